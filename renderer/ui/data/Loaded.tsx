@@ -1,0 +1,103 @@
+import { Alert, Box, Button, Group, Text } from '@mantine/core';
+import { IconAlertTriangle, IconCloudOff, IconRefresh } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import { formatTime } from '#core/kit/dates';
+import { apiErrorMessage } from '#core/kit/errors';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { SkeletonRows } from './SkeletonRows';
+import type { LoadedState } from './useLoaded';
+
+interface LoadedProps<T> {
+  from: LoadedState<T>;
+  /** What could not be loaded, as a sentence: "The patients could not be loaded." */
+  failed?: string;
+  /** Said when there is none: a sentence, or a whole EmptyState with the action that fills it. */
+  empty?: ReactNode;
+  /** Decides emptiness where the answer is no list. */
+  isEmpty?: (data: T) => boolean;
+  /** The first load's placeholder, in the shape of what comes. */
+  skeleton?: ReactNode;
+  /** Shown while nothing is chosen yet. */
+  waiting?: ReactNode;
+  children: (data: T) => ReactNode;
+}
+
+const isEmptyList = (data: unknown) => Array.isArray(data) && data.length === 0;
+
+/** Decides between failed, loading, empty and rows, so that a failure never looks like "there is none". */
+export function Loaded<T>(props: LoadedProps<T>) {
+  const { from, failed, empty, isEmpty = isEmptyList, skeleton, waiting = null, children } = props;
+  const { data, error } = from;
+  if (from.waiting) return waiting;
+  if (data === undefined) {
+    if (from.loading || !error) return skeleton ?? <SkeletonRows />;
+    return <LoadFailed error={error} what={failed} onRetry={from.reload} busy={from.refreshing} />;
+  }
+  return (
+    <>
+      <Oldness from={from} />
+      <Box aria-busy={from.refreshing}>
+        {isEmpty(data) && empty !== undefined ? <Empty says={empty} /> : children(data)}
+      </Box>
+    </>
+  );
+}
+
+const Empty = ({ says }: { says: ReactNode }) =>
+  typeof says === 'string' ? <EmptyState title={says} size="small" /> : says;
+
+interface LoadFailedProps {
+  error: unknown;
+  what?: string;
+  onRetry: () => void;
+  busy?: boolean;
+}
+
+/** What failed, why, and the way to try again. */
+export function LoadFailed({ error, what = 'This could not be loaded.', onRetry, busy }: LoadFailedProps) {
+  const reason = apiErrorMessage(error, '');
+  return (
+    <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} title={what} m="md">
+      <Group justify="space-between" gap="sm">
+        <Text size="sm">{reason !== what && reason}</Text>
+        <Button
+          variant="default"
+          size="xs"
+          leftSection={<IconRefresh size={14} />}
+          onClick={onRetry}
+          loading={busy}
+        >
+          Try again
+        </Button>
+      </Group>
+    </Alert>
+  );
+}
+
+/** One line above rows that may be out of date. */
+export function Oldness({ from }: { from: LoadedState<unknown> }) {
+  if (from.error) {
+    return (
+      <Group role="status" gap="xs" px="md" py={6} bg="yellow.0" c="yellow.8" fz="xs" wrap="nowrap">
+        <IconAlertTriangle size={14} />
+        <span>Could not be refreshed. Shown as of {formatTime(new Date(from.loadedAt))}.</span>
+        <Button
+          variant="subtle"
+          color="yellow"
+          size="compact-xs"
+          onClick={from.reload}
+          loading={from.refreshing}
+        >
+          Try again
+        </Button>
+      </Group>
+    );
+  }
+  if (!from.fromCache) return null;
+  return (
+    <Group role="status" gap="xs" px="md" py={6} bg="gray.1" c="gray.7" fz="xs" wrap="nowrap">
+      <IconCloudOff size={14} />
+      <span>No connection: this is the copy on this device and may be out of date.</span>
+    </Group>
+  );
+}

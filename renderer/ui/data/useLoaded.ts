@@ -1,0 +1,85 @@
+import { useQuery } from '@tanstack/react-query';
+import { useCallback, useId } from 'react';
+import { useDataChanged } from '#core/events/useDataChanged';
+import { cameFromCache } from './cameFromCache';
+
+export interface LoadRequest<T> {
+  /** Whose data it is: the patient, the ward, the period. A new choice starts empty. */
+  choice?: readonly unknown[];
+  /** Which part of it is seen: page, order, search. The former rows stay, marked, until the new ones come. */
+  view?: readonly unknown[];
+  /** Asks the service. Hand the signal on: it ends a request that nobody waits for any more. */
+  load: (signal: AbortSignal) => Promise<T>;
+  /** Collections whose changes load it anew, such as `['patients']`. */
+  changes?: readonly string[];
+  /** Loads anew every so many milliseconds while the page is seen. */
+  every?: number;
+  /** False while nothing is chosen yet: nothing is asked, and `waiting` is true. */
+  when?: boolean;
+  /** A name of its own in the whole page: the screen then opens with its last answer while it loads. */
+  remember?: string;
+}
+
+export interface LoadedState<T> {
+  /** The answer to the present choice, or undefined. */
+  data: T | undefined;
+  /** Why the last try failed; `data` may still hold the answer before it. */
+  error: unknown;
+  /** The first load of this choice is under way. */
+  loading: boolean;
+  /** Loading anew while `data` is there. */
+  refreshing: boolean;
+  /** Nothing is chosen yet. */
+  waiting: boolean;
+  /** The server was out of reach and the device gave its copy. */
+  fromCache: boolean;
+  /** When `data` came, in milliseconds; 0 before. */
+  loadedAt: number;
+  /** Loads anew; ends when that has succeeded or failed, and never throws. */
+  reload: () => Promise<void>;
+}
+
+interface Answer<T> {
+  value: T;
+  fromCache: boolean;
+}
+
+const none: readonly string[] = [];
+
+/** The one way a screen loads: the newest choice wins, and no answer ever shows under another choice. */
+export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
+  const { choice = none, view = none, load, changes = none, every, when = true, remember } = request;
+  // Two screens may choose the same words for different answers, so nothing is shared unless named.
+  const own = useId();
+  const name = remember ?? own;
+
+  const query = useQuery<Answer<T>>({
+    queryKey: [name, choice, view],
+    queryFn: async ({ signal }) => {
+      const value = await load(signal);
+      return { value, fromCache: cameFromCache(value) };
+    },
+    enabled: when,
+    gcTime: remember ? 10 * 60_000 : 0,
+    refetchInterval: every ?? false,
+    placeholderData: (former, formerQuery) =>
+      formerQuery && JSON.stringify(formerQuery.queryKey[1]) === JSON.stringify(choice) ? former : undefined,
+  });
+
+  const { refetch } = query;
+  const reload = useCallback(async () => {
+    if (when) await refetch();
+  }, [refetch, when]);
+  useDataChanged([...changes], reload, { trailing: true });
+
+  return {
+    data: when ? query.data?.value : undefined,
+    error: query.error,
+    loading: when && query.isFetching && !query.data,
+    refreshing: query.isFetching && Boolean(query.data),
+    waiting: !when,
+    fromCache: query.data?.fromCache ?? false,
+    loadedAt: query.dataUpdatedAt,
+    reload,
+  };
+}
