@@ -1,0 +1,94 @@
+import { desktopBridge } from '#core/bridge/bridge';
+
+const POLL_MS = 60_000;
+const HOST_PATIENCE_MS = 3_000;
+const PROBE_PATIENCE_MS = 5_000;
+
+type Probe = () => unknown;
+type Subscriber = (available: boolean) => void;
+
+let available = true;
+let heartbeat: { source: string; probe: Probe } | undefined;
+const becameAvailable: (() => void)[] = [];
+const subscribers: Subscriber[] = [];
+
+/** Asks a server whether it is there. The first client that a page loads provides it. */
+export function registerHeartbeatProbe(source: string, probe: Probe): void {
+  if (!heartbeat && typeof probe === 'function') heartbeat = { source, probe };
+}
+
+/** Runs at every change from unreachable to reachable, before the subscribers hear of it. */
+export function onBecameAvailable(callback: () => void): void {
+  if (typeof callback === 'function') becameAvailable.push(callback);
+}
+
+export function subscribe(subscriber: Subscriber): () => void {
+  if (typeof subscriber !== 'function') return () => {};
+  subscribers.push(subscriber);
+  return () => {
+    const place = subscribers.indexOf(subscriber);
+    if (place >= 0) subscribers.splice(place, 1);
+  };
+}
+
+export function getIsNetworkAvailable(): boolean {
+  return available;
+}
+
+async function within<Answer>(patienceMs: number, ask: () => Answer, otherwise: Awaited<Answer>) {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<Awaited<Answer>>(resolve => {
+    timer = setTimeout(() => resolve(otherwise), patienceMs);
+  });
+  try {
+    return await Promise.race([ask(), late]);
+  } catch {
+    return otherwise;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+function tellAll<Told>(callbacks: readonly Told[], tell: (callback: Told) => void): void {
+  for (const callback of [...callbacks]) {
+    try {
+      tell(callback);
+    } catch {
+      // One broken listener must not keep the others in the dark.
+    }
+  }
+}
+
+/**
+ * The host knows the machine's network interfaces, so its "offline" is final; its "online" says nothing
+ * about the servers, so then the probe decides.
+ */
+async function forceCheck(): Promise<void> {
+  const before = available;
+  const system = desktopBridge()?.system;
+  const hostOnline =
+    typeof system?.isOnline === 'function'
+      ? await within<unknown>(HOST_PATIENCE_MS, () => system.isOnline(), true)
+      : true;
+  const probe = heartbeat?.probe;
+  const now = Boolean(hostOnline && (!probe || (await within<unknown>(PROBE_PATIENCE_MS, probe, false))));
+  available = now;
+  if (now && !before) tellAll(becameAvailable, callback => callback());
+  if (now !== before) tellAll(subscribers, subscriber => subscriber(now));
+}
+
+export const NetworkAvailabilityMonitor = {
+  registerHeartbeatProbe,
+  onBecameAvailable,
+  subscribe,
+  getIsNetworkAvailable,
+  forceCheck,
+};
+
+if (typeof window !== 'undefined') {
+  const check = () => void forceCheck();
+  setInterval(check, POLL_MS);
+  window.addEventListener('online', check);
+  window.addEventListener('offline', check);
+  check();
+}

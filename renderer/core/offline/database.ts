@@ -1,0 +1,109 @@
+import { reseed } from './pendingCounts';
+import { db, OFFLINE_DATA_TABLES, type OfflineDataTable, type OfflineTable, syncSourceOf } from './store';
+import { getSyncUser } from './syncUser';
+
+export {
+  type CachedRow,
+  db,
+  type IdMappingRow,
+  type NewSyncQueueRow,
+  OFFLINE_DATA_TABLES,
+  type OfflineDataTable,
+  type OfflineTable,
+  type SyncOperation,
+  type SyncQueueRow,
+} from './store';
+
+const aliasesOfTable: Partial<Record<OfflineDataTable, string>> = {
+  patients: 'patients patient mpi',
+  invoices:
+    'invoices invoice invoicing billing payments fee-schedules fee-schedule advance-deposits advancedeposits ' +
+    'charge-items chargeitems charges credit-notes creditnotes write-offs writeoffs payment-plans paymentplans ' +
+    'invoice-payers invoicepayers payers',
+  prescriptions: 'prescriptions prescription orders medications',
+  labRequests: 'lab-requests labrequests lab-specimens lab-observations lab-results lab-samples laboratory',
+  vitals: 'vitals patient-vitals',
+  inventory: 'inventory stock-inventory batches replenishment',
+  controlledLogs: 'controlled-logs controlledlogs controlled-drugs',
+  radiologyReports: 'radiology radiologyreports imaging pacs',
+  surveillanceEvents: 'surveillance surveillanceevents outbreaks',
+};
+
+/** The table of each collection name, in lower case. */
+export const OFFLINE_TABLE_ALIASES: ReadonlyMap<string, OfflineDataTable> = new Map(
+  OFFLINE_DATA_TABLES.flatMap(table =>
+    (aliasesOfTable[table]?.split(' ') ?? []).map(alias => [alias, table] as const),
+  ),
+);
+
+/** The table that holds a collection; collections without one of their own share `genericCache`. */
+export function resolveOfflineTable(collection?: string | null): OfflineTable {
+  const name = String(collection ?? '').toLowerCase();
+  const aliased = OFFLINE_TABLE_ALIASES.get(name);
+  if (aliased) return aliased;
+  const table = db.tables.find(({ name: own }) => own === name);
+  return table ? (table.name as OfflineTable) : 'genericCache';
+}
+
+/** Empties the cached copies. Writes that still wait, and the identifiers they may name, always stay. */
+export async function clearOfflineDatabase(): Promise<void> {
+  for (const table of OFFLINE_DATA_TABLES) await db[table].clear();
+  await reseed();
+}
+
+export interface ClearFacilityOptions {
+  facilityId?: string | null;
+  source?: string | null;
+  /** The user has chosen to discard what they have not sent yet. */
+  force?: boolean;
+}
+
+/** Forgets one facility's copies and, with `force`, the signed-in user's own queued writes for it. */
+export async function clearFacilityOfflineData({
+  facilityId,
+  source,
+  force = false,
+}: ClearFacilityOptions = {}): Promise<void> {
+  if (!facilityId) return;
+  // Read before the first wait: signing out forgets the user while this is still running.
+  const users = {
+    ehr: getSyncUser('ehr'),
+    lis: getSyncUser('lis'),
+    surveillance: getSyncUser('surveillance'),
+  };
+  for (const table of OFFLINE_DATA_TABLES) {
+    try {
+      await db[table].where('facilityId').equals(facilityId).delete();
+    } catch {
+      // The next table may still be cleared.
+    }
+  }
+  if (!force) return;
+  try {
+    const discarded = await db.syncQueue
+      .where('facilityId')
+      .equals(facilityId)
+      .filter(row => {
+        const rowSource = syncSourceOf(row.source);
+        const user = users[rowSource];
+        const own = !row.userId || !user || row.userId === user;
+        return own && (!source || rowSource === source);
+      })
+      .primaryKeys();
+    if (discarded.length === 0) return;
+    await db.syncQueue.bulkDelete(discarded);
+    await reseed();
+  } catch {
+    // What could not be deleted stays queued and counted.
+  }
+}
+
+/** The identifier that a server gave to a record made on this device, or null. */
+export async function getServerIdForLocalId(localId?: string | null): Promise<string | null> {
+  if (!localId) return null;
+  try {
+    return (await db.idMappings.get(localId))?.serverId || null;
+  } catch {
+    return null;
+  }
+}

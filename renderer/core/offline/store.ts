@@ -1,0 +1,106 @@
+import Dexie, { type EntityTable, type Table } from 'dexie';
+
+/** The server a queued write is for: health records, laboratory or surveillance. */
+export type SyncSource = 'ehr' | 'lis' | 'surveillance';
+
+export const SYNC_SOURCES: readonly SyncSource[] = ['ehr', 'lis', 'surveillance'];
+
+/** Rows of the first schema name no server; they were all for the health-record server. */
+export function syncSourceOf(source: unknown): SyncSource {
+  return SYNC_SOURCES.find(known => known === source) ?? 'ehr';
+}
+
+export type SyncOperation = 'create' | 'update' | 'delete';
+
+/** One write that waits to be sent to its server. */
+export interface SyncQueueRow {
+  id: number;
+  /** When it was queued, in milliseconds; rows go out in this order. */
+  timestamp: number;
+  /** Path and query as the caller gave them; may name records that only exist on this device. */
+  endpoint: string;
+  method: string;
+  data: unknown;
+  /** The same on every attempt, also on the one that failed before the write was queued. */
+  idempotencyKey: string;
+  collection: string;
+  operation: SyncOperation;
+  itemId: string | null;
+  facilityId: string | null;
+  source: SyncSource;
+  /** The author. The row waits until this user is signed in to its server again. */
+  userId?: string | null;
+  /** Failures that the server itself answered with; an unreachable server never counts. */
+  retries: number;
+  lastRetryAt?: number;
+}
+
+export type NewSyncQueueRow = Omit<SyncQueueRow, 'id'>;
+
+/** A record made on this device, and the identifier that its server gave it. */
+export interface IdMappingRow {
+  localId: string;
+  serverId: string;
+  collection: string;
+  source: SyncSource;
+  mappedAt: number;
+}
+
+/** A cached record: the indexed fields and whatever else its writer keeps. */
+export interface CachedRow {
+  id: string;
+  facilityId?: string | null;
+  [field: string]: unknown;
+}
+
+/** The tables that hold copies of what servers know; everything in them can be fetched again. */
+export const OFFLINE_DATA_TABLES = [
+  'patients',
+  'invoices',
+  'prescriptions',
+  'labRequests',
+  'vitals',
+  'inventory',
+  'controlledLogs',
+  'radiologyReports',
+  'surveillanceEvents',
+  'genericCache',
+] as const;
+
+export type OfflineDataTable = (typeof OFFLINE_DATA_TABLES)[number];
+export type OfflineTable = OfflineDataTable | 'syncQueue' | 'idMappings';
+
+type OfflineDatabase = Dexie &
+  Record<OfflineDataTable, Table<CachedRow, string>> & {
+    syncQueue: EntityTable<SyncQueueRow, 'id'>;
+    idMappings: EntityTable<IdMappingRow, 'localId'>;
+  };
+
+const dataTables: Record<OfflineDataTable, string> = {
+  patients: 'id, name, facilityId, patientId, veltoId, updatedAt, _isLocal',
+  invoices: 'id, patientId, status, invoiceNumber, facilityId, createdAt, _isLocal',
+  prescriptions: 'id, patientId, status, doctorId, facilityId, createdAt, _isLocal',
+  labRequests: 'id, patientId, department, status, facilityId, createdAt, _isLocal',
+  vitals: 'id, patientId, recordedAt, facilityId, createdAt, _isLocal',
+  inventory: 'id, itemId, stock, batchNumber, facilityId, _isLocal',
+  controlledLogs: 'id, drugId, timestamp, witnessId, facilityId, _isLocal',
+  radiologyReports: 'id, requestId, patientId, status, facilityId, createdAt, _isLocal',
+  surveillanceEvents: 'id, type, location, facilityId, reportedAt, _isLocal',
+  genericCache: 'id, collection, facilityId, timestamp, _isLocal',
+};
+const queueIndexes =
+  '++id, timestamp, endpoint, method, idempotencyKey, collection, operation, retries, facilityId';
+
+/** The store that every page of the application shares. */
+export const db = new Dexie('VeltoEHR_OfflineDB') as OfflineDatabase;
+
+db.version(1).stores({ ...dataTables, syncQueue: queueIndexes });
+db.version(2).stores({ ...dataTables, syncQueue: `${queueIndexes}, source` });
+db.version(3).stores({
+  ...dataTables,
+  syncQueue: `${queueIndexes}, source`,
+  idMappings: 'localId, serverId, collection, source, mappedAt',
+});
+
+// Opening early moves an upgrade out of the first write; what fails here fails again, visibly, on first use.
+if (typeof indexedDB !== 'undefined') db.open().catch(() => {});
