@@ -1,0 +1,35 @@
+import { asText } from '#core/kit/answers';
+
+/** The naming fields of a user, a staff member or a patient; each may be missing. */
+export interface NamedPerson {
+  firstName?: unknown;
+  lastName?: unknown;
+  fullName?: unknown;
+  name?: unknown;
+  username?: unknown;
+  email?: unknown;
+}
+
+const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
+
+export const isEmailLike = (value: unknown): boolean => typeof value === 'string' && value.includes('@');
+
+export const emailLocalPart = (value: unknown): string => trimmed(value).split('@')[0]!;
+
+/** The name shown for a person; an e-mail address only as a last resort, and then without its host. */
+export function getUserDisplayName(user: NamedPerson | null | undefined, fallback = ''): string {
+  const first = trimmed(user?.firstName);
+  const last = trimmed(user?.lastName);
+  if (first && last) return `${first} ${last}`;
+  const candidates = [user?.fullName, user?.name, first, last, user?.username, user?.email, fallback];
+  const name = candidates.find(candidate => trimmed(candidate) && !isEmailLike(candidate));
+  return trimmed(name) || candidates.map(emailLocalPart).find(Boolean) || '';
+}
+
+/** The two letters of an avatar without a picture. */
+export function nameInitials(name: unknown): string {
+  const words = asText(name).trim().split(/\s+/);
+  // Spread into characters: a name may begin with a letter that takes two code units.
+  const letters = words.length > 1 ? words.slice(0, 2).map(word => [...word][0]) : [...words[0]!].slice(0, 2);
+  return letters.join('').toUpperCase() || '?';
+}

@@ -1,0 +1,90 @@
+import { describe, expect, test } from 'vitest';
+import { expectList, firstOf, idOf, listOf, recordOf, totalOf } from './answers';
+import { sumOfBulk } from './bulk';
+import { apiErrorMessage } from './errors';
+import { path, queryOf } from './paths';
+import { normalizeRoleName } from './roles';
+
+const rows = [{ _id: 'a' }, { _id: 'b' }];
+
+test.each([
+  ['a bare list', rows],
+  ['data', { data: rows, total: 2 }],
+  ['data of data', { data: { data: rows } }],
+  ['its own name', { patients: rows }],
+  ['its own name in data', { data: { patients: rows, items: [] } }],
+  ['a usual name', { data: { items: rows, meta: { total: 2 } } }],
+])('finds the list under %s', (_name, answer) => {
+  expect(listOf(answer, 'patients')).toEqual(rows);
+});
+
+test('an answer without a list is no empty list for those who must know', () => {
+  expect(expectList({ data: [] })).toEqual([]);
+  for (const answer of [undefined, null, '<html>', { message: 'hello' }]) {
+    expect(listOf(answer)).toEqual([]);
+    expect(() => expectList(answer)).toThrow('could not be read');
+  }
+});
+
+test('finds the record, its identifier and the total', () => {
+  expect(recordOf({ data: { patient: { _id: 'p' } } }, 'patient')).toEqual({ _id: 'p' });
+  expect(recordOf({ patient: { _id: 'p' } }, 'patient')).toEqual({ _id: 'p' });
+  expect(recordOf({ _id: 'p', data: null })).toEqual({ _id: 'p', data: null });
+  expect(recordOf({ data: rows })).toBeUndefined();
+  expect([idOf({ id: 7 }), idOf({ _id: '', id: 'x' }), idOf('x'), idOf(null)]).toEqual(['7', 'x', 'x', '']);
+  expect([totalOf({ data: [], meta: { total: '12' } }), totalOf({ total: 0 }), totalOf(rows)]).toEqual([
+    12,
+    0,
+    undefined,
+  ]);
+  expect(firstOf(undefined, '', 0, 5)).toBe(0);
+});
+
+describe('paths', () => {
+  test('an identifier cannot leave its segment', () => {
+    expect(path`/patients/${'a/../b?x=1#y'}/notes`).toBe('/patients/a%2F..%2Fb%3Fx%3D1%23y/notes');
+    expect(path`/items?name=${'a&b=c'}&empty=${''}`).toBe('/items?name=a%26b%3Dc&empty=');
+    expect(() => path`/patients/${'..'}/notes`).toThrow('no identifier');
+  });
+
+  test('a missing identifier never addresses the whole collection', () => {
+    const missing = undefined as unknown as string;
+    expect(() => path`/patients/${missing}`).toThrow('identifier is missing');
+    expect(() => path`/patients/${' '}`).toThrow('identifier is missing');
+  });
+
+  test('a query leaves out what is not given', () => {
+    expect(queryOf({ search: 'a b', page: 0, status: '', ward: undefined })).toBe('?search=a+b&page=0');
+    expect(queryOf({ ward: null })).toBe('');
+  });
+});
+
+test.each([
+  [
+    { data: { message: ['Name is missing', 'Age is wrong'] }, message: 'HTTP 400' },
+    'Name is missing. Age is wrong',
+  ],
+  [{ response: { data: { message: 'Taken' } } }, 'Taken'],
+  [new Error('No space left'), 'No space left'],
+  [{ message: '   ' }, 'Fallback'],
+  [{ data: { message: [] } }, 'Fallback'],
+  [null, 'Fallback'],
+])('words the error %j', (error, text) => {
+  expect(apiErrorMessage(error, 'Fallback')).toBe(text);
+});
+
+test('a bulk call that the server refused in part is no success', () => {
+  const errors = [{ error: 'Closed' }, { error: 'Closed' }];
+  const partly = { requested: 5, done: 3, failed: 2, reasons: ['Closed'] };
+  expect(sumOfBulk({ data: { requested: 5, failed: 2, errors } })).toEqual(partly);
+  const results = [{ success: true }, { success: false, message: 'Closed' }];
+  expect(sumOfBulk({ results })).toEqual({ requested: 2, done: 1, failed: 1, reasons: ['Closed'] });
+  expect(sumOfBulk({ failed: [{ id: 'a', reason: 'Closed' }] }, 4)).toMatchObject({ done: 3, failed: 1 });
+  expect(sumOfBulk({ _offlineQueued: true })).toMatchObject({ requested: undefined, failed: 0 });
+});
+
+test('roles are compared in one form', () => {
+  expect(normalizeRoleName(' Head_Nurse ')).toBe('head nurse');
+  expect(normalizeRoleName({ name: 'PLATFORM   ADMIN' })).toBe('platform admin');
+  expect(normalizeRoleName(undefined)).toBe('');
+});

@@ -1,0 +1,131 @@
+/** Anything that the servers and forms give as a date or a moment. */
+export type DateValue = string | number | Date | null | undefined;
+
+export const MONTHS =
+  'January February March April May June July August September October November December'.split(' ');
+const DAY_ONLY = /^(\d{4})-(\d{2})-(\d{2})$/;
+// The platform reads a year into any text that holds one, so "about 1960" must not reach it.
+const DATE_LIKE = /^\d{4}[-/]\d{1,2}[-/]\d{1,2}/;
+const UTC_MIDNIGHT = /^(\d{4}-\d{2}-\d{2})T00:00(:00(\.0+)?)?(Z|\+00:?00)$/;
+
+const two = (number: number) => String(number).padStart(2, '0');
+
+/** True for a date without a time, which means a day here and not a moment. */
+const isDayOnly = (value: DateValue) => typeof value === 'string' && DAY_ONLY.test(value.trim());
+
+/**
+ * For fields that hold nothing but a date (birth, expiry, last period), though the server sends them as
+ * midnight UTC: the calendar date as it was entered, in every time zone. Never for a moment, such as a dose.
+ */
+export function dateOnly(value: DateValue): string {
+  const text = value instanceof Date ? isoOf(value) : String(value ?? '').trim();
+  const day = UTC_MIDNIGHT.exec(text)?.[1] ?? text;
+  const date = parseMoment(day);
+  return date ? toIsoDay(date) : '';
+}
+
+const isoOf = (date: Date) => (Number.isNaN(date.getTime()) ? '' : date.toISOString());
+
+/** The moment that a value names; a date without a time is the start of that local day. */
+export function parseMoment(value: DateValue): Date | undefined {
+  if (value === null || value === undefined || value === '') return undefined;
+  const text = typeof value === 'string' ? value.trim() : undefined;
+  if (text !== undefined && !DATE_LIKE.test(text)) return undefined;
+  const day = text === undefined ? null : DAY_ONLY.exec(text);
+  if (!day) {
+    const date = new Date(value);
+    return Number.isNaN(date.getTime()) ? undefined : date;
+  }
+  const [year, month, dayOfMonth] = [Number(day[1]), Number(day[2]), Number(day[3])];
+  const date = new Date(2000, 0, 1);
+  date.setFullYear(year, month - 1, dayOfMonth);
+  // 31 February would roll over into March.
+  return date.getMonth() === month - 1 && date.getDate() === dayOfMonth ? date : undefined;
+}
+
+/** The start of the local day that a value falls on. */
+export function parseDay(value: DateValue): Date | undefined {
+  const moment = parseMoment(value);
+  return moment && new Date(moment.getFullYear(), moment.getMonth(), moment.getDate());
+}
+
+/** "YYYY-MM-DD" of the local calendar day. */
+export function toIsoDay(date: Date): string {
+  return `${String(date.getFullYear()).padStart(4, '0')}-${two(date.getMonth() + 1)}-${two(date.getDate())}`;
+}
+
+/** Today as "YYYY-MM-DD", in local time. */
+export const today = (): string => toIsoDay(new Date());
+
+/** The day some days later (or earlier), as "YYYY-MM-DD"; changes of the clock don't shift it. */
+export function addDays(value: DateValue, days: number): string {
+  const date = parseDay(value);
+  if (!date) return '';
+  date.setDate(date.getDate() + days);
+  return toIsoDay(date);
+}
+
+/** The last millisecond of the local day that a value falls on. */
+export function endOfDay(value: DateValue): Date | undefined {
+  const date = parseDay(value);
+  date?.setHours(23, 59, 59, 999);
+  return date;
+}
+
+export const isToday = (value: DateValue): boolean => {
+  const date = parseMoment(value);
+  return date !== undefined && toIsoDay(date) === today();
+};
+
+/** Whether something due is late: a date once its day is over, a moment once it has passed. */
+export function isOverdue(due: DateValue, now: Date = new Date()): boolean {
+  const limit = isDayOnly(due) ? endOfDay(due) : parseMoment(due);
+  return limit !== undefined && limit < now;
+}
+
+/** Completed years from a date of birth; `undefined` without a readable one, or for one in the future. */
+export function ageOf(birthDate: DateValue, on: Date = new Date()): number | undefined {
+  const months = ageInMonths(birthDate, on);
+  return months === undefined ? undefined : Math.floor(months / 12);
+}
+
+/** Completed months from a date of birth: the age that counts for small children. */
+export function ageInMonths(birthDate: DateValue, on: Date = new Date()): number | undefined {
+  const birth = parseDay(dateOnly(birthDate));
+  if (!birth || birth > on) return undefined;
+  const months = (on.getFullYear() - birth.getFullYear()) * 12 + on.getMonth() - birth.getMonth();
+  return on.getDate() < birth.getDate() ? months - 1 : months;
+}
+
+/** How a day is written: 05/03/2026, 5 Mar 2026 or 5 March 2026. */
+export type DayStyle = 'numeric' | 'short' | 'long';
+
+function dayText(date: Date, style: DayStyle): string {
+  if (style === 'numeric') return `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;
+  const month = MONTHS[date.getMonth()]!;
+  return `${date.getDate()} ${style === 'short' ? month.slice(0, 3) : month} ${date.getFullYear()}`;
+}
+
+/** Words a value, keeping a text that is no date as it came: it may be all that is known. */
+function worded(value: DateValue, missing: string, word: (date: Date) => string): string {
+  const date = parseMoment(value);
+  if (date) return word(date);
+  return typeof value === 'string' && value.trim() ? value : missing;
+}
+
+export const formatDay = (value: DateValue, style: DayStyle = 'numeric', missing = '—'): string =>
+  worded(value, missing, date => dayText(date, style));
+
+const timeText = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`;
+
+/** "14:05" in local time. A time alone ("14:05" or "14:05:30") is taken as it is. */
+export const formatTime = (value: DateValue, missing = '—'): string =>
+  typeof value === 'string' && /^\d{2}:\d{2}(:\d{2})?$/.test(value)
+    ? value.slice(0, 5)
+    : worded(value, missing, timeText);
+
+/** "05/03/2026, 14:05" in local time; a date without a time stays without one. */
+export const formatDateTime = (value: DateValue, style: DayStyle = 'numeric', missing = '—'): string =>
+  worded(value, missing, date =>
+    isDayOnly(value) ? dayText(date, style) : `${dayText(date, style)}, ${timeText(date)}`,
+  );
