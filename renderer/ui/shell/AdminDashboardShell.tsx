@@ -1,0 +1,215 @@
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { getPageFeature, hasRoleGroup, usePermissions } from '#core/access/accessControl';
+import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
+import { getUserDisplayName, isEmailLike } from '#core/display/names';
+import {
+  getFacilityId,
+  getFacilityName,
+  getFacilityType,
+  isBirthManagementEnabled,
+  isDeathManagementEnabled,
+  type StoredSessionUser,
+  watchFacilityManagementFlags,
+} from '#core/session/sessionStore';
+import { isPlatformAdmin, isPostmortemAdmin, isReceptionist, showsAdminEntry } from './adminNavRules';
+import { useBadgeCount } from './badges';
+import { FacilityLevelBadge } from './FacilityLevelBadge';
+import { LogoutConfirmModal } from './LogoutConfirmModal';
+import { NetworkStatusPill } from './NetworkStatusPill';
+import { type BellNotification, NotificationBell } from './NotificationBell';
+import { ADMIN_NAV_ITEMS } from './navItems';
+import { ReadOnlyModuleBanner } from './ReadOnlyModuleBanner';
+import { ChatButton, ShellFrame } from './ShellFrame';
+import { Sidebar, type SidebarEntry } from './Sidebar';
+import { facilityModules } from './shellSlots';
+import { usePresence } from './usePresence';
+import { type SidebarMemory, useSidebarState } from './useSidebarState';
+import { useWindowEvent } from './useWindowEvent';
+
+interface AdminDashboardShellProps {
+  user: StoredSessionUser;
+  activePage: string;
+  breadcrumbItems?: string[];
+  onNavigate: (view: string, options?: Record<string, unknown> | null) => void;
+  onLogout: () => Promise<void> | void;
+  className?: string;
+  avatarSrc?: string;
+  /** Where the chat button leads back to from the messages. */
+  backPage?: string;
+  children: ReactNode;
+}
+
+const MEMORY: SidebarMemory = { key: 'velto_sidebar_collapsed_admin', folded: '1', open: '0' };
+const SCROLL_KEY = 'velto_admin_sidebar_scroll';
+const PRN_KEY = 'velto_feature_prn_interval_review';
+
+function prnReviewOffered(): boolean {
+  try {
+    const stored = localStorage.getItem(PRN_KEY);
+    return stored === null || stored === 'true';
+  } catch {
+    return true;
+  }
+}
+
+function facilityCrumb(user: StoredSessionUser): string {
+  if (isReceptionist(user)) return 'Receptionist';
+  if (isPlatformAdmin(user) && !getFacilityId()) return 'Velto Platform';
+  const name = getFacilityName() ?? '';
+  const placeholder = ['', 'Hospital Name', 'Facility Name', '—', '--'].includes(name) || isEmailLike(name);
+  if (!placeholder) return name;
+  return getFacilityType() === 'clinic' ? 'Clinic' : 'Hospital';
+}
+
+const counted = (count: number, one: string, many: string) => ({
+  count,
+  title: count === 1 ? `1 ${one}` : `${count} ${many}`,
+});
+
+/** Keeps the sidebar where it was while each screen brings a frame of its own. */
+function useSidebarScroll() {
+  const ref = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    const offset = Number.parseInt(sessionStorage.getItem(SCROLL_KEY) ?? '0', 10);
+    if (ref.current && offset > 0) ref.current.scrollTop = offset;
+  }, []);
+  const remember = () => sessionStorage.setItem(SCROLL_KEY, String(Math.round(ref.current?.scrollTop ?? 0)));
+  return { ref, remember };
+}
+
+/** The frame of every screen of the administrators' and front-desk dashboard. */
+export function AdminDashboardShell(props: AdminDashboardShellProps) {
+  const { user, activePage, onNavigate } = props;
+  const [leaving, setLeaving] = useState(false);
+  const [newAvatar, setNewAvatar] = useState<string>();
+  const [, redraw] = useState(0);
+  const sidebar = useSidebarState(MEMORY);
+  const scroll = useSidebarScroll();
+  const presence = usePresence();
+  const permissions = usePermissions();
+  const tasks = useBadgeCount('tasks');
+  const formRequests = useBadgeCount('formRequests');
+  const postmortems = useBadgeCount('postmortems', isPostmortemAdmin(user));
+  const unread = useBadgeCount('chat');
+  useFacilityFeatures();
+  useEffect(() => watchFacilityManagementFlags(() => redraw(n => n + 1)), []);
+  useWindowEvent('velto:prn-interval-review-changed', () => redraw(n => n + 1));
+  useWindowEvent('velto:avatar-updated', event => setNewAvatar(event.detail?.avatar));
+
+  const facts = {
+    user,
+    facilityId: getFacilityId(),
+    facilityType: (getFacilityType() ?? '').toLowerCase(),
+    birthManagement: isBirthManagementEnabled(),
+    deathManagement: isDeathManagementEnabled(),
+    prnReview: prnReviewOffered(),
+    research: facilityModules.showsResearch(user, permissions),
+    facilityRequests: facilityModules.showsFacilityRequests(),
+    myShifts: facilityModules.showsMyShifts(user),
+    documentUpload: hasRoleGroup(user),
+    canAccessScreen: permissions.canAccessScreen,
+    isFeatureVisible,
+  };
+  const badges: Record<string, SidebarEntry['badges']> = {
+    tasks: [counted(tasks, 'new task', 'new tasks')],
+    formBuilder: [counted(formRequests, 'form request waiting', 'form requests waiting')],
+    deceased: [counted(postmortems, 'autopsy needs your action', 'autopsies need your action')],
+  };
+  const active = activePage === 'postmortem' ? 'deceased' : activePage;
+  const entries = ADMIN_NAV_ITEMS.filter(item => showsAdminEntry(item.id, facts)).map(
+    (item): SidebarEntry => {
+      const both = item.id === 'deceased' && isPostmortemAdmin(user);
+      return {
+        id: item.id,
+        name: both ? 'Deceased Management & Postmortem' : item.label,
+        label: both ? (
+          <>
+            Deceased Management
+            <br />& Postmortem
+          </>
+        ) : (
+          item.label
+        ),
+        icon: item.id === active ? (item.iconActive ?? item.icon) : item.icon,
+        badges: badges[item.id],
+      };
+    },
+  );
+
+  const choose = (id: string) => {
+    if (id === 'researchDashboard') facilityModules.openResearch('admin');
+    else onNavigate(id);
+  };
+  const openNotification = (item: BellNotification) => {
+    const postmortemId = facilityModules.postmortemOf(item);
+    if (postmortemId) onNavigate('postmortem', { postmortemId });
+  };
+  const inMessages = activePage === 'messages';
+
+  return (
+    <ShellFrame
+      className={props.className}
+      breadcrumb={[
+        <span className="sh-place" key="place">
+          {facilityCrumb(user)}
+          {!isReceptionist(user) && <FacilityLevelBadge />}
+        </span>,
+        ...(props.breadcrumbItems ?? []),
+      ]}
+      actions={
+        <>
+          <NetworkStatusPill />
+          <ChatButton
+            active={inMessages}
+            unread={unread}
+            onOpen={() => onNavigate(inMessages ? (props.backPage ?? 'dashboard') : 'messages')}
+          />
+          <NotificationBell
+            userId={user._id ?? user.id}
+            isLab={activePage === 'externalDiagnostics'}
+            onNotificationClick={openNotification}
+          />
+        </>
+      }
+      banner={<ReadOnlyModuleBanner feature={getPageFeature(activePage)} />}
+      sidebar={
+        <Sidebar
+          entries={entries}
+          active={active}
+          onChoose={choose}
+          person={{
+            name: getUserDisplayName(user) || 'User',
+            line: user.email || '—',
+            avatar:
+              props.avatarSrc ||
+              newAvatar ||
+              user.avatar ||
+              user.profilePhoto ||
+              user.profilePicture ||
+              user.photo,
+            avatarLabel: 'User',
+            presence,
+          }}
+          settingsActive={activePage === 'settings'}
+          onSettings={() => onNavigate('settings')}
+          onLogout={() => setLeaving(true)}
+          folded={sidebar.folded}
+          animated={sidebar.animated}
+          onFold={sidebar.toggle}
+          listRef={scroll.ref}
+          onScroll={scroll.remember}
+        />
+      }
+    >
+      {props.children}
+      <LogoutConfirmModal
+        isOpen={leaving}
+        onCancel={() => setLeaving(false)}
+        onConfirm={() => {
+          setLeaving(false);
+          void props.onLogout();
+        }}
+      />
+    </ShellFrame>
+  );
+}

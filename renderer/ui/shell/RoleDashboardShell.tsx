@@ -1,0 +1,153 @@
+import { type ReactNode, useMemo, useState } from 'react';
+import { getPageFeature, usePermissions } from '#core/access/accessControl';
+import { getUserDisplayName } from '#core/display/names';
+import { getFacilityName, type StoredSessionUser } from '#core/session/sessionStore';
+import noAvatar from '../assets/icons/no-avatar.svg?url';
+import { SupportChatHost } from '../support-chat/SupportChatHost';
+import { useBadgeCount } from './badges';
+import { LogoutConfirmModal } from './LogoutConfirmModal';
+import { type BellNotification, NotificationBell } from './NotificationBell';
+import type { ShellNavItem } from './navItems';
+import { ReadOnlyModuleBanner } from './ReadOnlyModuleBanner';
+import { ChatButton, ShellFrame } from './ShellFrame';
+import { Sidebar } from './Sidebar';
+import { SyncStatusIndicator } from './SyncStatusIndicator';
+import { type SidebarMemory, useSidebarState } from './useSidebarState';
+
+export interface RoleDashboardShellProps {
+  user: StoredSessionUser;
+  navItems: ShellNavItem[];
+  selectedNav: string;
+  /** The entry to highlight when the page shown stands under another one. */
+  activeNavId?: string;
+  onNavClick: (id: string) => void;
+  onLogout: () => Promise<void> | void;
+  roleLabel: string;
+  children: ReactNode;
+  offlineBanner?: ReactNode;
+  containerClassName?: string;
+  isLab?: boolean;
+  showNotifications?: boolean;
+  notificationFetchFn?: () => Promise<unknown>;
+  notificationMarkReadFn?: (ids: string[]) => Promise<unknown>;
+  onNotificationClick?: (item: BellNotification) => void;
+  onNotificationIconClick?: () => void;
+  headerActions?: ReactNode;
+  onProfileClick?: () => void;
+  collapsible?: boolean;
+  customBreadcrumb?: string;
+}
+
+const WITH_CHAT = new Set(['Nurse', 'Doctor', 'Pharmacy', 'Catering', 'Maintenance']);
+const PAGE_TITLES: Record<string, string> = {
+  settings: 'Settings',
+  'new-sale': 'New Sale',
+  profile: 'My Profile',
+  messages: 'Messages',
+  calendar: 'Calendar',
+};
+
+const capitalised = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
+/** The frame of every role dashboard; the page owns its entries and decides what each of them shows. */
+export function RoleDashboardShell(props: RoleDashboardShellProps) {
+  const { user, navItems, selectedNav, onNavClick, roleLabel, collapsible = false } = props;
+  const active = props.activeNavId ?? selectedNav;
+  const lab = props.isLab || roleLabel === 'Laboratory' || roleLabel === 'Lab';
+  const memory = useMemo<SidebarMemory | null>(() => {
+    const key = `velto:sidebar-collapsed:${roleLabel.toLowerCase() || 'default'}`;
+    return collapsible ? { key, folded: 'true', open: 'false' } : null;
+  }, [collapsible, roleLabel]);
+  const sidebar = useSidebarState(memory);
+  const [leaving, setLeaving] = useState(false);
+  const { canAccessScreen } = usePermissions(!lab);
+  const tasks = useBadgeCount('tasks', !lab);
+  const chat = WITH_CHAT.has(roleLabel);
+  const unread = useBadgeCount('chat', chat);
+
+  const name = getUserDisplayName(user, roleLabel) || roleLabel;
+  const entries = navItems
+    .filter(item => !item.hidden && (item.ungated || canAccessScreen(item.id)))
+    .map(item => ({
+      id: item.id,
+      name: item.label,
+      label: item.label,
+      icon: item.id === active ? (item.iconActive ?? item.icon) : item.icon,
+      sub: item.sub,
+      badges: [
+        ...(item.taskBadge
+          ? [{ count: tasks, title: tasks === 1 ? '1 new task' : `${tasks} new tasks` }]
+          : []),
+        ...(item.badge ? [{ count: item.badge, title: item.badgeTitle }] : []),
+      ],
+    }));
+  const title =
+    props.customBreadcrumb ??
+    PAGE_TITLES[selectedNav] ??
+    navItems.find(item => item.id === selectedNav)?.label ??
+    'Dashboard';
+
+  return (
+    <ShellFrame
+      className={props.containerClassName}
+      above={props.offlineBanner}
+      breadcrumb={[capitalised(getFacilityName() || name), title]}
+      banner={<ReadOnlyModuleBanner feature={getPageFeature(active)} />}
+      actions={
+        <>
+          <SyncStatusIndicator source={lab ? 'lis' : 'ehr'} />
+          {props.headerActions}
+          {chat && (
+            <ChatButton
+              active={selectedNav === 'messages'}
+              unread={unread}
+              onOpen={() => onNavClick('messages')}
+            />
+          )}
+          {(props.showNotifications ?? true) && (
+            <NotificationBell
+              userId={user._id ?? user.id}
+              isLab={lab}
+              fetchFn={props.notificationFetchFn}
+              markAllReadFn={props.notificationMarkReadFn}
+              onNotificationClick={props.onNotificationClick}
+              onIconClick={props.onNotificationIconClick}
+            />
+          )}
+        </>
+      }
+      sidebar={
+        <Sidebar
+          entries={entries}
+          active={active}
+          onChoose={onNavClick}
+          person={{
+            name,
+            line: user.email,
+            avatar: user.avatar || user.profilePhoto || user.profilePicture || user.photo || noAvatar,
+            avatarLabel: name,
+            presence: 'online',
+            onOpen: props.onProfileClick,
+          }}
+          settingsActive={selectedNav === 'settings'}
+          onSettings={() => onNavClick('settings')}
+          onLogout={() => setLeaving(true)}
+          folded={sidebar.folded}
+          animated={sidebar.animated}
+          onFold={collapsible ? sidebar.toggle : undefined}
+        />
+      }
+    >
+      {props.children}
+      <LogoutConfirmModal
+        isOpen={leaving}
+        onCancel={() => setLeaving(false)}
+        onConfirm={() => {
+          setLeaving(false);
+          void props.onLogout();
+        }}
+      />
+      <SupportChatHost user={user} />
+    </ShellFrame>
+  );
+}

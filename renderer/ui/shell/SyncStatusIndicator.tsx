@@ -1,0 +1,66 @@
+import { UnstyledButton } from '@mantine/core';
+import { type CSSProperties, useEffect, useState } from 'react';
+import { getLastSyncTime, processSyncQueue, subscribeLastSyncTime } from '#core/offline/syncEngine';
+import { indicatorAge } from './ageTexts';
+import { useIsAvailable } from './usePresence';
+import { useQueueCount } from './useQueueCount';
+
+interface SyncStatusIndicatorProps {
+  /** Which server's waiting writes are counted. */
+  source?: string;
+  style?: CSSProperties;
+}
+
+/** The state of a role dashboard's connection, with its own button to send what waits. */
+export function SyncStatusIndicator({ source = 'ehr', style }: SyncStatusIndicatorProps) {
+  const online = useIsAvailable();
+  const { count, recount } = useQueueCount(source);
+  const [lastSync, setLastSync] = useState<number | null>(() => getLastSyncTime());
+  const [syncing, setSyncing] = useState(false);
+
+  useEffect(() => subscribeLastSyncTime(setLastSync), []);
+  useEffect(() => {
+    const timer = setInterval(() => void recount(), 30_000);
+    return () => clearInterval(timer);
+  }, [recount]);
+
+  const syncNow = async () => {
+    if (syncing || !online) return;
+    setSyncing(true);
+    try {
+      await processSyncQueue({ force: true });
+    } catch {
+      // What still waits stays counted here.
+    } finally {
+      setSyncing(false);
+      void recount();
+    }
+  };
+
+  const word = online ? 'Online' : 'Offline';
+  const age = indicatorAge(lastSync);
+  const waiting = count > 0 ? ` — ${count} change${count > 1 ? 's' : ''} waiting to sync` : '';
+  return (
+    <span
+      className="sh-pill"
+      data-state={online ? 'online' : 'offline'}
+      style={style}
+      title={`${word} — Last synced: ${age}${waiting}`}
+    >
+      <span className="sh-pill-dot" />
+      {word}
+      <span className="sh-pill-age">· Synced {age}</span>
+      {count > 0 && <span className="sh-pill-count">{count} pending</span>}
+      {online && count > 0 && (
+        <UnstyledButton
+          className="sh-pill-action"
+          title="Push queued offline changes to the server now"
+          disabled={syncing}
+          onClick={() => void syncNow()}
+        >
+          {syncing ? 'Syncing…' : 'Sync now'}
+        </UnstyledButton>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest';
+import { bellItems, unreadCount } from './notificationRules';
+
+const now = Date.parse('2026-03-04T12:00:00Z');
+
+test('the unread count trusts the server less what was read on this device', () => {
+  const items = bellItems({ data: [{ _id: 'a' }, { _id: 'b' }, { _id: 'c' }] }, ['a', 'b'], now);
+  expect(unreadCount(items, 5)).toBe(3);
+  expect(unreadCount(items)).toBe(1);
+});
+
+test('an item finds its words wherever the server put them', () => {
+  const [first, second] = bellItems(
+    [{ id: 1, type: 'alert', data: { body: 'Bed 4' }, createdAt: '2026-03-04T10:30:00Z' }, { id: 2 }],
+    [],
+    now,
+  );
+  expect(first).toMatchObject({ id: '1', title: 'alert', message: 'Bed 4', time: '1 hour ago', read: false });
+  expect(second).toMatchObject({ title: 'Alert', message: '', time: '' });
+});

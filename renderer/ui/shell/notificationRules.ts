@@ -1,0 +1,37 @@
+import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { notificationAge } from './ageTexts';
+
+export interface BellNotification extends Fields {
+  id: string;
+  title: string;
+  message: string;
+  time: string;
+  read: boolean;
+}
+
+const serverSaysRead = (item: Fields) => item.isRead === true || item.status === 'read';
+
+/** The notifications of an answer as the bell shows them; `seen` are those read on this device. */
+export function bellItems(answer: unknown, seen: readonly string[], now = Date.now()): BellNotification[] {
+  return listOf(answer, 'notifications', 'alerts').map(record => {
+    const id = asText(firstOf(record._id, record.id));
+    const data = isRecord(record.data) ? record.data : {};
+    const created = record.createdAt ? new Date(asText(record.createdAt)).getTime() : Number.NaN;
+    return {
+      ...record,
+      id,
+      title: asText(firstOf(record.title, record.type)) || 'Alert',
+      message: asText(firstOf(record.message, record.body, record.description, data.message, data.body)),
+      time: Number.isNaN(created) ? asText(record.time) : notificationAge(created, now),
+      read: serverSaysRead(record) || record.read === true || seen.includes(id),
+    };
+  });
+}
+
+/** How many are unread: the server's count, less what was read here and the server does not know yet. */
+export function unreadCount(items: readonly BellNotification[], serverCount?: number): number {
+  const here = items.filter(item => !item.read).length;
+  if (serverCount === undefined) return here;
+  const onlyReadHere = items.filter(item => item.read && !serverSaysRead(item)).length;
+  return Math.max(here, serverCount - onlyReadHere);
+}

@@ -1,0 +1,66 @@
+import { isFeatureVisible } from '#core/access/features';
+import { desktopBridge } from '#core/bridge/bridge';
+import { copySessionToScope, getFacilityType, getParentFacilityId } from '#core/session/sessionStore';
+import { canUseMyShiftsPage, hasResearchRole, type RoleHolder } from './adminNavRules';
+
+interface Grants {
+  has: (resource: string, action: string) => boolean;
+}
+
+let researchActive = false;
+
+/** The research subsystem tells here whether this facility takes part in a study. */
+export function provideResearchContext(active: boolean): void {
+  researchActive = active;
+  window.dispatchEvent(new Event('velto:features-changed'));
+}
+
+const STANDALONE = new Set(['pharmacy', 'laboratory', 'lab', 'radiology']);
+
+function moduleVisible(feature: string): boolean {
+  return isFeatureVisible(feature, getFacilityType()?.toLowerCase() !== 'clinic');
+}
+
+function detailsOf(data: unknown): Record<string, unknown> {
+  if (typeof data === 'object' && data) return data as Record<string, unknown>;
+  try {
+    const parsed: unknown = JSON.parse(String(data));
+    return typeof parsed === 'object' && parsed ? (parsed as Record<string, unknown>) : {};
+  } catch {
+    return {};
+  }
+}
+
+/** What the administrators' frame asks about modules that have pages of their own. */
+export const facilityModules = {
+  showsResearch: (user: RoleHolder, grants: Grants) =>
+    researchActive && (hasResearchRole(user) || grants.has('research_study', 'read')),
+
+  showsMyShifts: canUseMyShiftsPage,
+
+  /** Requests to maintenance and catering; a standalone laboratory or pharmacy has none of its own. */
+  showsFacilityRequests(): boolean {
+    if (STANDALONE.has((getFacilityType() ?? '').toLowerCase()) && !getParentFacilityId()) return false;
+    return moduleVisible('maintenance') || moduleVisible('catering');
+  },
+
+  /** Opens the research dashboard, which later returns to the one given. */
+  openResearch(from: 'admin' | 'doctor'): boolean {
+    const bridge = desktopBridge();
+    if (!bridge?.dashboard) return false;
+    localStorage.setItem('velto_research_dashboard_return', from);
+    copySessionToScope('research');
+    void bridge.dashboard.switch('research');
+    return true;
+  },
+
+  /** The autopsy that a notification speaks of, or nothing. */
+  postmortemOf(notification: Record<string, unknown>): string | null {
+    const details = detailsOf(notification.data);
+    if (String(details.subtype ?? '').startsWith('postmortem_') && details.postmortemId) {
+      return String(details.postmortemId);
+    }
+    const related = notification.relatedEntityType === 'Postmortem' ? notification.relatedEntityId : null;
+    return related ? String(related) : null;
+  },
+};

@@ -1,0 +1,85 @@
+import { type ReactNode, useState } from 'react';
+import { apiClient } from '#core/http/apiClient';
+import { logoutSession } from '#core/session/sessionStore';
+import { PendingSyncLogoutModal } from './PendingSyncLogoutModal';
+
+interface GuardedLogout {
+  logout: () => Promise<void>;
+  /** The question about unsent work; the page root draws it above its screens. */
+  dialog: ReactNode;
+}
+
+interface LogoutOptions {
+  /** What the page does once its session is gone. */
+  onLeft: () => void;
+  /** Other refusals than unsent work: the administrators' page shows them, role dashboards leave all the same. */
+  throwsOthers?: boolean;
+}
+
+const SYNC_FAILED = 'Sync failed. Check your connection and try again, or choose Discard & Logout.';
+
+interface Refusal {
+  code?: string;
+  pendingSyncCount?: number;
+}
+
+/** Signing out as every page root does it: never past unsent work without asking its author. */
+export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions): GuardedLogout {
+  const [pending, setPending] = useState(0);
+  const [syncing, setSyncing] = useState(false);
+  const [error, setError] = useState('');
+
+  const leave = () => {
+    setPending(0);
+    setError('');
+    onLeft();
+  };
+
+  const logout = async () => {
+    try {
+      await logoutSession();
+    } catch (caught) {
+      const refusal = caught as Refusal;
+      if (refusal.code === 'PENDING_SYNC_DATA') {
+        setPending(refusal.pendingSyncCount ?? 1);
+        return;
+      }
+      if (throwsOthers) throw caught;
+    }
+    leave();
+  };
+
+  const finish = async (work: () => Promise<unknown>) => {
+    setSyncing(true);
+    setError('');
+    try {
+      await work();
+      leave();
+    } catch {
+      setError(SYNC_FAILED);
+    } finally {
+      setSyncing(false);
+    }
+  };
+
+  const dialog = (
+    <PendingSyncLogoutModal
+      isOpen={pending > 0}
+      pendingCount={pending}
+      isSyncing={syncing}
+      syncError={error}
+      onCancel={() => {
+        setPending(0);
+        setError('');
+      }}
+      onDiscard={() => void finish(() => logoutSession({ force: true, discardOfflineData: true }))}
+      onSync={() =>
+        void finish(async () => {
+          await apiClient.syncPending();
+          await logoutSession({ force: true });
+        })
+      }
+    />
+  );
+  return { logout, dialog };
+}

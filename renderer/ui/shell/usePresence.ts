@@ -1,0 +1,20 @@
+import { useEffect, useState } from 'react';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
+import { useWindowEvent } from './useWindowEvent';
+
+/** Whether the servers can be reached, as the availability monitor sees it. */
+export function useIsAvailable(): boolean {
+  const [available, setAvailable] = useState(() => NetworkAvailabilityMonitor.getIsNetworkAvailable());
+  useEffect(() => NetworkAvailabilityMonitor.subscribe(setAvailable), []);
+  return available;
+}
+
+/** The dot beside the signed-in person. */
+export function usePresence(): 'online' | 'offline' | 'syncing' {
+  const available = useIsAvailable();
+  const [syncing, setSyncing] = useState(false);
+  useWindowEvent('velto:sync-start', () => setSyncing(true));
+  useWindowEvent('velto:sync-end', () => setSyncing(false));
+  if (syncing) return 'syncing';
+  return available ? 'online' : 'offline';
+}

@@ -1,0 +1,30 @@
+import { useCallback, useEffect, useState } from 'react';
+import { useDataChanged } from '#core/events/useDataChanged';
+import { db } from '#core/offline/database';
+import { useWindowEvent } from './useWindowEvent';
+
+/** How many writes wait on this device: for one server, or for all without a source. */
+export function useQueueCount(source?: string) {
+  const [count, setCount] = useState(0);
+
+  const recount = useCallback(async () => {
+    try {
+      const rows = source
+        ? await db.syncQueue.filter(row => (row.source || 'ehr') === source).count()
+        : await db.syncQueue.count();
+      setCount(rows);
+    } catch {
+      setCount(0);
+    }
+  }, [source]);
+
+  useEffect(() => {
+    void recount();
+  }, [recount]);
+  useDataChanged(['*'], recount, { trailing: true });
+  useWindowEvent('velto:data-changed', recount);
+  useWindowEvent('velto:sync-end', recount);
+  useWindowEvent('online', recount);
+  useWindowEvent('offline', recount);
+  return { count, recount };
+}
