@@ -1,0 +1,114 @@
+// Plain JavaScript on purpose: it runs on a fresh clone, before anything is installed.
+import { spawnSync } from 'node:child_process';
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+
+const root = dirname(dirname(fileURLToPath(import.meta.url)));
+const commands = ['start', 'test', 'check', 'dev', 'look', 'bench', 'build'];
+
+const readJson = file => JSON.parse(readFileSync(join(root, file), 'utf8'));
+
+function stop(message) {
+  console.error(`\n${message}\n`);
+  process.exit(1);
+}
+
+/** The packages that package.json names and node_modules lacks, or has in another version than locked. */
+function outdatedPackages() {
+  if (!existsSync(join(root, 'node_modules/.package-lock.json'))) return ['all'];
+  const wanted = readJson('package-lock.json').packages;
+  const present = readJson('node_modules/.package-lock.json').packages;
+  const { dependencies, devDependencies } = readJson('package.json');
+  return Object.keys({ ...dependencies, ...devDependencies }).filter(
+    name => wanted[`node_modules/${name}`]?.version !== present[`node_modules/${name}`]?.version,
+  );
+}
+
+function isRunning(pid) {
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch (error) {
+    return error.code === 'EPERM';
+  }
+}
+
+/** Two commands started together on a fresh clone must not install over each other. */
+async function whileAlone(action) {
+  const lock = join(root, '.local/installing');
+  mkdirSync(dirname(lock), { recursive: true });
+  for (let told = false; ; await wait(300)) {
+    try {
+      writeFileSync(lock, String(process.pid), { flag: 'wx' });
+      break;
+    } catch (error) {
+      if (error.code !== 'EEXIST') throw error;
+      const owner = Number(existsSync(lock) && readFileSync(lock, 'utf8'));
+      if (owner && !isRunning(owner)) rmSync(lock, { force: true });
+      else if (!told) {
+        console.log('Another command is installing the packages; waiting for it.');
+        told = true;
+      }
+    }
+  }
+  try {
+    await action();
+  } finally {
+    rmSync(lock, { force: true });
+  }
+}
+
+function installPackages() {
+  const missing = outdatedPackages();
+  if (missing.length === 0) return;
+  const fresh = missing[0] === 'all';
+  console.log(
+    fresh
+      ? 'Installing the packages (npm ci). The first time this takes a minute or two.'
+      : `Updating the packages (${missing.slice(0, 5).join(', ')}${missing.length > 5 ? ' ...' : ''}).`,
+  );
+  // An update in place keeps the packages of commands that are running beside this one.
+  const args = fresh ? ['ci'] : ['install', '--no-save'];
+  for (let attempt = 1; attempt <= 3; attempt++) {
+    const run = spawnSync('npm', [...args, '--no-fund', '--no-audit', '--loglevel=error'], {
+      cwd: root,
+      stdio: 'inherit',
+      shell: process.platform === 'win32',
+      // npm hands its own settings down to what it starts; --json or --silent are not meant for this run.
+      env: { ...process.env, npm_config_json: '', npm_config_dry_run: '' },
+    });
+    if (run.status === 0) return;
+    if (attempt < 3) console.log('That did not work; trying again.');
+  }
+  stop(
+    'The packages could not be installed. Check that this machine reaches the npm registry\n' +
+      '(npm ping; behind a proxy: npm config set proxy ADDRESS), then run the command again.',
+  );
+}
+
+const [name, ...args] = process.argv.slice(2);
+if (!commands.includes(name)) stop(`Commands: ${commands.map(each => `npm run ${each}`).join(', ')}`);
+
+const [major, minor] = process.versions.node.split('.').map(Number);
+if (major < 20 || (major === 20 && minor < 19)) {
+  stop(`Velto needs Node.js 20.19 or newer; this is ${process.versions.node}. See https://nodejs.org`);
+}
+
+if (outdatedPackages().length > 0) await whileAlone(installPackages);
+
+process.chdir(root);
+const { runnerImport } = await import('vite');
+const { module } = await runnerImport(join(root, 'tools', `${name}.ts`), {
+  root,
+  configFile: false,
+  logLevel: 'warn',
+  resolve: { tsconfigPaths: true },
+});
+try {
+  await module.run(args);
+} catch (error) {
+  // A failure that a command words itself needs no stack.
+  stop(error?.name === 'CommandFailure' ? error.message : (error?.stack ?? String(error)));
+}
