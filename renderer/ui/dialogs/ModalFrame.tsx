@@ -1,0 +1,68 @@
+import { Modal, type ModalProps, Text } from '@mantine/core';
+import type { ReactNode, SyntheticEvent } from 'react';
+import { useLayer } from './useLayer';
+import './dialogs.css';
+
+export interface ModalFrameProps {
+  title: ReactNode;
+  /** One line under the title: whom or what it is about. */
+  sub?: ReactNode;
+  /** The backdrop and, where it is shown, the close button. */
+  onClose: () => void;
+  onEscape?: () => void;
+  withCloseButton?: boolean;
+  size?: ModalProps['size'];
+  className?: string;
+  zIndex?: number;
+  children: ReactNode;
+}
+
+const stop = (event: SyntheticEvent) => event.stopPropagation();
+
+/** Events of a portal reach the components around it: a click here must not open the row behind it. */
+export const keptInside = {
+  onClick: stop,
+  onDoubleClick: stop,
+  onMouseDown: stop,
+  onPointerDown: stop,
+  onKeyDown: stop,
+  onSubmit: stop,
+};
+
+const FIELDS = 'input:not([type="hidden"], [disabled]), textarea:not([disabled]), select:not([disabled])';
+
+/** People open a dialog to fill it in: the first field gets the focus, not the close button before it. */
+function preferFirstField(body: HTMLElement | null): void {
+  if (!body || body.querySelector('[data-autofocus]')) return;
+  body.querySelector(FIELDS)?.setAttribute('data-autofocus', 'true');
+}
+
+/** The frame of every dialog; shown while mounted. */
+export function ModalFrame(props: ModalFrameProps) {
+  const { title, sub, onClose, onEscape, withCloseButton = false, size = 440, className, zIndex } = props;
+  const layer = useLayer(onEscape);
+  return (
+    <Modal
+      opened
+      title={title}
+      onClose={onClose}
+      closeOnEscape={false}
+      withCloseButton={withCloseButton}
+      closeButtonProps={{ 'aria-label': 'Close' }}
+      size={size}
+      zIndex={zIndex}
+      className={className}
+      {...layer}
+      {...keptInside}
+    >
+      <div ref={preferFirstField}>
+        {sub && (
+          <Text size="sm" c="dimmed" mb="md">
+            {sub}
+          </Text>
+        )}
+        {props.children}
+      </div>
+    </Modal>
+  );
+}
