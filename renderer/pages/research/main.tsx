@@ -1,0 +1,4 @@
+import { mountPage } from '../mountPage';
+import { notBuiltYet } from '../NotBuiltYet';
+
+mountPage(notBuiltYet('research'));
