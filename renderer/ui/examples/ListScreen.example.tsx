@@ -1,0 +1,103 @@
+import { Badge, Button, Group, Select } from '@mantine/core';
+import { IconPlus, IconUserOff } from '@tabler/icons-react';
+import { useState } from 'react';
+import { vocabulary } from '#ui/badges/vocabulary';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
+import { patientName } from '#ui/people/patientFacts';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { type SamplePatient, samplePatients } from './samplePatients';
+
+const encounterType = vocabulary({ IPD: ['IPD', 'violet'], OPD: ['OPD', 'blue'], ED: ['ED', 'red'] });
+const condition = vocabulary({
+  stable: ['Stable', 'green'],
+  critical: ['Critical', 'red'],
+  waiting: ['Waiting', 'gray'],
+  urgent: ['Urgent', 'orange'],
+  moderate: ['Moderate', 'yellow'],
+});
+
+// Columns stand outside the component, in a file of their own once there are many.
+const columns: Column<SamplePatient>[] = [
+  { id: 'patient', title: 'Patient', value: patientName, cell: patient => <PatientCell patient={patient} /> },
+  { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
+  { id: 'ward', title: 'Ward', value: row => row.ward },
+  {
+    id: 'vitals',
+    title: 'Vitals',
+    cell: row => (
+      <Group gap={4} wrap="nowrap">
+        {row.vitals.map(vital => (
+          <Badge key={vital} variant="default">
+            {vital}
+          </Badge>
+        ))}
+      </Group>
+    ),
+  },
+  { id: 'note', title: 'Note', value: row => row.note },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => row.condition,
+    cell: row => <condition.Badge of={row.condition} dot />,
+  },
+];
+
+/** A list as most screens have it: title and main action, tools, table, pages. */
+export function ListScreen() {
+  const [search, setSearch] = useState('');
+  const [type, setType] = useState('all');
+  const rows = samplePatients(148).filter(
+    row =>
+      (type === 'all' || row.type === type) &&
+      patientName(row).toLowerCase().includes(search.trim().toLowerCase()),
+  );
+  return (
+    <div style={{ padding: 20 }}>
+      <PageHeader title="Patients">
+        <Button leftSection={<IconPlus size={16} />}>Register patient</Button>
+      </PageHeader>
+      <PageCard flush>
+        <Toolbar right={<Button variant="default">Filters</Button>}>
+          <SearchBox value={search} onChange={setSearch} placeholder="Name, patient ID or phone" />
+          <ViewTabs
+            label="Type of visit"
+            value={type}
+            onChange={setType}
+            options={[{ value: 'all', label: 'All' }, ...encounterType.options]}
+          />
+          <Select aria-label="Ward" placeholder="Ward" data={['Ward 1', 'Ward 3']} w={170} clearable />
+        </Toolbar>
+        <DataTable
+          label="Patients"
+          rows={rows}
+          columns={columns}
+          people
+          pageSize={12}
+          critical={row => row.condition === 'critical'}
+          onOpen={row => console.log('open', row.id)}
+          actions={row => [
+            { label: 'Print label', onClick: () => console.log('label', row.id) },
+            row.type === 'IPD' && {
+              label: 'Discharge',
+              icon: <IconUserOff size={16} />,
+              danger: true,
+              onClick: () => {},
+            },
+          ]}
+          filtered={search !== '' || type !== 'all'}
+          onClearFilters={() => {
+            setSearch('');
+            setType('all');
+          }}
+          empty="No patients yet"
+        />
+      </PageCard>
+    </div>
+  );
+}

@@ -1,0 +1,55 @@
+import { Badge, Box, Group, Paper, Title } from '@mantine/core';
+import { type ReactNode, useId } from 'react';
+
+interface PageCardProps {
+  title?: ReactNode;
+  /** Beside the title: how many there are. */
+  count?: number;
+  /** At the right of the title. */
+  tools?: ReactNode;
+  /** The content reaches the edges: a table, a list. */
+  flush?: boolean;
+  children?: ReactNode;
+}
+
+/** A white card of the page. */
+export function PageCard({ title, count, tools, flush = false, children }: PageCardProps) {
+  const id = useId();
+  const headed = title !== undefined || tools !== undefined;
+  return (
+    <Paper
+      component="section"
+      withBorder
+      radius="lg"
+      aria-labelledby={title === undefined ? undefined : id}
+      style={{ overflow: 'hidden', borderColor: 'var(--velto-line)' }}
+    >
+      {headed && (
+        <Group
+          justify="space-between"
+          px="md"
+          py="sm"
+          mih={52}
+          style={flush ? { borderBottom: '1px solid var(--velto-line)' } : undefined}
+        >
+          <Group gap="xs">
+            {title !== undefined && (
+              <Title order={3} id={id}>
+                {title}
+              </Title>
+            )}
+            {count !== undefined && (
+              <Badge color="gray" radius="xl">
+                {count.toLocaleString('en')}
+              </Badge>
+            )}
+          </Group>
+          {tools}
+        </Group>
+      )}
+      <Box p={flush ? 0 : 'md'} pt={headed ? 0 : undefined}>
+        {children}
+      </Box>
+    </Paper>
+  );
+}

@@ -1,0 +1,38 @@
+import { Group, Text, Title } from '@mantine/core';
+import type { ReactNode } from 'react';
+
+interface PageHeaderProps {
+  title: ReactNode;
+  /** One quiet line under the title. */
+  detail?: ReactNode;
+  /** Before the title: the way back. */
+  back?: ReactNode;
+  /** Buttons at the right; the main one last. */
+  children?: ReactNode;
+}
+
+/** Title and main action of a screen, in one row. */
+export function PageHeader({ title, detail, back, children }: PageHeaderProps) {
+  return (
+    <Group component="header" justify="space-between" wrap="nowrap" gap="md" mb="md" mih={36}>
+      <Group gap="sm" wrap="nowrap" miw={0}>
+        {back}
+        <div style={{ minWidth: 0 }}>
+          <Title order={1} lineClamp={1}>
+            {title}
+          </Title>
+          {detail && (
+            <Text size="sm" c="gray.7">
+              {detail}
+            </Text>
+          )}
+        </div>
+      </Group>
+      {children && (
+        <Group gap="xs" wrap="nowrap" style={{ flexShrink: 0 }}>
+          {children}
+        </Group>
+      )}
+    </Group>
+  );
+}

@@ -1,0 +1,61 @@
+import { Paper, SimpleGrid, Skeleton, Text } from '@mantine/core';
+import type { ReactNode } from 'react';
+import './page.css';
+
+export interface StatTile {
+  label: string;
+  /** Undefined while it loads; null when it could not be loaded, which is not zero. */
+  value: ReactNode;
+  detail?: ReactNode;
+  /** Colours the figure where it calls for action, such as "critical". */
+  color?: string;
+  onClick?: () => void;
+}
+
+/** The figures on top of a dashboard. */
+export function StatTiles({ tiles }: { tiles: readonly StatTile[] }) {
+  return (
+    <SimpleGrid cols={{ base: 2, sm: 3, md: Math.min(tiles.length, 6) }} spacing="sm" mb="md">
+      {tiles.map(tile => (
+        <Tile key={tile.label} {...tile} />
+      ))}
+    </SimpleGrid>
+  );
+}
+
+function Tile({ label, value, detail, color, onClick }: StatTile) {
+  const content = (
+    <>
+      <Text size="sm" c="dimmed" truncate>
+        {label}
+      </Text>
+      {value === undefined ? (
+        <Skeleton height={20} width={56} my={5} />
+      ) : (
+        <Text
+          fz={24}
+          lh="30px"
+          fw={700}
+          c={color && `${color}.7`}
+          title={value === null ? 'Could not be loaded' : undefined}
+        >
+          {value ?? '—'}
+        </Text>
+      )}
+      {detail && (
+        <Text size="xs" c="dimmed">
+          {detail}
+        </Text>
+      )}
+    </>
+  );
+  return onClick ? (
+    <Paper component="button" type="button" onClick={onClick} className="ui-tile" withBorder radius="lg">
+      {content}
+    </Paper>
+  ) : (
+    <Paper className="ui-tile" withBorder radius="lg">
+      {content}
+    </Paper>
+  );
+}

@@ -1,0 +1,51 @@
+import { CloseButton, Group, TextInput } from '@mantine/core';
+import { IconSearch } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+
+/** The tools of a list: search and filters at the left, what concerns the whole list at the right. */
+export function Toolbar({ children, right }: { children?: ReactNode; right?: ReactNode }) {
+  return (
+    <Group
+      justify="space-between"
+      gap="sm"
+      px="md"
+      py="sm"
+      style={{ borderBottom: '1px solid var(--velto-line)' }}
+    >
+      <Group gap="sm" flex={1}>
+        {children}
+      </Group>
+      {right && <Group gap="xs">{right}</Group>}
+    </Group>
+  );
+}
+
+interface SearchBoxProps {
+  value: string;
+  onChange: (text: string) => void;
+  /** Names what is searched: "Name, patient ID or phone". */
+  placeholder: string;
+  width?: number;
+}
+
+/** Filters the list beside it while the person types. */
+export function SearchBox({ value, onChange, placeholder, width = 300 }: SearchBoxProps) {
+  return (
+    <TextInput
+      type="search"
+      aria-label={placeholder}
+      placeholder={placeholder}
+      w={width}
+      value={value}
+      onChange={event => onChange(event.currentTarget.value)}
+      onKeyDown={event => {
+        if (event.key === 'Escape' && value) {
+          event.stopPropagation();
+          onChange('');
+        }
+      }}
+      leftSection={<IconSearch size={16} />}
+      rightSection={value && <CloseButton size="sm" aria-label="Clear search" onClick={() => onChange('')} />}
+    />
+  );
+}

@@ -1,0 +1,15 @@
+import type { ReactNode } from 'react';
+import { PersonCell } from './PersonCell';
+import { type PatientLike, patientAge, patientName, patientNumber } from './patientFacts';
+
+interface PatientCellProps {
+  patient: PatientLike;
+  picture?: string;
+  mark?: ReactNode;
+}
+
+/** A patient in a list: name, and below it the number and the age that tell two of one name apart. */
+export function PatientCell({ patient, picture, mark }: PatientCellProps) {
+  const detail = [patientNumber(patient), patientAge(patient)].filter(Boolean).join(' · ');
+  return <PersonCell name={patientName(patient)} detail={detail} picture={picture} mark={mark} />;
+}

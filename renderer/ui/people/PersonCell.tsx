@@ -1,0 +1,29 @@
+import type { ReactNode } from 'react';
+import { PersonAvatar } from './PersonAvatar';
+import './people.css';
+
+interface PersonCellProps {
+  name: string;
+  /** Under the name: an identifier, a role. */
+  detail?: ReactNode;
+  picture?: string;
+  /** After the name: a badge that must be seen with it. */
+  mark?: ReactNode;
+}
+
+/** A person in a list: avatar, name, one quiet line below. */
+export function PersonCell({ name, detail, picture, mark }: PersonCellProps) {
+  const shown = name.trim() || 'Unknown';
+  return (
+    <span className="ui-person">
+      <PersonAvatar name={shown} picture={picture} />
+      <span>
+        <span className="ui-person-name">
+          <span className="ui-cut">{shown}</span>
+          {mark}
+        </span>
+        {detail && <span className="ui-person-detail ui-cut">{detail}</span>}
+      </span>
+    </span>
+  );
+}

@@ -1,0 +1,37 @@
+import { getUserDisplayName, type NamedPerson } from '#core/display/names';
+import { asNumber, asText, firstOf } from '#core/kit/answers';
+import { ageInMonths, type DateValue } from '#core/kit/dates';
+
+/** What lists know of a patient; servers fill different fields. */
+export interface PatientLike extends NamedPerson {
+  patientName?: unknown;
+  mrn?: unknown;
+  veltoId?: unknown;
+  patientId?: unknown;
+  hospitalNumber?: unknown;
+  dateOfBirth?: unknown;
+  dob?: unknown;
+  age?: unknown;
+  isDobEstimated?: unknown;
+  isEstimatedAge?: unknown;
+}
+
+export const patientName = (patient: PatientLike): string =>
+  getUserDisplayName(patient) || asText(patient.patientName).trim() || 'Unknown patient';
+
+/** The number that staff read out: never the record's inner identifier. */
+export function patientNumber(patient: PatientLike): string {
+  const numbers = [patient.mrn, patient.veltoId, patient.hospitalNumber, patient.patientId].map(asText);
+  return (
+    firstOf(...numbers.filter(number => !/^[0-9a-f]{8}-[0-9a-f]{4}-|^[0-9a-f]{24}$/i.test(number))) ?? ''
+  );
+}
+
+/** "34 y", for small children "7 mo", "≈ 45 y" where the age is a guess, or an empty text. */
+export function patientAge(patient: PatientLike, now = new Date()): string {
+  const months = ageInMonths(firstOf(patient.dateOfBirth, patient.dob) as DateValue, now);
+  const years = months === undefined ? asNumber(patient.age) : Math.floor(months / 12);
+  if (years === undefined) return asText(patient.age);
+  if (months !== undefined && months < 24) return `${months} mo`;
+  return `${patient.isDobEstimated || patient.isEstimatedAge ? '≈ ' : ''}${years} y`;
+}

@@ -1,0 +1,227 @@
+import {
+  type CSSProperties,
+  type MouseEvent,
+  type ReactNode,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
+import { asText, idOf } from '#core/kit/answers';
+import './data-table.css';
+import { LongRows, useLongRows } from './LongRows';
+import { NoRows } from './NoRows';
+import { type OpenMenu, type RowAction, RowMenu } from './RowMenu';
+import { TableHead } from './TableHead';
+import { type Pages, TablePages } from './TablePages';
+import { type RowHandlers, TableRow } from './TableRow';
+import { type Column, pageCount, type Sort, sortRows } from './tableRules';
+import { useFixedWidths } from './useFixedWidths';
+import { useRowKeys } from './useRowKeys';
+
+export interface DataTableProps<Row> {
+  /** What the table lists, for assistive technology: "Patients". */
+  label: string;
+  rows: readonly Row[];
+  /** Keep them outside the component, or memoised: a new list draws every row again. */
+  columns: readonly Column<Row>[];
+  /** Default: the record's `_id` or `id`. */
+  rowKey?: (row: Row) => string;
+  /** Opens a row: by its button, a click anywhere on it, or Enter. */
+  onOpen?: (row: Row) => void;
+  /** Word on the row's button; an empty text leaves the button out. */
+  openLabel?: string;
+  /** The row's further actions, behind "…"; entries that are false are left out. */
+  actions?: (row: Row) => readonly (RowAction | false | undefined)[];
+  /** Rows hold a person: 52 pixels high instead of 40. */
+  people?: boolean;
+  /** Rows with a red edge. */
+  critical?: (row: Row) => boolean;
+  /** Rows per page, where all rows are here. Without it a long list scrolls. */
+  pageSize?: number;
+  /** Where the server pages; `useTableView` makes it. */
+  pages?: Pages;
+  /** The order of the rows; with `onSort` the server sorts, without it the table. */
+  sort?: Sort;
+  onSort?: (sort: Sort | undefined) => void;
+  /** Chosen rows by their key; with `onSelect` each row gets a checkbox. */
+  selected?: ReadonlySet<string>;
+  onSelect?: (selected: ReadonlySet<string>) => void;
+  /** Said when there are no rows at all. */
+  empty?: ReactNode;
+  /** A search or filter is set: no rows then means "nothing matches". */
+  filtered?: boolean;
+  onClearFilters?: () => void;
+  /** Of the scrolling part of a long list. */
+  maxHeight?: CSSProperties['maxHeight'];
+}
+
+// Fewer rows cost nothing, and then the browser's own search finds them all.
+const LONG = 100;
+
+export function DataTable<Row>(props: DataTableProps<Row>) {
+  const { rows, columns, label, rowKey = idOf, onOpen, openLabel = 'View', actions, people = false } = props;
+  const { critical, pageSize, pages, selected, onSelect, onSort, empty = 'Nothing here yet' } = props;
+  const { filtered = false, onClearFilters, maxHeight = 'max(360px, calc(100vh - 260px))' } = props;
+  const [ownSort, setOwnSort] = useState(props.sort);
+  const [ownPage, setOwnPage] = useState(1);
+  const [menu, setMenu] = useState<OpenMenu>();
+  const scroller = useRef<HTMLDivElement>(null);
+  const body = useRef<HTMLTableSectionElement>(null);
+
+  const sort = onSort ? props.sort : ownSort;
+  const sorted = useMemo(
+    () => (onSort ? rows : sortRows(rows, columns, ownSort)),
+    [rows, columns, ownSort, onSort],
+  );
+  const shownPages: Pages | undefined =
+    pages ??
+    (pageSize ? { page: ownPage, size: pageSize, total: rows.length, onPage: setOwnPage } : undefined);
+  const start = pageSize && !pages ? (ownPage - 1) * pageSize : 0;
+  const drawn = useMemo(
+    () => (pageSize && !pages ? sorted.slice(start, start + pageSize) : sorted),
+    [sorted, pageSize, pages, start],
+  );
+
+  const sortHere = (order: Sort | undefined) => {
+    setOwnSort(order);
+    setOwnPage(1);
+  };
+
+  const takesFocus = Boolean(onOpen || actions);
+  const openMenu = (row: Row, button: HTMLElement) => {
+    const offered = actions?.(row).filter(action => typeof action === 'object') ?? [];
+    if (offered.length > 0) setMenu({ button, actions: offered });
+  };
+  const keys = useRowKeys({
+    count: drawn.length,
+    body,
+    show: index => (long ? virtual.scrollToIndex(index) : scrollTo(index)),
+    open: onOpen && (index => onOpen(drawn[index]!)),
+    menu: actions && ((index, element) => openMenu(drawn[index]!, element)),
+  });
+  const scrollTo = (index: number) =>
+    body.current?.querySelector(`tr[data-index="${index}"]`)?.scrollIntoView({ block: 'nearest' });
+
+  const long = drawn.length > LONG;
+  const rowHeight = people ? 52 : 40;
+  const virtual = useLongRows({ count: drawn.length, long, rowHeight, scroller, kept: keys.current });
+  const widths = useFixedWidths(scroller, long, columns);
+
+  // Rows are memoised: they get handlers that stay the same and call the newest functions.
+  const latest = useRef({ onOpen, openMenu, selected, onSelect, rowKey });
+  useEffect(() => {
+    latest.current = { onOpen, openMenu, selected, onSelect, rowKey };
+  });
+  const [handlers] = useState<RowHandlers<Row>>(() => ({
+    open: row => latest.current.onOpen?.(row),
+    menu: (row, button) => latest.current.openMenu(row, button),
+    select: (row, on) => {
+      const { rowKey: keyOf, selected: before, onSelect: report } = latest.current;
+      const next = new Set(before);
+      if (on) next.add(keyOf(row));
+      else next.delete(keyOf(row));
+      report?.(next);
+    },
+  }));
+
+  // An empty page beyond the last one is mended by the pages, not taken for an empty list.
+  if (rows.length === 0 && (!pages || pages.page <= pageCount(pages.total, pages.size))) {
+    return <NoRows empty={empty} filtered={filtered} onClearFilters={onClearFilters} />;
+  }
+
+  const chosen = onSelect && drawn.filter(row => selected?.has(rowKey(row))).length;
+  const tickAll = (on: boolean) => {
+    const next = new Set(selected);
+    for (const row of drawn) {
+      if (on) next.add(rowKey(row));
+      else next.delete(rowKey(row));
+    }
+    onSelect?.(next);
+  };
+  const clickRow = (event: MouseEvent<HTMLElement>) => {
+    const element = event.target as HTMLElement;
+    const index = element.closest<HTMLElement>('tr[data-index]')?.dataset.index;
+    const row = drawn[Number(index)];
+    // Someone who marks a text to copy it does not want to leave.
+    if (!onOpen || !row || element.closest('a,button,input,label,select') || getSelection()?.toString())
+      return;
+    onOpen(row);
+  };
+
+  const drawRow = (index: number) => {
+    const row = drawn[index]!;
+    const key = rowKey(row);
+    return (
+      <TableRow
+        key={key || index}
+        row={row}
+        index={index}
+        columns={columns}
+        handlers={handlers}
+        name={asText(columns[0]?.value?.(row)) || `row ${start + index + 1}`}
+        openLabel={onOpen && openLabel}
+        actions={actions}
+        critical={critical?.(row) ?? false}
+        selected={onSelect && (selected?.has(key) ?? false)}
+        current={takesFocus ? keys.current === index : undefined}
+      />
+    );
+  };
+
+  return (
+    <>
+      <div
+        ref={scroller}
+        className="ui-table-scroll"
+        style={{ maxHeight: long ? maxHeight : undefined }}
+        tabIndex={long && !takesFocus ? 0 : undefined}
+      >
+        <table
+          className="ui-table"
+          role={takesFocus ? 'grid' : undefined}
+          aria-label={label}
+          aria-rowcount={drawn.length + 1}
+          data-people={people || undefined}
+          data-opens={onOpen ? true : undefined}
+          style={widths?.table}
+        >
+          {widths?.columns}
+          <TableHead
+            columns={columns}
+            sort={sort}
+            onSort={onSort ?? sortHere}
+            ticked={
+              chosen === undefined
+                ? undefined
+                : chosen === 0
+                  ? 'none'
+                  : chosen < drawn.length
+                    ? 'some'
+                    : 'all'
+            }
+            onTickAll={tickAll}
+            hasActions={Boolean((onOpen && openLabel) || actions)}
+          />
+          <tbody
+            ref={body}
+            onClick={clickRow}
+            onKeyDown={keys.onKeyDown}
+            onFocus={keys.onFocus}
+            onMouseOver={tellCutText}
+          >
+            {long ? <LongRows virtual={virtual} draw={drawRow} /> : drawn.map((_, index) => drawRow(index))}
+          </tbody>
+        </table>
+      </div>
+      {shownPages && <TablePages {...shownPages} />}
+      <RowMenu open={menu} onClose={() => setMenu(undefined)} />
+    </>
+  );
+}
+
+/** Gives a text that is cut its full wording as a tooltip. */
+function tellCutText(event: MouseEvent<HTMLElement>) {
+  const text = (event.target as HTMLElement).closest<HTMLElement>('.ui-cut');
+  if (text) text.title = text.scrollHeight > text.clientHeight + 2 ? (text.textContent ?? '') : '';
+}

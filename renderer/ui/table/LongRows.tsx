@@ -1,0 +1,60 @@
+import { useVirtualizer } from '@tanstack/react-virtual';
+import { Fragment, type ReactNode, type RefObject } from 'react';
+
+interface LongRowsOptions {
+  count: number;
+  long: boolean;
+  rowHeight: number;
+  scroller: RefObject<HTMLElement | null>;
+  /** The row with the focus: it stays drawn, or the keyboard would lose its place. */
+  kept: number;
+}
+
+/** Knows which rows of a long table are in view. */
+export function useLongRows({ count, long, rowHeight, scroller, kept }: LongRowsOptions) {
+  return useVirtualizer({
+    count,
+    enabled: long,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => rowHeight,
+    overscan: 10,
+    // The sticky head covers the top of the scrolled part.
+    scrollPaddingStart: 36,
+    scrollMargin: 0,
+    rangeExtractor: ({ startIndex, endIndex, overscan }) => {
+      const from = Math.max(0, startIndex - overscan);
+      const to = Math.min(count - 1, endIndex + overscan);
+      const range = Array.from({ length: to - from + 1 }, (_, offset) => from + offset);
+      if (kept < from) range.unshift(kept);
+      if (kept > to && kept < count) range.push(kept);
+      return range;
+    },
+  });
+}
+
+interface LongRowsProps {
+  virtual: ReturnType<typeof useLongRows>;
+  draw: (index: number) => ReactNode;
+}
+
+/** The rows in view, with empty rows as high as what is left out between them. */
+export function LongRows({ virtual, draw }: LongRowsProps) {
+  let end = 0;
+  const gap = (height: number) => height > 0 && <tr aria-hidden style={{ height }} />;
+  const rows = virtual.getVirtualItems().map(item => {
+    const before = gap(item.start - end);
+    end = item.end;
+    return (
+      <Fragment key={item.index}>
+        {before}
+        {draw(item.index)}
+      </Fragment>
+    );
+  });
+  return (
+    <>
+      {rows}
+      {gap(virtual.getTotalSize() - end)}
+    </>
+  );
+}

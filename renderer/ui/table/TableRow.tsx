@@ -1,0 +1,104 @@
+import { Checkbox, VisuallyHidden } from '@mantine/core';
+import { IconDots } from '@tabler/icons-react';
+import { memo, type ReactNode } from 'react';
+import { formatDay } from '#core/kit/dates';
+import type { RowAction } from './RowMenu';
+import type { CellValue, Column } from './tableRules';
+
+export interface RowHandlers<Row> {
+  open: (row: Row) => void;
+  menu: (row: Row, button: HTMLElement) => void;
+  select: (row: Row, selected: boolean) => void;
+}
+
+interface TableRowProps<Row> {
+  row: Row;
+  index: number;
+  columns: readonly Column<Row>[];
+  handlers: RowHandlers<Row>;
+  name: string;
+  openLabel?: string;
+  actions?: (row: Row) => readonly (RowAction | false | undefined)[];
+  critical: boolean;
+  /** Undefined where rows cannot be chosen. */
+  selected?: boolean;
+  /** This row takes part in the tab order; undefined where rows take no focus. */
+  current?: boolean;
+  measure?: (element: HTMLTableRowElement | null) => void;
+}
+
+const shown = (value: CellValue): ReactNode => {
+  if (value === null || value === undefined || value === '') return '—';
+  if (value instanceof Date) return formatDay(value);
+  return typeof value === 'boolean' ? (value ? 'Yes' : 'No') : String(value);
+};
+
+function DrawnRow<Row>(props: TableRowProps<Row>) {
+  const { row, index, columns, handlers, name, openLabel, actions, critical, selected, current, measure } =
+    props;
+  const tabIndex = current === false ? -1 : 0;
+  const hasMenu = actions?.(row).some(Boolean) ?? false;
+  return (
+    <tr
+      ref={measure}
+      data-index={index}
+      data-critical={critical || undefined}
+      data-selected={selected || undefined}
+      aria-rowindex={index + 2}
+      aria-selected={selected}
+      tabIndex={current === undefined ? undefined : tabIndex}
+    >
+      {selected !== undefined && (
+        <td className="ui-table-tick">
+          <Checkbox
+            size="xs"
+            aria-label={`Select ${name}`}
+            tabIndex={tabIndex}
+            checked={selected}
+            onChange={event => handlers.select(row, event.currentTarget.checked)}
+          />
+        </td>
+      )}
+      {columns.map((column, position) => {
+        const value = column.value?.(row);
+        const align = column.align ?? (typeof value === 'number' ? 'right' : undefined);
+        return (
+          <td key={column.id} data-align={align}>
+            {position === 0 && critical && <VisuallyHidden>Critical: </VisuallyHidden>}
+            {column.cell ? column.cell(row) : <span className="ui-cut">{shown(value)}</span>}
+          </td>
+        );
+      })}
+      {(openLabel || actions) && (
+        <td className="ui-table-acts">
+          {openLabel && (
+            <button
+              type="button"
+              className="ui-table-open"
+              aria-label={`${openLabel} ${name}`}
+              tabIndex={tabIndex}
+              onClick={() => handlers.open(row)}
+            >
+              {openLabel}
+            </button>
+          )}
+          {actions && (
+            <button
+              type="button"
+              className="ui-table-more"
+              aria-label={`More actions for ${name}`}
+              aria-haspopup="menu"
+              tabIndex={tabIndex}
+              style={hasMenu ? undefined : { visibility: 'hidden' }}
+              onClick={event => handlers.menu(row, event.currentTarget)}
+            >
+              <IconDots size={16} />
+            </button>
+          )}
+        </td>
+      )}
+    </tr>
+  );
+}
+
+export const TableRow = memo(DrawnRow) as typeof DrawnRow;

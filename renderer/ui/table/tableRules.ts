@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react';
+
+export type CellValue = string | number | boolean | Date | null | undefined;
+
+export interface Column<Row> {
+  id: string;
+  title: string;
+  /** What the column holds: it is shown, sorted by and exported. A number aligns right by itself. */
+  value?: (row: Row) => CellValue;
+  /** How it is shown, when that is more than text: a badge, a person. Never cut. */
+  cell?: (row: Row) => ReactNode;
+  align?: 'left' | 'right' | 'center';
+  /** In pixels; the others share what is left. */
+  width?: number;
+  /** False where sorting by `value` says nothing. */
+  sortable?: boolean;
+}
+
+export interface Sort {
+  by: string;
+  descending?: boolean;
+}
+
+const words = new Intl.Collator('en', { numeric: true, sensitivity: 'base' });
+
+function compare(a: NonNullable<CellValue>, b: NonNullable<CellValue>): number {
+  if (typeof a === 'string' && typeof b === 'string') return words.compare(a, b);
+  return typeof a === 'string' || typeof b === 'string'
+    ? words.compare(String(a), String(b))
+    : Number(a) - Number(b);
+}
+
+const isMissing = (value: CellValue) =>
+  value === null ||
+  value === undefined ||
+  value === '' ||
+  ((typeof value === 'number' || value instanceof Date) && Number.isNaN(Number(value)));
+
+/** Rows in the order of a column. Missing values come last either way, equal ones keep their order. */
+export function sortRows<Row>(
+  rows: readonly Row[],
+  columns: readonly Column<Row>[],
+  sort?: Sort,
+): readonly Row[] {
+  const value = sort && columns.find(column => column.id === sort.by)?.value;
+  if (!value) return rows;
+  const sign = sort.descending ? -1 : 1;
+  // Each value is read once: reading may format a date.
+  const read = rows.map(row => ({ row, value: value(row) }));
+  const given = read.filter(item => !isMissing(item.value));
+  given.sort((a, b) => sign * compare(a.value as NonNullable<CellValue>, b.value as NonNullable<CellValue>));
+  return [...given, ...read.filter(item => isMissing(item.value))].map(item => item.row);
+}
+
+/** A click sorts ascending, the next one descending, the third restores the given order. */
+export function nextSort(column: string, sort?: Sort): Sort | undefined {
+  if (sort?.by !== column) return { by: column };
+  return sort.descending ? undefined : { by: column, descending: true };
+}
+
+export const pageCount = (total: number, size: number) => Math.max(1, Math.ceil(total / size));
+
+/** "26 to 50 of 148". */
+export function pageText(page: number, size: number, total: number): string {
+  if (total === 0) return 'None';
+  return `${(page - 1) * size + 1} to ${Math.min(page * size, total)} of ${total.toLocaleString('en')}`;
+}
