@@ -1,0 +1,165 @@
+import { createHash, randomBytes, randomInt, randomUUID, scryptSync, timingSafeEqual } from 'node:crypto';
+import { refuse } from './answers';
+import type { Table } from './table';
+import type { ServerName, World } from './world';
+
+export interface Membership {
+  facilityId: string;
+  isPrimary: boolean;
+  isActive: boolean;
+}
+
+/** Someone who can sign in. What screens show about a member of staff is in the table `staff`. */
+export interface Account {
+  username: string;
+  email: string;
+  firstName: string;
+  lastName: string;
+  phoneNumber?: string;
+  roles: string[];
+  /** The server that knows this account; laboratories keep their own. */
+  server: ServerName;
+  memberships: Membership[];
+  passwordHash: string;
+  twoStep: boolean;
+  isActive: boolean;
+  [more: string]: unknown;
+}
+export type AccountRow = Account & { readonly _id: string };
+
+export interface Session {
+  accountId: string;
+  server: ServerName;
+  facilityId: string;
+  kind: 'access' | 'refresh';
+  expiresAt: number;
+  /** The two tokens of one sign-in share it, so that they end together. */
+  signIn: string;
+  device: string;
+}
+
+const HOUR = 3_600_000;
+const LIFETIME = { access: 12 * HOUR, refresh: 30 * 24 * HOUR };
+
+export const accountsOf = (world: World): Table<Account> => world.table<Account>('ehr', 'accounts');
+export const sessionsOf = (world: World): Table<Session> => world.table<Session>('ehr', '_sessions');
+
+export function hashPassword(password: string, salt = randomBytes(16).toString('hex')): string {
+  return `${salt}:${scryptSync(password, salt, 32, { N: 4096 }).toString('hex')}`;
+}
+
+export function isPassword(password: unknown, hash: string): boolean {
+  const [salt = ''] = hash.split(':');
+  return timingSafeEqual(Buffer.from(hashPassword(String(password ?? ''), salt)), Buffer.from(hash));
+}
+
+/** By user name or e-mail address, in any case. */
+export function findAccount(world: World, server: ServerName, identifier: unknown): AccountRow | undefined {
+  const wanted = String(identifier ?? '')
+    .trim()
+    .toLowerCase();
+  if (!wanted) return undefined;
+  return accountsOf(world)
+    .by('server', server)
+    .find(each => each.username.toLowerCase() === wanted || each.email.toLowerCase() === wanted);
+}
+
+/** Role names are written in many ways: "Head Nurse", "head_nurse" and "HEAD-NURSE" are one. */
+export const roleName = (role: string): string =>
+  role
+    .replace(/[\s_-]+/g, ' ')
+    .trim()
+    .toLowerCase();
+
+const ADMINS = ['admin', 'super admin', 'platform admin', 'facility admin'];
+
+export const isAdmin = (account: Account): boolean =>
+  account.roles.some(role => ADMINS.includes(roleName(role)));
+
+export const isPlatformAdmin = (account: Account): boolean =>
+  account.roles.some(role => roleName(role) === 'platform admin');
+
+export const hasRole = (account: Account, roles: readonly string[]): boolean =>
+  isAdmin(account) || account.roles.some(role => roles.map(roleName).includes(roleName(role)));
+
+export const isMember = (account: Account, facilityId: string): boolean =>
+  isPlatformAdmin(account) ||
+  account.memberships.some(each => each.facilityId === facilityId && each.isActive);
+
+// Only the hash is kept, so a saved world gives nobody a usable token.
+const tokenId = (token: string) => createHash('sha256').update(token).digest('hex');
+
+export function openSession(
+  world: World,
+  account: AccountRow,
+  facilityId: string = account.memberships.find(each => each.isPrimary)?.facilityId ?? '',
+  device = 'Velto desktop',
+): { token: string; refreshToken: string } {
+  const signIn = randomUUID();
+  const issue = (kind: Session['kind']) => {
+    const token = randomBytes(32).toString('base64url');
+    sessionsOf(world).add({
+      _id: tokenId(token),
+      accountId: account._id,
+      server: account.server,
+      facilityId,
+      kind,
+      signIn,
+      device,
+      expiresAt: Date.now() + LIFETIME[kind],
+    });
+    return token;
+  };
+  return { token: issue('access'), refreshToken: issue('refresh') };
+}
+
+export function findSession(world: World, token: string, kind: Session['kind'] = 'access') {
+  const session = sessionsOf(world).get(tokenId(token));
+  if (!session || session.kind !== kind || session.expiresAt < Date.now()) return undefined;
+  const account = accountsOf(world).get(session.accountId);
+  return account?.isActive ? { session, account } : undefined;
+}
+
+export function endSignIn(world: World, signIn: string): void {
+  for (const session of sessionsOf(world).by('signIn', signIn)) sessionsOf(world).remove(session._id);
+}
+
+/** Letters and messages that the servers would send; tests read the codes from here. */
+export interface Message {
+  to: string;
+  subject: string;
+  text: string;
+  code?: string;
+}
+
+export const outboxOf = (world: World): Table<Message> => world.table<Message>('ehr', '_outbox');
+
+interface Code {
+  code: string;
+  purpose: string;
+  accountId: string;
+  expiresAt: number;
+  tries: number;
+}
+
+/** Sends a six-digit code that `useCode` accepts once, for ten minutes. */
+export function sendCode(world: World, purpose: string, account: AccountRow, subject: string): void {
+  const codes = world.table<Code>('ehr', '_codes');
+  const _id = `${purpose} ${account._id}`;
+  const code = String(randomInt(1_000_000)).padStart(6, '0');
+  codes.remove(_id);
+  codes.add({ _id, code, purpose, accountId: account._id, expiresAt: Date.now() + 600_000, tries: 0 });
+  outboxOf(world).add({ to: account.email, subject, text: `Your code is ${code}.`, code });
+  if (world.isKept)
+    console.log(`A message to ${account.email} waits at /_control/worlds/${world.name}/messages`);
+}
+
+export function useCode(world: World, purpose: string, accountId: string, given: unknown): void {
+  const codes = world.table<Code>('ehr', '_codes');
+  const held = codes.get(`${purpose} ${accountId}`);
+  if (!held || held.expiresAt < Date.now() || held.tries >= 5 || held.code !== String(given).trim()) {
+    if (held) codes.update(held._id, { tries: held.tries + 1 });
+    refuse(400, 'Invalid or expired verification code');
+  }
+  codes.remove(held._id);
+}

@@ -1,0 +1,80 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify';
+import { accountsOf, findAccount, openSession, outboxOf, roleName, sessionsOf } from './accounts';
+import { refuse } from './answers';
+import type { Size } from './sample';
+import type { Sockets } from './sockets';
+import type { Fields } from './table';
+import type { Fault, ServerName, World } from './world';
+
+export interface Control {
+  open(size: Size): World;
+  find(name: string): World | undefined;
+  close(name: string): void;
+  /** Server files that could not be taken in, with the reason. */
+  problems: readonly string[];
+}
+
+/** The routes through which tests open worlds, look into them and make them fail. */
+export function addControl(app: FastifyInstance, control: Control, sockets: Sockets): void {
+  const worldOf = (request: FastifyRequest): World =>
+    control.find((request.params as { name: string }).name) ?? refuse(404, 'There is no such world');
+  const base = '/_control/worlds/:name';
+
+  app.get('/_control/problems', () => control.problems);
+  app.post('/_control/worlds', request => {
+    const { sample } = (request.body ?? {}) as { sample?: boolean | Size };
+    const world = control.open(sample === true ? 'small' : sample || 'none');
+    return { name: world.name };
+  });
+  app.delete(base, request => {
+    sockets.disconnect(worldOf(request));
+    control.close(worldOf(request).name);
+    return {};
+  });
+  app.post(`${base}/faults`, request => {
+    const fault = request.body as Fault;
+    worldOf(request).fail(fault);
+    if (fault.mode === 'down') sockets.disconnect(worldOf(request), fault.server);
+    return {};
+  });
+  app.delete(`${base}/faults`, request => {
+    worldOf(request).heal();
+    return {};
+  });
+  app.get(`${base}/requests`, request => {
+    const { server } = request.query as { server?: string };
+    return worldOf(request).requests.filter(each => !server || each.server === server);
+  });
+  app.get(`${base}/messages`, request => outboxOf(worldOf(request)).all());
+  app.get(`${base}/records/:server/*`, request => tableOf(request).all());
+  app.post(`${base}/records/:server/*`, request =>
+    (request.body as Fields[]).map(fields =>
+      tableOf(request).get(fields._id)
+        ? tableOf(request).update(fields._id, fields)
+        : tableOf(request).add(fields),
+    ),
+  );
+  app.delete(`${base}/sessions`, request => {
+    const sessions = sessionsOf(worldOf(request));
+    for (const session of sessions.by('kind', 'access')) sessions.remove(session._id);
+    return {};
+  });
+  app.post(`${base}/sign-in`, request => {
+    const world = worldOf(request);
+    const { as, server = 'ehr' } = request.body as { as: string; server?: ServerName };
+    const account =
+      findAccount(world, server, as) ??
+      accountsOf(world)
+        .by('server', server)
+        .find(each => each.roles.some(role => roleName(role) === roleName(as))) ??
+      refuse(404, `Nobody signs in as ${as} on ${server}`);
+    const { passwordHash: _hash, ...user } = account;
+    const facilityId = account.memberships.find(each => each.isPrimary)?.facilityId;
+    return { ...openSession(world, account, facilityId), user: { ...user, id: account._id }, facilityId };
+  });
+
+  function tableOf(request: FastifyRequest) {
+    const { server, '*': name } = request.params as { server: ServerName; '*': string };
+    return worldOf(request).table(server, name);
+  }
+}

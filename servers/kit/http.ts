@@ -1,0 +1,247 @@
+import cors from '@fastify/cors';
+import multipart from '@fastify/multipart';
+import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
+import { findSession, hasRole, isMember } from './accounts';
+import { Answer, Refusal, refuse } from './answers';
+import type { Query } from './query';
+import type { Call, Route, Speaker, Upload } from './routes';
+import type { Fields, Row, Table } from './table';
+import {
+  type AskedRequest,
+  type Fault,
+  type SavedAnswer,
+  SERVERS,
+  type ServerName,
+  type World,
+} from './world';
+
+export interface Worlds {
+  find(name: string): World | undefined;
+  speaker(world: World, server: ServerName, namespace: string): Speaker;
+}
+
+interface Place {
+  world?: World;
+  server?: ServerName;
+  /** The path after the version, as the client's services write it. */
+  path: string;
+  fault?: Fault;
+  asked?: AskedRequest;
+}
+
+const places = new WeakMap<FastifyRequest, Place>();
+const LOOPBACK = /^(127\.0\.0\.1|localhost|[\w.-]+\.localhost|\[::1\])(:\d+)?$/;
+
+/** Pages of this machine and of the installed application; a page of the internet has no business here. */
+export function isOwnOrigin(origin: string | undefined): boolean {
+  if (!origin || origin.startsWith('app://')) return true;
+  return LOOPBACK.test(origin.replace(/^https?:\/\//, ''));
+}
+
+export const prefixOf = (server: ServerName): string => (server === 'files' ? '/files' : `/${server}/api/v1`);
+
+export async function createHttp(worlds: Worlds, listed: readonly Route[]): Promise<FastifyInstance> {
+  const app = fastify({
+    bodyLimit: 300 * 1024 * 1024,
+    forceCloseConnections: true,
+    routerOptions: { maxParamLength: 4000 },
+  });
+
+  app.addHook('onRequest', async (request, reply) => {
+    // A foreign page that had its own name point here would else read everything.
+    if (!LOOPBACK.test(request.headers.host ?? '') || !isOwnOrigin(request.headers.origin))
+      refuse(403, 'Only pages of this machine may ask');
+    const place = placeOf(worlds, request);
+    places.set(request, place);
+    // Browsers quietly resend what is lost on a used connection, and would so hide a fault from a test.
+    if (place.world && !place.world.isKept) reply.header('connection', 'close');
+    if (place.world && place.server)
+      place.fault = place.world.faultFor(place.server, request.method, place.path);
+    if (place.fault?.mode === 'down') {
+      note(place, request);
+      cutLine(request, reply);
+    }
+  });
+  await app.register(cors, {
+    origin: (origin, done) => done(null, isOwnOrigin(origin)),
+    methods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
+    exposedHeaders: ['x-features-version', 'content-disposition'],
+    credentials: true,
+    maxAge: 600,
+  });
+  await app.register(multipart, { limits: { fileSize: 300 * 1024 * 1024, files: 500 } });
+  // Clients name JSON as the type of every request, also of those without a body.
+  app.removeContentTypeParser('application/json');
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, text, done) => {
+    try {
+      done(null, text === '' ? undefined : JSON.parse(String(text)));
+    } catch {
+      done(new Refusal(400, 'The body is no valid JSON'));
+    }
+  });
+  app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, bytes, done) => done(null, bytes));
+
+  app.addHook('preHandler', async (request, reply) => {
+    const place = places.get(request)!;
+    const { fault } = place;
+    note(place, request);
+    if (!fault || !place.world) return;
+    if (fault.mode === 'slow') await place.world.waitOut(fault);
+    if (fault.mode === 'status') {
+      const status = fault.status ?? 503;
+      return reply
+        .code(status)
+        .send(fault.body ?? { success: false, message: `Made to fail with ${status}` });
+    }
+    if (fault.mode === 'nonsense') {
+      const body = fault.body ?? '<!doctype html><title>Guest network</title><p>Please accept the terms.';
+      return reply.type(typeof body === 'string' ? 'text/html' : 'application/json').send(body);
+    }
+  });
+  app.addHook('onResponse', async (request, reply) => {
+    const asked = places.get(request)?.asked;
+    if (asked) asked.status = reply.statusCode;
+  });
+  app.setErrorHandler((error, request, reply) => {
+    if (error instanceof Refusal) return reply.code(error.status).send(error.body);
+    const status = (error as { statusCode?: number }).statusCode ?? 500;
+    if (status >= 500) console.error(`${request.method} ${request.url}`, error);
+    return reply
+      .code(status)
+      .send({ success: false, message: status < 500 ? String(error) : 'Internal server error' });
+  });
+  app.setNotFoundHandler((request, reply) =>
+    reply
+      .code(404)
+      .send({ success: false, message: `Cannot ${request.method} ${request.url}`, code: 'NO_ROUTE' }),
+  );
+  for (const route of listed) {
+    app.route({
+      method: route.method,
+      url: `/:world${prefixOf(route.server)}${route.path}`,
+      handler: (request, reply) => serve(worlds, route, request, reply),
+    });
+  }
+  return app;
+}
+
+function placeOf(worlds: Worlds, request: FastifyRequest): Place {
+  const [path = ''] = request.url.split('?');
+  const [, name = '', server] = path.split('/');
+  const world = worlds.find(decodeURIComponent(name));
+  const known = SERVERS.find(each => each === server);
+  return {
+    world,
+    server: known,
+    path: known ? path.slice(name.length + 1 + prefixOf(known).length) : path,
+  };
+}
+
+function note(place: Place, request: FastifyRequest): void {
+  const { world, server } = place;
+  if (!world || world.isKept || !server || request.method === 'OPTIONS' || place.asked) return;
+  const headers = flat(request.headers);
+  place.asked = {
+    server,
+    method: request.method,
+    path: place.path,
+    query: flat(request.query),
+    headers,
+    body: Buffer.isBuffer(request.body) ? `${request.body.length} bytes` : request.body,
+    user: findSession(world, bearer(headers))?.account.username,
+  };
+  world.requests.push(place.asked);
+}
+
+function cutLine(request: FastifyRequest, reply: FastifyReply): void {
+  reply.hijack();
+  request.raw.socket.destroy();
+}
+
+const bearer = (headers: Query) => /^Bearer (.+)$/.exec(headers.authorization ?? '')?.[1] ?? '';
+
+function flat(values: unknown): Record<string, string> {
+  return Object.fromEntries(Object.entries(values as Fields).map(([name, value]) => [name, String(value)]));
+}
+
+async function serve(worlds: Worlds, route: Route, request: FastifyRequest, reply: FastifyReply) {
+  const place = places.get(request)!;
+  const world = place.world ?? refuse(404, 'There is no such world');
+  const call = await callOf(worlds, world, route, request);
+  if (!route.open || call.headers.authorization) call.user;
+  if (route.roles && !hasRole(call.user, route.roles)) refuse(403, 'You do not have permission to do this');
+  const run = async () => packed(await route.handler(call));
+  const key = call.headers['idempotency-key'] ?? call.headers['x-idempotency-key'];
+  // Answers about signing in hold tokens, which are never kept.
+  const once = key && route.method !== 'GET' && !route.path.startsWith('/auth/');
+  const who = call.isSignedIn ? call.user._id : '';
+  const sent = once ? await world.once(`${who} ${route.method} ${place.path} ${key}`, run) : await run();
+  if (place.fault?.mode === 'cut') return cutLine(request, reply);
+  if (call.isSignedIn) {
+    const version = call.table<{ version: number }>('ehr:facility-features').get(call.facilityId)?.version;
+    if (version) reply.header('x-features-version', String(version));
+  }
+  return reply.code(sent.status).headers(sent.headers).send(Buffer.from(sent.body, sent.encoding));
+}
+
+function packed(result: unknown): SavedAnswer {
+  const { status, headers, body } =
+    result instanceof Answer ? result : new Answer({ success: true, data: result });
+  if (Buffer.isBuffer(body)) return { status, headers, body: body.toString('base64'), encoding: 'base64' };
+  const type = { 'content-type': 'application/json; charset=utf-8' };
+  return { status, headers: { ...type, ...headers }, body: JSON.stringify(body), encoding: 'utf8' };
+}
+
+async function callOf(worlds: Worlds, world: World, route: Route, request: FastifyRequest): Promise<Call> {
+  const headers = flat(request.headers);
+  const found = findSession(world, bearer(headers));
+  // The laboratory takes the health-record server's token too, from panels that order tests.
+  const session =
+    found && (found.session.server === route.server || found.session.server === 'ehr') ? found : undefined;
+  const { fields, files } = request.isMultipart()
+    ? await readForm(request)
+    : { fields: (request.body ?? {}) as Fields, files: [] };
+  const { world: _name, ...params } = request.params as Record<string, string>;
+  return {
+    world,
+    server: route.server,
+    params,
+    query: flat(request.query),
+    body: fields,
+    files,
+    headers,
+    isSignedIn: session !== undefined,
+    get user() {
+      return session?.account ?? refuse(401, 'Unauthorized');
+    },
+    get facilityId() {
+      if (!session) return '';
+      const asked = headers['x-facility-id'];
+      if (!asked || asked === session.session.facilityId) return session.session.facilityId;
+      return isMember(session.account, asked) ? asked : refuse(403, 'You are not a member of this facility');
+    },
+    table: <T extends object = Row>(name: string) => tableOf<T>(world, route.server, name),
+    live: namespace => worlds.speaker(world, route.server, namespace),
+  };
+}
+
+export function tableOf<T extends object>(world: World, server: ServerName, name: string): Table<T> {
+  const [other, rest] = name.split(':');
+  return rest ? world.table<T>(other as ServerName, rest) : world.table<T>(server, name);
+}
+
+async function readForm(request: FastifyRequest): Promise<{ fields: Fields; files: Upload[] }> {
+  const fields: Fields = {};
+  const files: Upload[] = [];
+  for await (const part of request.parts()) {
+    if (part.type === 'file') {
+      files.push({
+        field: part.fieldname,
+        name: part.filename,
+        type: part.mimetype,
+        bytes: await part.toBuffer(),
+      });
+    } else fields[part.fieldname] = part.value;
+  }
+  return { fields, files };
+}

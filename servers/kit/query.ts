@@ -1,0 +1,115 @@
+import { type Answer, listed, type Paging } from './answers';
+import { compareKeys, type Row, sortKey, type Table } from './table';
+
+export type Query = Readonly<Record<string, string>>;
+
+export interface ListRules {
+  /** Fields that a search looks in; every text of the record when left out. */
+  search?: readonly string[];
+  /** Query parameters that filter although no record may have the field yet. */
+  filters?: readonly string[];
+  /** The field that from/to (startDate/endDate, dateFrom/dateTo) and `date` speak of. */
+  date?: string;
+  /** Order when the client asks for none; `-` in front means descending. Newest first when left out. */
+  sort?: string;
+  limit?: number;
+}
+
+const CONTROLS = new Set(
+  'page limit pageSize perPage offset skip sort sortBy orderBy order sortOrder sortDir search q query tz'.split(
+    ' ',
+  ),
+);
+
+const given = (query: Query, ...names: string[]) => names.map(name => query[name]).find(Boolean);
+
+function orderAsked(query: Query, fallback: string): { field: string; down: boolean } {
+  const asked = given(query, 'sort', 'sortBy', 'orderBy');
+  const text = asked ?? fallback;
+  const [field = '', direction] = text.replace(/^-/, '').split(':');
+  const way = direction ?? (asked && given(query, 'order', 'sortOrder', 'sortDir'));
+  return { field, down: way ? way.toLowerCase().startsWith('d') : text.startsWith('-') };
+}
+
+/** The conditions that a query sets: each field with the values that pass. */
+function filtersOf(table: Table, query: Query, rules: ListRules): [string, string[]][] {
+  return Object.entries(query)
+    .filter(([name, value]) => {
+      if (!value || value === 'all' || CONTROLS.has(name) || name === rules.date) return false;
+      return rules.filters?.includes(name) || table.fields.has(name);
+    })
+    .map(([name, value]) => [name, value.split(',')]);
+}
+
+function passes(row: Row, field: string, values: readonly string[]): boolean {
+  const held = row[field];
+  if (Array.isArray(held)) return held.some(each => values.includes(String(each)));
+  const text = held === undefined ? '' : String(held);
+  return values.some(value => value === text || value.toLowerCase() === text.toLowerCase());
+}
+
+/** The next calendar day, so that "to the 5th" includes what happens on the 5th. */
+const pastDay = (day: string) => (day.length === 10 ? `${day}T99` : day);
+
+function dateTest(query: Query, field?: string): ((row: Row) => boolean) | undefined {
+  if (!field) return undefined;
+  const day = given(query, 'date', 'day', field);
+  const from = given(query, 'from', 'startDate', 'dateFrom', 'fromDate') ?? day;
+  const to = given(query, 'to', 'endDate', 'dateTo', 'toDate') ?? day;
+  if (!from && !to) return undefined;
+  const end = to && pastDay(to);
+  return row => {
+    const value = String(row[field] ?? '');
+    return value !== '' && (!from || value >= from) && (!end || value <= end);
+  };
+}
+
+/** The records that a query asks for, in its order, before paging. */
+export function select(
+  table: Table,
+  query: Query,
+  rules: ListRules = {},
+  own?: (row: Row) => boolean,
+): Row[] {
+  const filters = filtersOf(table, query, rules);
+  const words = (given(query, 'search', 'q', 'query') ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const dated = dateTest(query, rules.date);
+  const { field, down } = orderAsked(query, rules.sort ?? '-createdAt');
+  const wanted = (row: Row) =>
+    filters.every(([name, values]) => passes(row, name, values)) &&
+    (!dated || dated(row)) &&
+    (!own || own(row)) &&
+    words.every(word => table.text(row, rules.search).includes(word));
+
+  // A filter that leaves few records (those of one patient) is quicker through its index.
+  const buckets = filters
+    .filter(([name, values]) => values.length === 1 && /id$/i.test(name))
+    .map(([name, [value = '']]) => table.having(name, value));
+  const smallest = buckets.sort((a, b) => a.size - b.size)[0];
+  if (smallest && smallest.size * 8 < table.size) {
+    const rows = [...smallest].filter(wanted);
+    rows.sort((a, b) => compareKeys(sortKey(a[field]), sortKey(b[field])));
+    return down ? rows.reverse() : rows;
+  }
+  const rows: Row[] = [];
+  for (const { row } of table.ordered(field)) if (wanted(row)) rows.push(row);
+  return down ? rows.reverse() : rows;
+}
+
+export function pagingOf(query: Query, total: number, usual = 100): Paging {
+  const limit = Math.min(10_000, Math.max(1, Number(given(query, 'limit', 'pageSize', 'perPage')) || usual));
+  const skipped = Number(given(query, 'offset', 'skip'));
+  const page = skipped ? Math.floor(skipped / limit) + 1 : Math.max(1, Number(query.page) || 1);
+  return { total, page, limit };
+}
+
+/** One page of rows with its paging, for lists that a handler puts together itself. */
+export function paged<T>(
+  rows: readonly T[],
+  query: Query,
+  { show = row => row, limit, more }: { show?: (row: T) => unknown; limit?: number; more?: object } = {},
+): Answer {
+  const paging = pagingOf(query, rows.length, limit);
+  const start = (paging.page - 1) * paging.limit;
+  return listed(rows.slice(start, start + paging.limit).map(show), paging, more);
+}

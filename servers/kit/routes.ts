@@ -1,0 +1,210 @@
+import type { AccountRow } from './accounts';
+import { refuse } from './answers';
+import { type ListRules, paged, type Query, select } from './query';
+import type { Sample } from './sample';
+import type { Fields, Row, Table } from './table';
+import type { ServerName, World } from './world';
+
+type ParamNames<Path extends string> = Path extends `${string}:${infer Name}/${infer Rest}`
+  ? Name | ParamNames<Rest>
+  : Path extends `${string}:${infer Name}`
+    ? Name
+    : Path extends `${string}*`
+      ? '*'
+      : never;
+
+export interface Upload {
+  field: string;
+  name: string;
+  type: string;
+  bytes: Buffer;
+}
+
+/** A room of a live channel to speak into; nobody listening is fine. */
+export interface Speaker {
+  to(room: string): Speaker;
+  emit(event: string, ...data: unknown[]): void;
+}
+
+/** One request, as a handler sees it. */
+export interface Call<Params extends string = string> {
+  readonly world: World;
+  readonly server: ServerName;
+  readonly params: Readonly<Record<Params, string>>;
+  /** A parameter given twice arrives joined by commas. */
+  readonly query: Query;
+  readonly body: Fields;
+  readonly files: readonly Upload[];
+  readonly headers: Query;
+  /** Who asks. An open route may be called by nobody: then reading this refuses with 401. */
+  readonly user: AccountRow;
+  readonly isSignedIn: boolean;
+  /** The facility that the person works in now, empty for a platform administrator without one. */
+  readonly facilityId: string;
+  /** The tables of this server, or of another one by its name in front: `table('lis:requests')`. */
+  table<T extends object = Row>(name: string): Table<T>;
+  /** A live channel of this world, e.g. `live('/chat').to('room').emit('chat:message', message)`. */
+  live(namespace: string): Speaker;
+}
+
+export interface RouteRules {
+  /** Answers without a token. */
+  open?: boolean;
+  /** Only these roles (administrators always); everybody signed in when left out. */
+  roles?: readonly string[];
+}
+
+export type Handler<Params extends string = string> = (call: Call<Params>) => unknown;
+
+export interface Route extends RouteRules {
+  server: ServerName;
+  method: string;
+  path: string;
+  handler: Handler;
+}
+
+/** Somebody connected to a live channel. The rooms `user:<id>` and `facility:<id>` are joined already. */
+export interface Guest extends Omit<Call, 'params' | 'query' | 'body' | 'files' | 'headers' | 'isSignedIn'> {
+  on(event: string, listener: (...data: never[]) => unknown): void;
+  emit(event: string, ...data: unknown[]): void;
+  join(room: string): void;
+  leave(room: string): void;
+  /** Speaks to everybody else in the room. */
+  to(room: string): Speaker;
+  onLeave(listener: () => void): void;
+}
+
+export interface ResourceRules<T extends object = Row> extends ListRules, RouteRules {
+  /** The table's name; the path without its first slash when left out. */
+  table?: string;
+  /** Who may write, where fewer may than read. */
+  writers?: readonly string[];
+  required?: readonly string[];
+  /** No two records of a facility share these fields: a second create is refused with 409. */
+  unique?: readonly string[];
+  defaults?: Fields | ((call: Call) => Fields);
+  /** One list for all facilities instead of one each. */
+  shared?: boolean;
+  /** What the client gets of a record, e.g. with names looked up in other tables. */
+  show?: (row: T & Row, call: Call) => unknown;
+  only?: readonly ('list' | 'read' | 'create' | 'update' | 'remove')[];
+  /** The sample hospital's records of this kind; each needs an `_id`, see `sampleId`. */
+  sample?: (sample: Sample) => object[];
+}
+
+const paramsOf = (call: Call): Query => call.params;
+const words = (name: string) => name.replace(/([A-Z])/g, ' $1').toLowerCase();
+
+export function checkRequired(body: Fields, required: readonly string[] = []): void {
+  const missing = required.filter(
+    name => body[name] === undefined || body[name] === null || body[name] === '',
+  );
+  if (missing.length)
+    refuse(
+      400,
+      missing.map(name => `${name} should not be empty`),
+    );
+}
+
+/** What a server file gets to say what its server can do. */
+export class ServerBuilder {
+  constructor(
+    readonly name: ServerName,
+    private readonly add: (route: Route) => void,
+    private readonly addSocket: (
+      server: ServerName,
+      namespace: string,
+      greet: (guest: Guest) => void,
+    ) => void,
+    private readonly addSample: (table: string, make: (sample: Sample) => object[], always: boolean) => void,
+  ) {}
+
+  get = this.adder('GET');
+  post = this.adder('POST');
+  put = this.adder('PUT');
+  patch = this.adder('PATCH');
+  delete = this.adder('DELETE');
+
+  /** A live channel; `greet` runs for everyone who connects with a valid token. */
+  socket(namespace: string, greet: (guest: Guest) => void): void {
+    this.addSocket(this.name, namespace, greet);
+  }
+
+  /** The sample rows of a table without plain routes; `always` also in worlds without a sample. */
+  sample(table: string, make: (sample: Sample) => object[], always = false): void {
+    this.addSample(`${this.name}/${table}`, make, always);
+  }
+
+  /** List, read, create, update and remove, in the shapes that the clients read. */
+  resource<T extends object = Row>(path: string, rules: ResourceRules<T> = {}): void {
+    const { only = ['list', 'read', 'create', 'update', 'remove'], open, roles } = rules;
+    const name = rules.table ?? path.replace(/^\//, '').replace(/\/:[^/]+/g, '');
+    const writing = { open, roles: rules.writers ?? roles };
+    const tableOf = (call: Call) => call.table<T>(name);
+    const show = (row: Row, call: Call) => (rules.show ? rules.show(row as T & Row, call) : row);
+    // Of "/patients/:patientId/notes" only this patient's notes, and new ones become theirs.
+    const parents = [...path.matchAll(/:([^/]+)/g)].map(match => match[1]!);
+    const isHere = (row: Row, call: Call) =>
+      (rules.shared || !row.facilityId || !call.facilityId || row.facilityId === call.facilityId) &&
+      parents.every(parent => String(row[parent]) === paramsOf(call)[parent]);
+    const need = (call: Call) => {
+      const row: Row = tableOf(call).need(call.params._id);
+      return isHere(row, call) ? row : refuse(404, `Not found: ${name} ${row._id}`);
+    };
+    if (rules.sample) this.sample(name, rules.sample);
+    if (only.includes('list')) {
+      this.get(
+        path,
+        call => {
+          const rows = select(tableOf(call) as Table, call.query, rules, row => isHere(row, call));
+          return paged(rows, call.query, { show: row => show(row, call), limit: rules.limit });
+        },
+        { open, roles },
+      );
+    }
+    if (only.includes('read')) this.get(`${path}/:_id`, call => show(need(call), call), { open, roles });
+    if (only.includes('create')) {
+      this.post(
+        path,
+        call => {
+          checkRequired(call.body, rules.required);
+          const defaults = typeof rules.defaults === 'function' ? rules.defaults(call) : rules.defaults;
+          const { _id, id, ...body } = call.body;
+          const fields: Fields = { ...defaults, ...body };
+          for (const parent of parents) fields[parent] = paramsOf(call)[parent];
+          if (!rules.shared && call.facilityId) fields.facilityId = call.facilityId;
+          if (call.isSignedIn) fields.createdBy = call.user._id;
+          for (const field of rules.unique ?? []) {
+            const taken = tableOf(call).by(field as keyof T & string, fields[field]);
+            if (taken.some(row => isHere(row, call)))
+              refuse(409, `A record with this ${words(field)} already exists`, { code: 'DUPLICATE' });
+          }
+          return show(tableOf(call).add(fields), call);
+        },
+        writing,
+      );
+    }
+    if (only.includes('update')) {
+      const update = (call: Call) => {
+        const { _id, id, facilityId, createdBy, ...changes } = call.body;
+        return show(tableOf(call).update(need(call)._id, changes), call);
+      };
+      this.put(`${path}/:_id`, update, writing);
+      this.patch(`${path}/:_id`, update, writing);
+    }
+    if (only.includes('remove')) {
+      this.delete(`${path}/:_id`, call => void tableOf(call).remove(need(call)._id), writing);
+    }
+  }
+
+  private adder(method: string) {
+    return <Path extends string>(path: Path, handler: Handler<ParamNames<Path>>, rules: RouteRules = {}) =>
+      this.add({ ...rules, server: this.name, method, path, handler: handler as Handler });
+  }
+}
+
+/**
+ * What a file under servers/<server>/ exports by default:
+ * `export default routes(ehr => { ehr.resource('/wards'); });`
+ */
+export const routes = (describe: (server: ServerBuilder) => void) => describe;

@@ -1,0 +1,101 @@
+import type { Server as HttpServer } from 'node:http';
+import { type Namespace, Server, type Socket } from 'socket.io';
+import { type AccountRow, findSession } from './accounts';
+import { isOwnOrigin, tableOf, type Worlds } from './http';
+import type { Guest, Speaker } from './routes';
+import type { Row } from './table';
+import type { ServerName, World } from './world';
+
+type Greeting = (guest: Guest) => void;
+
+const silent: Speaker = { to: () => silent, emit: () => {} };
+
+/** The live channels of all worlds: `/<world>/<server>/<channel>`, each world deaf to the others. */
+export class Sockets {
+  private greetings = new Map<string, Greeting>();
+  private open = new Map<string, Namespace>();
+  private server?: Server;
+
+  greet(server: ServerName, namespace: string, greeting: Greeting): void {
+    this.greetings.set(`${server}${namespace}`, greeting);
+  }
+
+  attach(http: HttpServer, worlds: Worlds): void {
+    this.server = new Server(http, {
+      cors: { origin: (origin, done) => done(null, isOwnOrigin(origin)), credentials: true },
+      serveClient: false,
+    });
+    this.server
+      .of((name, _auth, next) => {
+        const { world, greeting } = this.placeOf(worlds, name);
+        next(null, world !== undefined && greeting !== undefined);
+      })
+      .use((socket, next) => {
+        const { world, server } = this.placeOf(worlds, socket.nsp.name);
+        const found = world && findSession(world, String(socket.handshake.auth.token ?? ''));
+        const fault = world?.faultFor(server, 'GET', socket.nsp.name);
+        if (fault) next(new Error('Unavailable'));
+        else if (!found) next(new Error('Unauthorized'));
+        else {
+          socket.data = { account: found.account, facilityId: found.session.facilityId };
+          next();
+        }
+      })
+      .on('connection', (socket: Socket) => {
+        const { world, server, greeting } = this.placeOf(worlds, socket.nsp.name);
+        if (!world || !greeting) return void socket.disconnect();
+        this.open.set(socket.nsp.name, socket.nsp);
+        greeting(this.guestOf(worlds, world, server, socket));
+      });
+  }
+
+  speaker(world: World, server: ServerName, namespace: string): Speaker {
+    return this.open.get(`/${world.name}/${server}${namespace}`) ?? silent;
+  }
+
+  /** Ends the connections of a world, or of one of its servers. */
+  disconnect(world: World, server?: ServerName): void {
+    const start = `/${world.name}/${server ? `${server}/` : ''}`;
+    for (const [name, namespace] of this.open) if (name.startsWith(start)) namespace.disconnectSockets(true);
+  }
+
+  async close(): Promise<void> {
+    await this.server?.close();
+  }
+
+  private placeOf(worlds: Worlds, name: string) {
+    const [, worldName = '', server = '', ...rest] = name.split('/');
+    const greeting = this.greetings.get(`${server}/${rest.join('/')}`);
+    return { world: worlds.find(worldName), server: server as ServerName, greeting };
+  }
+
+  private guestOf(worlds: Worlds, world: World, server: ServerName, socket: Socket): Guest {
+    const { account, facilityId } = socket.data as { account: AccountRow; facilityId: string };
+    socket.join([`user:${account._id}`, `facility:${facilityId}`]);
+    return {
+      world,
+      server,
+      user: account,
+      facilityId,
+      table: <T extends object = Row>(name: string) => tableOf<T>(world, server, name),
+      live: namespace => worlds.speaker(world, server, namespace),
+      // A listener that fails must not take the server down with it.
+      on: (event, listener) =>
+        void socket.on(event, async (...data: unknown[]) => {
+          try {
+            await listener(...(data as never[]));
+          } catch (error) {
+            const message = error instanceof Error ? error.message : String(error);
+            const reply = data.at(-1);
+            if (typeof reply === 'function') reply({ success: false, message });
+            socket.emit('error', { message });
+          }
+        }),
+      emit: (event, ...data) => void socket.emit(event, ...data),
+      join: room => void socket.join(room),
+      leave: room => void socket.leave(room),
+      to: room => socket.to(room) as unknown as Speaker,
+      onLeave: listener => void socket.on('disconnect', listener),
+    };
+  }
+}

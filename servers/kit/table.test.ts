@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { select } from './query';
+import { Dice } from './sample';
+import { type Row, Table } from './table';
+
+test('lists stay right while records come, change and go', () => {
+  const dice = new Dice(7);
+  const random = () => ({
+    wardId: `w${dice.int(1, 40)}`,
+    name: `${dice.pick(['Anna', 'Ben', 'Carla'])} ${dice.int(1, 9)}`,
+    day: `2024-0${dice.int(1, 9)}-1${dice.int(0, 9)}T08:00:00.000Z`,
+  });
+  const table = new Table(
+    'visits',
+    Array.from({ length: 500 }, (_, i) => ({ _id: `s${i}`, ...random() })),
+  );
+  const plain = new Map(table.all().map(row => [row._id, row]));
+  const check = () => {
+    const rules = { date: 'day', sort: 'day' };
+    const days = (rows: Row[]) => rows.map(row => row.day);
+    const inWard = [...plain.values()].filter(row => row.wardId === 'w7');
+    expect(days(select(table, { wardId: 'w7' }, rules))).toEqual(days(inWard).sort());
+    const found = [...plain.values()].filter(
+      row => String(row.name).startsWith('Anna') && String(row.day).slice(0, 10) <= '2024-03-15',
+    );
+    expect(
+      days(select(table, { search: 'anna', to: '2024-03-15', order: 'desc', sort: 'day' }, rules)),
+    ).toEqual(days(found).sort().reverse());
+  };
+  check();
+  for (let round = 0; round < 300; round++) {
+    const some = dice.pick([...plain.keys()]);
+    if (dice.chance(0.3)) {
+      table.remove(some);
+      plain.delete(some);
+    } else {
+      const row = dice.chance(0.5) ? table.add(random()) : table.update(some, random());
+      plain.set(row._id, row);
+    }
+  }
+  check();
+});

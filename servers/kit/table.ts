@@ -1,0 +1,226 @@
+import { randomUUID } from 'node:crypto';
+import { refuse } from './answers';
+
+/** A stored record. It never changes in place: `table.update` puts a new one in its stead. */
+export type Row = { readonly _id: string; readonly [field: string]: unknown };
+export type Fields = Record<string, unknown>;
+
+type Key = string | number;
+interface Order {
+  field: string;
+  entries: { key: Key; row: Row }[];
+}
+
+function freeze<T>(value: T): T {
+  if (typeof value !== 'object' || value === null || Object.isFrozen(value) || ArrayBuffer.isView(value))
+    return value;
+  Object.freeze(value);
+  for (const part of Object.values(value)) freeze(part);
+  return value;
+}
+
+export function sortKey(value: unknown): Key {
+  if (typeof value === 'number') return value;
+  if (typeof value === 'boolean') return value ? 1 : 0;
+  return value === undefined || value === null ? '' : String(value).toLowerCase();
+}
+
+export function compareKeys(a: Key, b: Key): number {
+  if (typeof a !== typeof b) return typeof a === 'number' ? -1 : 1;
+  return a < b ? -1 : a > b ? 1 : 0;
+}
+
+/**
+ * The records of one kind in one world. Lists come from indexes that are built when first asked for and
+ * kept up with every write, so tens of thousands of rows cost no more than the page that is shown.
+ */
+export class Table<T extends object = Row> {
+  /** What people changed since the sample was made: all that needs keeping in a file. */
+  readonly touched = new Set<string>();
+  readonly fields = new Set<string>();
+  private rows = new Map<string, Row>();
+  private indexes = new Map<string, Map<string, Set<Row>>>();
+  private orders = new Map<string, Order>();
+  private texts = new Map<string, WeakMap<Row, string>>();
+
+  constructor(
+    readonly name: string,
+    private readonly sample: readonly Row[] = [],
+    private readonly changed: () => void = () => {},
+  ) {
+    for (const each of sample) this.store(freeze(this.complete(each)));
+  }
+
+  get size(): number {
+    return this.rows.size;
+  }
+
+  get(id: unknown): (T & Row) | undefined {
+    return this.rows.get(String(id)) as (T & Row) | undefined;
+  }
+
+  /** The record, or a 404 for whoever asked. */
+  need(id: unknown): T & Row {
+    return this.get(id) ?? refuse(404, `Not found: ${this.name} ${String(id)}`);
+  }
+
+  all(): (T & Row)[] {
+    return [...this.rows.values()] as (T & Row)[];
+  }
+
+  /** The records whose field holds this value, or a list with this value in it. */
+  by(field: keyof T & string, value: unknown): (T & Row)[] {
+    return [...this.having(field, String(value))] as (T & Row)[];
+  }
+
+  first(field: keyof T & string, value: unknown): (T & Row) | undefined {
+    for (const row of this.having(field, String(value))) return row as T & Row;
+    return undefined;
+  }
+
+  add(fields: Partial<T> | Fields): T & Row {
+    const now = new Date().toISOString();
+    const row = freeze(structuredClone(this.complete({ createdAt: now, updatedAt: now, ...fields })));
+    if (this.rows.has(row._id)) refuse(409, `Already there: ${this.name} ${row._id}`, { code: 'DUPLICATE' });
+    this.store(row);
+    this.touch(row._id);
+    return row as T & Row;
+  }
+
+  update(id: unknown, changes: Partial<T> | Fields): T & Row {
+    const old = this.need(id) as Row;
+    const row = freeze(
+      structuredClone({ ...old, updatedAt: new Date().toISOString(), ...changes, _id: old._id }),
+    );
+    this.drop(old);
+    this.store(row);
+    this.touch(row._id);
+    return row as unknown as T & Row;
+  }
+
+  remove(id: unknown): boolean {
+    const old = this.rows.get(String(id));
+    if (!old) return false;
+    this.rows.delete(old._id);
+    this.drop(old);
+    this.touch(old._id);
+    // Only a record of the sample needs remembering as gone.
+    if (!this.sample.some(row => row._id === old._id)) this.touched.delete(old._id);
+    return true;
+  }
+
+  /** All records in the order of a field; do not change the answer. */
+  ordered(field: string): readonly { key: Key; row: Row }[] {
+    let order = this.orders.get(field);
+    if (!order) {
+      const entries = [...this.rows.values()].map(row => ({ key: sortKey(row[field]), row }));
+      entries.sort((a, b) => compareKeys(a.key, b.key));
+      order = { field, entries };
+      this.orders.set(field, order);
+    }
+    return order.entries;
+  }
+
+  having(field: string, value: string): ReadonlySet<Row> {
+    let index = this.indexes.get(field);
+    if (!index) {
+      index = new Map();
+      this.indexes.set(field, index);
+      for (const row of this.rows.values()) addToIndex(index, field, row);
+    }
+    return index.get(value) ?? new Set();
+  }
+
+  /** What a search looks in: these fields, or every text and number of the record, in lower case. */
+  text(row: Row, fields?: readonly string[]): string {
+    const kind = String(fields);
+    let texts = this.texts.get(kind);
+    if (!texts) {
+      texts = new WeakMap();
+      this.texts.set(kind, texts);
+    }
+    let text = texts.get(row);
+    if (text === undefined) {
+      text = (fields ? fields.map(field => row[field]) : Object.values(row))
+        .flat()
+        .filter(value => typeof value === 'string' || typeof value === 'number')
+        .join('\n')
+        .toLowerCase();
+      texts.set(row, text);
+    }
+    return text;
+  }
+
+  /** What the world's file keeps: the changed records, and null for the removed ones. */
+  changes(): Record<string, Row | null> {
+    return Object.fromEntries([...this.touched].map(id => [id, this.rows.get(id) ?? null]));
+  }
+
+  restore(changes: Record<string, Row | null>): void {
+    for (const [id, row] of Object.entries(changes)) {
+      const old = this.rows.get(id);
+      if (old) {
+        this.rows.delete(id);
+        this.drop(old);
+      }
+      if (row) this.store(freeze(row));
+      this.touched.add(id);
+    }
+  }
+
+  private complete(fields: object): Row {
+    const given = fields as Fields;
+    const id = String(given._id ?? given.id ?? randomUUID());
+    return Object.assign({ _id: id, id }, given, { _id: id });
+  }
+
+  private touch(id: string): void {
+    this.touched.add(id);
+    this.changed();
+  }
+
+  private store(row: Row): void {
+    this.rows.set(row._id, row);
+    for (const field of Object.keys(row)) this.fields.add(field);
+    for (const [field, index] of this.indexes) addToIndex(index, field, row);
+    for (const { field, entries } of this.orders.values()) {
+      const key = sortKey(row[field]);
+      entries.splice(placeAfter(entries, key), 0, { key, row });
+    }
+  }
+
+  private drop(row: Row): void {
+    for (const [field, index] of this.indexes) {
+      for (const value of valuesOf(row, field)) index.get(value)?.delete(row);
+    }
+    for (const { field, entries } of this.orders.values()) {
+      let at = placeAfter(entries, sortKey(row[field])) - 1;
+      while (at >= 0 && entries[at]?.row !== row) at--;
+      if (at >= 0) entries.splice(at, 1);
+    }
+  }
+}
+
+function valuesOf(row: Row, field: string): string[] {
+  const value = row[field];
+  return (Array.isArray(value) ? value : [value]).map(String);
+}
+
+function addToIndex(index: Map<string, Set<Row>>, field: string, row: Row): void {
+  for (const value of valuesOf(row, field)) {
+    const rows = index.get(value);
+    if (rows) rows.add(row);
+    else index.set(value, new Set([row]));
+  }
+}
+
+function placeAfter(entries: readonly { key: Key }[], key: Key): number {
+  let low = 0;
+  let high = entries.length;
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (compareKeys(entries[middle]!.key, key) <= 0) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}

@@ -1,0 +1,100 @@
+import { addControl } from './kit/control';
+import { createHttp, type Worlds } from './kit/http';
+import { type Route, ServerBuilder } from './kit/routes';
+import { type Size, sampleRows } from './kit/sample';
+import { Sockets } from './kit/sockets';
+import { SERVERS, World } from './kit/world';
+
+export { sampleAccounts } from './sample/people';
+
+// Test worlds are small and short-lived; this many are never in use at once.
+const MOST_WORLDS = 400;
+
+const files = import.meta.glob<{ default: (server: ServerBuilder) => void }>([
+  './{ehr,lis,pacs,files}/**/*.ts',
+  '!./**/*.test.ts',
+]);
+
+export interface RunningServers {
+  port: number;
+  /** `http://127.0.0.1:PORT`; the hospital that people try is the world `main` below it. */
+  address: string;
+  close(): Promise<void>;
+}
+
+/**
+ * Starts the local servers, reachable from this machine only. With a `file`, the world `main` keeps there
+ * what people change in it; without, everything is forgotten at the end.
+ */
+export async function startServers({
+  port = 0,
+  file,
+}: {
+  port?: number;
+  file?: string;
+} = {}): Promise<RunningServers> {
+  const worlds = new Map<string, World>();
+  let opened = 0;
+  const main = new World('main', 'small', file);
+  const sockets = new Sockets();
+  const all: Worlds = {
+    find: name => (name === 'main' ? main : worlds.get(name)),
+    speaker: (world, server, namespace) => sockets.speaker(world, server, namespace),
+  };
+  const { routes, problems } = await readServerFiles(sockets);
+  const app = await createHttp(all, routes);
+  addControl(
+    app,
+    {
+      find: all.find,
+      problems,
+      open: (size: Size) => {
+        const world = new World(`w${++opened}`, size);
+        worlds.set(world.name, world);
+        if (worlds.size > MOST_WORLDS) worlds.delete(worlds.keys().next().value!);
+        return world;
+      },
+      close: name => void worlds.delete(name),
+    },
+    sockets,
+  );
+  await app.listen({ port, host: '127.0.0.1' });
+  sockets.attach(app.server, all);
+  const taken = (app.server.address() as { port: number }).port;
+  return {
+    port: taken,
+    address: `http://127.0.0.1:${taken}`,
+    close: async () => {
+      await sockets.close();
+      await app.close();
+      await main.saved();
+    },
+  };
+}
+
+/** One broken file must not take everybody's servers down: it is left out, and said. */
+async function readServerFiles(sockets: Sockets): Promise<{ routes: Route[]; problems: string[] }> {
+  const known = new Map<string, string>();
+  const routes: Route[] = [];
+  const problems: string[] = [];
+  for (const [file, load] of Object.entries(files)) {
+    const name = SERVERS.find(each => file.startsWith(`./${each}/`))!;
+    try {
+      const { default: describe } = await load();
+      const add = (route: Route) => {
+        const place = `${route.method} ${name}${route.path.replace(/:[^/]+/g, ':')}`;
+        const other = known.get(place);
+        if (other) problems.push(`${file}: ${route.method} ${route.path} is already answered by ${other}`);
+        else {
+          known.set(place, file);
+          routes.push(route);
+        }
+      };
+      describe(new ServerBuilder(name, add, (...channel) => sockets.greet(...channel), sampleRows));
+    } catch (error) {
+      problems.push(`${file}: ${error instanceof Error ? error.message : error}`);
+    }
+  }
+  for (const problem of problems) console.error(`Local servers: ${problem}`);
+  return { routes, problems };
+}

@@ -1,0 +1,87 @@
+import { type Account, hashPassword } from '../kit/accounts';
+import { sampleId } from '../kit/sample';
+import { harbour, hilltop, LABORATORY_ID, pharmacy } from './facilities';
+
+/** Everybody of the sample hospital signs in with it. */
+export const SAMPLE_PASSWORD = 'Hospital1!';
+
+type Person = [username: string, name: string, role: string, title: string, more?: Partial<Account>];
+
+const at = (...facilities: { _id: string }[]) => ({
+  memberships: facilities.map((each, index) => ({
+    facilityId: each._id,
+    isPrimary: index === 0,
+    isActive: true,
+  })),
+});
+
+/** One person for each role; the user name says what they do. */
+const PEOPLE: Person[] = [
+  ['admin', 'Grace Kila', 'admin', 'Facility administrator', at(harbour, hilltop)],
+  ['superadmin', 'Peter Namaliu', 'super admin', 'System administrator', at(harbour, hilltop, pharmacy)],
+  ['platform', 'Ruth Abel', 'platform admin', 'Platform administrator', { memberships: [] }],
+  ['frontdesk', 'Maria Toua', 'receptionist', 'Front desk'],
+  ['doctor', 'Daniel Okuk', 'doctor', 'Physician, internal medicine', at(harbour, hilltop)],
+  ['nurse', 'Anna Wari', 'nurse', 'Nurse, medical ward'],
+  ['headnurse', 'Helen Sios', 'head nurse', 'Head nurse'],
+  ['pharmacist', 'Joseph Mek', 'pharmacist', 'Pharmacist', at(pharmacy, harbour)],
+  ['radiologist', 'Samuel Tau', 'radiologist', 'Radiologist'],
+  ['radiographer', 'Lucy Ganai', 'radiographer', 'Radiographer'],
+  ['department', 'Francis Kep', 'department admin', 'Head of outpatients'],
+  ['catering', 'Rose Bina', 'catering supervisor', 'Kitchen'],
+  ['maintenance', 'Tom Aihi', 'maintenance supervisor', 'Workshop'],
+  ['research', 'Naomi Pok', 'principal investigator', 'Principal investigator'],
+  ['billing', 'James Korua', 'billing officer', 'Cashier'],
+  ['surveillance', 'Esther Lavo', 'surveillance officer', 'Disease surveillance'],
+  ['twostep', 'Michael Sere', 'doctor', 'Surgeon, signs in with a code', { twoStep: true }],
+  ['admin2', 'Agnes Yama', 'admin', 'Administrator at Hilltop', at(hilltop)],
+  ['doctor2', 'Paul Gande', 'doctor', 'Physician at Hilltop', at(hilltop)],
+  ['frontdesk2', 'Cathy Mondo', 'receptionist', 'Front desk at Hilltop', at(hilltop)],
+];
+
+const LABORATORY_PEOPLE: Person[] = [
+  ['laboratory', 'Steven Aopi', 'LAB_ADMIN', 'Laboratory manager'],
+  ['scientist', 'Linda Vele', 'LAB_SCIENTIST', 'Laboratory scientist'],
+  ['phlebotomist', 'Moses Hane', 'PHLEBOTOMIST', 'Takes the samples'],
+];
+
+let hash: string | undefined;
+
+export function accountOf(
+  [username, name, role, title, more = {}]: Person,
+  server: Account['server'] = 'ehr',
+): Account & { _id: string } {
+  const [firstName = '', lastName = ''] = name.split(' ');
+  hash ??= hashPassword(SAMPLE_PASSWORD, 'sample');
+  return {
+    _id: sampleId(`${server} user`, username),
+    username,
+    email: `${username}@velto.example`,
+    firstName,
+    lastName,
+    fullName: name,
+    title,
+    phoneNumber: '+675 7000 0000',
+    roles: [role],
+    server,
+    passwordHash: hash,
+    twoStep: false,
+    isActive: true,
+    createdAt: '2023-02-01T00:00:00.000Z',
+    ...(server === 'lis' ? { ...at({ _id: LABORATORY_ID }), laboratoryId: LABORATORY_ID } : at(harbour)),
+    ...more,
+  };
+}
+
+export const sampleStaffAccounts = () => PEOPLE.map(person => accountOf(person));
+export const laboratoryAccounts = () => LABORATORY_PEOPLE.map(person => accountOf(person, 'lis'));
+
+/** For whoever tells people how to sign in. */
+export const sampleAccounts = [...PEOPLE, ...LABORATORY_PEOPLE].map(([username, name, role, title]) => ({
+  username,
+  email: `${username}@velto.example`,
+  password: SAMPLE_PASSWORD,
+  name,
+  role: role.toLowerCase().replace('_', ' '),
+  title,
+}));
