@@ -35,7 +35,8 @@ export interface SyncRefusedDetail {
 export interface SyncEndDetail {
   synced: number;
   failed: number;
-  lastSyncedAt: number;
+  /** The last time at which nothing was left behind. */
+  lastSyncedAt: number | null;
 }
 
 export interface WindowEvents {

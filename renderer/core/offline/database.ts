@@ -45,6 +45,23 @@ export function resolveOfflineTable(collection?: string | null): OfflineTable {
   return table ? (table.name as OfflineTable) : 'genericCache';
 }
 
+function isFull(error: unknown): boolean {
+  if (typeof error !== 'object' || error === null) return false;
+  const { name, inner, failures } = error as { name?: string; inner?: unknown; failures?: unknown[] };
+  return name === 'QuotaExceededError' || isFull(inner) || (failures?.some(isFull) ?? false);
+}
+
+/** Runs a write of unsent work. When the device is full, cached copies make room for it. */
+export async function withRoom<T>(write: () => PromiseLike<T>): Promise<T> {
+  try {
+    return await write();
+  } catch (error) {
+    if (!isFull(error)) throw error;
+    for (const table of OFFLINE_DATA_TABLES) await db[table].clear();
+    return await write();
+  }
+}
+
 /** Empties the cached copies. Writes that still wait, and the identifiers they may name, always stay. */
 export async function clearOfflineDatabase(): Promise<void> {
   for (const table of OFFLINE_DATA_TABLES) await db[table].clear();

@@ -30,8 +30,12 @@ export interface SyncQueueRow {
   source: SyncSource;
   /** The author. The row waits until this user is signed in to its server again. */
   userId?: string | null;
+  /** The facility whose cached copies the write belongs to, where that is not the page's current one. */
+  cacheScope?: string | null;
   /** Failures that the server itself answered with; an unreachable server never counts. */
   retries: number;
+  /** Attempts in a row that brought no answer. They only space out the next ones. */
+  unanswered?: number;
   lastRetryAt?: number;
 }
 
@@ -40,7 +44,9 @@ export type NewSyncQueueRow = Omit<SyncQueueRow, 'id'>;
 /** A record made on this device, and the identifier that its server gave it. */
 export interface IdMappingRow {
   localId: string;
+  /** Empty when the record never got one that is known here; `lost` then says why. */
   serverId: string;
+  lost?: 'refused' | 'exists';
   collection: string;
   source: SyncSource;
   mappedAt: number;

@@ -1,54 +1,167 @@
-import type { SyncQueueRow, SyncSource } from './store';
+import { emitDataChanged } from '#core/events/dataChanged';
+import { raise } from '#core/events/windowEvents';
+import { path } from '#core/kit/paths';
+import { getIsNetworkAvailable, onBecameAvailable } from './availability';
+import { db } from './database';
+import { getLastSyncedAt, recordLastSyncTime, recordSyncTimestamp, storeLastSyncedAt } from './lastSync';
+import { createdId, namedLocalIds, readMappings } from './localIds';
+import { HeldWrites } from './recordOrder';
+import { SYNC_SOURCES, type SyncQueueRow, type SyncSource } from './store';
+import { type SyncClient, SyncPass, type SyncResult } from './syncPass';
+import { getSyncUser } from './syncUser';
 
-export interface SyncRequestOptions {
-  method: string;
-  headers: Record<string, string>;
-  body?: string;
+export type { SyncRefusedDetail } from '#core/events/windowEvents';
+export {
+  getLastSyncedAt,
+  getLastSyncTime,
+  recordLastSyncTime,
+  recordSyncTimestamp,
+  subscribeLastSyncTime,
+} from './lastSync';
+export type { SyncClient, SyncRequestOptions, SyncResult } from './syncPass';
+
+/** Shared by every page, so that two of them never replay the queue at once. */
+const LOCK = 'velto-offline-sync';
+const POLL_MS = 15_000;
+const AFTER_ONLINE_MS = 400;
+const AFTER_LOAD_MS = 2_000;
+const AFTER_QUEUING_MS = 300;
+
+const clients = new Map<SyncSource, SyncClient>();
+let running = false;
+let wantedAgain = false;
+
+/** A server's client offers itself when it loads; rows of a source without one stay in the queue. */
+export function registerSyncClient(source: SyncSource, client: SyncClient): void {
+  if (SYNC_SOURCES.includes(source) && typeof client?.request === 'function') clients.set(source, client);
 }
 
-export interface SyncClient {
-  /** Sends one call and fails as the REST clients do: `status` and `data` only when the server answered. */
-  request: (endpoint: string, options: SyncRequestOptions) => Promise<unknown>;
-  /** Called when a replayed write is answered 401. */
-  onSessionExpired?: () => void;
+const nothing = (): SyncResult => ({ synced: 0, failed: 0, total: 0 });
+
+async function runPass(force: boolean): Promise<SyncResult> {
+  running = true;
+  raise('velto:sync-start');
+  const pass = new SyncPass(clients, force);
+  let complete = false;
+  try {
+    await pass.run();
+    complete = pass.result.failed === 0;
+    if (pass.result.synced > 0) emitDataChanged('*', 'sync');
+    if (complete && pass.result.synced > 0) recordLastSyncTime();
+    return pass.result;
+  } finally {
+    running = false;
+    // "Last synced" is a promise to the user: a pass that left something behind does not renew it.
+    if (complete) storeLastSyncedAt(Date.now());
+    const { synced, failed } = pass.result;
+    raise('velto:sync-end', { synced, failed, lastSyncedAt: getLastSyncedAt() });
+    if (wantedAgain) startPassSoon();
+    wantedAgain = false;
+  }
 }
 
-export interface SyncResult {
-  synced: number;
-  failed: number;
-  total: number;
+/**
+ * Sends what waits in the queue. Does nothing while a pass runs in this page or another, or, without `force`,
+ * while the servers are out of reach.
+ */
+export async function processSyncQueue({ force = false }: { force?: boolean } = {}): Promise<SyncResult> {
+  if (running || (!force && !getIsNetworkAvailable())) return nothing();
+  const locks = globalThis.navigator?.locks;
+  if (!locks) return runPass(force);
+  return locks.request(LOCK, { mode: 'exclusive', ifAvailable: true }, lock =>
+    lock && !running ? runPass(force) : nothing(),
+  );
 }
 
-/** The health-record client's verbs, which the calls of the server's own sync endpoints go through. */
+const startPass = (force: boolean) => void processSyncQueue({ force }).catch(() => {});
+
+/** For a write that was queued although its server can be reached. */
+function startPassSoon(): void {
+  setTimeout(() => {
+    if (running) wantedAgain = true;
+    else startPass(false);
+  }, AFTER_QUEUING_MS);
+}
+
+type NewWrite = Pick<SyncQueueRow, 'endpoint' | 'method' | 'source' | 'operation' | 'itemId' | 'data'>;
+
+/**
+ * Whether a new write has to go behind queued ones: sent now, it would be overwritten when the older writes
+ * to its record follow, or name a record that its server knows by another identifier or not at all yet. Such
+ * a write belongs into the queue; a pass follows soon.
+ */
+export async function hasWritesAhead(write: NewWrite): Promise<boolean> {
+  const author = { ...write, userId: getSyncUser(write.source) };
+  const named = namedLocalIds({ ...write, endpoint: '' });
+  try {
+    if (named.size === 0 && (await db.syncQueue.count()) === 0) return false;
+    const [rows, mappings] = await Promise.all([db.syncQueue.toArray(), db.idMappings.toArray()]);
+    const { ids } = readMappings(mappings);
+    const waiting = new HeldWrites(ids);
+    for (const row of rows) waiting.add(row);
+    const ahead =
+      waiting.blocks(author) ||
+      [...named].some(id => ids.has(id) || rows.some(row => createdId(row) === id)) ||
+      [...namedLocalIds(write)].some(id => rows.some(row => createdId(row) === id));
+    if (ahead) startPassSoon();
+    return ahead;
+  } catch {
+    // A store that cannot be read holds nothing that could still be sent.
+    return false;
+  }
+}
+
+/** The health-record client's verbs, which the server's own sync endpoints are called with. */
 export interface SyncServerClient {
   get: (path: string, query?: Record<string, unknown>, options?: Record<string, unknown>) => Promise<unknown>;
   post: (path: string, body?: unknown, options?: Record<string, unknown>) => Promise<unknown>;
 }
 
-/** A server's client offers itself when it loads; rows of a source without one stay in the queue. */
-export function registerSyncClient(_source: SyncSource, _client: SyncClient): void {
-  throw new Error('being written');
-}
+let server: SyncServerClient | undefined;
 
 /** The health-record client hands its verbs over when it loads, since it stands on this engine itself. */
-export function setSyncServerClient(_client: SyncServerClient): void {
-  throw new Error('being written');
+export function setSyncServerClient(client: SyncServerClient): void {
+  server = client;
 }
 
-export async function processSyncQueue(_options: { force?: boolean } = {}): Promise<SyncResult> {
-  throw new Error('being written');
+function verbs(): SyncServerClient {
+  if (!server) throw new Error('The health-record client has not been loaded');
+  return server;
 }
 
-/**
- * Whether a new write has to go behind queued ones: sent now, it would be overwritten when the older writes
- * to its record follow, or name a record that its server does not know yet.
- */
-export async function hasWritesAhead(
-  _write: Pick<SyncQueueRow, 'endpoint' | 'method' | 'source' | 'operation' | 'itemId' | 'data'>,
-): Promise<boolean> {
-  throw new Error('being written');
+type Query = Record<string, unknown>;
+const ONLINE_ONLY = { noOffline: true };
+
+export const offlineSyncService = {
+  processSyncQueue,
+  registerSyncClient,
+  getLastSyncedAt,
+  recordSyncTimestamp,
+  isSyncing: (): boolean => running,
+
+  getStatus: (query?: Query, options?: Query) => verbs().get('/offline-sync/status', query, options),
+  pull: (query: Query = {}) => verbs().get('/offline-sync/pull', query),
+  pushToQueue: (item: unknown) => verbs().post('/offline-sync/queue', item, ONLINE_ONLY),
+  pushToQueueBulk: (items: readonly unknown[]) =>
+    verbs().post('/offline-sync/queue/bulk', { items }, ONLINE_ONLY),
+  getConflicts: (query: Query = {}) => verbs().get('/offline-sync/conflicts', query),
+  getFacilityConflicts: (query: Query = {}) => verbs().get('/offline-sync/conflicts/facility', query),
+  getConflictStats: () => verbs().get('/offline-sync/conflicts/stats'),
+  getConflictById: (id: string) => verbs().get(path`/offline-sync/conflicts/${id}`),
+  resolveConflict: (id: string, body: unknown) =>
+    verbs().post(path`/offline-sync/conflicts/${id}/resolve`, body, ONLINE_ONLY),
+  getSchemas: () => verbs().get('/offline-sync/schemas', {}, ONLINE_ONLY),
+};
+
+async function startPassIfAnythingWaits(): Promise<void> {
+  if (running || !getIsNetworkAvailable()) return;
+  if ((await db.syncQueue.count()) > 0) startPass(false);
 }
 
-export function getLastSyncedAt(): number | null {
-  throw new Error('being written');
+if (typeof window !== 'undefined') {
+  onBecameAvailable(() => startPass(true));
+  window.addEventListener('online', () => setTimeout(() => startPass(true), AFTER_ONLINE_MS));
+  window.addEventListener('focus', () => startPass(false));
+  setInterval(() => void startPassIfAnythingWaits().catch(() => {}), POLL_MS);
+  setTimeout(() => startPass(false), AFTER_LOAD_MS);
 }

@@ -1,0 +1,174 @@
+import { withoutSecrets } from './secretFields';
+import type { IdMappingRow, SyncQueueRow } from './store';
+
+/** Identifiers of records made on this device, and those that their servers gave them. */
+export type ServerIds = ReadonlyMap<string, string>;
+
+/** Fields that only mean something on this device; the facility travels in a header. */
+export const SYNC_STRIPPED_FIELDS = [
+  'facilityId',
+  '_isLocal',
+  '_offlineQueued',
+  '_offlinePending',
+  '_updatedAt',
+  '_syncFailed',
+  '_syncError',
+  '_syncedAt',
+  '_postPending',
+] as const;
+
+export type Fields = Record<string, unknown>;
+
+type QueuedWrite = Pick<SyncQueueRow, 'endpoint' | 'operation' | 'itemId' | 'data'>;
+
+export const isFields = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export const isLocalId = (value: unknown): value is string =>
+  typeof value === 'string' && /^local_[\w-]+$/.test(value);
+
+export const isTemporaryId = (value: unknown): value is string =>
+  typeof value === 'string' && value.startsWith('TEMP-');
+
+const NAME_IN_ADDRESS = /[^/?&=,]+/g;
+
+export function segmentsOf(endpoint: string): string[] {
+  return (endpoint.split('?')[0] ?? '').split('/').filter(Boolean);
+}
+
+/** The address with every identifier that its server knows by another name replaced. */
+export function withServerIds(endpoint: string, ids: ServerIds): string {
+  if (ids.size === 0) return endpoint;
+  return endpoint.replace(NAME_IN_ADDRESS, name => {
+    const serverId = ids.get(name);
+    return serverId === undefined ? name : encodeURIComponent(serverId);
+  });
+}
+
+/** The same for a body: only whole text values count, at any depth; the queued body itself stays as it is. */
+export function bodyWithServerIds<T>(body: T, ids: ServerIds): T {
+  if (ids.size === 0) return body;
+  const rewrite = (value: unknown): unknown => {
+    if (typeof value === 'string') return ids.get(value) ?? value;
+    if (Array.isArray(value)) return value.map(rewrite);
+    if (!isFields(value)) return value;
+    return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, rewrite(field)]));
+  };
+  return rewrite(body) as T;
+}
+
+/**
+ * The identifier under which this device knows the record that a queued create makes, or null. The item of a
+ * nested create may be its parent, whose identifier stands in the path before further words.
+ */
+export function createdId({ endpoint, operation, itemId, data }: QueuedWrite): string | null {
+  if (operation !== 'create' || !itemId) return null;
+  const segments = segmentsOf(endpoint);
+  const place = segments.indexOf(itemId);
+  if (place >= 0 && place < segments.length - 1) return null;
+  const named = isFields(data) && (data.id === itemId || data._id === itemId);
+  return named || isLocalId(itemId) || isTemporaryId(itemId) ? itemId : null;
+}
+
+/** The child that a birth registered offline brings along, until the server gives it an identifier. */
+export function temporaryChildOf(body: unknown): string | null {
+  const child = isFields(body) ? body._tempChildPatientId : undefined;
+  return isTemporaryId(child) ? child : null;
+}
+
+/** Every record of this device that a write refers to, in its address or anywhere in its body. */
+export function namedLocalIds(row: QueuedWrite): Set<string> {
+  const found = new Set<string>();
+  for (const name of row.endpoint.match(NAME_IN_ADDRESS) ?? []) {
+    if (isLocalId(name) || isTemporaryId(name)) found.add(name);
+  }
+  const search = (value: unknown): void => {
+    if (isLocalId(value) || isTemporaryId(value)) found.add(value);
+    else if (Array.isArray(value)) value.forEach(search);
+    else if (isFields(value)) Object.values(value).forEach(search);
+  };
+  search(row.data);
+  const own = createdId(row);
+  if (own) found.delete(own);
+  const child = temporaryChildOf(row.data);
+  if (child) found.delete(child);
+  return found;
+}
+
+/** The body as the server gets it, or undefined when the call has none. */
+export function bodyToSend(row: SyncQueueRow, body: unknown): string | undefined {
+  if (body === undefined || body === null || !['POST', 'PUT', 'PATCH'].includes(row.method)) return undefined;
+  if (!isFields(body)) return JSON.stringify(body);
+  const copy = { ...body };
+  for (const field of SYNC_STRIPPED_FIELDS) delete copy[field];
+  if (row.operation === 'create') {
+    if (isLocalId(copy._id || copy.id)) {
+      delete copy._id;
+      delete copy.id;
+    }
+    const number = copy.invoiceNumber;
+    if (typeof number === 'string' && /^(INV-TEMP-|local_)/.test(number)) delete copy.invoiceNumber;
+  }
+  return JSON.stringify(copy);
+}
+
+const textId = (value: unknown): string | null =>
+  (typeof value === 'string' && value !== '') || typeof value === 'number' ? String(value) : null;
+
+const firstId = (...values: unknown[]): string | null => {
+  for (const value of values) if (textId(value)) return textId(value);
+  return null;
+};
+
+/** The identifier that a server's answer gives to the record. */
+export function answeredId(answer: unknown): string | null {
+  if (!isFields(answer)) return null;
+  const data = isFields(answer.data) ? answer.data : {};
+  return firstId(answer._id, answer.id, data._id, data.id);
+}
+
+/** The record that a conflict answer says is there already, where it says so. */
+export function existingId(data: unknown): string | null {
+  if (!isFields(data)) return null;
+  const existing = isFields(data.existing) ? data.existing : {};
+  return firstId(data.existingId, existing._id, existing.id) ?? answeredId(data);
+}
+
+/** The identifier that a birth's answer gives to the newborn patient. */
+export function answeredChildId(answer: unknown): string | null {
+  if (!isFields(answer)) return null;
+  const root = isFields(answer.data) ? answer.data : answer;
+  const record = [root.birthRegistry, root.birth, root.record].find(isFields) ?? root;
+  const field = (holder: Fields, name: string) => (isFields(holder[name]) ? (holder[name] as Fields) : {});
+  const patient = field(root, 'childPatient');
+  const child = field(root, 'child');
+  const recordPatient = field(record, 'childPatient');
+  return firstId(
+    root.childPatientId,
+    patient.id,
+    patient._id,
+    child.patientId,
+    child.id,
+    record.childPatientId,
+    recordPatient.id,
+    recordPatient._id,
+    record.patientId,
+  );
+}
+
+/** What the mapping table tells: known identifiers, and records that no identifier can be expected for. */
+export function readMappings(rows: readonly IdMappingRow[]): {
+  ids: Map<string, string>;
+  lost: Map<string, 'refused' | 'exists'>;
+} {
+  const ids = new Map<string, string>();
+  const lost = new Map<string, 'refused' | 'exists'>();
+  for (const { localId, serverId, lost: why } of rows) {
+    if (localId && serverId) ids.set(localId, serverId);
+    else if (localId && why) lost.set(localId, why);
+  }
+  return { ids, lost };
+}
+
+/** A queued body as other parts of the page may see it. */
+export const shownBody = (row: SyncQueueRow): unknown => withoutSecrets(row.data);

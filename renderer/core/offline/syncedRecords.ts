@@ -1,0 +1,148 @@
+import { type CachedItem, localCache } from '#core/cache/localCache';
+import { currentFacility, inFacility } from '#core/cache/scopedStorage';
+import { emitDataChanged } from '#core/events/dataChanged';
+import { type Fields, isFields, type ServerIds } from './localIds';
+
+/** Fields by which cached records name another record that may have been made on this device. */
+export const SYNC_REFERENCE_FIELDS = [
+  'patientId',
+  'entityId',
+  'doctorId',
+  'clinicianId',
+  'providerId',
+  'childPatientId',
+  'motherId',
+  'birthRegistryId',
+  'visitId',
+  'encounterId',
+] as const;
+
+export const SYNC_REFERENCE_COLLECTIONS = ['patients', 'appointments', 'visits', 'encounters'] as const;
+
+/** What the outcome of one queued write means for the lists that this device keeps. */
+export interface CacheChange {
+  collection: string;
+  /** The facility whose copies are meant; null for the page's current one. */
+  scope: string | null;
+  kind: 'saved' | 'deleted' | 'refused';
+  itemId: string | null;
+  serverId?: string | null;
+  record?: Fields;
+  /** More writes to the record wait: what was entered here is newer than what the server answered. */
+  keepsLocalFields?: boolean;
+  /** The server's reason, on a refusal. */
+  error?: string;
+}
+
+export interface NewIdentifier {
+  localId: string;
+  serverId: string;
+  collection: string;
+  scope: string | null;
+}
+
+const WAITING_MARKERS = ['_offlineQueued', '_offlinePending', '_postPending', '_syncFailed', '_syncError'];
+
+const isItem = (item: CachedItem, id: string | null | undefined) =>
+  Boolean(id) && (String(item._id) === id || String(item.id) === id);
+
+function savedItem(before: CachedItem | undefined, change: CacheChange): CachedItem {
+  const id = change.serverId || change.itemId || '';
+  if (change.keepsLocalFields && before) return { ...before, _id: id, id };
+  const now = new Date().toISOString();
+  const item: CachedItem = { ...before, ...change.record, _id: id, id, _isLocal: false, _syncedAt: now };
+  for (const marker of WAITING_MARKERS) delete item[marker];
+  item._createdAt ??= now;
+  item._updatedAt = now;
+  return item;
+}
+
+/** Lays one outcome over a cached list; the same outcome twice gives the same list. */
+function applyTo(list: CachedItem[], change: CacheChange): CachedItem[] {
+  const { kind, itemId, serverId } = change;
+  if (kind === 'deleted') return list.filter(item => !isItem(item, itemId) && !isItem(item, serverId));
+
+  const place = list.findIndex(item => isItem(item, itemId) || isItem(item, serverId));
+  const before = list[place];
+  if (kind === 'refused') {
+    if (!before) return list;
+    const marks = { _syncFailed: true, _syncError: change.error, _isLocal: true };
+    return list.with(place, { ...before, ...marks });
+  }
+  const saved = savedItem(before, change);
+  if (!before) return change.record ? [saved, ...list] : list;
+  const rest = list.filter((item, at) => at === place || !isItem(item, serverId));
+  return rest.with(rest.indexOf(before), saved);
+}
+
+function withReferences(item: CachedItem, ids: ServerIds): CachedItem {
+  let changed: CachedItem | undefined;
+  for (const field of SYNC_REFERENCE_FIELDS) {
+    const serverId = ids.get(item[field] as string);
+    if (serverId !== undefined) changed = { ...(changed ?? item), [field]: serverId };
+  }
+  const patient = item.patient;
+  if (isFields(patient)) {
+    const id = ids.get(patient.id as string) ?? ids.get(patient._id as string);
+    if (id !== undefined) changed = { ...(changed ?? item), patient: { ...patient, id, _id: id } };
+  }
+  return changed ?? item;
+}
+
+function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): Map<string, Item[]> {
+  const groups = new Map<string, Item[]>();
+  for (const item of items) {
+    const group = groups.get(keyOf(item));
+    if (group) group.push(item);
+    else groups.set(keyOf(item), [item]);
+  }
+  return groups;
+}
+
+function updateLists(changes: readonly CacheChange[], created: readonly NewIdentifier[]): void {
+  if (!currentFacility()) return;
+  for (const [collection, own] of groupBy(changes, change => change.collection)) {
+    const list = localCache.getCollection<CachedItem>(collection);
+    localCache.saveCollection(collection, own.reduce(applyTo, list));
+    for (const { kind, itemId, serverId } of own) {
+      if (kind !== 'deleted') continue;
+      localCache.untrackDeletion(collection, itemId);
+      if (serverId) localCache.untrackDeletion(collection, serverId);
+    }
+  }
+  if (created.length === 0) return;
+  for (const collection of SYNC_REFERENCE_COLLECTIONS) {
+    const ids = new Map(
+      created
+        .filter(made => made.collection !== collection)
+        .map(({ localId, serverId }) => [localId, serverId]),
+    );
+    const list = localCache.getCollection<CachedItem>(collection);
+    const rewritten = list.map(item => withReferences(item, ids));
+    if (rewritten.every((item, place) => item === list[place])) continue;
+    localCache.saveCollection(collection, rewritten);
+    emitDataChanged(collection, 'sync');
+  }
+}
+
+/**
+ * Brings the cached lists in step with many outcomes at once: each list is read and written one time, however
+ * many of its records were synced. A failure is ignored, since the next read of a list corrects it.
+ */
+export function applyToCache(changes: readonly CacheChange[], created: readonly NewIdentifier[] = []): void {
+  const scopes = new Set([...changes, ...created].map(({ scope }) => scope));
+  for (const scope of scopes) {
+    const own = changes.filter(change => change.scope === scope);
+    const ownCreated = created.filter(made => made.scope === scope);
+    try {
+      if (scope) inFacility(scope, () => updateLists(own, ownCreated));
+      else updateLists(own, ownCreated);
+    } catch (error) {
+      console.error('Cached lists could not follow the synced writes', error);
+    }
+  }
+  for (const [collection, own] of groupBy(changes, change => change.collection)) {
+    if (own.some(({ kind }) => kind !== 'refused')) emitDataChanged(collection, 'sync');
+    if (own.some(({ kind }) => kind === 'refused')) emitDataChanged(collection, 'sync-error');
+  }
+}
