@@ -98,6 +98,9 @@ export async function createHttp(worlds: Worlds, listed: readonly Route[]): Prom
       return reply.type(typeof body === 'string' ? 'text/html' : 'application/json').send(body);
     }
   });
+  app.addHook('onSend', async request => {
+    if (places.get(request)?.fault?.mode === 'cut') request.raw.socket.destroy();
+  });
   app.addHook('onResponse', async (request, reply) => {
     const asked = places.get(request)?.asked;
     if (asked) asked.status = reply.statusCode;
@@ -176,7 +179,6 @@ async function serve(worlds: Worlds, route: Route, request: FastifyRequest, repl
   const once = key && route.method !== 'GET' && !route.path.startsWith('/auth/');
   const who = call.isSignedIn ? call.user._id : '';
   const sent = once ? await world.once(`${who} ${route.method} ${place.path} ${key}`, run) : await run();
-  if (place.fault?.mode === 'cut') return cutLine(request, reply);
   if (call.isSignedIn) {
     const version = call.table<{ version: number }>('ehr:facility-features').get(call.facilityId)?.version;
     if (version) reply.header('x-features-version', String(version));
