@@ -1,0 +1,63 @@
+import { raise } from '#core/events/windowEvents';
+import { asNumber } from '#core/kit/answers';
+import { readJson, readKey, removeKeys, type SessionKey, writeKey } from './sessionKeys';
+
+export type FeatureState = 'enabled' | 'read_only' | 'disabled' | 'locked_on' | 'locked_off';
+
+/** Which modules the facility may use, as its server decided. */
+export interface FacilityFeatures {
+  features?: Record<string, FeatureState>;
+  featuresVersion?: string | number;
+  levelLabel?: string;
+  levelCode?: string;
+  schemeName?: string;
+  /** The service level is not confirmed yet. */
+  provisional?: boolean;
+  /** The facility is not under feature control. */
+  legacy?: boolean;
+  [more: string]: unknown;
+}
+
+const given = (key: SessionKey) => readKey(key) || undefined;
+
+export const getFacilityId = (): string | undefined => readKey('facility_id');
+export const getFacilityType = (): string | undefined => readKey('facility_type');
+export const getFacilityName = (): string | undefined => readKey('facility_name');
+export const getFacilityCountry = (): string | undefined => given('facility_country');
+export const getFacilityCountryCode = (): string | undefined => given('facility_country_code');
+export const getParentFacilityId = (): string | undefined => given('parent_facility_id');
+export const getLaboratoryId = (): string | undefined => given('laboratory_id');
+export const getCurrency = (): string => given('currency') ?? 'USD';
+export const getTaxRate = (): number => Number.parseFloat(readKey('tax_rate') ?? '') || 0;
+
+export function getFacilityLocation(): { lat: number; lng: number } | undefined {
+  const lat = asNumber(readKey('facility_lat'));
+  const lng = asNumber(readKey('facility_lng'));
+  return lat === undefined || lng === undefined ? undefined : { lat, lng };
+}
+
+/** Facilities that never said so register births when they are hospitals. */
+export function isBirthManagementEnabled(): boolean {
+  const flag = readKey('birth_management');
+  return flag === undefined ? getFacilityType() === 'hospital' : flag === 'true';
+}
+
+export const isDeathManagementEnabled = (): boolean => readKey('death_management') !== 'false';
+
+export const getStoredFacilityFeatures = (): FacilityFeatures | undefined =>
+  readJson<FacilityFeatures>('facility_features');
+
+export function setFacilityName(name?: string): void {
+  if (name) writeKey('facility_name', name);
+}
+
+export function setLaboratoryId(laboratoryId?: string): void {
+  if (laboratoryId) writeKey('laboratory_id', laboratoryId);
+}
+
+/** Keeps the facility's features, or forgets them, and has every screen that asks for them drawn anew. */
+export function storeFacilityFeatures(features?: FacilityFeatures): void {
+  if (features) writeKey('facility_features', JSON.stringify(features));
+  else removeKeys(['facility_features']);
+  raise('velto:features-changed', features ?? null);
+}

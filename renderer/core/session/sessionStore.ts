@@ -1,0 +1,78 @@
+import { localCache } from '#core/cache/localCache';
+import {
+  getAuthToken,
+  setApiCountryCodeGetter,
+  setApiFacilityIdGetter,
+  setAuthToken,
+  setTokenRestorer,
+} from '#core/http/request';
+import { setQueueUserGetter } from '#core/offline/offlineWrites';
+import { getDefaultLaboratoryId } from './defaultLaboratory';
+import * as facility from './facilityContext';
+import { selectFacility } from './facilitySelection';
+import { fetchFacilityFeatures } from './featureFetch';
+import { watchFacilityManagementFlags } from './managementFlags';
+import { followOtherWindows } from './otherWindows';
+import { checkPasswordRules, requestPasswordReset, resetPasswordWithOtp } from './passwords';
+import { registerFacility } from './registration';
+import { restoreSession } from './restore';
+import {
+  clearFacilitySelection,
+  clearScopedSession,
+  clearSessionKeys,
+  copySessionToScope,
+} from './sessionEnd';
+import { getLastActiveAt, getSessionScope, readKey, setSessionScope, touchLastActive } from './sessionKeys';
+import { getCurrentUser, getSessionOwner, storeSession, updateStoredUser } from './sessionUser';
+import { loginWithPassword, resendTwoFactorCode, verifyTwoFactor } from './signIn';
+import { logoutSession } from './signOut';
+
+export type { FacilityFeatures, FeatureState } from './facilityContext';
+export type { FacilityRecord } from './facilityRecord';
+export { setFacilityLoader } from './facilitySelection';
+export type { RegisteredFacility } from './registration';
+export type { Registration } from './registrationBody';
+export type { SessionScope } from './sessionKeys';
+export type { StoredSessionUser } from './sessionUser';
+export type { Credentials, Session, SignedIn, TwoStepChallenge, TwoStepCode } from './signIn';
+export type { SignOutOptions } from './signOut';
+
+/** Who is signed in on this page, and in which facility. */
+export const sessionStore = {
+  ...facility,
+  setSessionScope,
+  getSessionScope,
+  getCurrentUser,
+  getLastActiveAt,
+  updateStoredUser,
+  touchLastActive,
+  storeSession,
+  copySessionToScope,
+  clearScopedSession,
+  clearSessionKeys,
+  clearFacilitySelection,
+  watchFacilityManagementFlags,
+  loginWithPassword,
+  verifyTwoFactor,
+  resendTwoFactorCode,
+  selectFacility,
+  restoreSession,
+  fetchFacilityFeatures,
+  getDefaultLaboratoryId,
+  logoutSession,
+  registerFacility,
+  requestPasswordReset,
+  resetPasswordWithOtp,
+  checkPasswordRules,
+};
+
+setApiFacilityIdGetter(facility.getFacilityId);
+setApiCountryCodeGetter(facility.getFacilityCountryCode);
+localCache.setFacilityIdGetter(facility.getFacilityId);
+setQueueUserGetter(getSessionOwner);
+setTokenRestorer(() => {
+  if (getAuthToken()) return;
+  const token = readKey('auth_token');
+  if (token?.trim()) setAuthToken(token);
+});
+followOtherWindows();

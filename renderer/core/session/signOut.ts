@@ -1,0 +1,53 @@
+import { localCache } from '#core/cache/localCache';
+import { raise } from '#core/events/windowEvents';
+import { ApiError } from '#core/http/ApiError';
+import { getAuthToken, setAuthToken } from '#core/http/request';
+import { idOf } from '#core/kit/answers';
+import { clearFacilityOfflineData } from '#core/offline/database';
+import { callWithSession } from './authCalls';
+import { getFacilityId } from './facilityContext';
+import { clearSessionKeys } from './sessionEnd';
+import { getCurrentUser, getSessionOwner, setSessionOwner } from './sessionUser';
+import { countUnsentWrites, discardUnsentWrites } from './unsentWrites';
+
+export interface SignOutOptions {
+  /** Sign out although writes still wait; they stay queued for this user. */
+  force?: boolean;
+  /** The user has chosen to lose what was not sent. */
+  discardOfflineData?: boolean;
+}
+
+function refusal(count: number): ApiError {
+  const changes = `${count} unsaved offline change${count > 1 ? 's' : ''}`;
+  return new ApiError(
+    `You have ${changes} that haven't been synced to the server. Connect to the internet to save them first, or proceed to discard them.`,
+    { code: 'PENDING_SYNC_DATA', pendingSyncCount: count },
+  );
+}
+
+/** Ends the session; fails with the code "PENDING_SYNC_DATA" while writes wait, unless told to go on. */
+export async function logoutSession({
+  force = false,
+  discardOfflineData = false,
+}: SignOutOptions = {}): Promise<void> {
+  const token = getAuthToken();
+  const pending = await countUnsentWrites();
+  if (!force && token && pending > 0) throw refusal(pending);
+  const failed = localCache.getFailedSyncCount();
+
+  if (token) await callWithSession('/auth/logout', { method: 'POST' }).catch(() => {});
+  const facilityId = getFacilityId();
+  setAuthToken(null);
+  localCache.flushPendingWrites();
+  if (discardOfflineData) await discardUnsentWrites();
+  if (discardOfflineData || (pending === 0 && failed === 0)) localCache.clearAllCachedData();
+  localCache.clearUnscopedOrphans();
+  clearFacilityOfflineData({ facilityId, source: 'ehr' }).catch(() => {});
+
+  // After a sign-in in another window the stored session is already the next person's.
+  const stored = idOf(getCurrentUser());
+  if (!stored || stored === getSessionOwner()) clearSessionKeys();
+  else setSessionOwner(undefined);
+  // What other modules remember of this user goes with them: live sockets, grants, the last patient added.
+  raise('velto:logout');
+}
