@@ -1,0 +1,90 @@
+import { randomUUID } from 'node:crypto';
+import { readFile, stat } from 'node:fs/promises';
+import { basename, join, normalize, sep } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { net, protocol } from 'electron';
+import { buildSettings } from './buildSettings';
+import { addressForLog, log } from './log';
+import { completePage } from './pageDocuments';
+import { APP_SCHEME, getDistPath } from './pages';
+
+const DOCUMENT_HOST = 'document';
+const documents = new Map<string, string>();
+
+/** Must run before the host is ready: a standard secure scheme gives pages an origin that may store things. */
+export function registerAppScheme(): void {
+  protocol.registerSchemesAsPrivileged([
+    {
+      scheme: APP_SCHEME,
+      privileges: {
+        standard: true,
+        secure: true,
+        supportFetchAPI: true,
+        corsEnabled: true,
+        stream: true,
+        allowServiceWorkers: true,
+        codeCache: true,
+      },
+    },
+  ]);
+}
+
+/**
+ * Offers a document made here to one hidden window. The web engine refuses data addresses above two million
+ * characters, and a file would leave patient data behind. Its host keeps it out of the pages' origin.
+ */
+export function offerDocument(html: string): { address: string; withdraw(): void } {
+  const id = randomUUID();
+  documents.set(id, html);
+  return {
+    address: `${APP_SCHEME}://${DOCUMENT_HOST}/${id}`,
+    withdraw: () => documents.delete(id),
+  };
+}
+
+function takeDocument(path: string): Response {
+  const id = path.slice(1);
+  const html = documents.get(id);
+  documents.delete(id);
+  return html === undefined ? notFound() : new Response(html, { headers: HTML });
+}
+
+const HTML = { 'content-type': 'text/html; charset=utf-8' };
+const notFound = () => new Response('Not Found', { status: 404 });
+
+/** The file that a request path names, or undefined when it leaves the pages directory. */
+export function resolvePagePath(dist: string, path: string): string | undefined {
+  const root = normalize(dist).replace(/[\\/]+$/, '');
+  const file = normalize(join(root, path));
+  return file === root || file.startsWith(root + sep) ? file : undefined;
+}
+
+async function answer(request: Request): Promise<Response> {
+  const url = new URL(request.url);
+  if (url.host === DOCUMENT_HOST) return takeDocument(url.pathname);
+  let file: string | undefined;
+  try {
+    file = resolvePagePath(getDistPath(), decodeURIComponent(url.pathname));
+  } catch {
+    // A broken percent sign names no file, and neither does a zero byte.
+  }
+  if (!file) return new Response('Forbidden', { status: 403 });
+  const isFile = await stat(file).then(
+    found => found.isFile(),
+    () => false,
+  );
+  if (!isFile) {
+    const asked = addressForLog(request.url);
+    log.error(
+      `[app://] 404 — no such file: ${file} (${asked}). Rebuild the page files with "npm run build".`,
+    );
+    return notFound();
+  }
+  if (basename(file) !== 'index.html') return net.fetch(pathToFileURL(file).href);
+  const page = completePage(await readFile(file, 'utf8'), basename(join(file, '..')), buildSettings().pages);
+  return new Response(page.html, { headers: { ...HTML, ...page.headers } });
+}
+
+export function registerAppProtocol(): void {
+  protocol.handle(APP_SCHEME, answer);
+}

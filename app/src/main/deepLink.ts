@@ -1,0 +1,69 @@
+import { app } from 'electron';
+import type { DeepLinkSetupPayload } from '../shared/bridgeTypes';
+import { log, messageOf } from './log';
+import { pageOf } from './pages';
+import type { MainWindow } from './windows/mainWindow';
+
+export const PROTOCOL = 'velto-surveillance';
+
+/** The only page that knows what to do with an invitation. */
+export const SETUP_PAGE = 'surveillance';
+
+export function findLink(commandLine: readonly string[]): string | undefined {
+  return commandLine.find(argument => argument.startsWith(`${PROTOCOL}://`));
+}
+
+/** The invitation in a link, or undefined for a link that is none; fails on what is no address. */
+export function readSetupLink(address: string): DeepLinkSetupPayload | undefined {
+  const url = new URL(address);
+  if (url.host !== 'setup') return undefined;
+  const token = url.searchParams.get('token') ?? '';
+  const email = url.searchParams.get('email') ?? '';
+  return token || email ? { token, email } : undefined;
+}
+
+/** Brings an invitation to the surveillance page, however long it takes until that page is there. */
+export class SetupLinks {
+  private pendingDeepLink: DeepLinkSetupPayload | undefined;
+
+  constructor(private readonly windows: () => MainWindow) {}
+
+  get waiting(): boolean {
+    return this.pendingDeepLink !== undefined;
+  }
+
+  handleDeepLink(address: string): void {
+    let payload: DeepLinkSetupPayload | undefined;
+    try {
+      payload = readSetupLink(address);
+    } catch (error) {
+      log.warn('[deep-link] Failed to parse URL:', messageOf(error));
+      return;
+    }
+    if (!payload) return;
+    this.pendingDeepLink = payload;
+    this.bringToPage();
+  }
+
+  /** Hands over what waits, once the surveillance page has loaded. */
+  deliver(): void {
+    const contents = this.windows().getMainWindow()?.webContents;
+    if (!contents || !this.pendingDeepLink || contents.isLoading()) return;
+    if (pageOf(contents.getURL()) !== SETUP_PAGE) return;
+    contents.send('deep-link:setup', this.pendingDeepLink);
+    this.pendingDeepLink = undefined;
+  }
+
+  private bringToPage(): void {
+    const { getMainWindow, createWindow, switchDashboard } = this.windows();
+    const window = getMainWindow();
+    if (!window) {
+      // Before the host is ready, its start opens the page; later this is macOS without a window.
+      if (app.isReady()) createWindow(SETUP_PAGE);
+      return;
+    }
+    this.deliver();
+    // Nobody works on a sign-in page. On any other, the invitation waits rather than end somebody's work.
+    if (this.waiting && pageOf(window.webContents.getURL())?.endsWith('-auth')) switchDashboard(SETUP_PAGE);
+  }
+}

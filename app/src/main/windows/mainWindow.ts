@@ -1,0 +1,77 @@
+import { app, BrowserWindow } from 'electron';
+import { log, messageOf } from '../log';
+import { pageUrl } from '../pages';
+import type { SettingsStore } from '../SettingsStore';
+import { pagePreferences } from './pagePreferences';
+
+export interface MainWindow {
+  createWindow(page?: string): void;
+  getMainWindow(): BrowserWindow | undefined;
+  /** Never fails, and drops a switch while another one loads. */
+  switchDashboard(page: string): Promise<void>;
+}
+
+/** The one window in which every dashboard is shown. */
+export function makeMainWindow(store: SettingsStore, pageLoaded: () => void): MainWindow {
+  let mainWindow: BrowserWindow | undefined;
+  let _dashboardSwitchInProgress = false;
+
+  function createWindow(page = 'admin-auth'): void {
+    const window = new BrowserWindow({
+      width: 1440,
+      height: 900,
+      minWidth: 1300,
+      minHeight: 750,
+      show: false,
+      backgroundColor: '#ffffff',
+      autoHideMenuBar: false,
+      webPreferences: pagePreferences(),
+    });
+    mainWindow = window;
+    window.once('ready-to-show', () => window.show());
+    window.webContents.on('did-finish-load', pageLoaded);
+    window.on('closed', () => {
+      if (mainWindow === window) mainWindow = undefined;
+      store.delete('lastDashboard');
+    });
+    if (!app.isPackaged) equipForDevelopment(window);
+    window.loadURL(pageUrl(page)).catch(error => {
+      log.error('Failed to load dashboard:', page, messageOf(error));
+      if (!window.isDestroyed()) window.show();
+    });
+  }
+
+  async function switchDashboard(page: string): Promise<void> {
+    const window = mainWindow;
+    if (!window || window.isDestroyed() || _dashboardSwitchInProgress) return;
+    _dashboardSwitchInProgress = true;
+    try {
+      await window.loadURL(pageUrl(page));
+      store.set('lastDashboard', page);
+    } catch (error) {
+      log.error('Failed to load dashboard:', page, messageOf(error));
+    } finally {
+      _dashboardSwitchInProgress = false;
+    }
+  }
+
+  return { createWindow, switchDashboard, getMainWindow: () => mainWindow };
+}
+
+function equipForDevelopment(window: BrowserWindow): void {
+  const { webContents } = window;
+  webContents.openDevTools();
+  // A rebuild renames scripts and styles; a plain reload could mix an old script with a new style sheet.
+  webContents.on('before-input-event', (event, input) => {
+    const reload =
+      input.type === 'keyDown' && input.key.toLowerCase() === 'r' && (input.control || input.meta);
+    if (!reload || input.shift || input.alt) return;
+    event.preventDefault();
+    webContents.session
+      .clearCache()
+      .catch(error => log.warn('[dev] The cache was not cleared:', messageOf(error)))
+      .finally(() => {
+        if (!window.isDestroyed()) webContents.reloadIgnoringCache();
+      });
+  });
+}
