@@ -1,0 +1,156 @@
+import { withoutSecrets } from '#core/offline/secretFields';
+import { currentFacility, readKey, scopedKey, writeText } from './scopedStorage';
+import { getDeletedIds, trackDeletion } from './tombstones';
+
+/** The fields that the data core adds to cached records and answers. */
+export interface LocalItemMarkers {
+  _id?: string;
+  id?: string;
+  /** Holds changes that the server has not confirmed. */
+  _isLocal?: boolean;
+  _createdAt?: string;
+  _updatedAt?: string;
+  /** When the server took the queued write. */
+  _syncedAt?: string;
+  /** The server took the new record without telling its identifier. */
+  _postPending?: boolean;
+  _offlineQueued?: boolean;
+  _offlinePending?: boolean;
+  /** The server refused the queued write, and why. */
+  _syncFailed?: boolean;
+  _syncError?: string;
+  /** The answer comes from this device. */
+  _offlineCache?: boolean;
+  /** Answered without asking the server, since no scope was known. */
+  _scopeRefused?: boolean;
+}
+
+export type CachedItem = Record<string, unknown> & LocalItemMarkers;
+
+const DAY_MS = 86_400_000;
+const WEEK_MS = 7 * DAY_MS;
+const SECRET_HINTS = ['assword":', 'asscode":', 'ecret":', '"pin":', 'Pin":', 'PIN":', 'oken":'];
+
+/** The value as JSON without secrets; only a text that may hold one is looked through. */
+export function cacheText(value: unknown): string {
+  const text = JSON.stringify(value ?? null);
+  return SECRET_HINTS.some(hint => text.includes(hint))
+    ? JSON.stringify(withoutSecrets(value) ?? null)
+    : text;
+}
+
+export const idsOf = (item: CachedItem) => [item._id, item.id].filter(Boolean).map(String);
+const age = (time: unknown) => Date.now() - Date.parse(String(time));
+
+/** The patient that a cached record belongs to, as text. */
+export function patientOf(item: CachedItem): string | undefined {
+  const patient = item.patient as CachedItem | null | undefined;
+  const id = item.patientId || patient?.id || patient?._id;
+  return id ? String(id) : undefined;
+}
+
+export function getCollection<T = CachedItem>(collection: string): T[] {
+  const list = currentFacility() ? readKey(scopedKey(collection)) : undefined;
+  return Array.isArray(list) ? list : [];
+}
+
+export function saveCollection(collection: string, list: readonly unknown[]): boolean {
+  return currentFacility() !== null && writeText(scopedKey(collection), cacheText(list));
+}
+
+/** Whether a cached record that the server's list lacks is still worth showing beside it. */
+function outlivesList(item: CachedItem, listIsEmpty: boolean): boolean {
+  if (item._isLocal) return !(age(item._createdAt) > WEEK_MS);
+  // An empty answer is an empty list: only what the server cannot know yet is added to it.
+  return !listIsEmpty && age(item._syncedAt) < DAY_MS;
+}
+
+/** The server's list, without what was deleted here, followed by the records that it cannot hold yet. */
+export function mergeWithLocal<T = CachedItem>(
+  collection: string,
+  serverList: readonly T[],
+  { patientId }: { patientId?: string | null } = {},
+): T[] {
+  const server = serverList as readonly CachedItem[];
+  if (!currentFacility()) return [...serverList];
+  const cached = getCollection(collection);
+  const deleted = new Set(getDeletedIds(collection));
+  const isDeleted = (item: CachedItem) =>
+    idsOf(item).some(id => deleted.has(id)) || deleted.has(String(item.patientId || item.veltoId || ''));
+  const current = deleted.size > 0 ? server.filter(item => !isDeleted(item)) : [...server];
+
+  const known = new Set(current.flatMap(idsOf));
+  const facilityOf = new Map<string, unknown>();
+  for (const item of cached) {
+    if (item.facilityId) for (const id of idsOf(item)) facilityOf.set(id, item.facilityId);
+  }
+  const listed = current.map(item => {
+    if (item.facilityId || facilityOf.size === 0) return item;
+    const facilityId = facilityOf.get(String(item._id || item.id));
+    return facilityId ? { ...item, facilityId } : item;
+  });
+  const kept = cached.filter(item => {
+    const ids = idsOf(item);
+    return (
+      ids.length > 0 &&
+      !ids.some(id => known.has(id) || deleted.has(id)) &&
+      outlivesList(item, server.length === 0)
+    );
+  });
+
+  saveCollection(collection, [...listed, ...kept]);
+  const shown = patientId ? kept.filter(item => patientOf(item) === String(patientId)) : kept;
+  return [...listed, ...shown] as T[];
+}
+
+export function addItem<T extends object>(collection: string, item: T, isLocal = false): T & CachedItem {
+  const { _id, id, _createdAt } = item as CachedItem;
+  const now = new Date().toISOString();
+  const stored = {
+    ...withoutSecrets(item),
+    _id: _id || id || `local_${createLocalId()}`,
+    _isLocal: isLocal,
+    _createdAt: _createdAt || now,
+    _updatedAt: now,
+  };
+  const others = getCollection(collection).filter(other => !idsOf(other).includes(String(stored._id)));
+  saveCollection(collection, [stored, ...others]);
+  return stored;
+}
+
+export function updateItem<T extends object>(
+  collection: string,
+  id: unknown,
+  patch: T,
+): (CachedItem & T) | undefined {
+  const list = getCollection(collection);
+  const plain = (value: unknown) =>
+    String(value ?? '')
+      .trim()
+      .toLowerCase();
+  const wanted = plain(id);
+  const place = list.findIndex(
+    item => wanted && [item._id, item.id, item.invoiceNumber].map(plain).includes(wanted),
+  );
+  if (place < 0) return undefined;
+  const updated = { ...list[place], ...withoutSecrets(patch), _updatedAt: new Date().toISOString() };
+  list[place] = updated;
+  saveCollection(collection, list);
+  return updated;
+}
+
+/** Removes a record from the cached list without remembering that it was deleted. */
+export function dropItem(collection: string, id: unknown): CachedItem[] {
+  const left = getCollection(collection).filter(item => !idsOf(item).includes(String(id)));
+  saveCollection(collection, left);
+  return left;
+}
+
+export function deleteItem(collection: string, id: unknown): CachedItem[] {
+  const left = dropItem(collection, id);
+  trackDeletion(collection, id);
+  return left;
+}
+
+const createLocalId = () =>
+  globalThis.crypto?.randomUUID?.() ?? `${Date.now()}_${Math.random().toString(36).slice(2, 11)}`;

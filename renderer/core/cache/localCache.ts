@@ -1,0 +1,68 @@
+import {
+  clearAll,
+  clearAllCachedData,
+  clearFacilityData,
+  clearUnscopedOrphans,
+  resetOldLayout,
+} from './clearing';
+import {
+  addItem,
+  cacheText,
+  deleteItem,
+  dropItem,
+  getCollection,
+  mergeWithLocal,
+  saveCollection,
+  updateItem,
+} from './collections';
+import { legacyQueue } from './legacyQueue';
+import {
+  currentFacility,
+  readKey,
+  removeKey,
+  scopedKey,
+  setFacilityIdGetter,
+  writeKey,
+  writeResponse,
+} from './scopedStorage';
+import { getDeletedIds, trackDeletion, untrackDeletion } from './tombstones';
+
+export { isDepartmentRefusal } from '#core/http/ApiError';
+export type { CachedItem, LocalItemMarkers } from './collections';
+
+function getData<T>(name: string, fallback?: T): T | undefined {
+  const value = readKey(scopedKey(name));
+  return value === undefined || value === null ? fallback : (value as T);
+}
+
+/** What a page keeps of its facility's data, so that it works on while the servers are out of reach. */
+export const localCache = {
+  setFacilityIdGetter,
+  getData,
+  setData: (name: string, value: unknown): boolean => writeKey(scopedKey(name), value),
+  removeData: (name: string): boolean => removeKey(scopedKey(name)),
+  getCollection,
+  saveCollection,
+  mergeWithLocal,
+  addItem,
+  updateItem,
+  dropItem,
+  deleteItem,
+  trackDeletion,
+  untrackDeletion,
+  getDeletedIds,
+  cacheResponse: (address: string, answer: unknown): boolean =>
+    currentFacility() !== null && writeResponse(scopedKey(`rc_${address}`), cacheText(answer)),
+  getCachedResponse: <T = unknown>(address: string): T | undefined =>
+    currentFacility() ? getData<T>(`rc_${address}`) : undefined,
+  clearCollection: (collection: string): boolean => removeKey(scopedKey(collection)),
+  clearAll,
+  clearFacilityData,
+  clearAllCachedData,
+  clearUnscopedOrphans,
+  /** Every write is complete when its call returns; callers that must be sure say so with this. */
+  flushPendingWrites: (): void => {},
+  ...legacyQueue,
+};
+
+resetOldLayout();

@@ -1,0 +1,52 @@
+export interface ApiErrorDetails {
+  /** HTTP status; only when the server answered. */
+  status?: number;
+  /** The server's body; an empty record when it was not JSON. */
+  data?: Record<string, unknown>;
+  code?: string;
+  isForbidden?: boolean;
+  forbiddenMessage?: string;
+  /** The call never reached a working server: no connection, time-out, 408, 503 or 504. */
+  isOffline?: boolean;
+  isTimeout?: boolean;
+  /** The platform's own text where `message` was replaced by one for people. */
+  originalMessage?: string;
+  /** How many writes still wait, on a refused sign-out. */
+  pendingSyncCount?: number;
+}
+
+/** The one shape in which failed calls reach services and screens; `message` may be shown as it is. */
+export class ApiError extends Error implements ApiErrorDetails {
+  override name = 'ApiError';
+  declare status?: number;
+  declare data?: Record<string, unknown>;
+  declare code?: string;
+  declare isForbidden?: boolean;
+  declare forbiddenMessage?: string;
+  declare isOffline?: boolean;
+  declare isTimeout?: boolean;
+  declare originalMessage?: string;
+  declare pendingSyncCount?: number;
+
+  constructor(message: string, details: ApiErrorDetails = {}) {
+    super(message);
+    Object.assign(this, details);
+  }
+}
+
+export function isOfflineError(error: unknown): error is ApiError {
+  return error instanceof Error && (error as ApiError).isOffline === true;
+}
+
+export function statusOf(error: unknown): number | undefined {
+  if (typeof error !== 'object' || error === null) return undefined;
+  const { status, response } = error as { status?: unknown; response?: { status?: unknown } };
+  const found = status ?? response?.status;
+  return typeof found === 'number' ? found : undefined;
+}
+
+/** Whether a write was refused because its department is disabled or read-only. */
+export function isDepartmentRefusal(error: unknown): boolean {
+  const code = (error as ApiError | null | undefined)?.data?.code;
+  return code === 'DEPARTMENT_DISABLED' || code === 'DEPARTMENT_READ_ONLY';
+}

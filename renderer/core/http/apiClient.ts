@@ -1,0 +1,194 @@
+import { type CachedItem, localCache } from '#core/cache/localCache';
+import { emitDataChanged } from '#core/events/dataChanged';
+import { db } from '#core/offline/database';
+import { parseEndpoint, segmentsOf } from '#core/offline/offlineWrites';
+import { getPendingCount } from '#core/offline/pendingCounts';
+import type { SyncOperation } from '#core/offline/store';
+import { processSyncQueue, registerSyncClient, setSyncServerClient } from '#core/offline/syncEngine';
+import { isOfflineError, statusOf } from './ApiError';
+import { answerFromCache, keepAnswer, readOf } from './cachedAnswers';
+import { getBlob, postBlob } from './downloads';
+import { isUuid, recordInPath } from './readPaths';
+import { duringSyncPass, getApiFacilityId, request } from './request';
+import { createWriter, targetOf } from './writes';
+
+export { db } from '#core/offline/database';
+export * from './request';
+
+type Body = unknown;
+type Query = Record<string, unknown> | null;
+type Fields = Record<string, unknown>;
+
+export interface GetOptions {
+  /** The answer as it comes: nothing is cached, added or served from this device. */
+  noOffline?: boolean;
+  /** Records that wait on this device are not added to the list. */
+  _noMerge?: boolean;
+  signal?: AbortSignal;
+}
+
+export interface WriteOptions {
+  collection?: string;
+  itemId?: string;
+  /** The write needs the server's answer now; offline it fails instead of waiting. */
+  noOffline?: boolean;
+  /** Fields for the cached copy and the optimistic answer that the server never gets. */
+  localOnlyFields?: Fields;
+}
+
+export interface PostOptions extends WriteOptions {
+  operation?: SyncOperation;
+  idempotencyKey?: string;
+  timeoutMs?: number;
+}
+
+const TOMBSTONE_MS = 5_000;
+const write = createWriter('ehr', request);
+
+async function get<T = unknown>(path: string, query?: Query, options: GetOptions = {}): Promise<T> {
+  const read = readOf(path, query, options._noMerge);
+  try {
+    const answer = await request(read.address, { signal: options.signal });
+    return (options.noOffline ? answer : keepAnswer(answer, read)) as T;
+  } catch (error) {
+    const gone = statusOf(error) === 404 ? recordInPath(path) : undefined;
+    if (gone && isUuid(gone)) localCache.deleteItem(read.collection, gone);
+    if (!isOfflineError(error) || options.noOffline || options.signal?.aborted) throw error;
+    const answer = await answerFromCache(read);
+    if (answer === undefined) throw error;
+    return answer as T;
+  }
+}
+
+/** A record belongs to the facility in which it was made; the caller sees that too. */
+function stamped(record: CachedItem): CachedItem {
+  const facilityId = getApiFacilityId();
+  if (facilityId && !record.facilityId) record.facilityId = facilityId;
+  return record;
+}
+
+const isRecord = (value: unknown): value is CachedItem =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+const hasId = (value: unknown): value is CachedItem => isRecord(value) && Boolean(value._id || value.id);
+
+/** Adds the fields that only this device knows to the answer of a queued write. */
+function withLocalFields(queued: Fields, fields: Fields | undefined): unknown {
+  return fields ? { ...queued, ...fields, data: { ...(queued.data as Fields), ...fields } } : queued;
+}
+
+async function post<T = unknown>(path: string, body?: Body, options: PostOptions = {}): Promise<T> {
+  const parsed = parseEndpoint(path, 'POST');
+  const operation = options.operation ?? 'create';
+  const collection = options.collection || parsed.collection;
+  const itemId = options.itemId || (operation === 'create' ? null : parsed.itemId);
+  const { localOnlyFields, ...sending } = options;
+  const facilityId = getApiFacilityId();
+  const { answer, queued } = await write<T>({
+    ...sending,
+    path,
+    method: 'POST',
+    body,
+    collection,
+    operation,
+    itemId,
+    facilityId,
+  });
+  const local = stamped({ ...(isRecord(body) ? body : {}), ...localOnlyFields });
+
+  if (queued) {
+    if (operation === 'update' && itemId)
+      localCache.updateItem(collection, itemId, { ...local, _isLocal: true });
+    else if (operation !== 'delete')
+      localCache.addItem(collection, { ...local, _id: queued._id, id: queued._id }, true);
+    emitDataChanged(collection, operation);
+    return withLocalFields(queued, localOnlyFields) as T;
+  }
+  if (parsed.isAuth) return answer as T;
+
+  const data = (answer as CachedItem | undefined)?.data;
+  const record = [answer, data].find(hasId);
+  if (operation === 'update' && itemId) localCache.updateItem(collection, itemId, record ?? local);
+  else if (record) localCache.addItem(collection, stamped(record));
+  else if (operation === 'create' && body) localCache.addItem(collection, { ...local, _postPending: true });
+  emitDataChanged(collection, operation);
+  return answer as T;
+}
+
+async function change<T>(
+  method: 'PUT' | 'PATCH',
+  path: string,
+  body: Body,
+  options: WriteOptions,
+): Promise<T> {
+  const target = targetOf(path, method);
+  const collection = options.collection || target.collection;
+  const itemId = options.itemId || target.itemId;
+  const facilityId = getApiFacilityId();
+  const { noOffline, localOnlyFields } = options;
+  const { answer, queued } = await write<T>({
+    path,
+    method,
+    body,
+    collection,
+    operation: 'update',
+    itemId,
+    facilityId,
+    noOffline,
+  });
+  if (queued && itemId) {
+    const patch = { ...(isRecord(body) ? body : {}), ...localOnlyFields, _isLocal: true };
+    localCache.updateItem(collection, itemId, patch);
+  }
+  emitDataChanged(collection, 'update');
+  return (queued ? withLocalFields(queued, localOnlyFields) : answer) as T;
+}
+
+async function remove<T = unknown>(
+  path: string,
+  options: WriteOptions = {},
+  body?: Body,
+): Promise<T | undefined> {
+  const target = targetOf(path, 'DELETE');
+  const last = segmentsOf(path).at(-1);
+  const collection = options.collection || target.collection;
+  const itemId = options.itemId || target.itemId || last || null;
+  // "/patients/<id>/photo" removes something of the record, not the record.
+  const isItem = Boolean(options.itemId) || itemId === decodeURIComponent(last ?? '');
+  const { answer, queued } = await write<T>({
+    path,
+    method: 'DELETE',
+    body,
+    collection,
+    operation: 'delete',
+    itemId,
+    facilityId: getApiFacilityId(),
+    noOffline: options.noOffline,
+  });
+  if (itemId && isItem) {
+    localCache.deleteItem(collection, itemId);
+    // A list asked for before the delete may still arrive with the record in it.
+    if (!queued) setTimeout(() => localCache.untrackDeletion(collection, itemId), TOMBSTONE_MS);
+  }
+  emitDataChanged(collection, 'delete');
+  return answer;
+}
+
+/** The health records, read and written so that work goes on while their server is out of reach. */
+export const apiClient = {
+  get,
+  post,
+  put: <T = unknown>(path: string, body?: Body, options: WriteOptions = {}) =>
+    change<T>('PUT', path, body, options),
+  patch: <T = unknown>(path: string, body?: Body, options: WriteOptions = {}) =>
+    change<T>('PATCH', path, body, options),
+  delete: remove,
+  getBlob,
+  postBlob,
+  request,
+  db,
+  syncPending: (options?: { force?: boolean }) => duringSyncPass(() => processSyncQueue(options)),
+  getPendingSyncCount: (): number => getPendingCount('ehr'),
+};
+
+registerSyncClient('ehr', { request });
+setSyncServerClient({ get, post });

@@ -1,0 +1,172 @@
+import { patientOf } from '#core/cache/collections';
+import { type CachedItem, localCache } from '#core/cache/localCache';
+import { db } from '#core/offline/database';
+import { withoutSecrets } from '#core/offline/secretFields';
+import { collectionForPath, idBehind, isListOfAnotherKind, patientOfRead, recordInPath } from './readPaths';
+
+/** One read, with what its address says about the records it asks for. */
+export interface Read {
+  path: string;
+  /** Path and query, as sent; the key of its cached answer. */
+  address: string;
+  params: Record<string, unknown>;
+  collection: string;
+  patientId: string | undefined;
+  /** Records that wait on this device are added to the list. */
+  merges: boolean;
+}
+
+type Fields = Record<string, unknown>;
+type Query = Record<string, unknown> | null | undefined;
+
+const isRecord = (value: unknown): value is Fields =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export function readOf(path: string, query: Query, noMerge = false): Read {
+  const { _noMerge, ...given } = query ?? {};
+  const params = Object.fromEntries(
+    Object.entries(given).filter(([, value]) => value !== undefined && value !== null && value !== ''),
+  );
+  const entries = Object.entries(params).map(([name, value]) => [name, String(value)]);
+  return {
+    path,
+    address: entries.length > 0 ? `${path}?${new URLSearchParams(entries)}` : path,
+    params,
+    collection: collectionForPath(path),
+    patientId: patientOfRead(path, params),
+    merges: !noMerge && !_noMerge && !isListOfAnotherKind(path),
+  };
+}
+
+/** Replaces the list of an answer, wherever the answer holds it; undefined when there is none. */
+function withList(
+  answer: unknown,
+  collection: string,
+  change: (list: CachedItem[]) => CachedItem[],
+): unknown {
+  const inner = isRecord(answer) && answer.data ? answer.data : answer;
+  const wrapped = inner !== answer;
+  if (Array.isArray(inner)) return wrapped ? { ...(answer as Fields), data: change(inner) } : change(inner);
+  const list = isRecord(inner) ? inner[collection] : undefined;
+  if (!Array.isArray(list)) return undefined;
+  const changed = change(list);
+  return wrapped ? { ...(answer as Fields), data: { ...(inner as Fields), [collection]: changed } } : changed;
+}
+
+function merged(answer: unknown, { collection, patientId, merges }: Read): unknown {
+  if (!merges) return undefined;
+  return withList(answer, collection, list => localCache.mergeWithLocal(collection, list, { patientId }));
+}
+
+/** Keeps a server's answer for later and adds to its list what the server cannot know yet. */
+export function keepAnswer(answer: unknown, read: Read): unknown {
+  if (!read.path.includes('/next-number')) localCache.cacheResponse(read.address, answer);
+  return merged(answer, read) ?? answer;
+}
+
+/** What people changed since the server was last heard of, by the record that they changed. */
+async function queuedChanges(): Promise<Map<string, Fields>> {
+  const changes = new Map<string, Fields>();
+  await db.syncQueue.orderBy('timestamp').each(({ operation, endpoint, itemId, data }) => {
+    if (operation !== 'update' || !itemId || !isRecord(data) || recordInPath(endpoint) !== itemId) return;
+    changes.set(itemId, { ...changes.get(itemId), ...withoutSecrets(data), _isLocal: true });
+  });
+  return changes;
+}
+
+/** An answer of the past, with the changes that still wait laid over its records. */
+async function broughtUpToDate(answer: unknown, { collection }: Read): Promise<unknown> {
+  const changes = await queuedChanges().catch(() => new Map<string, Fields>());
+  if (changes.size === 0) return answer;
+  const change = <T>(item: T): T => {
+    const { _id, id } = (item ?? {}) as CachedItem;
+    const fields = changes.get(String(_id ?? id));
+    return fields ? { ...item, ...fields } : item;
+  };
+  const listed = withList(answer, collection, list => list.map(change));
+  if (listed !== undefined || !isRecord(answer)) return listed ?? answer;
+  return isRecord(answer.data) ? { ...answer, data: change(answer.data) } : change(answer);
+}
+
+/** The answer that this device can give while the server is out of reach; undefined when it has none. */
+export async function answerFromCache(read: Read): Promise<unknown> {
+  const stored = localCache.getCachedResponse(read.address);
+  if (stored !== undefined) {
+    const kept = await broughtUpToDate(stored, read);
+    const answer = merged(kept, read) ?? kept;
+    return isRecord(answer) ? { ...answer, _offlineCache: true } : answer;
+  }
+  return read.merges ? answerFromCollection(read) : { data: [], _offlineCache: true, _notCached: true };
+}
+
+interface Relation {
+  words: readonly string[];
+  keyOf: (item: CachedItem) => unknown;
+  single?: (collection: string) => boolean;
+}
+
+const RELATIONS: readonly Relation[] = [
+  { words: ['patient', 'patients'], keyOf: patientOf },
+  {
+    words: ['invoice', 'by-invoice'],
+    keyOf: item => item.invoiceId || item.originalInvoiceId,
+    single: collection => collection === 'payment-plans',
+  },
+  { words: ['encounter', 'encounters'], keyOf: item => item.encounterId },
+  { words: ['lookup'], keyOf: item => item.serviceCode, single: () => true },
+];
+
+const plain = (value: unknown) => String(value ?? '').toLowerCase();
+const found = (item: CachedItem | undefined) =>
+  item ? { ...item, data: item, _offlineCache: true } : { data: null, _offlineCache: true };
+
+function answerFromCollection({ path, params, collection, patientId }: Read): unknown {
+  const deleted = new Set(localCache.getDeletedIds(collection));
+  const all = localCache.getCollection(collection);
+  const items = all.filter(({ _id, id }) => !deleted.has(String(_id)) && !deleted.has(String(id)));
+
+  const wanted = recordInPath(path);
+  if (wanted) {
+    const isWanted = (item: CachedItem) =>
+      [item._id, item.id, item.invoiceNumber].map(plain).includes(plain(wanted));
+    const item = items.find(isWanted);
+    return item && found(item);
+  }
+  for (const { words, keyOf, single } of RELATIONS) {
+    const owner = idBehind(path, words);
+    if (!owner) continue;
+    const own = items.filter(item => plain(keyOf(item)) === owner);
+    return single?.(collection) ? found(own[0]) : listAnswer(own, all);
+  }
+  const ofPatient = patientId && collection !== 'patients';
+  const own = ofPatient ? items.filter(item => plain(patientOf(item)) === plain(patientId)) : items;
+  return listAnswer(
+    own.filter(item => fits(item, params)),
+    all,
+  );
+}
+
+/** Tells an empty list from a list that this device never had. */
+const listAnswer = (data: CachedItem[], all: CachedItem[]) => ({
+  data,
+  _offlineCache: true,
+  ...(all.length === 0 && { _notCached: true }),
+});
+
+const SEARCHED = [
+  'invoiceNumber',
+  'name',
+  'firstName',
+  'lastName',
+  'patientName',
+  'patientId',
+  'veltoId',
+  'serviceCode',
+  'description',
+];
+
+function fits(item: CachedItem, { search, category, status }: Fields): boolean {
+  if (search && !SEARCHED.some(field => plain(item[field]).includes(plain(search)))) return false;
+  if (category && plain(item.category) !== plain(category)) return false;
+  return !status || plain(status) === 'all' || plain(item.status) === plain(status);
+}

@@ -1,0 +1,34 @@
+import { API_BASE_URL } from '#core/config/settings';
+import { ApiError } from './ApiError';
+import { ensureToken, getApiFacilityId, getAuthToken } from './request';
+import { getBrowserTz } from './timeZone';
+
+async function download(path: string, init: RequestInit): Promise<Blob> {
+  ensureToken();
+  const headers = new Headers(init.headers);
+  headers.set('x-timezone', getBrowserTz() || 'UTC');
+  const token = getAuthToken();
+  if (token) headers.set('Authorization', `Bearer ${token}`);
+  const facilityId = getApiFacilityId();
+  if (facilityId) headers.set('x-facility-id', facilityId);
+
+  const response = await fetch(API_BASE_URL + path, { ...init, headers });
+  if (response.ok) return response.blob();
+  const { status } = response;
+  const { message, code } = ((await response.json().catch(() => null)) ?? {}) as Record<string, unknown>;
+  const text = Array.isArray(message) ? message.join(', ') : message;
+  throw new ApiError(String(text || `Download failed (HTTP ${status})`), {
+    status,
+    ...(typeof code === 'string' && { code }),
+  });
+}
+
+/** A file, however long it takes: downloads have no time limit, no cached copy and no queue. */
+export const getBlob = (path: string): Promise<Blob> => download(path, {});
+
+export const postBlob = (path: string, body: unknown): Promise<Blob> =>
+  download(path, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json' },
+    body: JSON.stringify(body),
+  });

@@ -1,0 +1,98 @@
+import { isNetworkError } from '#core/offline/offlineWrites';
+import { ApiError } from './ApiError';
+
+export const DEFAULT_TIMEOUT_MS = 20_000;
+
+const TIMED_OUT = 'Request timed out. Please check your connection.';
+const NETWORK_ERROR = 'Network error. Please check your connection.';
+
+/** A complete answer; `body` is the parsed JSON, or undefined when the server sent something else. */
+export interface Answer {
+  ok: boolean;
+  status: number;
+  statusText: string;
+  headers: Headers;
+  body: unknown;
+}
+
+export interface ExchangeOptions {
+  timeoutMs?: number;
+  signal?: AbortSignal | null;
+}
+
+/**
+ * Sends one call and reads its answer to the end within the time limit. Fails only when there is no complete
+ * answer: a refusal is an answer.
+ */
+export async function exchange(url: string, init: RequestInit, options: ExchangeOptions): Promise<Answer> {
+  return withinTime(options, async signal => {
+    const response = await fetch(url, { ...init, signal });
+    const { ok, status, statusText, headers } = response;
+    return { ok, status, statusText, headers, body: await readBody(response) };
+  });
+}
+
+/** Runs a call that stops when its time is up or its caller gives up. */
+export async function withinTime<T>(
+  { timeoutMs, signal }: ExchangeOptions,
+  call: (signal: AbortSignal) => Promise<T>,
+): Promise<T> {
+  const limit = Number.isFinite(timeoutMs) && (timeoutMs ?? 0) > 0 ? timeoutMs : DEFAULT_TIMEOUT_MS;
+  const controller = new AbortController();
+  const abort = () => controller.abort();
+  const timer = setTimeout(abort, limit);
+  if (signal?.aborted) abort();
+  signal?.addEventListener('abort', abort);
+  try {
+    return await call(controller.signal);
+  } catch (error) {
+    throw controller.signal.aborted ? timedOut() : error;
+  } finally {
+    clearTimeout(timer);
+    signal?.removeEventListener('abort', abort);
+  }
+}
+
+async function readBody(response: Response): Promise<unknown> {
+  if (response.status === 204) return { success: true };
+  const isJson = response.headers.get('Content-Type')?.includes('application/json');
+  if (response.ok && !isJson) {
+    await response.body?.cancel();
+    return undefined;
+  }
+  const text = await response.text();
+  if (text === '') return undefined;
+  try {
+    return JSON.parse(text);
+  } catch {
+    if (!response.ok) return undefined;
+    throw new ApiError('The server sent an answer that could not be read.', { status: response.status });
+  }
+}
+
+/** The error that a refusal becomes: the server's own words, or its status where it has none. */
+export function refusalOf({ status, statusText, body }: Answer): ApiError {
+  const data = typeof body === 'object' && body !== null ? (body as Record<string, unknown>) : {};
+  const message = data.message ? String(data.message) : `HTTP ${status}: ${statusText}`;
+  return new ApiError(message, { status, data });
+}
+
+function timedOut(): ApiError {
+  return new ApiError(TIMED_OUT, { isOffline: true, isTimeout: true });
+}
+
+// Node.js and Chromium word a line that breaks before or within an answer in their own ways.
+const BROKEN_LINE = /^(fetch failed|terminated|network error)$/;
+
+/** Marks what counts as "server out of reach", whatever its cause; other errors stay as they are. */
+export function markOffline(error: unknown): unknown {
+  if (error instanceof ApiError && error.isOffline) return error;
+  const broken = error instanceof TypeError && BROKEN_LINE.test(error.message);
+  if (!broken && !isNetworkError(error)) return error;
+  const { message, status, data } = error as ApiError;
+  return new ApiError(NETWORK_ERROR, {
+    ...(status !== undefined && { status, data }),
+    isOffline: true,
+    originalMessage: message,
+  });
+}

@@ -1,0 +1,146 @@
+import { getServerIdForLocalId } from '#core/offline/database';
+import {
+  createUuid,
+  looksLikeId,
+  type OfflineWriteOptions,
+  parseEndpoint,
+  type QueuedAnswer,
+  queueOfflineWrite,
+  segmentsOf,
+} from '#core/offline/offlineWrites';
+import type { SyncOperation, SyncSource } from '#core/offline/store';
+import { hasWritesAhead, processSyncQueue } from '#core/offline/syncEngine';
+import { ApiError, isOfflineError } from './ApiError';
+import { idempotencyHeaders, type Request } from './pipeline';
+
+const NEEDS_CONNECTION =
+  'This operation requires an internet connection. Please check your network and try again.';
+const AUTH_NEEDS_CONNECTION =
+  'Authentication requires an internet connection. Please check your network and try again.';
+const MAY_HAVE_HAPPENED =
+  'The server took too long to respond and the request was cancelled. It may still be completing — refresh to check before trying again.';
+const WAITS_BEHIND_OTHERS =
+  'Earlier changes to this record are still waiting to be sent. Please try again when they have been synced.';
+
+export interface Write {
+  path: string;
+  method: 'POST' | 'PUT' | 'PATCH' | 'DELETE';
+  body: unknown;
+  collection: string;
+  operation: SyncOperation;
+  itemId: string | null;
+  facilityId: string | null;
+  idempotencyKey?: string;
+  timeoutMs?: number;
+  /** The caller needs the server's word now, so the write never waits in the queue. */
+  noOffline?: boolean;
+}
+
+export type Written<T> = { answer: T; queued?: undefined } | { answer?: undefined; queued: QueuedAnswer };
+
+/** The record that a write under a path like "/patients/<id>/next-of-kin/<id>" concerns: the last one named. */
+export function targetOf(path: string, method: string): { collection: string; itemId: string | null } {
+  const { collection, itemId } = parseEndpoint(path, method);
+  const segments = segmentsOf(path);
+  const last = segments.findLastIndex(looksLikeId);
+  const parsed = itemId === null ? -1 : segments.indexOf(itemId);
+  if (last <= Math.max(parsed, 1)) return { collection, itemId: itemId && decodeURIComponent(itemId) };
+  return {
+    collection: String(segments[last - 1]).toLowerCase(),
+    itemId: decodeURIComponent(segments[last] ?? ''),
+  };
+}
+
+const inFlight = new Map<string, Promise<unknown>>();
+
+/** Lets the writes to one record follow each other, or a slow older one would overwrite the newer. */
+async function inTurn<T>(record: string | null, task: () => Promise<T>): Promise<T> {
+  if (!record) return task();
+  const before = inFlight.get(record);
+  const turn = before ? before.then(task, task) : task();
+  inFlight.set(record, turn);
+  try {
+    return await turn;
+  } finally {
+    if (inFlight.get(record) === turn) inFlight.delete(record);
+  }
+}
+
+/** The body as text, with the server's identifiers in place of those of this device where they are known. */
+async function textOf(body: unknown): Promise<string | undefined> {
+  let text = body === undefined ? undefined : JSON.stringify(body);
+  for (const [quoted] of text?.matchAll(/"local_[A-Za-z0-9_-]+"/g) ?? []) {
+    const serverId = await getServerIdForLocalId(quoted.slice(1, -1));
+    if (serverId) text = text?.replaceAll(quoted, JSON.stringify(serverId));
+  }
+  return text;
+}
+
+function refusal(failure: unknown, isAuth: boolean): ApiError {
+  const { isTimeout } = failure as ApiError;
+  const message = isAuth ? AUTH_NEEDS_CONNECTION : isTimeout ? MAY_HAVE_HAPPENED : NEEDS_CONNECTION;
+  return new ApiError(message, { isOffline: true, ...(isTimeout && { isTimeout }) });
+}
+
+/** The writing half of a server's client: each write reaches the server, or the queue, or fails. */
+export function createWriter(source: SyncSource, request: Request) {
+  const queue = ({ path, method, body, ...write }: Write, idempotencyKey: string) => {
+    const { collection, operation, itemId, facilityId } = write;
+    const options: OfflineWriteOptions = {
+      source,
+      collection,
+      operation,
+      itemId,
+      facilityId,
+      idempotencyKey,
+    };
+    return queueOfflineWrite(path, method, body, options);
+  };
+
+  async function write<T>(given: Write): Promise<Written<T>> {
+    const { path, method, body, noOffline, timeoutMs } = given;
+    const { isAuth } = parseEndpoint(path, method);
+    // Made before the first attempt: when its answer is lost, the queue repeats the very same write.
+    const key = given.idempotencyKey || createUuid();
+    const row = {
+      endpoint: path,
+      method,
+      source,
+      operation: given.operation,
+      itemId: given.itemId,
+      data: body,
+    };
+
+    if (!isAuth && (await hasWritesAhead(row))) {
+      if (!noOffline) {
+        const queued = await queue(given, key);
+        void processSyncQueue().catch(() => {});
+        return { queued };
+      }
+      await processSyncQueue().catch(() => {});
+      if (await hasWritesAhead(row)) throw new ApiError(WAITS_BEHIND_OTHERS, { isOffline: true });
+    }
+
+    try {
+      const text = await textOf(body);
+      const options = {
+        method,
+        headers: idempotencyHeaders(key),
+        timeoutMs,
+        ...(text !== undefined && { body: text }),
+      };
+      return { answer: await request<T>(path, options) };
+    } catch (failure) {
+      if (!isOfflineError(failure)) throw failure;
+      if (isAuth || noOffline) throw refusal(failure, isAuth);
+      try {
+        return { queued: await queue(given, key) };
+      } catch {
+        throw failure;
+      }
+    }
+  }
+
+  return <T>(given: Write): Promise<Written<T>> =>
+    inTurn(given.itemId && `${source} ${given.itemId}`, () => write<T>(given));
+}

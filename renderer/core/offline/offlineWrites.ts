@@ -1,0 +1,202 @@
+import { currentFacility } from '#core/cache/scopedStorage';
+import { emitDataChanged } from '#core/events/dataChanged';
+import { ApiError } from '#core/http/ApiError';
+import { getIsNetworkAvailable } from './availability';
+import { db, type OfflineTable, resolveOfflineTable, withRoom } from './database';
+import { incrementPendingCount } from './pendingCounts';
+import { sealSecrets, withoutSecrets } from './secretFields';
+import { type SyncOperation, type SyncSource, syncSourceOf } from './store';
+import { getSyncUser, setSyncUserGetter } from './syncUser';
+
+export interface ParsedEndpoint {
+  collection: string;
+  targetTable: OfflineTable;
+  operation: SyncOperation | 'read';
+  itemId: string | null;
+  isAuth: boolean;
+  isIdempotent: boolean;
+}
+
+export interface OfflineWriteOptions {
+  idempotencyKey?: string;
+  facilityId?: string | null;
+  source?: SyncSource;
+  collection?: string;
+  operation?: SyncOperation;
+  itemId?: string | null;
+}
+
+/** What a queued write answers: the record as it will look, alone and in the shape of a server's answer. */
+export interface QueuedAnswer extends Record<string, unknown> {
+  success: true;
+  _isLocal: true;
+  _offlineQueued: true;
+  idempotencyKey: string;
+  data: Record<string, unknown>;
+  _id: string;
+  id: string;
+}
+
+const MODULES = new Set([
+  'bed-management',
+  'invoicing',
+  'dashboard',
+  'pharmacy',
+  'inpatient',
+  'patient-vitals',
+  'outpatient',
+  'charting',
+  'patient-medical-history',
+  'laboratory',
+  'medications',
+  'offline-sync',
+  'registry',
+  'surveillance',
+  'imaging',
+]);
+const AUTH_PATH = /^(auth|login|register|signup|reset-password|forgot-password|verify)/i;
+const NO_ITEM = ['all', 'search', 'status'];
+const OPERATIONS: Record<string, SyncOperation> = {
+  POST: 'create',
+  PUT: 'update',
+  PATCH: 'update',
+  DELETE: 'delete',
+};
+const OFFLINE_STATUSES = [408, 503, 504];
+const NETWORK_TEXTS = ['Network error', 'net::ERR_', 'ECONNREFUSED', 'NetworkError', 'Load failed'];
+
+const randomWord = () => Math.random().toString(36).slice(2, 11).padEnd(9, '0');
+
+/** A new key by which a server recognises the repetitions of one write. */
+export function createUuid(): string {
+  const { crypto } = globalThis;
+  if (typeof crypto?.randomUUID === 'function') return crypto.randomUUID();
+  return `uuid_${Date.now()}_${randomWord()}_${randomWord()}`;
+}
+
+function isOffline(): boolean {
+  return globalThis.navigator?.onLine === false || !getIsNetworkAvailable();
+}
+
+/** Whether a failure means that no working server was reached, so that a write may wait and a read be served here. */
+export function isNetworkError(error?: unknown): boolean {
+  if (!error) return isOffline();
+  const { status, name, message } = error as { status?: unknown; name?: unknown; message?: unknown };
+  if (typeof status === 'number') return OFFLINE_STATUSES.includes(status);
+  const text = String(message ?? '');
+  if (name === 'AbortError') return true;
+  if (name === 'TypeError' && text.includes('Failed to fetch')) return true;
+  return NETWORK_TEXTS.some(part => text.includes(part)) || isOffline();
+}
+
+export function segmentsOf(endpoint: string): string[] {
+  return (endpoint.split('?')[0] ?? '').split('/').filter(Boolean);
+}
+
+/** Reads from an address which collection and item a call concerns. */
+export function parseEndpoint(endpoint = '', method = 'GET'): ParsedEndpoint {
+  const segments = segmentsOf(endpoint);
+  const [first = 'generic', second, third] = segments;
+  let collection = first;
+  let itemId: string | undefined;
+  if (second !== undefined && MODULES.has(first)) [collection, itemId] = [second, third];
+  else if (third !== undefined) [collection, itemId] = [third, second];
+  else if (second !== undefined && !NO_ITEM.includes(second)) itemId = second;
+
+  const operation = OPERATIONS[method.toUpperCase()];
+  collection = collection.toLowerCase();
+  return {
+    collection,
+    targetTable: resolveOfflineTable(collection),
+    operation: operation ?? 'read',
+    itemId: itemId ?? null,
+    isAuth: AUTH_PATH.test(first),
+    isIdempotent: operation !== undefined,
+  };
+}
+
+/** Tells the queue who is signed in: a queued write carries its author and waits for them. */
+export function setQueueUserGetter(getter: () => string | null | undefined): void {
+  setSyncUserGetter('ehr', getter);
+}
+
+const WORDS_WITH_DIGITS = /^(v\d|2fa|dhis2|icd-?1[01]|covid-?19)$/i;
+
+/** Path words are plain words; identifiers carry a digit or the mark of a record made here. */
+export function looksLikeId(segment: string): boolean {
+  return /^(local_|TEMP-)/.test(segment) || (/\d/.test(segment) && !WORDS_WITH_DIGITS.test(segment));
+}
+
+/**
+ * The item that a queued write concerns. A create only takes an identifier that ends its path: one that
+ * stands before a further word belongs to the parent, and a last word like "quick" names no record at all.
+ */
+function itemOf(
+  endpoint: string,
+  parsed: ParsedEndpoint,
+  operation: SyncOperation,
+  body: Record<string, unknown>,
+  key: string,
+): string | null {
+  const own = body.id || body._id;
+  if (operation !== 'create') return String(parsed.itemId || own || '') || null;
+  const last = segmentsOf(endpoint).at(-1);
+  const named = parsed.itemId === last && looksLikeId(last ?? '') ? parsed.itemId : null;
+  return String(named || own || `local_${key}`);
+}
+
+/**
+ * Stores a write until its server can take it, and answers the record as it will look. Fails when the write
+ * could not be stored: it is then nowhere but in the hands of the caller.
+ */
+export async function queueOfflineWrite(
+  endpoint: string,
+  method: string,
+  data: unknown = {},
+  options: OfflineWriteOptions = {},
+): Promise<QueuedAnswer> {
+  const parsed = parseEndpoint(endpoint, method);
+  if (parsed.isAuth) {
+    throw new ApiError('Authentication requires an active internet connection.', { isOffline: true });
+  }
+  const idempotencyKey = options.idempotencyKey || createUuid();
+  const facilityId = options.facilityId || null;
+  const source = syncSourceOf(options.source);
+  const collection = options.collection || parsed.collection;
+  const operation = options.operation ?? (parsed.operation === 'read' ? 'update' : parsed.operation);
+  const body = typeof data === 'object' && !Array.isArray(data) ? (data as Record<string, unknown>) : {};
+  const copy: Record<string, unknown> = { ...withoutSecrets(body) };
+  if (facilityId && !copy.facilityId) copy.facilityId = facilityId;
+  const itemId = options.itemId || itemOf(endpoint, parsed, operation, copy, idempotencyKey);
+  const userId = getSyncUser(source);
+
+  const row = {
+    timestamp: Date.now(),
+    endpoint,
+    method: method.toUpperCase(),
+    data: await sealSecrets(data),
+    idempotencyKey,
+    collection,
+    operation,
+    itemId,
+    facilityId,
+    source,
+    userId,
+    // Its answer may come when this page shows another facility.
+    cacheScope: currentFacility(),
+    retries: 0,
+  };
+  await withRoom(() => db.syncQueue.add(row));
+  incrementPendingCount(source);
+  emitDataChanged(collection, operation);
+
+  const record = {
+    ...copy,
+    id: itemId ?? '',
+    _id: itemId ?? '',
+    _isLocal: true as const,
+    _offlineQueued: true as const,
+    _updatedAt: new Date().toISOString(),
+  };
+  return { success: true, idempotencyKey, data: record, ...record };
+}
