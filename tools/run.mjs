@@ -88,7 +88,7 @@ function installPackages() {
   );
 }
 
-const [name, ...args] = process.argv.slice(2);
+const name = process.argv[2];
 if (!commands.includes(name)) stop(`Commands: ${commands.map(each => `npm run ${each}`).join(', ')}`);
 
 const [major, minor] = process.versions.node.split('.').map(Number);
@@ -100,15 +100,11 @@ if (outdatedPackages().length > 0) await whileAlone(installPackages);
 
 process.chdir(root);
 const { runnerImport } = await import('vite');
-const { module } = await runnerImport(join(root, 'tools', `${name}.ts`), {
+await runnerImport(join(root, 'tools/main.ts'), {
   root,
   configFile: false,
   logLevel: 'warn',
   resolve: { tsconfigPaths: true },
 });
-try {
-  await module.run(args);
-} catch (error) {
-  // A failure that a command words itself needs no stack.
-  stop(error?.name === 'CommandFailure' ? error.message : (error?.stack ?? String(error)));
-}
+// What a command leaves open, such as a kept connection, is no reason to wait.
+process.exit();

@@ -10,13 +10,11 @@ export function pageEntry(page: PageName): string {
   return existsSync(file) ? file : file.slice(0, -1);
 }
 
-const signInEntry = resolve('renderer/pages/admin-auth/main.tsx');
-
 /**
  * Sorts what every page needs at its start into "vendor" and "common": what the sign-in page imports from the
  * packages, the core and the kit. Everything else follows the page or screen that asks for it.
  */
-function startGroups(): Rolldown.CodeSplittingGroup[] {
+function startGroups(signInEntry: string): Rolldown.CodeSplittingGroup[] {
   let needed: Set<string> | undefined;
   const isNeeded = (id: string, context: Rolldown.ChunkingContext) => {
     if (!needed) {
@@ -50,7 +48,7 @@ function startGroups(): Rolldown.CodeSplittingGroup[] {
 type Bundle = Rolldown.OutputBundle;
 
 /** Writes the sixteen documents once the names of all files are known. */
-function documents(settings: PageSettings): Plugin {
+function documents(pages: PageName[], settings: PageSettings): Plugin {
   return {
     name: 'page-documents',
     enforce: 'post',
@@ -58,7 +56,7 @@ function documents(settings: PageSettings): Plugin {
       const chunks = Object.values(bundle).filter(part => part.type === 'chunk');
       const named = (name: string) => chunks.filter(chunk => chunk.name === name && !chunk.isEntry);
       const runtime = chunks.filter(chunk => chunk.name.includes('runtime') && !chunk.isEntry);
-      for (const page of pageNames) {
+      for (const page of pages) {
         const own = chunks.find(chunk => chunk.isEntry && chunk.name === page);
         if (!own) throw new Error(`The build made no script for the page ${page}.`);
         const shared = page === 'support-chat-frame' ? [] : [...named('vendor'), ...named('common')];
@@ -78,14 +76,22 @@ function documents(settings: PageSettings): Plugin {
   };
 }
 
-export function pagesConfig(outDir: string, settings: PageSettings): InlineConfig {
+interface PagesBuild {
+  outDir: string;
+  /** Where the pages find their servers, unless who serves them says otherwise. */
+  settings?: PageSettings;
+  /** Only these, to see one page soon. The first one is the one whose start decides what is shared. */
+  pages?: PageName[];
+}
+
+function pagesConfig({ outDir, settings = {}, pages = pageNames }: PagesBuild): InlineConfig {
   return {
     configFile: false,
     mode: 'production',
     logLevel: 'warn',
     base: '/',
     resolve: { tsconfigPaths: true },
-    plugins: [react(), documents(settings)],
+    plugins: [react(), documents(pages, settings)],
     build: {
       outDir: resolve(outDir),
       emptyOutDir: true,
@@ -93,13 +99,13 @@ export function pagesConfig(outDir: string, settings: PageSettings): InlineConfi
       reportCompressedSize: false,
       chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
       rolldownOptions: {
-        input: Object.fromEntries(pageNames.map(page => [page, pageEntry(page)])),
+        input: Object.fromEntries(pages.map(page => [page, pageEntry(page)])),
         output: {
           entryFileNames: '[name]/[name]-[hash].js',
           chunkFileNames: chunk =>
             `${/runtime|^settings$/.test(chunk.name) ? 'runtime' : /^(vendor|common)$/.test(chunk.name) ? chunk.name : 'parts'}/[name]-[hash].js`,
           assetFileNames: 'assets/[name]-[hash][extname]',
-          codeSplitting: { groups: startGroups() },
+          codeSplitting: { groups: startGroups(pageEntry(pages[0] ?? 'admin-auth')) },
         },
       },
     },
@@ -107,12 +113,12 @@ export function pagesConfig(outDir: string, settings: PageSettings): InlineConfi
 }
 
 /** Builds the pages into a folder. */
-export async function buildPages(outDir: string, settings: PageSettings): Promise<void> {
+export async function buildPages(wanted: PagesBuild): Promise<void> {
   // The packages and the JSX transform choose their development code by this variable.
   const before = process.env.NODE_ENV;
   process.env.NODE_ENV = 'production';
   try {
-    await build(pagesConfig(outDir, settings));
+    await build(pagesConfig(wanted));
   } finally {
     process.env.NODE_ENV = before;
   }

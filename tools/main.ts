@@ -1,0 +1,16 @@
+import { CommandFailure } from './lib/CommandFailure.ts';
+
+const commands = import.meta.glob<{ run(args: string[]): Promise<void> }>([
+  './{start,test,check,dev,look,bench,build}.ts',
+]);
+
+// Awaited here: TypeScript files can be loaded only until this module has finished.
+const [name, ...args] = process.argv.slice(2);
+try {
+  const { run } = await commands[`./${name}.ts`]!();
+  await run(args);
+} catch (error) {
+  // A failure that a command words itself needs no stack.
+  console.error(error instanceof CommandFailure ? `\n${error.message}\n` : error);
+  process.exitCode = 1;
+}
