@@ -44,8 +44,14 @@ export function isBirthManagementEnabled(): boolean {
 
 export const isDeathManagementEnabled = (): boolean => readKey('death_management') !== 'false';
 
-export const getStoredFacilityFeatures = (): FacilityFeatures | undefined =>
-  readJson<FacilityFeatures>('facility_features');
+let parsed: { text?: string; features?: FacilityFeatures } = {};
+
+/** Asked for many times in one drawing of a screen, so the same text is parsed once. */
+export function getStoredFacilityFeatures(): FacilityFeatures | undefined {
+  const text = readKey('facility_features');
+  if (text !== parsed.text) parsed = { text, features: readJson<FacilityFeatures>('facility_features') };
+  return parsed.features;
+}
 
 export function setFacilityName(name?: string): void {
   if (name) writeKey('facility_name', name);

@@ -27,15 +27,27 @@ import { getCurrentUser, getSessionOwner, storeSession, updateStoredUser } from 
 import { loginWithPassword, resendTwoFactorCode, verifyTwoFactor } from './signIn';
 import { logoutSession } from './signOut';
 
-export type { FacilityFeatures, FeatureState } from './facilityContext';
+export { getDefaultLaboratoryId } from './defaultLaboratory';
+export * from './facilityContext';
 export type { FacilityRecord } from './facilityRecord';
-export { setFacilityLoader } from './facilitySelection';
-export type { RegisteredFacility } from './registration';
+export { selectFacility, setFacilityLoader } from './facilitySelection';
+export { fetchFacilityFeatures } from './featureFetch';
+export { watchFacilityManagementFlags } from './managementFlags';
+export * from './passwords';
+export { type RegisteredFacility, registerFacility } from './registration';
 export type { Registration } from './registrationBody';
-export type { SessionScope } from './sessionKeys';
-export type { StoredSessionUser } from './sessionUser';
-export type { Credentials, Session, SignedIn, TwoStepChallenge, TwoStepCode } from './signIn';
-export type { SignOutOptions } from './signOut';
+export { restoreSession } from './restore';
+export * from './sessionEnd';
+export {
+  getLastActiveAt,
+  getSessionScope,
+  type SessionScope,
+  setSessionScope,
+  touchLastActive,
+} from './sessionKeys';
+export { getCurrentUser, type StoredSessionUser, storeSession, updateStoredUser } from './sessionUser';
+export * from './signIn';
+export { logoutSession, type SignOutOptions } from './signOut';
 
 /** Who is signed in on this page, and in which facility. */
 export const sessionStore = {

@@ -14,6 +14,11 @@ export interface StoredSessionUser {
   role: string;
   roles: string[];
   avatar?: string;
+  /** Older names of the identifier and the picture, which some servers' users still carry. */
+  _id?: string;
+  profilePhoto?: string;
+  profilePicture?: string;
+  photo?: string;
   [more: string]: unknown;
 }
 
