@@ -2,6 +2,7 @@ import { patientOf } from '#core/cache/collections';
 import { type CachedItem, localCache } from '#core/cache/localCache';
 import { db } from '#core/offline/database';
 import { withoutSecrets } from '#core/offline/secretFields';
+import { noteDeviceAnswer } from './deviceAnswers';
 import { collectionForPath, idBehind, isListOfAnotherKind, patientOfRead, recordInPath } from './readPaths';
 
 /** One read, with what its address says about the records it asks for. */
@@ -90,6 +91,12 @@ async function broughtUpToDate(answer: unknown, { collection }: Read): Promise<u
 
 /** The answer that this device can give while the server is out of reach; undefined when it has none. */
 export async function answerFromCache(read: Read): Promise<unknown> {
+  const answer = await keptAnswer(read);
+  noteDeviceAnswer(answer);
+  return answer;
+}
+
+async function keptAnswer(read: Read): Promise<unknown> {
   const stored = localCache.getCachedResponse(read.address);
   if (stored !== undefined) {
     const kept = await broughtUpToDate(stored, read);
