@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import { useCallback, useId } from 'react';
 import { useDataChanged } from '#core/events/useDataChanged';
-import { cameFromCache } from './cameFromCache';
+import { type Answer, readWithOrigin } from './readWithOrigin';
 
 export interface LoadRequest<T> {
   /** Whose data it is: the patient, the ward, the period. A new choice starts empty. */
@@ -39,11 +39,6 @@ export interface LoadedState<T> {
   reload: () => Promise<void>;
 }
 
-interface Answer<T> {
-  value: T;
-  fromCache: boolean;
-}
-
 const none: readonly string[] = [];
 
 /** The one way a screen loads: the newest choice wins, and no answer ever shows under another choice. */
@@ -55,10 +50,7 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
 
   const query = useQuery<Answer<T>>({
     queryKey: [name, choice, view],
-    queryFn: async ({ signal }) => {
-      const value = await load(signal);
-      return { value, fromCache: cameFromCache(value) };
-    },
+    queryFn: ({ signal }) => readWithOrigin(() => load(signal)),
     enabled: when,
     gcTime: remember ? 10 * 60_000 : 0,
     refetchInterval: every ?? false,

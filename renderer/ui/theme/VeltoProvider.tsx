@@ -7,6 +7,7 @@ import { MantineProvider } from '@mantine/core';
 import { Notifications } from '@mantine/notifications';
 import { type QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
+import { PromptHost } from '#ui/dialogs/PromptHost';
 import { queryClient } from './queryClient';
 import { cssVariables, theme } from './theme';
 
@@ -22,7 +23,7 @@ export function VeltoProvider({ children, client = queryClient }: VeltoProviderP
     <QueryClientProvider client={client}>
       <MantineProvider theme={theme} cssVariablesResolver={cssVariables} forceColorScheme="light">
         <Notifications position="top-right" />
-        {children}
+        <PromptHost>{children}</PromptHost>
       </MantineProvider>
     </QueryClientProvider>
   );

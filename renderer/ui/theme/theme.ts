@@ -64,7 +64,15 @@ export const theme = createTheme({
     Badge: {
       defaultProps: { variant: 'light', radius: 'sm' },
       // A badge says its word as it stands, and whole.
-      styles: { root: { textTransform: 'none', fontWeight: 600, letterSpacing: 0, flexShrink: 0 } },
+      styles: {
+        root: {
+          textTransform: 'none',
+          fontWeight: 600,
+          letterSpacing: 0,
+          flexShrink: 0,
+          minWidth: 'max-content',
+        },
+      },
     },
     Button: { defaultProps: { size: 'sm' }, styles: { label: { fontWeight: 600 } } },
     ActionIcon: { defaultProps: { variant: 'subtle', color: 'gray' } },

@@ -1,0 +1,35 @@
+import { createContext, type ReactNode, useContext } from 'react';
+
+export interface Question {
+  title: string;
+  message?: ReactNode;
+  confirmLabel?: string;
+  cancelLabel?: string;
+  danger?: boolean;
+}
+
+export interface TextQuestion extends Question {
+  label: string;
+  value?: string;
+  placeholder?: string;
+  /** False where an empty answer is one. */
+  required?: boolean;
+  /** What is wrong with a text, or nothing. */
+  check?: (text: string) => string | undefined;
+}
+
+export interface Prompt {
+  /** Yes or no. */
+  confirm: (question: Question) => Promise<boolean>;
+  /** The trimmed text, or undefined when the person cancelled. */
+  ask: (question: TextQuestion) => Promise<string | undefined>;
+}
+
+export const PromptContext = createContext<Prompt | undefined>(undefined);
+
+/** A question in the middle of a function: `if (await prompt.confirm({ title: 'Leave the ward?' })) …` */
+export function usePrompt(): Prompt {
+  const prompt = useContext(PromptContext);
+  if (!prompt) throw new Error('usePrompt works inside VeltoProvider only.');
+  return prompt;
+}

@@ -1,0 +1,56 @@
+import Papa from 'papaparse';
+import { formatDay } from '#core/kit/dates';
+import type { CellValue, Column } from '#ui/table/tableRules';
+
+/**
+ * A spreadsheet runs what begins with one of these signs, and names and notes come from outside. A plain
+ * number with its sign is harmless and stays one.
+ */
+const formula = /^(?=\s*[=+\-@\t\r])(?!\s*[+-]?\d+([.,]\d+)?\s*$)/;
+const guarded = /^'(?=\s*[=+\-@\t\r])/;
+
+const written = (value: CellValue): string | number => {
+  if (value === null || value === undefined) return '';
+  if (value instanceof Date) return formatDay(value);
+  if (typeof value === 'number') return value;
+  return String(value).replace(formula, "'");
+};
+
+/** The text of a CSV file, for tables whose columns are those of `DataTable`. */
+export function toCsv<Row>(
+  rows: readonly Row[],
+  columns: readonly Pick<Column<Row>, 'title' | 'value'>[],
+): string {
+  const shown = columns.filter(column => column.value);
+  const lines = [
+    shown.map(column => written(column.title)),
+    ...rows.map(row => shown.map(({ value }) => written(value?.(row)))),
+  ];
+  // The mark at the start tells spreadsheets that names are in UTF-8.
+  return `\ufeff${Papa.unparse(lines, { newline: '\r\n' })}\r\n`;
+}
+
+export interface CsvTable {
+  fields: string[];
+  rows: Record<string, string>[];
+  /** What could not be read, with its line: such a file is better mended than half imported. */
+  problems: string[];
+}
+
+/** Reads a CSV file with a line of headings; commas, semicolons and tabs are told apart by themselves. */
+export function parseCsv(text: string): CsvTable {
+  const { data, meta, errors } = Papa.parse<Record<string, string>>(text.replace(/^\ufeff/, ''), {
+    header: true,
+    skipEmptyLines: 'greedy',
+    transformHeader: heading => heading.trim(),
+    transform: cell => cell.replace(guarded, '').trim(),
+  });
+  return {
+    fields: meta.fields ?? [],
+    // More cells than headings: papaparse keeps them in a list that is no text.
+    rows: data.map(({ __parsed_extra, ...row }) => row as Record<string, string>),
+    problems: errors
+      .filter(error => error.code !== 'UndetectableDelimiter')
+      .map(error => (error.row === undefined ? error.message : `Line ${error.row + 2}: ${error.message}`)),
+  };
+}

@@ -1,0 +1,54 @@
+import { desktopBridge } from '#core/bridge/bridge';
+import type { Column } from '#ui/table/tableRules';
+import { toCsv } from './csv';
+
+export interface FileToSave {
+  /** With its ending, which decides the kind: "patients.csv". */
+  name: string;
+  content: Blob | Uint8Array<ArrayBuffer> | string;
+  type?: string;
+}
+
+/**
+ * Saves a file where the person chooses; without the host it becomes a download. False when the person
+ * closed the dialog; a failure is thrown with a sentence to show.
+ */
+export async function saveFile({ name, content, type }: FileToSave): Promise<boolean> {
+  const blob = content instanceof Blob ? content : new Blob([content], { type: type ?? typeOf(name) });
+  const invoice = desktopBridge()?.invoice;
+  const isPdf = /\.pdf$/i.test(name);
+  if (typeof (isPdf ? invoice?.savePDF : invoice?.saveFile) !== 'function') {
+    download(blob, name);
+    return true;
+  }
+  const bytes = new Uint8Array(await blob.arrayBuffer());
+  const answer = isPdf
+    ? await invoice?.savePDF({ pdfBuffer: bytes, defaultFilename: name })
+    : await invoice?.saveFile({ buffer: bytes, defaultFilename: name });
+  if (answer?.success) return true;
+  if (answer?.canceled) return false;
+  throw new Error(answer?.error || 'The file could not be saved.');
+}
+
+/** Saves what a table lists, in its order. */
+export const saveCsv = <Row>(name: string, rows: readonly Row[], columns: readonly Column<Row>[]) =>
+  saveFile({ name, content: toCsv(rows, columns) });
+
+const types: Record<string, string> = {
+  csv: 'text/csv;charset=utf-8',
+  json: 'application/json',
+  pdf: 'application/pdf',
+  txt: 'text/plain;charset=utf-8',
+};
+
+const typeOf = (name: string) =>
+  types[name.split('.').at(-1)?.toLowerCase() ?? ''] ?? 'application/octet-stream';
+
+function download(blob: Blob, name: string): void {
+  const link = document.createElement('a');
+  link.href = URL.createObjectURL(blob);
+  link.download = name;
+  link.click();
+  // The browser reads the address after the click has returned.
+  setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
+}

@@ -1,0 +1,153 @@
+import {
+  CloseButton,
+  Combobox,
+  Loader,
+  Text,
+  TextInput,
+  type TextInputProps,
+  UnstyledButton,
+  useCombobox,
+} from '@mantine/core';
+import { IconSearch } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { apiErrorMessage } from '#core/kit/errors';
+import { type SearchFunction, useSearch } from './useSearch';
+
+type FieldProps = Pick<
+  TextInputProps,
+  | 'label'
+  | 'placeholder'
+  | 'description'
+  | 'error'
+  | 'required'
+  | 'disabled'
+  | 'autoFocus'
+  | 'w'
+  | 'mb'
+  | 'size'
+>;
+
+export interface RecordSearchProps<Item> extends FieldProps {
+  /** The chosen record, or null. */
+  value: Item | null;
+  onChange: (item: Item | null) => void;
+  search: SearchFunction<Item>;
+  itemKey: (item: Item) => string;
+  /** What stands in the field once the record is chosen. */
+  itemName: (item: Item) => string;
+  /** How it looks in the list; default its name. */
+  drawItem?: (item: Item) => ReactNode;
+  /** Plural, for the messages: "patients". */
+  what: string;
+  atLeast?: number;
+}
+
+/**
+ * Chooses one record by searching for it. What stands in the field is either the chosen record or a search
+ * under way: changing the text gives the choice up, and leaving the field drops a text that chose nothing.
+ */
+export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
+  const {
+    value,
+    onChange,
+    search,
+    itemKey,
+    itemName,
+    drawItem = itemName,
+    what,
+    atLeast = 2,
+    ...field
+  } = props;
+  const [typed, setTyped] = useState<string>();
+  const combobox = useCombobox({ onDropdownClose: () => combobox.resetSelectedOption() });
+  const found = useSearch(typed ?? '', search, { atLeast });
+  const text = typed ?? (value ? itemName(value) : '');
+
+  const choose = (item: Item | null) => {
+    setTyped(undefined);
+    onChange(item);
+    combobox.closeDropdown();
+  };
+  const type = (next: string) => {
+    setTyped(next);
+    if (value) onChange(null);
+    combobox.openDropdown();
+    // Enter chooses the first answer, unless the arrows chose another.
+    combobox.resetSelectedOption();
+  };
+
+  const options = found.items.map(item => (
+    <Combobox.Option key={itemKey(item)} value={itemKey(item)}>
+      {drawItem(item)}
+    </Combobox.Option>
+  ));
+
+  return (
+    <Combobox
+      store={combobox}
+      onOptionSubmit={key => choose(found.items.find(item => itemKey(item) === key) ?? null)}
+    >
+      <Combobox.Target>
+        <TextInput
+          {...field}
+          aria-label={typeof field.label === 'string' ? undefined : field.placeholder}
+          value={text}
+          leftSection={<IconSearch size={16} />}
+          rightSection={
+            found.searching ? (
+              <Loader size={14} />
+            ) : (
+              text &&
+              !field.disabled && <CloseButton size="sm" aria-label="Clear" onClick={() => choose(null)} />
+            )
+          }
+          onChange={event => type(event.currentTarget.value)}
+          onFocus={() => typed && combobox.openDropdown()}
+          onBlur={() => {
+            setTyped(undefined);
+            combobox.closeDropdown();
+          }}
+        />
+      </Combobox.Target>
+      <Combobox.Dropdown hidden={typed === undefined || typed.trim() === ''}>
+        <Combobox.Options mah={320} style={{ overflowY: 'auto' }} aria-label={what}>
+          {options}
+          {options.length === 0 && (
+            <Combobox.Empty>
+              <Message found={found} text={typed?.trim() ?? ''} what={what} atLeast={atLeast} />
+            </Combobox.Empty>
+          )}
+        </Combobox.Options>
+      </Combobox.Dropdown>
+    </Combobox>
+  );
+}
+
+interface MessageProps {
+  found: { searching: boolean; error: unknown; again: () => void };
+  text: string;
+  what: string;
+  atLeast: number;
+}
+
+function Message({ found, text, what, atLeast }: MessageProps) {
+  if (found.error) {
+    return (
+      <Text size="sm" c="red.7" component="div">
+        {apiErrorMessage(found.error, `The ${what} could not be searched.`)}{' '}
+        <UnstyledButton
+          fz="sm"
+          fw={600}
+          td="underline"
+          // Pressing must not take the focus: leaving the field ends the search.
+          onMouseDown={event => event.preventDefault()}
+          onClick={found.again}
+        >
+          Try again
+        </UnstyledButton>
+      </Text>
+    );
+  }
+  if (text.length < atLeast) return `Type at least ${atLeast} characters`;
+  return found.searching ? 'Searching…' : `No ${what} match “${text}”`;
+}
