@@ -1,7 +1,8 @@
 import { type CachedItem, localCache } from '#core/cache/localCache';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { db } from '#core/offline/database';
-import { parseEndpoint, segmentsOf } from '#core/offline/offlineWrites';
+import { segmentsOf } from '#core/offline/localIds';
+import { parseEndpoint } from '#core/offline/offlineWrites';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import type { SyncOperation } from '#core/offline/store';
 import { processSyncQueue, registerSyncClient, setSyncServerClient } from '#core/offline/syncEngine';

@@ -1,6 +1,6 @@
 import { getServerIdForLocalId } from '#core/offline/database';
 import { createUuid } from '#core/offline/offlineWrites';
-import type { ApiError } from './ApiError';
+import { ApiError } from './ApiError';
 import { type Answer, type ExchangeOptions, exchange, markOffline, refusalOf } from './exchange';
 import { getBrowserTz } from './timeZone';
 
@@ -93,6 +93,10 @@ export function createRequest(server: ServerProfile): Request {
       { timeoutMs, signal },
     );
     server.onAnswer?.(answer);
+    // A guest network answers everything with a page of its own; a write that met it has reached nobody.
+    const isPage = answer.headers.get('Content-Type')?.includes('text/html');
+    if (answer.ok && isPage && WRITES.includes(method))
+      throw new ApiError('Network error: answered by a page');
     if (answer.ok) return answer.body;
 
     const error = refusalOf(answer);

@@ -1,4 +1,5 @@
-import { looksLikeId, segmentsOf } from '#core/offline/offlineWrites';
+import { segmentsOf } from '#core/offline/localIds';
+import { looksLikeId } from '#core/offline/offlineWrites';
 
 /** Their second segment names the collection. The write side has a list of its own, which differs. */
 const MODULES = [

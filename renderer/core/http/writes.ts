@@ -1,15 +1,17 @@
+import { listen } from '#core/events/windowEvents';
 import { getServerIdForLocalId } from '#core/offline/database';
+import { bodyWithServerIds, namedLocalIds, segmentsOf } from '#core/offline/localIds';
 import {
   createUuid,
+  isNetworkError,
   looksLikeId,
   type OfflineWriteOptions,
   parseEndpoint,
   type QueuedAnswer,
   queueOfflineWrite,
-  segmentsOf,
 } from '#core/offline/offlineWrites';
 import type { SyncOperation, SyncSource } from '#core/offline/store';
-import { hasWritesAhead, processSyncQueue } from '#core/offline/syncEngine';
+import { hasWritesAhead, offlineSyncService, processSyncQueue } from '#core/offline/syncEngine';
 import { ApiError, isOfflineError } from './ApiError';
 import { idempotencyHeaders, type Request } from './pipeline';
 
@@ -66,14 +68,28 @@ async function inTurn<T>(record: string | null, task: () => Promise<T>): Promise
   }
 }
 
-/** The body as text, with the server's identifiers in place of those of this device where they are known. */
-async function textOf(body: unknown): Promise<string | undefined> {
-  let text = body === undefined ? undefined : JSON.stringify(body);
-  for (const [quoted] of text?.matchAll(/"local_[A-Za-z0-9_-]+"/g) ?? []) {
-    const serverId = await getServerIdForLocalId(quoted.slice(1, -1));
-    if (serverId) text = text?.replaceAll(quoted, JSON.stringify(serverId));
+/** The body with the server's identifiers in place of those of this device, where they are known. */
+async function withKnownIds(write: Parameters<typeof hasWritesAhead>[0]): Promise<unknown> {
+  const ids = new Map<string, string>();
+  for (const localId of namedLocalIds(write)) {
+    const serverId = await getServerIdForLocalId(localId);
+    if (serverId) ids.set(localId, serverId);
   }
-  return text;
+  return bodyWithServerIds(write.data, ids);
+}
+
+/** Sends what waits, or lets a pass that is under way do it. */
+async function sendWaiting(): Promise<void> {
+  if (!offlineSyncService.isSyncing()) {
+    await processSyncQueue().catch(() => {});
+    return;
+  }
+  await new Promise<void>(resolve => {
+    const stop = listen('velto:sync-end', () => {
+      stop();
+      resolve();
+    });
+  });
 }
 
 function refusal(failure: unknown, isAuth: boolean): ApiError {
@@ -112,22 +128,20 @@ export function createWriter(source: SyncSource, request: Request) {
     };
 
     if (!isAuth && (await hasWritesAhead(row))) {
-      if (!noOffline) {
-        const queued = await queue(given, key);
-        void processSyncQueue().catch(() => {});
-        return { queued };
+      if (!noOffline) return { queued: await queue(given, key) };
+      await sendWaiting();
+      if (await hasWritesAhead(row)) {
+        throw new ApiError(isNetworkError() ? NEEDS_CONNECTION : WAITS_BEHIND_OTHERS, { isOffline: true });
       }
-      await processSyncQueue().catch(() => {});
-      if (await hasWritesAhead(row)) throw new ApiError(WAITS_BEHIND_OTHERS, { isOffline: true });
     }
 
     try {
-      const text = await textOf(body);
+      const sent = body === undefined ? undefined : JSON.stringify(await withKnownIds(row));
       const options = {
         method,
         headers: idempotencyHeaders(key),
         timeoutMs,
-        ...(text !== undefined && { body: text }),
+        ...(sent !== undefined && { body: sent }),
       };
       return { answer: await request<T>(path, options) };
     } catch (failure) {

@@ -3,6 +3,7 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError } from '#core/http/ApiError';
 import { getIsNetworkAvailable } from './availability';
 import { db, type OfflineTable, resolveOfflineTable, withRoom } from './database';
+import { segmentsOf } from './localIds';
 import { incrementPendingCount } from './pendingCounts';
 import { sealSecrets, withoutSecrets } from './secretFields';
 import { type SyncOperation, type SyncSource, syncSourceOf } from './store';
@@ -87,10 +88,6 @@ export function isNetworkError(error?: unknown): boolean {
   if (name === 'AbortError') return true;
   if (name === 'TypeError' && text.includes('Failed to fetch')) return true;
   return NETWORK_TEXTS.some(part => text.includes(part)) || isOffline();
-}
-
-export function segmentsOf(endpoint: string): string[] {
-  return (endpoint.split('?')[0] ?? '').split('/').filter(Boolean);
 }
 
 /** Reads from an address which collection and item a call concerns. */
