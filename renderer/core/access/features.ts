@@ -1,0 +1,84 @@
+import { useSyncExternalStore } from 'react';
+import { listen } from '#core/events/windowEvents';
+import {
+  type FacilityFeatures,
+  type FeatureState,
+  fetchFacilityFeatures,
+  getStoredFacilityFeatures,
+} from '#core/session/sessionStore';
+
+export type { FacilityFeatures, FeatureState } from '#core/session/sessionStore';
+
+/** The features that decide: none for a facility that is not under feature control. */
+function inForce(): FacilityFeatures | undefined {
+  const stored = getStoredFacilityFeatures();
+  return stored?.features && !stored.legacy ? stored : undefined;
+}
+
+function isInState(feature: string, states: FeatureState[], fallback: boolean): boolean {
+  const features = inForce()?.features;
+  if (!features) return fallback;
+  const state = Object.hasOwn(features, feature) ? features[feature] : undefined;
+  return state !== undefined && states.includes(state);
+}
+
+/** Whether a module may be seen; `fallback` answers where the facility has no feature record. */
+export const isFeatureVisible = (feature: string, fallback = true): boolean =>
+  isInState(feature, ['enabled', 'read_only'], fallback);
+
+/** Whether new work may be entered in a module. */
+export const isFeatureEnabled = (feature: string, fallback = true): boolean =>
+  isInState(feature, ['enabled'], fallback);
+
+export const isFeatureReadOnly = (feature: string): boolean => isInState(feature, ['read_only'], false);
+
+export interface FacilityLevelInfo {
+  levelLabel: string;
+  levelCode: string;
+  schemeName: string;
+  provisional: boolean;
+}
+
+export function getFacilityLevelInfo(): FacilityLevelInfo | undefined {
+  const features = inForce();
+  if (!features) return undefined;
+  const { levelLabel = '', levelCode = '', schemeName = '', provisional } = features;
+  return { levelLabel, levelCode, schemeName, provisional: Boolean(provisional) };
+}
+
+const onFeaturesChanged = (changed: () => void) => listen('velto:features-changed', changed);
+
+/** The stored features, drawing the screen anew whenever they change. */
+export const useFacilityFeatures = (): FacilityFeatures | undefined =>
+  useSyncExternalStore(onFeaturesChanged, getStoredFacilityFeatures);
+
+const REFRESH_AFTER_MS = 300_000;
+const REFRESH_EVERY_MS = 900_000;
+
+let lastStart = 0;
+let refreshing: Promise<FacilityFeatures | undefined> | undefined;
+
+/** Asks the server again; whoever asks meanwhile shares the answer. */
+export function refreshFacilityFeatures(): Promise<FacilityFeatures | undefined> {
+  if (refreshing) return refreshing;
+  lastStart = Date.now();
+  refreshing = fetchFacilityFeatures().finally(() => {
+    refreshing = undefined;
+  });
+  return refreshing;
+}
+
+const refresh = () => void refreshFacilityFeatures().catch(() => {});
+
+listen('velto:features-version', ({ version }) => {
+  const stored = getStoredFacilityFeatures();
+  if (!stored || String(stored.featuresVersion ?? '') !== String(version ?? '')) refresh();
+});
+listen('velto:feature-denied', refresh);
+
+if (typeof window !== 'undefined') {
+  window.addEventListener('focus', () => {
+    if (Date.now() - lastStart > REFRESH_AFTER_MS) refresh();
+  });
+  setInterval(refresh, REFRESH_EVERY_MS);
+}
