@@ -60,7 +60,7 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
   }, [collapsible, roleLabel]);
   const sidebar = useSidebarState(memory);
   const [leaving, setLeaving] = useState(false);
-  const { canAccessScreen } = usePermissions(!lab);
+  const { canAccessScreen } = usePermissions({ enabled: !lab });
   const tasks = useBadgeCount('tasks', !lab);
   const chat = WITH_CHAT.has(roleLabel);
   const unread = useBadgeCount('chat', chat);

@@ -9,7 +9,7 @@ export interface RoleHolder {
 /** Everything that the administrators' sidebar depends on, read once for each drawing. */
 export interface AdminNavFacts {
   user: RoleHolder;
-  facilityId: string | null;
+  facilityId: string | null | undefined;
   facilityType: string;
   birthManagement: boolean;
   deathManagement: boolean;
