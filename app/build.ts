@@ -72,7 +72,9 @@ export async function buildHost({ outDir = hostFolder, installed = false }: Host
   if (installed && !process.env.VELTO_STORE_KEY) {
     throw new Error('An installed application needs VELTO_STORE_KEY, the key of its settings store.');
   }
-  const built = await Promise.all([hostConfig(installed), bridgeConfig(installed)].map(config => build(config)));
+  const built = await Promise.all(
+    [hostConfig(installed), bridgeConfig(installed)].map(config => build(config)),
+  );
   const parts = (built.flat() as Rolldown.RolldownOutput[]).flatMap(each => each.output);
   // The entry last: whoever finds it finds the rest.
   for (const part of parts.reverse()) {
@@ -90,9 +92,15 @@ async function newestChange(path: string): Promise<number> {
 
 /** Bundles the host for development, unless the one that is there is newer than its sources. */
 export async function ensureHost(): Promise<string> {
-  const sources = ['app/src', 'app/build.ts', 'package-lock.json', 'renderer/core/config'].map(path => join(root, path));
-  const rules = ['pageDocument.ts', 'pagePolicy.ts', 'pageTable.ts'].map(name => join(root, 'renderer/pages', name));
+  const sources = ['app/src', 'app/build.ts', 'package-lock.json', 'renderer/core/config'].map(path =>
+    join(root, path),
+  );
+  const rules = ['pageDocument.ts', 'pagePolicy.ts', 'pageTable.ts'].map(name =>
+    join(root, 'renderer/pages', name),
+  );
   const changed = Math.max(...(await Promise.all([...sources, ...rules].map(newestChange))));
-  const made = await Promise.all(['main.cjs', 'bridge.cjs'].map(name => newestChange(join(hostFolder, name))));
+  const made = await Promise.all(
+    ['main.cjs', 'bridge.cjs'].map(name => newestChange(join(hostFolder, name))),
+  );
   return Math.min(...made) > changed ? hostFolder : buildHost();
 }

@@ -2,11 +2,11 @@ import { randomUUID } from 'node:crypto';
 import { readFile, stat } from 'node:fs/promises';
 import { basename, join, normalize, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { net, protocol } from 'electron';
+import { app, net, protocol } from 'electron';
 import { buildSettings } from './buildSettings';
 import { addressForLog, log } from './log';
 import { completePage } from './pageDocuments';
-import { APP_SCHEME, getDistPath } from './pages';
+import { APP_SCHEME } from './pages';
 
 const DOCUMENT_HOST = 'document';
 const documents = new Map<string, string>();
@@ -40,6 +40,12 @@ export function offerDocument(html: string): { address: string; withdraw(): void
     address: `${APP_SCHEME}://${DOCUMENT_HOST}/${id}`,
     withdraw: () => documents.delete(id),
   };
+}
+
+/** The directory of the built pages. */
+export function getDistPath(): string {
+  if (app.isPackaged) return join(app.getAppPath(), 'dist');
+  return process.env.VELTO_DIST || join(__dirname, '..', '..', 'dist');
 }
 
 function takeDocument(path: string): Response {

@@ -1,7 +1,6 @@
 import { app } from 'electron';
 import type { DeepLinkSetupPayload } from '../shared/bridgeTypes';
 import { log, messageOf } from './log';
-import { pageOf } from './pages';
 import type { MainWindow } from './windows/mainWindow';
 
 export const PROTOCOL = 'velto-surveillance';
@@ -45,25 +44,23 @@ export class SetupLinks {
     this.bringToPage();
   }
 
-  /** Hands over what waits, once the surveillance page has loaded. */
+  /** Hands over what waits, if the surveillance page is there. */
   deliver(): void {
-    const contents = this.windows().getMainWindow()?.webContents;
-    if (!contents || !this.pendingDeepLink || contents.isLoading()) return;
-    if (pageOf(contents.getURL()) !== SETUP_PAGE) return;
-    contents.send('deep-link:setup', this.pendingDeepLink);
+    const { getMainWindow, getLoadedPage } = this.windows();
+    if (!this.pendingDeepLink || getLoadedPage() !== SETUP_PAGE) return;
+    getMainWindow()?.webContents.send('deep-link:setup', this.pendingDeepLink);
     this.pendingDeepLink = undefined;
   }
 
   private bringToPage(): void {
-    const { getMainWindow, createWindow, switchDashboard } = this.windows();
-    const window = getMainWindow();
-    if (!window) {
+    const { getMainWindow, getLoadedPage, createWindow, switchDashboard } = this.windows();
+    if (!getMainWindow()) {
       // Before the host is ready, its start opens the page; later this is macOS without a window.
       if (app.isReady()) createWindow(SETUP_PAGE);
       return;
     }
     this.deliver();
     // Nobody works on a sign-in page. On any other, the invitation waits rather than end somebody's work.
-    if (this.waiting && pageOf(window.webContents.getURL())?.endsWith('-auth')) switchDashboard(SETUP_PAGE);
+    if (this.waiting && getLoadedPage()?.endsWith('-auth')) switchDashboard(SETUP_PAGE);
   }
 }

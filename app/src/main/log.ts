@@ -1,6 +1,8 @@
 import log from 'electron-log/main';
 
 log.transports.file.level = 'info';
+// The host's log is no business of the pages.
+log.transports.ipc.level = false;
 
 export { log };
 

@@ -1,6 +1,3 @@
-import { join } from 'node:path';
-import { app } from 'electron';
-
 export const APP_SCHEME = 'app';
 export const APP_HOST = 'dashboard';
 
@@ -44,12 +41,6 @@ export function pageOf(address: string): string | undefined {
   const url = URL.canParse(address) ? new URL(address) : undefined;
   if (url?.protocol !== `${APP_SCHEME}:` || url.host !== APP_HOST) return undefined;
   return url.pathname.split('/')[1];
-}
-
-/** The directory of the built pages. */
-export function getDistPath(): string {
-  if (app.isPackaged) return join(app.getAppPath(), 'dist');
-  return process.env.VELTO_DIST || join(__dirname, '..', '..', 'dist');
 }
 
 export function startPage(lastDashboard: unknown): string {

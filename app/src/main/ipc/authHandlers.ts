@@ -1,6 +1,7 @@
 import type { CurrentUser } from '../../shared/bridgeTypes';
 import type { SettingsStore } from '../SettingsStore';
-import { fieldsOf, handle } from './handle';
+import { fieldsOf } from './arguments';
+import { handle } from './handle';
 
 const USER_ROLES = ['admin', 'doctor', 'pharmacist', 'nurse', 'lab_technician'];
 

@@ -1,6 +1,7 @@
 import { log, messageOf } from '../log';
 import type { SettingsStore } from '../SettingsStore';
-import { fieldsOf, handle, isText } from './handle';
+import { fieldsOf, isText } from './arguments';
+import { handle } from './handle';
 
 /** The host's own keys begin with none of these. */
 const ALLOWED_KEY_PREFIXES = ['settings.', 'preferences.', 'ui.', 'cache.', 'facility.', 'theme.'];

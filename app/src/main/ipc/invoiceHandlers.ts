@@ -3,8 +3,9 @@ import { type BrowserWindow, dialog, type SaveDialogOptions } from 'electron';
 import type { HostActionResult } from '../../shared/bridgeTypes';
 import { log, messageOf } from '../log';
 import { withHiddenPage } from '../windows/hiddenPage';
+import { fieldsOf, isText } from './arguments';
 import { suggestedName } from './fileNames';
-import { fieldsOf, handle, isText } from './handle';
+import { handle } from './handle';
 import { bytesOf, filterFor, hasValidSize, invoiceName, looksLikePdf, MAX_HTML_SIZE } from './invoiceRules';
 
 const failed = (error: string): HostActionResult => ({ success: false, error });

@@ -2,7 +2,8 @@ import type { BrowserWindow, PrinterInfo, WebContents, WebContentsPrintOptions }
 import type { HostActionResult, Printer } from '../../shared/bridgeTypes';
 import { log, messageOf } from '../log';
 import { withHiddenPage } from '../windows/hiddenPage';
-import { fieldsOf, handle, isText } from './handle';
+import { fieldsOf, isText } from './arguments';
+import { handle } from './handle';
 import { copiesOf, pageSizeOf, printDocument, readPages } from './printRules';
 
 export const MAX_HTML_BYTES = 2_097_152;

@@ -1,5 +1,5 @@
 import type { PrintedPage } from '../../shared/bridgeTypes';
-import { fieldsOf } from './handle';
+import { fieldsOf } from './arguments';
 
 export const MAX_DOC_PAGES = 200;
 

@@ -13,9 +13,10 @@ import {
   shell,
 } from 'electron';
 import type { HostActionResult } from '../../shared/bridgeTypes';
+import { fieldsOf, isText, isWebAddress } from './arguments';
 import { fetchDocumentBuffer, MAX_DOC_SIZE } from './fetchDocument';
 import { freeFolder, freeName, safeFileName, suggestedName, withTypeExt } from './fileNames';
-import { fieldsOf, handle, isText, isWebAddress } from './handle';
+import { handle } from './handle';
 import { rememberTarget, type SaveTarget, sweepSaveTargets, takeTarget } from './saveTargets';
 
 /** The most files of one folder download. */

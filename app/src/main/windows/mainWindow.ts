@@ -1,12 +1,14 @@
 import { app, BrowserWindow } from 'electron';
 import { log, messageOf } from '../log';
-import { pageUrl } from '../pages';
+import { pageOf, pageUrl } from '../pages';
 import type { SettingsStore } from '../SettingsStore';
 import { pagePreferences } from './pagePreferences';
 
 export interface MainWindow {
   createWindow(page?: string): void;
   getMainWindow(): BrowserWindow | undefined;
+  /** The page that the window shows, or none while one loads. */
+  getLoadedPage(): string | undefined;
   /** Never fails, and drops a switch while another one loads. */
   switchDashboard(page: string): Promise<void>;
 }
@@ -14,6 +16,7 @@ export interface MainWindow {
 /** The one window in which every dashboard is shown. */
 export function makeMainWindow(store: SettingsStore, pageLoaded: () => void): MainWindow {
   let mainWindow: BrowserWindow | undefined;
+  let loadedPage: string | undefined;
   let _dashboardSwitchInProgress = false;
 
   function createWindow(page = 'admin-auth'): void {
@@ -29,9 +32,16 @@ export function makeMainWindow(store: SettingsStore, pageLoaded: () => void): Ma
     });
     mainWindow = window;
     window.once('ready-to-show', () => window.show());
-    window.webContents.on('did-finish-load', pageLoaded);
+    window.webContents.on('did-start-navigation', ({ isMainFrame, isSameDocument }) => {
+      if (isMainFrame && !isSameDocument) loadedPage = undefined;
+    });
+    window.webContents.on('did-finish-load', () => {
+      loadedPage = pageOf(window.webContents.getURL());
+      pageLoaded();
+    });
     window.on('closed', () => {
-      if (mainWindow === window) mainWindow = undefined;
+      mainWindow = undefined;
+      loadedPage = undefined;
       store.delete('lastDashboard');
     });
     if (!app.isPackaged) equipForDevelopment(window);
@@ -55,7 +65,7 @@ export function makeMainWindow(store: SettingsStore, pageLoaded: () => void): Ma
     }
   }
 
-  return { createWindow, switchDashboard, getMainWindow: () => mainWindow };
+  return { createWindow, switchDashboard, getMainWindow: () => mainWindow, getLoadedPage: () => loadedPage };
 }
 
 function equipForDevelopment(window: BrowserWindow): void {

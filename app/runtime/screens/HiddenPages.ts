@@ -1,0 +1,41 @@
+import { type Browser, chromium } from 'playwright-core';
+import { Addresses } from '../Addresses.ts';
+import { printToPdf } from './printToPdf.ts';
+import type { View, ViewEvents } from './Screen.ts';
+
+/** Draws documents in a browser of its own, started with the first: a visible one would show them. */
+export class HiddenPages {
+  private browser: Promise<Browser> | undefined;
+
+  constructor(
+    private readonly port: number,
+    private readonly executablePath: string | undefined,
+  ) {}
+
+  async open(events: ViewEvents): Promise<View> {
+    if (!this.executablePath) throw new Error('Drawing a document needs an installed Chromium');
+    this.browser ??= chromium.launch({
+      executablePath: this.executablePath,
+      args: [`--host-resolver-rules=${Addresses.resolverRules(this.port)}`],
+    });
+    const context = await (await this.browser).newContext({ javaScriptEnabled: false });
+    const page = await context.newPage();
+    return {
+      async load(url) {
+        await page.goto(Addresses.ofNames().toWeb(url), { waitUntil: 'load' });
+        events.loaded();
+      },
+      reload: async () => void (await page.reload()),
+      send: () => {},
+      ask: () => Promise.reject(new Error('A hidden page has no dialogs')),
+      print: () => {},
+      pdf: options => printToPdf(page, options),
+      focus: () => {},
+      close: () => void context.close(),
+    };
+  }
+
+  async close(): Promise<void> {
+    await (await this.browser)?.close();
+  }
+}
