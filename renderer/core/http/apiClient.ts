@@ -9,6 +9,7 @@ import { processSyncQueue, registerSyncClient, setSyncServerClient } from '#core
 import { isOfflineError, statusOf } from './ApiError';
 import { answerFromCache, keepAnswer, readOf } from './cachedAnswers';
 import { getBlob, postBlob } from './downloads';
+import { otherServer } from './exchange';
 import { isUuid, recordInPath } from './readPaths';
 import { duringSyncPass, getApiFacilityId, request } from './request';
 import { createWriter, targetOf } from './writes';
@@ -50,7 +51,9 @@ async function get<T = unknown>(path: string, query?: Query, options: GetOptions
   const read = readOf(path, query, options._noMerge);
   try {
     const answer = await request(read.address, { signal: options.signal });
-    return (options.noOffline ? answer : keepAnswer(answer, read)) as T;
+    if (options.noOffline) return answer as T;
+    if (answer === undefined) throw otherServer();
+    return keepAnswer(answer, read) as T;
   } catch (error) {
     const gone = statusOf(error) === 404 ? recordInPath(path) : undefined;
     if (gone && isUuid(gone)) localCache.deleteItem(read.collection, gone);

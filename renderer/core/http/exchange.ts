@@ -81,6 +81,14 @@ function timedOut(): ApiError {
   return new ApiError(TIMED_OUT, { isOffline: true, isTimeout: true });
 }
 
+/** Whoever answered is not the server that was asked. */
+export function otherServer(): ApiError {
+  return new ApiError(NETWORK_ERROR, {
+    isOffline: true,
+    originalMessage: 'The answer came from another server',
+  });
+}
+
 // Node.js and Chromium word a line that breaks before or within an answer in their own ways.
 const BROKEN_LINE = /^(fetch failed|terminated|network error)$/;
 

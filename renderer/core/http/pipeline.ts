@@ -1,7 +1,7 @@
 import { getServerIdForLocalId } from '#core/offline/database';
 import { createUuid } from '#core/offline/offlineWrites';
-import { ApiError } from './ApiError';
-import { type Answer, type ExchangeOptions, exchange, markOffline, refusalOf } from './exchange';
+import type { ApiError } from './ApiError';
+import { type Answer, type ExchangeOptions, exchange, markOffline, otherServer, refusalOf } from './exchange';
 import { getBrowserTz } from './timeZone';
 
 export interface RequestOptions extends Omit<RequestInit, 'headers' | 'signal'>, ExchangeOptions {
@@ -31,7 +31,10 @@ export interface ServerProfile {
 }
 
 const LOCAL_ID = /local_[A-Za-z0-9_-]+/;
-const WRITES = ['POST', 'PUT', 'PATCH', 'DELETE'];
+const isWrite = (method = 'GET') => ['POST', 'PUT', 'PATCH', 'DELETE'].includes(method.toUpperCase());
+
+/** The sign-in page of a guest network answers everything with success; a write it took would be lost. */
+const isWebPage = ({ headers }: Answer) => headers.get('Content-Type')?.includes('text/html') === true;
 
 /** A getter that other modules provide; a failing one counts as having nothing to say. */
 export function ask(getter: (() => string | null | undefined) | null): string | null {
@@ -64,7 +67,7 @@ function headersOf(server: ServerProfile, options: RequestOptions, token: string
 
 /** Gives a write without a key one of its own, so that its repetitions are recognised too. */
 function withKey(options: RequestOptions): RequestOptions {
-  if (!WRITES.includes((options.method ?? 'GET').toUpperCase())) return options;
+  if (!isWrite(options.method)) return options;
   const names = Object.keys(options.headers ?? {}).map(name => name.toLowerCase());
   if (names.includes('idempotency-key') || names.includes('x-idempotency-key')) return options;
   return { ...options, headers: { ...options.headers, ...idempotencyHeaders(createUuid()) } };
@@ -93,10 +96,7 @@ export function createRequest(server: ServerProfile): Request {
       { timeoutMs, signal },
     );
     server.onAnswer?.(answer);
-    // A guest network answers everything with a page of its own; a write that met it has reached nobody.
-    const isPage = answer.headers.get('Content-Type')?.includes('text/html');
-    if (answer.ok && isPage && WRITES.includes(method))
-      throw new ApiError('Network error: answered by a page');
+    if (answer.ok && isWrite(method) && isWebPage(answer)) throw otherServer();
     if (answer.ok) return answer.body;
 
     const error = refusalOf(answer);

@@ -1,0 +1,223 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { applySettings } from '#core/config/settings';
+import { listen, type WindowEventName } from '#core/events/windowEvents';
+import { db } from '#core/offline/database';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import {
+  getAuthToken,
+  request,
+  setApiCountryCodeGetter,
+  setApiFacilityIdGetter,
+  setAuthToken,
+  setTokenRestorer,
+} from './request';
+
+let world: TestWorld;
+let heard: [WindowEventName, unknown][];
+let stored: string | null;
+const stops: (() => void)[] = [];
+
+function hear(...names: WindowEventName[]) {
+  for (const name of names) stops.push(listen(name, detail => heard.push([name, detail])));
+}
+
+const lastRequest = async () => (await world.requests('ehr')).at(-1)!;
+const answerWith = (status: number, body: unknown) => world.fail({ mode: 'status', status, body, times: 1 });
+
+beforeEach(async () => {
+  world = await openWorld();
+  applySettings(world.settings);
+  heard = [];
+  const { token } = await world.signIn('frontdesk');
+  stored = token;
+  setTokenRestorer(() => {
+    if (stored) setAuthToken(stored);
+  });
+  setAuthToken(token);
+});
+
+afterEach(async () => {
+  for (const stop of stops.splice(0)) stop();
+  setApiFacilityIdGetter(() => null);
+  setApiCountryCodeGetter(null);
+  await world.close();
+});
+
+describe('the headers of a call', () => {
+  it('carry who asks, from where and when; a caller may name another facility', async () => {
+    setApiFacilityIdGetter(() => '');
+    setApiCountryCodeGetter(() => 'PG');
+    await request('/patients', { headers: { Authorization: 'Bearer other' } });
+    const { headers } = await lastRequest();
+    expect(headers).toMatchObject({ authorization: `Bearer ${stored}`, 'x-country-code': 'PG' });
+    expect(headers['x-timezone']).toMatch(/./);
+    expect(Object.keys(headers)).not.toContain('x-facility-id');
+    expect(Object.keys(headers)).not.toContain('idempotency-key');
+
+    setApiFacilityIdGetter(() => 'f1');
+    await request('/patients', { headers: { 'x-facility-id': 'f2' } }).catch(() => {});
+    expect((await lastRequest()).headers['x-facility-id']).toBe('f2');
+  });
+
+  it('give each write one key, or the one of its caller', async () => {
+    const ask = async (headers?: Record<string, string>) => {
+      await request('/patients/none', { method: 'delete', headers }).catch(() => {});
+      const sent = (await lastRequest()).headers;
+      return [sent['idempotency-key'], sent['x-idempotency-key']];
+    };
+    const [first, same] = await ask();
+    expect(first).toMatch(/^[0-9a-f-]{36}$/);
+    expect(same).toBe(first);
+    expect((await ask())[0]).not.toBe(first);
+    expect(await ask({ 'Idempotency-Key': 'k1' })).toEqual(['k1', undefined]);
+  });
+
+  it('leave the type of a form to the platform', async () => {
+    const body = new FormData();
+    body.set('firstName', 'Ada');
+    await request('/patients', { method: 'POST', body }).catch(() => {});
+    expect((await lastRequest()).headers['content-type']).toMatch(/^multipart\/form-data; boundary=/);
+  });
+});
+
+describe('answers', () => {
+  it('other than JSON are none, and a page of somebody else takes no write', async () => {
+    await world.fail({ mode: 'nonsense' });
+    expect(await request('/patients')).toBeUndefined();
+    const write = request('/patients', { method: 'POST', body: '{}' });
+    await expect(write).rejects.toMatchObject({ isOffline: true });
+  });
+
+  it.each([
+    [422, { message: ['a', 'b'] }, { message: 'a,b', status: 422, data: { message: ['a', 'b'] } }],
+    [500, 'no JSON', { message: 'HTTP 500: Internal Server Error', data: {} }],
+    [403, { message: 'Not you' }, { isForbidden: true, forbiddenMessage: 'Not you' }],
+    [
+      503,
+      { message: 'Busy' },
+      {
+        message: 'Network error. Please check your connection.',
+        originalMessage: 'Busy',
+        isOffline: true,
+        status: 503,
+        data: { message: 'Busy' },
+      },
+    ],
+  ])('of status %i become one kind of error', async (status, body, expected) => {
+    await answerWith(status, body);
+    await expect(request('/patients')).rejects.toMatchObject(expected);
+  });
+
+  it('that never come, or break off, mean offline', async () => {
+    for (const mode of ['down', 'cut'] as const) {
+      await world.fail({ mode, times: 1 });
+      await expect(request('/patients')).rejects.toMatchObject({
+        message: 'Network error. Please check your connection.',
+        isOffline: true,
+      });
+    }
+  });
+
+  it('are waited for until the time is up or the caller gives up', async () => {
+    await world.fail({ mode: 'slow' });
+    const timedOut = {
+      message: 'Request timed out. Please check your connection.',
+      isOffline: true,
+      isTimeout: true,
+    };
+    await expect(request('/patients', { timeoutMs: 50 })).rejects.toMatchObject(timedOut);
+    const caller = new AbortController();
+    const call = request('/patients', { signal: caller.signal });
+    caller.abort();
+    await expect(call).rejects.toMatchObject(timedOut);
+    await expect(request('/patients', { signal: caller.signal })).rejects.toMatchObject(timedOut);
+  });
+
+  it('tell the page about features, departments and pharmacies', async () => {
+    hear('velto:feature-denied', 'velto:data-changed', 'velto:no-pharmacy-linked');
+    const refusals: [number, object][] = [
+      [403, { code: 'FEATURE_OFF', featureKey: 'nicu' }],
+      [409, { code: 'DEPARTMENT_READ_ONLY' }],
+      [409, { code: 'NO_PHARMACY_LINKED' }],
+    ];
+    for (const [status, body] of refusals) {
+      await answerWith(status, body);
+      await request('/patients').catch(() => {});
+    }
+    expect(heard).toMatchObject([
+      ['velto:feature-denied', { code: 'FEATURE_OFF', featureKey: 'nicu' }],
+      ['velto:data-changed', { collection: 'departments', action: 'update' }],
+      ['velto:no-pharmacy-linked', null],
+    ]);
+  });
+});
+
+describe('a refused token', () => {
+  beforeEach(() => hear('velto:session-expired'));
+
+  it('that is good for everything else leaves the session alone', async () => {
+    await answerWith(401, { message: 'Wrong old password' });
+    await expect(request('/patients')).rejects.toMatchObject({ status: 401 });
+    expect(heard).toEqual([]);
+    expect(getAuthToken()).toBe(stored);
+  });
+
+  it('ends the session once, though the page still stores it', async () => {
+    await world.expireSessions();
+    const calls = ['/patients', '/patients', '/patients/1'].map(path => request(path));
+    const outcomes = await Promise.allSettled(calls);
+    expect(outcomes.map(outcome => outcome.status)).toEqual(['rejected', 'rejected', 'rejected']);
+    await request('/patients').catch(() => {});
+    expect(heard).toHaveLength(1);
+    expect(getAuthToken()).toBeNull();
+
+    stored = (await world.signIn('frontdesk')).token;
+    setAuthToken(stored);
+    await world.expireSessions();
+    await request('/patients').catch(() => {});
+    expect(heard).toHaveLength(2);
+  });
+
+  it('says nothing about somebody who has signed in since', async () => {
+    await world.fail({ mode: 'slow', path: '/patients' });
+    const late = request('/patients');
+    await vi.waitFor(async () => expect(await world.requests('ehr')).toHaveLength(1));
+    await world.expireSessions();
+    const { token } = await world.signIn('frontdesk');
+    setAuthToken(token);
+    await world.heal();
+    await expect(late).rejects.toMatchObject({ status: 401 });
+    expect(getAuthToken()).toBe(token);
+    expect(heard).toEqual([]);
+  });
+
+  it('is not what a wrong password at sign-in is about', async () => {
+    stored = null;
+    setAuthToken(null);
+    const body = JSON.stringify({ email: 'frontdesk@velto.example', password: 'wrong' });
+    await expect(request('/auth/login', { method: 'POST', body })).rejects.toMatchObject({ status: 401 });
+    expect(heard).toEqual([]);
+  });
+});
+
+describe('a path that names a record of this device', () => {
+  beforeEach(() => db.idMappings.clear());
+
+  it('is repeated once with the identifier that the server knows', async () => {
+    await world.put('ehr', 'patients', [{ _id: 'p7', firstName: 'Ada', lastName: 'Low' }]);
+    await expect(request('/patients/local_x-1')).rejects.toMatchObject({ status: 404 });
+    const mapping = { collection: 'patients', source: 'ehr' as const, mappedAt: 0 };
+    await db.idMappings.put({ ...mapping, localId: 'local_x-1', serverId: 'p7' });
+    expect(await request('/patients/local_x-1')).toMatchObject({ data: { firstName: 'Ada' } });
+    await db.idMappings.put({ ...mapping, localId: 'local_x-1', serverId: 'gone' });
+    await expect(request('/patients/local_x-1')).rejects.toMatchObject({ status: 404 });
+    expect((await world.requests('ehr')).map(({ path }) => path.slice(10))).toEqual([
+      'local_x-1',
+      'local_x-1',
+      'p7',
+      'local_x-1',
+      'gone',
+    ]);
+  });
+});
