@@ -17,7 +17,7 @@ export interface FoundStaff extends NamedPerson {
 type StaffSearchProps = Partial<Omit<RecordSearchProps<FoundStaff>, 'value' | 'onChange'>> &
   Pick<RecordSearchProps<FoundStaff>, 'value' | 'onChange'> & {
     /** Offers only people with this role, such as "Doctor". */
-    role?: string;
+    staffRole?: string;
   };
 
 const searchStaff = async (search: string, role?: string, signal?: AbortSignal): Promise<FoundStaff[]> => {
@@ -28,12 +28,12 @@ const searchStaff = async (search: string, role?: string, signal?: AbortSignal):
 const nameOf = (person: FoundStaff) => getUserDisplayName(person, 'Unknown');
 
 /** Chooses a member of staff of this facility. */
-export function StaffSearch({ role, ...props }: StaffSearchProps) {
+export function StaffSearch({ staffRole, ...props }: StaffSearchProps) {
   return (
     <RecordSearch
       what="staff"
       placeholder="Search staff by name"
-      search={(text, signal) => searchStaff(text, role, signal)}
+      search={(text, signal) => searchStaff(text, staffRole, signal)}
       itemKey={person => idOf(person) || idOf(person.userId)}
       itemName={nameOf}
       drawItem={person => (

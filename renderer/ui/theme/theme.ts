@@ -61,6 +61,15 @@ export const theme = createTheme({
   },
   cursorType: 'pointer',
   components: {
+    Alert: {
+      vars: (
+        _theme: unknown,
+        { color = 'blue', variant = 'light' }: { color?: string; variant?: string },
+      ) => ({
+        root:
+          variant === 'light' && color in colors ? { '--alert-bg': `var(--mantine-color-${color}-0)` } : {},
+      }),
+    },
     Badge: {
       defaultProps: { variant: 'light', radius: 'sm' },
       // A badge says its word as it stands, and whole.
