@@ -1,0 +1,103 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { renderHook } from 'vitest-browser-react';
+import { applySettings } from '#core/config/settings';
+import { raise } from '#core/events/windowEvents';
+import { setAuthToken } from '#core/http/request';
+import { sessionStore } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { accessControlService, refreshPermissions, useMyOperations, usePermissions } from './accessControl';
+import { isFeatureEnabled, isFeatureReadOnly, isFeatureVisible, useFacilityFeatures } from './features';
+import { facilityFeatureAdminService } from './policyServices';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  localStorage.clear();
+  setAuthToken(null);
+  raise('velto:logout');
+  sessionStore.setSessionScope('admin');
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+});
+afterEach(() => world.close());
+
+const signIn = (emailOrUsername: string) =>
+  sessionStore.loginWithPassword({ emailOrUsername, password: 'Hospital1!' });
+const asked = async (path: string) => (await world.requests('ehr')).filter(each => each.path.endsWith(path));
+
+test('a receptionist is offered reception, and the grants are asked for once', async () => {
+  await signIn('frontdesk');
+  const { result } = await renderHook(() => [usePermissions(), usePermissions()] as const);
+  expect(result.current[0].canAccessScreen('audit')).toBe(true);
+  await vi.waitFor(() => expect(result.current[0].ready).toBe(true));
+
+  const [{ canAccessScreen, canAccessTab, has }] = result.current;
+  expect(['patients', 'billing', 'somethingNew'].every(canAccessScreen)).toBe(true);
+  expect(['audit', 'operatingTheatres'].some(canAccessScreen)).toBe(false);
+  expect(canAccessTab('externalDiagnostics', 'mpi')).toBe(true);
+  expect(has('procedure', 'update')).toBe(false);
+  expect(await asked('/my-permissions')).toHaveLength(1);
+});
+
+test('the next person on the same page gets their own grants, never those of the one before', async () => {
+  await signIn('superadmin');
+  const { result, rerender } = await renderHook(() => usePermissions());
+  await vi.waitFor(() => expect(result.current.isSuperAdmin).toBe(true));
+  await signIn('nurse');
+  await rerender();
+  expect(result.current.isSuperAdmin).toBe(false);
+  await vi.waitFor(() => expect(result.current.ready).toBe(true));
+  expect(result.current.canAccessScreen('audit')).toBe(false);
+});
+
+test('an answer that comes after signing out belongs to nobody', async () => {
+  await signIn('superadmin');
+  await world.fail({ mode: 'slow', path: 'my-permissions' });
+  const late = refreshPermissions();
+  raise('velto:logout');
+  await world.heal();
+  expect(await late).toMatchObject({ isSuperAdmin: true });
+  const { result } = await renderHook(() => usePermissions({ enabled: false }));
+  expect(result.current).toMatchObject({ ready: false, isSuperAdmin: false });
+  await signIn('nurse');
+  const nurse = await renderHook(() => usePermissions());
+  await vi.waitFor(() => expect(nurse.result.current.ready).toBe(true));
+  expect(nurse.result.current.isSuperAdmin).toBe(false);
+});
+
+test('everything is offered when the grants cannot be fetched', async () => {
+  await signIn('nurse');
+  await world.fail({ mode: 'status', status: 500, path: 'access-control' });
+  const { result } = await renderHook(() => ({
+    permissions: usePermissions(),
+    operations: useMyOperations(),
+  }));
+  await vi.waitFor(() =>
+    expect(result.current.permissions.ready && result.current.operations.ready).toBe(true),
+  );
+  expect(result.current.permissions.canAccessScreen('audit')).toBe(true);
+  expect(result.current.operations).toMatchObject({ failOpen: true });
+  expect(result.current.operations.can('beds.roster.publish')).toBe(true);
+});
+
+test('a right taken away is gone after the next refresh', async () => {
+  await signIn('nurse');
+  const nurse = sessionStore.getCurrentUser()?.id ?? '';
+  await signIn('admin');
+  await accessControlService.setUserPermissions(nurse, [{ permissionId: 'patient:read', granted: false }]);
+  await signIn('nurse');
+  expect((await refreshPermissions()).set.has('patient:read')).toBe(false);
+  expect((await refreshPermissions()).set.has('task:read')).toBe(true);
+});
+
+test('a changed feature reaches the screens with the next answer of the server', async () => {
+  await signIn('admin');
+  const { result } = await renderHook(() => useFacilityFeatures()?.features?.catering);
+  expect(result.current).toBe('enabled');
+  await facilityFeatureAdminService.setFeature('catering', 'read_only', 'Kitchen closed');
+  await accessControlService.getScreenCatalog();
+  await vi.waitFor(() => expect(result.current).toBe('read_only'));
+  expect([isFeatureVisible('catering'), isFeatureEnabled('catering'), isFeatureReadOnly('catering')]).toEqual(
+    [true, false, true],
+  );
+});
