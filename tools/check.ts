@@ -1,0 +1,47 @@
+import { relative } from 'node:path';
+import { CommandFailure } from './lib/CommandFailure.ts';
+import { readOptions } from './lib/options.ts';
+import { runTool } from './lib/tool.ts';
+
+const USAGE = `npm run check [-- FOLDER ...] [--fix]
+    types, lint, import directions and format; with folders, tells only of those`;
+
+/** Each finding with the lines that explain it. */
+export function findingsIn(output: string, folders: string[]): string[] {
+  const findings: string[] = [];
+  for (const line of output.split('\n')) {
+    if (/^\S.*\(\d+,\d+\): /.test(line) || /^error /.test(line)) findings.push(line);
+    else if (line.trim() && findings.length > 0) findings[findings.length - 1] += `\n${line}`;
+  }
+  if (folders.length === 0) return findings;
+  return findings.filter(each =>
+    folders.some(folder => each.startsWith(`${folder}/`) || each.startsWith(`${folder}(`)),
+  );
+}
+
+/** What there is to mend, as a text; empty when all is fine. */
+export async function check(folders: string[] = [], fix = false): Promise<string> {
+  const places = folders.map(folder => relative('.', folder).replaceAll('\\', '/')).filter(Boolean);
+  const [types, lint] = await Promise.all([
+    runTool('typescript', 'tsc', ['--pretty', 'false']),
+    runTool('@biomejs/biome', 'biome', [
+      'check',
+      '--colors=off',
+      '--max-diagnostics=60',
+      ...(fix ? ['--write'] : []),
+      ...places,
+    ]),
+  ]);
+  const findings = findingsIn(types.output, places);
+  // The compiler itself could fail, without a word about any file.
+  if (!types.ok && findingsIn(types.output, []).length === 0) findings.push(types.output || 'tsc failed.');
+  return [...findings, ...(lint.ok ? [] : [lint.output])].join('\n');
+}
+
+export async function run(args: string[]): Promise<void> {
+  const { flags, words } = readOptions(args, [], ['fix'], USAGE);
+  const start = performance.now();
+  const problems = await check(words, flags.has('fix'));
+  if (problems) throw new CommandFailure(`${problems}\n\nThere is something to mend above.`);
+  console.log(`Types, lint and format are fine (${((performance.now() - start) / 1000).toFixed(1)} s).`);
+}
