@@ -111,7 +111,9 @@ export function createRequest(server: ServerProfile): Request {
 
   return async <T>(path: string, options: RequestOptions = {}) => {
     try {
-      return (await attempt(path, withKey(options))) as T;
+      // Not every server refuses an identifier that it cannot know, so a known one is replaced beforehand.
+      const known = LOCAL_ID.test(path) ? await remapped(path) : undefined;
+      return (await attempt(known ?? path, withKey(options))) as T;
     } catch (error) {
       throw markOffline(error);
     }

@@ -87,22 +87,19 @@ type NewWrite = Pick<SyncQueueRow, 'endpoint' | 'method' | 'source' | 'operation
 
 /**
  * Whether a new write has to go behind queued ones: sent now, it would be overwritten when the older writes
- * to its record follow, or name a record that its server knows by another identifier or not at all yet. Such
- * a write belongs into the queue; a pass follows soon.
+ * to its record follow, or name a record that no server knows yet. Such a write belongs into the queue, and a
+ * pass follows soon.
  */
 export async function hasWritesAhead(write: NewWrite): Promise<boolean> {
-  const author = { ...write, userId: getSyncUser(write.source) };
-  const named = namedLocalIds({ ...write, endpoint: '' });
   try {
-    if (named.size === 0 && (await db.syncQueue.count()) === 0) return false;
+    if ((await db.syncQueue.count()) === 0) return false;
     const [rows, mappings] = await Promise.all([db.syncQueue.toArray(), db.idMappings.toArray()]);
-    const { ids } = readMappings(mappings);
-    const waiting = new HeldWrites(ids);
+    const waiting = new HeldWrites(readMappings(mappings).ids);
     for (const row of rows) waiting.add(row);
+    const named = namedLocalIds(write);
     const ahead =
-      waiting.blocks(author) ||
-      [...named].some(id => ids.has(id) || rows.some(row => createdId(row) === id)) ||
-      [...namedLocalIds(write)].some(id => rows.some(row => createdId(row) === id));
+      waiting.blocks({ ...write, userId: getSyncUser(write.source) }) ||
+      rows.some(row => named.has(createdId(row) ?? ''));
     if (ahead) startPassSoon();
     return ahead;
   } catch {

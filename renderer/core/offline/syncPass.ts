@@ -62,7 +62,9 @@ const OUT_OF_REACH = [408, 425, 429, 502, 503, 504];
 const PARENT_REFUSED = 'This could not be sent, because the record it belongs to was not accepted.';
 const CHANGES_KEPT = 'Changes to it that were entered here cannot be sent yet and are kept.';
 
-const isOutOfReach = (status: number | undefined) => status === undefined || OUT_OF_REACH.includes(status);
+// A status of success comes with an answer that was broken off: the write is repeated to hear it again.
+const isOutOfReach = (status: number | undefined) =>
+  status === undefined || status < 400 || OUT_OF_REACH.includes(status);
 
 function isBackingOff(row: SyncQueueRow, force: boolean): boolean {
   if (!row.lastRetryAt) return false;
@@ -95,7 +97,6 @@ export class SyncPass {
   readonly #awaited = new Set<string>();
   readonly #blocked = new Set<SyncSource>();
   readonly #silence = new Map<SyncSource, number>();
-  readonly #healthy = new Map<SyncSource, boolean>();
   /** How many rows of the snapshot still concern an item. */
   readonly #waiting = new Map<string, number>();
 
@@ -117,7 +118,7 @@ export class SyncPass {
     try {
       for (const [place, row] of rows.entries()) {
         if (!this.#present.has(row.id)) continue;
-        if (!(await this.#mayGo(row))) this.#held.add(row);
+        if (!this.#mayGo(row)) this.#held.add(row);
         else await this.#send(row, rows.slice(place + 1));
         this.#count(row, -1);
         if (performance.now() - this.#settledAt > SETTLE_MS) await this.#settle();
@@ -152,7 +153,7 @@ export class SyncPass {
   }
 
   /** Whether the row can be sent now; a row whose record can never exist is refused here. */
-  async #mayGo(row: SyncQueueRow): Promise<boolean> {
+  #mayGo(row: SyncQueueRow): boolean {
     const source = syncSourceOf(row.source);
     if (!this.clients.has(source) || this.#blocked.has(source)) return false;
     if (row.userId && row.userId !== getSyncUser(source)) return false;
@@ -161,22 +162,18 @@ export class SyncPass {
       if (this.#ids.has(id)) continue;
       if (this.#awaited.has(id) || this.#lost.get(id) === 'exists') return false;
     }
-    // Before it is given up, the server has to show that it works for everything else.
-    return row.retries < MOST_FAILURES - 1 || (await this.#isHealthy(source));
+    return true;
   }
 
-  async #isHealthy(source: SyncSource): Promise<boolean> {
-    const known = this.#healthy.get(source);
-    if (known !== undefined) return known;
-    const healthy = await this.clients
+  /** Whether the server works for anything but the write that it just failed on. */
+  #worksOtherwise(source: SyncSource): Promise<boolean> {
+    return this.clients
       .get(source)!
       .request('/auth/me', { method: 'GET', headers: {} })
       .then(
         () => true,
-        ({ status }: Failure) => status !== undefined && status < 500 && !isOutOfReach(status),
+        ({ status }: Failure) => !isOutOfReach(status) && status! < 500,
       );
-    this.#healthy.set(source, healthy);
-    return healthy;
   }
 
   async #send(row: SyncQueueRow, later: readonly SyncQueueRow[]): Promise<void> {
@@ -280,12 +277,7 @@ export class SyncPass {
   async #fail(row: SyncQueueRow, failure: Failure, later: readonly SyncQueueRow[]): Promise<void> {
     const source = syncSourceOf(row.source);
     const { status } = failure;
-    if (isOutOfReach(status)) {
-      const silent = (this.#silence.get(source) ?? 0) + 1;
-      this.#silence.set(source, silent);
-      if (silent >= SILENT_ROWS) this.#blocked.add(source);
-      return this.#retryLater(row, { unanswered: (row.unanswered ?? 0) + 1 });
-    }
+    if (isOutOfReach(status)) return this.#noteSilence(row, source);
     this.#silence.delete(source);
     if (status === 401) {
       try {
@@ -302,9 +294,20 @@ export class SyncPass {
     if (status === 409 && row.operation === 'create' && existsAlready(failure)) {
       return this.#acceptExisting(row, failure, later);
     }
-    if (status! < 500) return this.#refuse(row, failure);
+    // A refusal without the server's words is some machine's on the way there, e.g. while it is being updated.
+    const isFinal = status! < 500 && Object.keys(failure.data ?? {}).length > 0;
+    if (isFinal) return this.#refuse(row, failure);
+    // A server in trouble fails on everything, which says nothing about this write.
+    if (!(await this.#worksOtherwise(source))) return this.#noteSilence(row, source);
     if (row.retries + 1 < MOST_FAILURES) return this.#retryLater(row, { retries: row.retries + 1 });
     return this.#refuse(row, failure, { gaveUp: true });
+  }
+
+  #noteSilence(row: SyncQueueRow, source: SyncSource): Promise<void> {
+    const silent = (this.#silence.get(source) ?? 0) + 1;
+    this.#silence.set(source, silent);
+    if (silent >= SILENT_ROWS) this.#blocked.add(source);
+    return this.#retryLater(row, { unanswered: (row.unanswered ?? 0) + 1 });
   }
 
   async #retryLater(row: SyncQueueRow, changes: Partial<SyncQueueRow>): Promise<void> {

@@ -1,0 +1,151 @@
+import 'fake-indexeddb/auto';
+import { AsyncLocalStorage } from 'node:async_hooks';
+import Dexie from 'dexie';
+import { vi } from 'vitest';
+
+/**
+ * What the pages of one device share, for tests in Node.js: the indexed store, the key-value storage, the named
+ * locks and the clock. Every page has module instances of its own, as in the application, and can be closed at
+ * any moment: from then on it sends nothing, hears nothing and holds no lock.
+ */
+
+const pageOf = new AsyncLocalStorage<{ closed: boolean }>();
+const never = new Promise<never>(() => {});
+
+class Storage {
+  #values = new Map<string, string>();
+  get length() {
+    return this.#values.size;
+  }
+  key = (place: number) => [...this.#values.keys()][place] ?? null;
+  getItem = (key: string) => this.#values.get(key) ?? null;
+  setItem = (key: string, value: string) => void this.#values.set(key, String(value));
+  removeItem = (key: string) => void this.#values.delete(key);
+  clear = () => this.#values.clear();
+}
+
+const holders = new Map<string, { closed: boolean } | undefined>();
+const locks = {
+  async request(name: string, _options: object, work: (lock: object | null) => unknown) {
+    const holder = holders.get(name);
+    if (holders.has(name) && !holder?.closed) return work(null);
+    const page = pageOf.getStore();
+    holders.set(name, page);
+    try {
+      return await work({ name });
+    } finally {
+      if (holders.get(name) === page) holders.delete(name);
+    }
+  },
+};
+
+const real = { fetch: globalThis.fetch, now: Date.now, add: IDBObjectStore.prototype.add };
+let ahead = 0;
+let space: 'enough' | 'cached copies' | 'none' = 'enough';
+
+Object.assign(globalThis, { localStorage: new Storage() });
+Object.defineProperty(globalThis, 'navigator', { value: { onLine: true, locks }, configurable: true });
+Date.now = () => real.now() + ahead;
+globalThis.fetch = async (...call) => {
+  const page = pageOf.getStore();
+  if (page?.closed) return never;
+  try {
+    const response = await real.fetch(...call);
+    return page?.closed ? never : response;
+  } catch (error) {
+    if (page?.closed) return never;
+    throw error;
+  }
+};
+IDBObjectStore.prototype.add = function (...record) {
+  if (space !== 'enough') throw new DOMException('The device is full', 'QuotaExceededError');
+  return real.add.apply(this, record);
+};
+const clear = IDBObjectStore.prototype.clear;
+IDBObjectStore.prototype.clear = function () {
+  if (space === 'cached copies') space = 'enough';
+  return clear.apply(this);
+};
+
+export const device = {
+  /** Lets the time pass that the engine waits between attempts. */
+  pass(ms: number): void {
+    ahead += ms;
+  },
+  /** New rows find no room: none at all, or only that of cached copies. */
+  fill(taken: 'enough' | 'cached copies' | 'none'): void {
+    space = taken;
+  },
+  async clear(): Promise<void> {
+    localStorage.clear();
+    space = 'enough';
+    const db = await new Dexie('VeltoEHR_OfflineDB').open();
+    await Promise.all(db.tables.map(table => table.clear()));
+    db.close();
+  },
+};
+
+export interface PageSettings {
+  apiBaseUrl: string;
+  lisApiBaseUrl?: string;
+}
+
+/** As the local servers answer a sign-in. */
+export interface PageUser {
+  token: string;
+  facilityId: string;
+  user: { id: string; username: string };
+}
+
+async function loadPage() {
+  vi.resetModules();
+  const [settings, client, engine, database, queue, users, cache, events, counts] = await Promise.all([
+    import('#core/config/settings'),
+    import('#core/http/apiClient'),
+    import('#core/offline/syncEngine'),
+    import('#core/offline/database'),
+    import('#core/offline/offlineWrites'),
+    import('#core/offline/syncUser'),
+    import('#core/cache/localCache'),
+    import('#core/events/windowEvents'),
+    import('#core/offline/pendingCounts'),
+  ]);
+  return {
+    ...settings,
+    ...client,
+    ...engine,
+    ...database,
+    ...queue,
+    ...users,
+    ...cache,
+    ...events,
+    ...counts,
+  };
+}
+
+/** Opens a page with the real client, queue and engine, and nobody signed in. */
+export async function openPage(settings: PageSettings) {
+  const life = { closed: false };
+  const core = await pageOf.run(life, loadPage);
+  let user: PageUser | undefined;
+  core.applySettings(settings);
+  core.setSyncUserGetter('ehr', () => user?.user.id);
+  core.setApiFacilityIdGetter(() => user?.facilityId);
+  core.localCache.setFacilityIdGetter(() => user?.facilityId);
+  return {
+    ...core,
+    /** Runs something as this page, so that it ends when the page is closed. */
+    in: <T>(work: () => T): T => pageOf.run(life, work),
+    user: () => user,
+    signIn(next: PageUser | undefined): void {
+      user = next;
+      core.setAuthToken(next?.token);
+    },
+    close(): void {
+      life.closed = true;
+      core.db.close();
+    },
+  };
+}
+
+export type Page = Awaited<ReturnType<typeof openPage>>;
