@@ -1,0 +1,83 @@
+import { refuse } from '../kit/answers';
+import { checkRequired, routes } from '../kit/routes';
+import { createAccount } from '../kit/signIn';
+import type { Fields } from '../kit/table';
+
+interface Facility {
+  name: string;
+  email?: string;
+  [more: string]: unknown;
+}
+
+const same = (one: unknown, other: unknown) =>
+  String(one ?? '')
+    .trim()
+    .toLowerCase() ===
+  String(other ?? '')
+    .trim()
+    .toLowerCase();
+
+/** Departments that a new facility starts with. */
+const DEPARTMENTS = ['Outpatients', 'Emergency', 'Administration'];
+
+export default routes(ehr => {
+  // Open to everybody: the set-up looks here for a facility that it has registered already.
+  ehr.get(
+    '/facilities',
+    ({ table, query }) => {
+      const search = (query.search ?? '').toLowerCase();
+      return table<Facility>('facilities')
+        .all()
+        .filter(({ name }) => name.toLowerCase().includes(search))
+        .slice(0, Number(query.limit) || 100)
+        .map(({ _id, name, email, organizationType, country, isActive }) => ({
+          _id,
+          name,
+          email,
+          organizationType,
+          country,
+          isActive,
+        }));
+    },
+    { open: true },
+  );
+
+  ehr.post(
+    '/facilities',
+    ({ world, table, body }) => {
+      checkRequired(body, ['name', 'email', 'adminPassword', 'adminFirstName', 'adminLastName']);
+      const facilities = table<Facility>('facilities');
+      if (facilities.all().some(({ name }) => same(name, body.name)))
+        refuse(409, 'A facility with this name already exists');
+      const { adminPassword, adminFirstName, adminLastName, adminUsername, ...fields } = body;
+      const { billing } = (fields.settings ?? {}) as { billing?: Fields };
+      const facility = facilities.add({
+        ...(fields as Facility),
+        currency: billing?.currency,
+        hasDeathManagement: true,
+        isActive: true,
+      });
+      try {
+        const admin = createAccount(world, {
+          server: 'ehr',
+          memberships: [{ facilityId: facility._id, isPrimary: true, isActive: true }],
+          email: body.email,
+          username: adminUsername,
+          password: adminPassword,
+          firstName: adminFirstName,
+          lastName: adminLastName,
+          role: 'admin',
+        });
+        const { username, email, firstName, lastName } = admin;
+        return {
+          facility: { ...facility, provisionedDepartments: DEPARTMENTS },
+          admin: { username, email, firstName, lastName },
+        };
+      } catch (error) {
+        facilities.remove(facility._id);
+        throw error;
+      }
+    },
+    { open: true },
+  );
+});
