@@ -17,6 +17,8 @@ export const root = dirname(dirname(dirname(fileURLToPath(import.meta.url))));
 export interface StartOptions extends HostOptions {
   /** Without a visible window, for tests and pictures. */
   headless?: boolean;
+  /** Answers dialogs in place of a person; without it they are drawn over the page. */
+  answerDialogs?: DialogAnswerer;
   /** Further switches for Chromium. */
   browserArgs?: string[];
 }
@@ -31,8 +33,8 @@ export interface RunningHost {
   openedOutside: readonly string[];
   /** Settles when the application has ended, e.g. because its window was closed. */
   ended: Promise<void>;
-  /** Answers dialogs in place of a person; without it they are drawn over the page. */
-  answerDialogs(answerer: DialogAnswerer): void;
+  /** Changes who answers dialogs from now on. */
+  answerDialogs(answerer: DialogAnswerer | undefined): void;
   /** Takes print jobs in place of a printer; gives "" or the reason of a failure. */
   takePrintJobs(receiver: (job: PrintJob) => string | Promise<string>): void;
   /** What the operating system does when a link is opened while the application runs. */
@@ -48,6 +50,7 @@ export async function startHost(options: StartOptions): Promise<RunningHost> {
   if (!executablePath)
     throw new Error('No Chromium was found. Install one, or set VELTO_CHROMIUM to its path.');
   const runtime = new Runtime(root, options);
+  runtime.dialogs.answerer = options.answerDialogs;
   const port = await runtime.server.listen();
   const hostFolder = options.installed ? join(options.installed, 'host') : await ensureHost();
   const launching = ChromiumScreen.launch({

@@ -1,11 +1,11 @@
-import { type Browser, chromium } from 'playwright-core';
+import { type BrowserContext, chromium } from 'playwright-core';
 import { Addresses } from '../Addresses.ts';
 import { printToPdf } from './printToPdf.ts';
 import type { View, ViewEvents } from './Screen.ts';
 
 /** Draws documents in a browser of its own, started with the first: a visible one would show them. */
 export class HiddenPages {
-  private browser: Promise<Browser> | undefined;
+  private context: Promise<BrowserContext> | undefined;
 
   constructor(
     private readonly port: number,
@@ -14,12 +14,8 @@ export class HiddenPages {
 
   async open(events: ViewEvents): Promise<View> {
     if (!this.executablePath) throw new Error('Drawing a document needs an installed Chromium');
-    this.browser ??= chromium.launch({
-      executablePath: this.executablePath,
-      args: [`--host-resolver-rules=${Addresses.resolverRules(this.port)}`],
-    });
-    const context = await (await this.browser).newContext({ javaScriptEnabled: false });
-    const page = await context.newPage();
+    this.context ??= this.launch(this.executablePath);
+    const page = await (await this.context).newPage();
     return {
       async load(url) {
         await page.goto(Addresses.ofNames().toWeb(url), { waitUntil: 'load' });
@@ -31,11 +27,19 @@ export class HiddenPages {
       print: () => {},
       pdf: options => printToPdf(page, options),
       focus: () => {},
-      close: () => void context.close(),
+      close: () => void page.close().catch(() => {}),
     };
   }
 
   async close(): Promise<void> {
-    await (await this.browser)?.close();
+    await (await this.context)?.browser()?.close();
+  }
+
+  private async launch(executablePath: string): Promise<BrowserContext> {
+    const browser = await chromium.launch({
+      executablePath,
+      args: [`--host-resolver-rules=${Addresses.resolverRules(this.port)}`],
+    });
+    return browser.newContext({ javaScriptEnabled: false });
   }
 }

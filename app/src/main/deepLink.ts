@@ -24,6 +24,7 @@ export function readSetupLink(address: string): DeepLinkSetupPayload | undefined
 /** Brings an invitation to the surveillance page, however long it takes until that page is there. */
 export class SetupLinks {
   private pendingDeepLink: DeepLinkSetupPayload | undefined;
+  private cameWhileLoading = false;
 
   constructor(private readonly windows: () => MainWindow) {}
 
@@ -45,11 +46,20 @@ export class SetupLinks {
   }
 
   /** Hands over what waits, if the surveillance page is there. */
-  deliver(): void {
+  private deliver(): void {
     const { getMainWindow, getLoadedPage } = this.windows();
     if (!this.pendingDeepLink || getLoadedPage() !== SETUP_PAGE) return;
     getMainWindow()?.webContents.send('deep-link:setup', this.pendingDeepLink);
     this.pendingDeepLink = undefined;
+  }
+
+  /** For whoever loads a page: an invitation that came meanwhile is looked at again. */
+  pageLoaded(): void {
+    this.deliver();
+    if (!this.cameWhileLoading) return;
+    this.cameWhileLoading = false;
+    // The switch that loaded this page ends only after this event.
+    setImmediate(() => this.bringToPage());
   }
 
   private bringToPage(): void {
@@ -60,7 +70,9 @@ export class SetupLinks {
       return;
     }
     this.deliver();
+    const page = getLoadedPage();
+    this.cameWhileLoading = this.waiting && page === undefined;
     // Nobody works on a sign-in page. On any other, the invitation waits rather than end somebody's work.
-    if (this.waiting && getLoadedPage()?.endsWith('-auth')) switchDashboard(SETUP_PAGE);
+    if (this.waiting && page?.endsWith('-auth')) switchDashboard(SETUP_PAGE);
   }
 }

@@ -1,6 +1,6 @@
 import { app, type BrowserWindow, dialog, type MessageBoxOptions } from 'electron';
 import type { AppUpdater, ProgressInfo, UpdateInfo } from 'electron-updater';
-import { log } from './log';
+import { log, messageOf } from './log';
 
 export const CHECK_INTERVAL_MS = 14_400_000;
 
@@ -52,9 +52,14 @@ export function watchUpdates(updater: AppUpdater, owner: BrowserWindow): void {
     askToRestart(updater, owner, info.version).catch(error => log.error('[updater] Error:', error));
   });
 
-  const check = () => {
+  const check = async () => {
     log.info('[updater] Checking for updates...');
-    updater.checkForUpdates().catch(error => log.error('[updater] Check failed:', error));
+    try {
+      const found = await updater.checkForUpdates();
+      await found?.downloadPromise;
+    } catch (error) {
+      log.error('[updater] Check failed:', messageOf(error));
+    }
   };
   check();
   setInterval(check, CHECK_INTERVAL_MS).unref();

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { extname, join, parse } from 'node:path';
+import { join, parse } from 'node:path';
 
 const FORBIDDEN = /[/\\:*?"<>|]/g;
 // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters are what must go
@@ -24,14 +24,16 @@ const EXT_BY_TYPE: Record<string, string> = {
   'application/pdf': '.pdf',
 };
 
+/** "Letter of Dr. Kim" and "Scan 3.2" have dots, but no ending to take away. */
+const ENDING = /\.(?=\d*[a-z])[a-z\d]{1,5}$/i;
+
 /** The storage turns most uploaded images into JPEG but keeps their old names, so the served type decides. */
 export function withTypeExt(name: string, contentType: string): string {
   const extension = EXT_BY_TYPE[contentType.split(';')[0]!.trim().toLowerCase()];
   const lower = name.toLowerCase();
   if (!extension || lower.endsWith(extension)) return name;
   if (extension === '.jpg' && lower.endsWith('.jpeg')) return name;
-  const old = extname(name);
-  return (old ? name.slice(0, -old.length) : name) + extension;
+  return name.replace(ENDING, '') + extension;
 }
 
 /** The name, or the first of "name (2)", "name (3)" … that is not taken. */
