@@ -26,6 +26,17 @@ export default defineConfig({
       },
       {
         ...shared,
+        test: {
+          name: 'e2e',
+          environment: 'node',
+          include: ['e2e/**/*.test.ts'],
+          globalSetup: './e2e/setup.ts',
+          testTimeout: 30_000,
+          hookTimeout: 60_000,
+        },
+      },
+      {
+        ...shared,
         plugins: [react()],
         optimizeDeps: { include: packages },
         test: {

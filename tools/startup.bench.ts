@@ -62,7 +62,9 @@ export const fullBuild: Measure = {
   name: 'A full build of the pages',
   limit: 10_000,
   runs: 3,
-  run: () => buildPages({ outDir: folder }),
+  async run() {
+    await buildPages({ outDir: folder });
+  },
   after: () => rmSync(folder, { recursive: true, force: true }),
 };
 
