@@ -89,28 +89,32 @@ export const isMember = (account: Account, facilityId: string): boolean =>
 // Only the hash is kept, so a saved world gives nobody a usable token.
 const tokenId = (token: string) => createHash('sha256').update(token).digest('hex');
 
+/** Tokens for a person; with `signIn`, further ones of a sign-in that exists. */
 export function openSession(
   world: World,
   account: AccountRow,
-  facilityId: string = account.memberships.find(each => each.isPrimary)?.facilityId ?? '',
-  device = 'Velto desktop',
+  options: { facilityId?: string; signIn?: string; device?: string } = {},
 ): { token: string; refreshToken: string } {
-  const signIn = randomUUID();
+  const { signIn = randomUUID(), device = 'Velto desktop' } = options;
+  const own = account.memberships.find(each => each.isPrimary && each.isActive);
+  const facilityId = options.facilityId ?? own?.facilityId ?? '';
   const issue = (kind: Session['kind']) => {
     const token = randomBytes(32).toString('base64url');
+    const expiresAt = Date.now() + LIFETIME[kind];
+    const { _id: accountId, server } = account;
     sessionsOf(world).add({
       _id: tokenId(token),
-      accountId: account._id,
-      server: account.server,
+      accountId,
+      server,
       facilityId,
       kind,
       signIn,
       device,
-      expiresAt: Date.now() + LIFETIME[kind],
+      expiresAt,
     });
     return token;
   };
-  return { token: issue('access'), refreshToken: issue('refresh') };
+  return { token: issue('access'), refreshToken: options.signIn ? '' : issue('refresh') };
 }
 
 export function findSession(world: World, token: string, kind: Session['kind'] = 'access') {
@@ -154,12 +158,17 @@ export function sendCode(world: World, purpose: string, account: AccountRow, sub
     console.log(`A message to ${account.email} waits at /_control/worlds/${world.name}/messages`);
 }
 
-export function useCode(world: World, purpose: string, accountId: string, given: unknown): void {
+/** Whose code it is. Some clients send only the code, without saying who they are. */
+export function useCode(world: World, purpose: string, given: unknown, accountId?: unknown): AccountRow {
   const codes = world.table<Code>('ehr', '_codes');
-  const held = codes.get(`${purpose} ${accountId}`);
-  if (!held || held.expiresAt < Date.now() || held.tries >= 5 || held.code !== String(given).trim()) {
+  const code = String(given ?? '').trim();
+  const held = accountId
+    ? codes.get(`${purpose} ${accountId}`)
+    : codes.by('code', code).find(each => each.purpose === purpose);
+  if (!held || held.code !== code || held.expiresAt < Date.now() || held.tries >= 5) {
     if (held) codes.update(held._id, { tries: held.tries + 1 });
     refuse(400, 'Invalid or expired verification code');
   }
   codes.remove(held._id);
+  return accountsOf(world).need(held.accountId);
 }

@@ -41,7 +41,7 @@ export function listed(rows: readonly unknown[], paging?: Paging, more: object =
   const { total, page, limit } = paging ?? { total: rows.length, page: 1, limit: Math.max(rows.length, 1) };
   const pages = Math.max(1, Math.ceil(total / limit));
   const meta = { total, page, limit, pages, totalPages: pages, hasNext: page < pages, hasPrevious: page > 1 };
-  return new Answer({ success: true, data: rows, total, meta, pagination: meta, ...more });
+  return new Answer({ success: true, data: rows, total, totalPages: pages, meta, pagination: meta, ...more });
 }
 
 /** A file for the client to save or show. */

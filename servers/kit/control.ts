@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify';
 import { accountsOf, findAccount, openSession, outboxOf, roleName, sessionsOf } from './accounts';
 import { refuse } from './answers';
 import type { Size } from './sample';
+import { personOf } from './signIn';
 import type { Sockets } from './sockets';
 import type { Fields } from './table';
 import type { Fault, ServerName, World } from './world';
@@ -68,9 +69,8 @@ export function addControl(app: FastifyInstance, control: Control, sockets: Sock
         .by('server', server)
         .find(each => each.roles.some(role => roleName(role) === roleName(as))) ??
       refuse(404, `Nobody signs in as ${as} on ${server}`);
-    const { passwordHash: _hash, ...user } = account;
-    const facilityId = account.memberships.find(each => each.isPrimary)?.facilityId;
-    return { ...openSession(world, account, facilityId), user: { ...user, id: account._id }, facilityId };
+    const user = personOf(world, account);
+    return { ...openSession(world, account), user, facilityId: user.facilityId ?? '' };
   });
 
   function tableOf(request: FastifyRequest) {

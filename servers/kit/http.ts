@@ -208,11 +208,12 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
     world,
     server: route.server,
     params,
-    query: flat(request.query),
+    query: { tz: headers['x-timezone'] ?? 'UTC', ...flat(request.query) },
     body: fields,
     files,
     headers,
     isSignedIn: session !== undefined,
+    session: session?.session,
     get user() {
       return session?.account ?? refuse(401, 'Unauthorized');
     },

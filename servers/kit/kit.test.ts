@@ -38,7 +38,7 @@ test('every server file is taken in', async () => {
 test('the same key takes effect once, also when sent again at once or after the answer was lost', async () => {
   const world = await openWorld();
   const send = await personIn(world, 'frontdesk');
-  const create = (name: string) => send('POST', '/patients', PATIENT, key(name));
+  const create = (name: string) => send('POST', '/patients', { ...PATIENT, lastName: name }, key(name));
   const answers = await Promise.all([create('a'), create('a'), create('a')]);
   const bodies = await Promise.all(answers.map(each => each.text()));
   expect(new Set(bodies).size).toBe(1);

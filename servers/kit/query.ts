@@ -32,7 +32,7 @@ function orderAsked(query: Query, fallback: string): { field: string; down: bool
 }
 
 /** The conditions that a query sets: each field with the values that pass. */
-function filtersOf(table: Table, query: Query, rules: ListRules): [string, string[]][] {
+function filtersOf(table: { fields: Set<string> }, query: Query, rules: ListRules): [string, string[]][] {
   return Object.entries(query)
     .filter(([name, value]) => {
       if (!value || value === 'all' || CONTROLS.has(name) || name === rules.date) return false;
@@ -48,37 +48,46 @@ function passes(row: Row, field: string, values: readonly string[]): boolean {
   return values.some(value => value === text || value.toLowerCase() === text.toLowerCase());
 }
 
-/** The next calendar day, so that "to the 5th" includes what happens on the 5th. */
-const pastDay = (day: string) => (day.length === 10 ? `${day}T99` : day);
+/** The moment at which a calendar day begins in a time zone. */
+export function startOfDay(day: string, zone = 'UTC', daysLater = 0): string {
+  const utc = new Date(`${day}T00:00:00Z`);
+  utc.setUTCDate(utc.getUTCDate() + daysLater);
+  const there = new Date(`${utc.toLocaleString('sv-SE', { timeZone: zone }).replace(' ', 'T')}Z`);
+  return new Date(2 * utc.getTime() - there.getTime()).toISOString();
+}
 
-function dateTest(query: Query, field?: string): ((row: Row) => boolean) | undefined {
-  if (!field) return undefined;
-  const day = given(query, 'date', 'day', field);
+/** Whether a day or a moment lies within the days (or moments) that a query names, both ends included. */
+export function dateTest(query: Query): ((value: unknown) => boolean) | undefined {
+  const day = given(query, 'date', 'day');
   const from = given(query, 'from', 'startDate', 'dateFrom', 'fromDate') ?? day;
   const to = given(query, 'to', 'endDate', 'dateTo', 'toDate') ?? day;
   if (!from && !to) return undefined;
-  const end = to && pastDay(to);
-  return row => {
-    const value = String(row[field] ?? '');
-    return value !== '' && (!from || value >= from) && (!end || value <= end);
+  const isDay = (text?: string) => text?.length === 10;
+  const start = from && isDay(from) ? startOfDay(from, query.tz) : from;
+  const end = to && isDay(to) ? startOfDay(to, query.tz, 1) : to;
+  return value => {
+    const text = String(value ?? '');
+    if (isDay(text)) return (!from || text >= from.slice(0, 10)) && (!to || text <= to.slice(0, 10));
+    return text !== '' && (!start || text >= start) && (!end || (isDay(to) ? text < end : text <= end));
   };
 }
 
 /** The records that a query asks for, in its order, before paging. */
-export function select(
-  table: Table,
+export function select<T extends object>(
+  table: Table<T>,
   query: Query,
   rules: ListRules = {},
-  own?: (row: Row) => boolean,
-): Row[] {
+  own?: (row: T & Row) => boolean,
+): (T & Row)[] {
   const filters = filtersOf(table, query, rules);
   const words = (given(query, 'search', 'q', 'query') ?? '').toLowerCase().split(/\s+/).filter(Boolean);
-  const dated = dateTest(query, rules.date);
+  const { date } = rules;
+  const dated = date && dateTest(query);
   const { field, down } = orderAsked(query, rules.sort ?? '-createdAt');
   const wanted = (row: Row) =>
     filters.every(([name, values]) => passes(row, name, values)) &&
-    (!dated || dated(row)) &&
-    (!own || own(row)) &&
+    (!dated || dated(row[date])) &&
+    (!own || own(row as T & Row)) &&
     words.every(word => table.text(row, rules.search).includes(word));
 
   // A filter that leaves few records (those of one patient) is quicker through its index.
@@ -89,11 +98,11 @@ export function select(
   if (smallest && smallest.size * 8 < table.size) {
     const rows = [...smallest].filter(wanted);
     rows.sort((a, b) => compareKeys(sortKey(a[field]), sortKey(b[field])));
-    return down ? rows.reverse() : rows;
+    return (down ? rows.reverse() : rows) as (T & Row)[];
   }
   const rows: Row[] = [];
   for (const { row } of table.ordered(field)) if (wanted(row)) rows.push(row);
-  return down ? rows.reverse() : rows;
+  return (down ? rows.reverse() : rows) as (T & Row)[];
 }
 
 export function pagingOf(query: Query, total: number, usual = 100): Paging {

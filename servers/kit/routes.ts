@@ -1,4 +1,4 @@
-import type { AccountRow } from './accounts';
+import type { AccountRow, Session } from './accounts';
 import { refuse } from './answers';
 import { type ListRules, paged, type Query, select } from './query';
 import type { Sample } from './sample';
@@ -39,6 +39,7 @@ export interface Call<Params extends string = string> {
   /** Who asks. An open route may be called by nobody: then reading this refuses with 401. */
   readonly user: AccountRow;
   readonly isSignedIn: boolean;
+  readonly session?: Session;
   /** The facility that the person works in now, empty for a platform administrator without one. */
   readonly facilityId: string;
   /** The tables of this server, or of another one by its name in front: `table('lis:requests')`. */
@@ -64,7 +65,8 @@ export interface Route extends RouteRules {
 }
 
 /** Somebody connected to a live channel. The rooms `user:<id>` and `facility:<id>` are joined already. */
-export interface Guest extends Omit<Call, 'params' | 'query' | 'body' | 'files' | 'headers' | 'isSignedIn'> {
+export interface Guest
+  extends Omit<Call, 'params' | 'query' | 'body' | 'files' | 'headers' | 'isSignedIn' | 'session'> {
   on(event: string, listener: (...data: never[]) => unknown): void;
   emit(event: string, ...data: unknown[]): void;
   join(room: string): void;
@@ -83,6 +85,8 @@ export interface ResourceRules<T extends object = Row> extends ListRules, RouteR
   /** No two records of a facility share these fields: a second create is refused with 409. */
   unique?: readonly string[];
   defaults?: Fields | ((call: Call) => Fields);
+  /** Of a table that several resources share, only the records with these fields; new ones get them. */
+  where?: Fields;
   /** One list for all facilities instead of one each. */
   shared?: boolean;
   /** What the client gets of a record, e.g. with names looked up in other tables. */
@@ -146,6 +150,7 @@ export class ServerBuilder {
     const parents = [...path.matchAll(/:([^/]+)/g)].map(match => match[1]!);
     const isHere = (row: Row, call: Call) =>
       (rules.shared || !row.facilityId || !call.facilityId || row.facilityId === call.facilityId) &&
+      Object.entries(rules.where ?? {}).every(([field, value]) => row[field] === value) &&
       parents.every(parent => String(row[parent]) === paramsOf(call)[parent]);
     const need = (call: Call) => {
       const row: Row = tableOf(call).need(call.params._id);
@@ -156,7 +161,7 @@ export class ServerBuilder {
       this.get(
         path,
         call => {
-          const rows = select(tableOf(call) as Table, call.query, rules, row => isHere(row, call));
+          const rows = select(tableOf(call), call.query, rules, row => isHere(row, call));
           return paged(rows, call.query, { show: row => show(row, call), limit: rules.limit });
         },
         { open, roles },
@@ -170,7 +175,7 @@ export class ServerBuilder {
           checkRequired(call.body, rules.required);
           const defaults = typeof rules.defaults === 'function' ? rules.defaults(call) : rules.defaults;
           const { _id, id, ...body } = call.body;
-          const fields: Fields = { ...defaults, ...body };
+          const fields: Fields = { ...defaults, ...body, ...rules.where };
           for (const parent of parents) fields[parent] = paramsOf(call)[parent];
           if (!rules.shared && call.facilityId) fields.facilityId = call.facilityId;
           if (call.isSignedIn) fields.createdBy = call.user._id;

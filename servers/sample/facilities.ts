@@ -1,7 +1,7 @@
 import { sampleId } from '../kit/sample';
 
-const facility = (name: string, fields: Record<string, unknown>) => {
-  const _id = sampleId('facility', name);
+const facility = (key: string, fields: { name: string } & Record<string, unknown>) => {
+  const _id = sampleId('facility', key);
   return {
     _id,
     id: _id,

@@ -1,0 +1,31 @@
+import { listed } from '../kit/answers';
+import { paged, select } from '../kit/query';
+import { type Call, routes } from '../kit/routes';
+import { type StaffMember, staff } from '../sample/staff';
+
+const isHere = (facilityId: string) => (row: StaffMember) =>
+  !facilityId || row.facilityIds.includes(facilityId);
+
+function list(call: Call) {
+  const { facilityId: _own, ...query } = call.query;
+  return paged(
+    select(call.table<StaffMember>('staff'), query, { sort: 'name' }, isHere(call.facilityId)),
+    query,
+  );
+}
+
+export default routes(ehr => {
+  ehr.sample('staff', staff, true);
+  ehr.get('/staff/all-staff', list);
+  ehr.get('/staff/batch', ({ query, table }) =>
+    listed(
+      (query.ids ?? '').split(',').flatMap(id => table('staff').get(id) ?? table('staff').by('userId', id)),
+    ),
+  );
+  ehr.get('/doctors', call => list({ ...call, query: { ...call.query, role: 'Doctor' } }));
+  // Screens hold either of a person's two identifiers: their staff record's or their account's.
+  ehr.get(
+    '/staff/:id',
+    ({ table, params }) => table('staff').first('userId', params.id) ?? table('staff').need(params.id),
+  );
+});

@@ -1,0 +1,90 @@
+import { type Sample, sampleId } from '../kit/sample';
+import { harbour } from './facilities';
+import type { Patient } from './patients';
+import { doctorsOf } from './staff';
+import { REASONS } from './words';
+
+export interface Appointment {
+  _id: string;
+  patientId: string;
+  patientName: string;
+  veltoId: string;
+  providerId: string;
+  doctorName: string;
+  departmentId: string;
+  department: string;
+  scheduledDate: string;
+  startTime: string;
+  endTime: string;
+  durationMinutes: number;
+  bookingType: string;
+  status: string;
+  isWalkIn: boolean;
+  facilityId: string;
+  [more: string]: unknown;
+}
+
+const TYPES = ['consultation', 'follow_up', 'follow_up', 'procedure', 'vaccination', 'screening', 'lab_work'];
+const SLOTS = 16;
+
+/** How far a booking of that day and hour has come, as on a usual working morning at half past ten. */
+function statusAt(day: number, slot: number, chance: number): string {
+  if (day > 0) return chance < 0.5 ? 'scheduled' : 'confirmed';
+  if (chance < 0.06) return 'cancelled';
+  if (day < 0) return chance < 0.12 ? 'no_show' : 'completed';
+  if (slot < 4) return 'completed';
+  if (slot === 4) return 'in_progress';
+  return slot < 7 ? 'checked_in' : chance < 0.6 ? 'scheduled' : 'confirmed';
+}
+
+export function appointments(sample: Sample): Appointment[] {
+  const dice = sample.dice('appointments');
+  const patients = sample.rows<Patient>('ehr/patients').filter(each => !each.isDeceased);
+  const doctors = doctorsOf(sample, harbour._id);
+  if (patients.length === 0) return [];
+  const [first, last, aDay] = sample.size === 'large' ? [-365, 60, 95] : [-45, 30, 14];
+  const rows: Appointment[] = [];
+  for (let day = first; day <= last; day++) {
+    const weekday = new Date(`${sample.day(day)}T12:00:00`).getDay();
+    if ((weekday === 0 || weekday === 6) && day !== 0) continue;
+    for (let n = 0; n < (day === 0 ? Math.max(aDay, 34) : aDay); n++) {
+      // Spread over doctors and half hours so that nobody is booked twice at one time.
+      const place = (n * 37 + day * 11 + 40_000) % (doctors.length * SLOTS);
+      const doctor = doctors[place % doctors.length]!;
+      const slot = Math.floor(place / doctors.length);
+      const patient = dice.pick(patients);
+      const status = statusAt(day, slot, dice.next());
+      const startTime = sample.time(day, 8 + Math.floor(slot / 2), (slot % 2) * 30);
+      const _id = sampleId('appointment', `${day} ${n}`);
+      const isWalkIn = day <= 0 && dice.chance(0.15);
+      rows.push({
+        _id,
+        id: _id,
+        patientId: patient._id,
+        patientName: patient.fullName,
+        veltoId: patient.veltoId,
+        providerId: doctor.userId,
+        doctorId: doctor.userId,
+        doctorName: doctor.name,
+        departmentId: doctor.departmentId,
+        department: doctor.department,
+        clinic: harbour.name,
+        scheduledDate: startTime,
+        startTime,
+        endTime: sample.time(day, 8 + Math.floor(slot / 2), (slot % 2) * 30 + 30),
+        durationMinutes: 30,
+        type: isWalkIn ? 'walk_in' : dice.pick(TYPES),
+        bookingType: isWalkIn ? 'queue' : 'timed',
+        mode: dice.chance(0.06) ? 'teleconsult' : 'in_person',
+        status,
+        checkedInAt: ['checked_in', 'in_progress', 'completed'].includes(status) ? startTime : undefined,
+        isWalkIn,
+        isProvisional: false,
+        reasonForVisit: dice.pick(REASONS),
+        facilityId: harbour._id,
+        createdAt: sample.time(day - dice.int(1, 12), 10),
+      });
+    }
+  }
+  return rows;
+}

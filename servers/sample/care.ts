@@ -1,0 +1,179 @@
+import { type Sample, sampleId } from '../kit/sample';
+import type { Encounter } from './encounters';
+import type { Patient } from './patients';
+
+/** A measurement; `kind` is the last part of its path, e.g. heart-rate. */
+export interface Reading {
+  _id: string;
+  patientId: string;
+  kind: string;
+  recordedAt: string;
+  facilityId: string;
+  [more: string]: unknown;
+}
+
+const recentStays = (sample: Sample) =>
+  sample.rows<Encounter>('ehr/encounters').filter(each => each.startedAt > sample.time(-200));
+
+export function readings(sample: Sample): Reading[] {
+  const dice = sample.dice('readings');
+  const conditions = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each.condition]));
+  const rows: Reading[] = [];
+  for (const stay of recentStays(sample)) {
+    const worse = { critical: 2, warning: 1 }[conditions.get(stay.patientId) ?? ''] ?? 0;
+    // Once a shift in a ward, once on a visit.
+    const times = stay.type === 'IPD' && stay.status === 'active' ? 6 : 1;
+    for (let n = times; n > 0; n--) {
+      const recordedAt = new Date(Date.parse(stay.startedAt) + n * 3_600_000).toISOString();
+      const add = (kind: string, fields: object) => {
+        const _id = sampleId('reading', rows.length);
+        const place = { patientId: stay.patientId, encounterId: stay._id, facilityId: stay.facilityId };
+        rows.push({ _id, id: _id, kind, recordedAt, createdAt: recordedAt, ...place, ...fields });
+      };
+      const systolic = dice.int(108, 138) + worse * 18;
+      const diastolic = dice.int(66, 88) + worse * 8;
+      add('blood-pressure', { systolic, diastolic, value: `${systolic}/${diastolic}`, unit: 'mmHg' });
+      const rate = dice.int(62, 92) + worse * 22;
+      add('heart-rate', { rate, value: rate, unit: 'bpm' });
+      const temperature = Math.round((36.3 + dice.next() * 0.9 + worse * 0.9) * 10) / 10;
+      add('temperature', { temperature, value: temperature, unit: 'C' });
+      const saturation = dice.int(95, 99) - worse * 4;
+      add('oxygen-saturation', { saturation, value: saturation, unit: '%' });
+      const breaths = dice.int(13, 19) + worse * 5;
+      add('respiratory-rate', { rate: breaths, value: breaths, unit: 'breaths/min' });
+      if (dice.chance(0.4)) {
+        const level = Math.round((4.6 + dice.next() * 3.5) * 10) / 10;
+        add('glucose', { level, value: level, unit: 'mmol/L', testType: 'random' });
+      }
+      if (n === times) {
+        const [weight, height] = [dice.int(48, 92), dice.int(150, 184)];
+        add('weight', { weight, value: weight, unit: 'kg' });
+        add('height', { height, value: height, unit: 'cm' });
+      }
+    }
+  }
+  return rows;
+}
+
+type Test = [name: string, unit: string, low: number, high: number];
+const TESTS: Test[] = [
+  ['Haemoglobin', 'g/dL', 11.5, 16.5],
+  ['White blood cells', '10^9/L', 4, 11],
+  ['Platelets', '10^9/L', 150, 400],
+  ['Sodium', 'mmol/L', 135, 145],
+  ['Potassium', 'mmol/L', 3.5, 5.1],
+  ['Creatinine', 'µmol/L', 60, 110],
+];
+
+export function labResults(sample: Sample): object[] {
+  const dice = sample.dice('results');
+  return recentStays(sample)
+    .filter(stay => stay.type === 'IPD' || dice.chance(0.3))
+    .flatMap(stay =>
+      TESTS.map(([name, unit, low, high]) => {
+        const value = Math.round((low + (high - low) * (dice.next() * 1.5 - 0.25)) * 10) / 10;
+        const flag = value < low ? 'low' : value > high ? 'high' : 'normal';
+        const resultedAt = new Date(Date.parse(stay.startedAt) + 5 * 3_600_000).toISOString();
+        const _id = sampleId('result', `${stay._id} ${name}`);
+        const place = { patientId: stay.patientId, encounterId: stay._id, facilityId: stay.facilityId };
+        const range = { referenceRange: `${low} - ${high}`, unit, flag };
+        const by = { orderedBy: stay.doctorName, status: 'completed' };
+        return {
+          _id,
+          id: _id,
+          testName: name,
+          value,
+          ...range,
+          ...by,
+          ...place,
+          resultedAt,
+          createdAt: resultedAt,
+        };
+      }),
+    );
+}
+
+const MEDICINES: [name: string, dose: string, frequency: string, route: string][] = [
+  ['Amoxicillin', '500 mg', 'three times a day', 'oral'],
+  ['Paracetamol', '1 g', 'four times a day', 'oral'],
+  ['Ceftriaxone', '1 g', 'once a day', 'intravenous'],
+  ['Artemether-lumefantrine', '80/480 mg', 'twice a day', 'oral'],
+  ['Amlodipine', '5 mg', 'once a day', 'oral'],
+  ['Metformin', '500 mg', 'twice a day', 'oral'],
+];
+const EXAMINATIONS = ['Chest X-ray', 'Abdominal ultrasound', 'Wrist X-ray', 'Head CT'];
+
+/** What doctors ordered: medicines, laboratory tests and pictures. */
+export function orders(sample: Sample): object[] {
+  const dice = sample.dice('orders');
+  return recentStays(sample).flatMap(stay => {
+    const count = stay.status === 'active' ? dice.int(1, 4) : 1;
+    return Array.from({ length: count }, (_, n) => {
+      const kind = dice.pick(['medication', 'medication', 'laboratory', 'imaging'] as const);
+      const [name, dose, frequency, route] = dice.pick(MEDICINES);
+      const details = {
+        medication: { name, medicationName: name, dose, frequency, route },
+        laboratory: { name: 'Full blood count' },
+        imaging: { name: dice.pick(EXAMINATIONS) },
+      }[kind];
+      const _id = sampleId('order', `${stay._id} ${n}`);
+      return {
+        _id,
+        id: _id,
+        kind,
+        ...details,
+        status: stay.status === 'active' ? dice.pick(['active', 'active', 'pending']) : 'completed',
+        priority: dice.chance(0.15) ? 'urgent' : 'routine',
+        patientId: stay.patientId,
+        encounterId: stay._id,
+        doctorId: stay.doctorId,
+        doctorName: stay.doctorName,
+        facilityId: stay.facilityId,
+        createdAt: stay.startedAt,
+      };
+    });
+  });
+}
+
+const TASKS = [
+  'Take vital signs',
+  'Change the dressing',
+  'Collect a blood sample',
+  'Give the evening medicines',
+  'Prepare the discharge papers',
+  'Explain the diet to the family',
+];
+
+export function tasks(sample: Sample): object[] {
+  const dice = sample.dice('tasks');
+  const names = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each.fullName]));
+  const nurses = sample.rows<{ role: string; userId: string; name: string }>('ehr/staff');
+  const ours = nurses.filter(each => each.role === 'Nurse');
+  return sample
+    .rows<Encounter>('ehr/encounters')
+    .filter(each => each.status === 'active' && each.type === 'IPD')
+    .map(stay => {
+      const nurse = dice.pick(ours);
+      const hour = dice.int(7, 20);
+      const _id = sampleId('task', stay._id);
+      return {
+        _id,
+        id: _id,
+        type: 'task',
+        title: dice.pick(TASKS),
+        description: `${stay.ward ?? stay.department}, ${stay.bedNumber ?? 'no bed yet'}`,
+        priority: dice.pick(['low', 'normal', 'normal', 'high']),
+        status: hour < 10 ? 'completed' : 'pending',
+        startTime: sample.time(0, hour),
+        endTime: sample.time(0, hour, 30),
+        dueAt: sample.time(0, hour, 30),
+        patientId: stay.patientId,
+        patientName: names.get(stay.patientId),
+        doctorId: stay.doctorId,
+        assignedTo: nurse.userId,
+        assignedToName: nurse.name,
+        facilityId: stay.facilityId,
+        createdAt: sample.time(0, 6),
+      };
+    });
+}

@@ -1,0 +1,131 @@
+import { type Sample, sampleId } from '../kit/sample';
+import { harbour } from './facilities';
+import type { Patient } from './patients';
+import { bedPlaces, departmentNamed, wards } from './places';
+import { doctorsOf, type StaffMember } from './staff';
+import { ILLNESSES, REASONS } from './words';
+
+/** A stay or visit. Its type says which: IPD in a ward, OPD as an outpatient, ED in the emergency department. */
+export interface Encounter {
+  _id: string;
+  patientId: string;
+  type: 'IPD' | 'OPD' | 'ED';
+  /** active while the patient is in the hospital, then completed or discharged. */
+  status: string;
+  startedAt: string;
+  endedAt?: string;
+  doctorId: string;
+  doctorName: string;
+  departmentId: string;
+  department: string;
+  wardId?: string;
+  ward?: string;
+  bedId?: string;
+  bedNumber?: string;
+  diagnosis: string;
+  icdCode: string;
+  reasonForVisit: string;
+  facilityId: string;
+  [more: string]: unknown;
+}
+
+const WARD_OF: Record<string, string> = {
+  'Internal Medicine': 'MW',
+  Surgery: 'SW',
+  Paediatrics: 'CW',
+  'Obstetrics & Gynaecology': 'MAT',
+};
+
+export function encounters(sample: Sample): Encounter[] {
+  const everybody = sample.rows<Patient>('ehr/patients');
+  if (everybody.length === 0) return [];
+  const dice = sample.dice('encounters');
+  const doctors = doctorsOf(sample, harbour._id);
+  const freeBeds = new Map(wards.map(ward => [ward.code, bedPlaces.filter(bed => bed.ward === ward)]));
+  const rows: Encounter[] = [];
+
+  const add = (patient: Patient, type: Encounter['type'], startedAt: string, fields: Partial<Encounter>) => {
+    const illness = dice.pick(
+      ILLNESSES.filter(each => patient.gender === 'female' || !each.code.startsWith('O')),
+    );
+    const name = type === 'ED' ? 'Emergency' : type === 'OPD' ? 'Outpatients' : illness.department;
+    const { _id: departmentId, name: department } = departmentNamed(name);
+    const inDepartment = doctors.filter(each => each.department === department);
+    const doctor: StaffMember = dice.pick(inDepartment.length ? inDepartment : doctors);
+    const _id = sampleId('encounter', rows.length);
+    rows.push({
+      _id,
+      id: _id,
+      patientId: patient._id,
+      type,
+      encounterType: type,
+      status: 'active',
+      startedAt,
+      doctorId: doctor.userId,
+      doctorName: doctor.name,
+      departmentId,
+      department,
+      diagnosis: illness.name,
+      icdCode: illness.code,
+      reasonForVisit: dice.pick(REASONS),
+      facilityId: patient.facilityId,
+      createdAt: startedAt,
+      ...fields,
+    });
+  };
+
+  const here = everybody.filter(each => each.facilityId === harbour._id && !each.isDeceased).slice(0, 280);
+  const unwell = here.filter(each => each.condition !== 'stable');
+  const inWards = [...unwell, ...here.filter(each => each.condition === 'stable').slice(0, 40)];
+  for (const patient of inWards) {
+    add(patient, 'IPD', sample.time(-dice.int(0, 9), dice.int(0, 23), dice.int(0, 59)), {});
+    const stay = rows.at(-1)!;
+    const code = patient.condition === 'critical' ? 'ICU' : (WARD_OF[stay.department] ?? 'MW');
+    const bed = freeBeds.get(code)?.shift() ?? freeBeds.get('MW')?.shift();
+    if (bed) {
+      const place = { wardId: bed.ward._id, ward: bed.ward.name, bedId: bed._id, bedNumber: bed.bedNumber };
+      rows[rows.length - 1] = { ...stay, ...place, admissionDate: stay.startedAt };
+    }
+  }
+  const others = here.filter(each => !inWards.includes(each));
+  for (const patient of others.slice(0, 9))
+    add(patient, 'ED', sample.time(0, dice.int(0, 8), dice.int(0, 59)), {});
+  for (const patient of others.slice(9, 34)) add(patient, 'OPD', sample.time(0, 8, dice.int(0, 59)), {});
+  for (const patient of others.slice(34, 38)) {
+    const endedAt = sample.time(0, 8, dice.int(0, 59));
+    add(patient, 'IPD', sample.time(-dice.int(2, 6), 11), { status: 'discharged', endedAt });
+  }
+  for (const patient of everybody.slice(0, 3000)) {
+    for (let visit = dice.int(0, 2); visit > 0; visit--) {
+      const day = -dice.int(12, 500);
+      const type = dice.pick(['OPD', 'OPD', 'OPD', 'ED', 'IPD'] as const);
+      const endedAt = sample.time(type === 'IPD' ? day + dice.int(1, 7) : day, 16);
+      const status = type === 'IPD' ? 'discharged' : 'completed';
+      add(patient, type, sample.time(day, dice.int(8, 15)), { status, endedAt });
+    }
+  }
+  return rows;
+}
+
+export function beds(sample: Sample): object[] {
+  const stays = sample
+    .rows<Encounter>('ehr/encounters')
+    .filter(each => each.status === 'active' && each.bedId);
+  const byBed = new Map(stays.map(stay => [stay.bedId, stay]));
+  return bedPlaces.map((bed, index) => {
+    const stay = byBed.get(bed._id);
+    return {
+      _id: bed._id,
+      id: bed._id,
+      bedNumber: bed.bedNumber,
+      wardId: bed.ward._id,
+      wardName: bed.ward.name,
+      type: bed.ward.type,
+      status: stay ? 'occupied' : index % 9 === 8 ? 'cleaning' : 'available',
+      patientId: stay?.patientId,
+      encounterId: stay?._id,
+      facilityId: harbour._id,
+      createdAt: '2023-02-01T00:00:00.000Z',
+    };
+  });
+}

@@ -1,0 +1,146 @@
+import { type Sample, sampleId } from '../kit/sample';
+import { harbour, hilltop } from './facilities';
+import { ALLERGENS, FAMILY, FEMALE, ILLNESSES, MALE, PLACES, WORK } from './words';
+
+export interface Patient {
+  _id: string;
+  id: string;
+  veltoId: string;
+  mrn: string;
+  firstName: string;
+  lastName: string;
+  fullName: string;
+  gender: string;
+  dateOfBirth: string;
+  facilityId: string;
+  currentFacilityIds: string[];
+  isActive: boolean;
+  isDeceased: boolean;
+  condition: string;
+  allergies: string[];
+  chronicConditions: string;
+  [more: string]: unknown;
+}
+
+const COUNTS = { none: 0, small: 320, large: 20_000 };
+
+const CONDITIONS = [...Array<string>(28).fill('stable'), 'critical', 'warning'];
+
+/** Ages as in a young country: many children, few over seventy. */
+const AGES: [share: number, from: number, to: number][] = [
+  [0.06, 0, 0],
+  [0.2, 1, 14],
+  [0.5, 15, 44],
+  [0.18, 45, 69],
+  [0.06, 70, 92],
+];
+
+export function patients(sample: Sample): Patient[] {
+  const dice = sample.dice('patients');
+  const count = COUNTS[sample.size];
+  return Array.from({ length: count }, (_, index) => {
+    let at = dice.next();
+    const band = AGES.find(([share]) => {
+      at -= share;
+      return at < 0;
+    });
+    const [, from, to] = band ?? AGES[2]!;
+    const days = dice.int(from * 365, to * 365 + 364);
+    const gender = dice.chance(0.54) ? 'female' : 'male';
+    const firstName = dice.pick(gender === 'female' ? FEMALE : MALE);
+    const lastName = dice.pick(FAMILY);
+    const fullName = `${firstName} ${lastName}`;
+    const _id = sampleId('patient', index);
+    const isAdult = days > 16 * 365;
+    const chronic =
+      days > 40 * 365 && dice.chance(0.45) ? dice.pick(ILLNESSES.filter(each => each.chronic)) : undefined;
+    const facilityId = dice.chance(0.92) ? harbour._id : hilltop._id;
+    const registered = sample.day(-dice.int(0, 700));
+    const village = dice.pick(PLACES);
+    const isDeceased = days > 60 * 365 && dice.chance(0.05);
+    return {
+      _id,
+      id: _id,
+      patientId: _id,
+      veltoId: `VEL-${String(100_000 + index)}`,
+      mrn: `MRN${String(1 + index).padStart(6, '0')}`,
+      nhid: `NH${String(40_000_000 + index * 37)}`,
+      firstName,
+      lastName,
+      fullName,
+      name: fullName,
+      gender,
+      dateOfBirth: `${sample.day(-days)}T00:00:00.000Z`,
+      nationalId: isAdult && dice.chance(0.7) ? String(5_000_000_000 + index * 7919) : undefined,
+      phoneNumber: String(70_000_000 + ((index * 104_729) % 9_000_000)),
+      phoneCountryCode: '+675',
+      email: dice.chance(0.3) ? `${firstName}.${lastName}${index}@mail.example`.toLowerCase() : undefined,
+      address: `Section ${dice.int(1, 90)}, Lot ${dice.int(1, 40)}`,
+      village,
+      city: 'Port Moresby',
+      province: 'National Capital District',
+      country: 'Papua New Guinea',
+      nationality: 'Papua New Guinean',
+      maritalStatus: isAdult ? dice.pick(['single', 'married', 'married', 'widowed']) : 'single',
+      occupation: isAdult ? dice.pick(WORK) : undefined,
+      emergencyContactName: `${dice.pick(FEMALE)} ${lastName}`,
+      emergencyContactRelationship: isAdult ? 'spouse' : 'mother',
+      emergencyContactPhone: String(71_000_000 + index),
+      bloodGroup: dice.pick(['O+', 'O+', 'A+', 'B+', 'AB+', 'O-']),
+      allergies: dice.chance(0.18) ? [dice.pick(ALLERGENS)[0]] : [],
+      chronicConditions: chronic?.name ?? '',
+      condition: isDeceased || index > 300 ? 'stable' : dice.pick(CONDITIONS),
+      patientType: days < 365 ? 'infant' : isAdult ? 'adult' : 'child',
+      isActive: true,
+      isDeceased,
+      deceasedDate: isDeceased ? sample.time(-dice.int(1, 60), dice.int(0, 23)) : undefined,
+      isUnknownPatient: false,
+      facilityId,
+      currentFacilityIds: [facilityId],
+      createdAt: `${registered}T02:00:00.000Z`,
+      updatedAt: `${registered}T02:00:00.000Z`,
+    };
+  });
+}
+
+export function allergies(sample: Sample): object[] {
+  return sample.rows<Patient>('ehr/patients').flatMap(patient =>
+    patient.allergies.map(name => {
+      const [, type, reaction, severity] = ALLERGENS.find(([known]) => known === name)!;
+      const _id = sampleId('allergy', `${patient._id} ${name}`);
+      return {
+        _id,
+        id: _id,
+        patientId: patient._id,
+        allergen: name,
+        name,
+        type,
+        reaction,
+        severity,
+        status: 'active',
+        facilityId: patient.facilityId,
+        createdAt: patient.createdAt,
+      };
+    }),
+  );
+}
+
+export function conditions(sample: Sample): object[] {
+  return sample.rows<Patient>('ehr/patients').flatMap(patient => {
+    const illness = ILLNESSES.find(each => each.name === patient.chronicConditions);
+    if (!illness) return [];
+    const _id = sampleId('condition', patient._id);
+    return {
+      _id,
+      id: _id,
+      patientId: patient._id,
+      condition: illness.name,
+      name: illness.name,
+      icdCode: illness.code,
+      type: 'chronic',
+      status: 'active',
+      facilityId: patient.facilityId,
+      createdAt: patient.createdAt,
+    };
+  });
+}

@@ -1,0 +1,112 @@
+import { type Account, type AccountRow, roleName } from '../kit/accounts';
+import { type Sample, sampleId } from '../kit/sample';
+import { accountOf, laboratoryAccounts, sampleStaffAccounts } from './people';
+import { departmentNamed } from './places';
+import { FAMILY, FEMALE, MALE } from './words';
+
+const MORE: [role: string, title: string, department: string, count: number][] = [
+  ['doctor', 'Physician', 'Internal Medicine', 4],
+  ['doctor', 'Surgeon', 'Surgery', 3],
+  ['doctor', 'Paediatrician', 'Paediatrics', 2],
+  ['doctor', 'Obstetrician', 'Obstetrics & Gynaecology', 2],
+  ['doctor', 'General practitioner', 'Outpatients', 3],
+  ['doctor', 'Emergency physician', 'Emergency', 2],
+  ['nurse', 'Nurse', 'Internal Medicine', 6],
+  ['nurse', 'Nurse', 'Surgery', 4],
+  ['nurse', 'Midwife', 'Obstetrics & Gynaecology', 4],
+  ['nurse', 'Nurse', 'Emergency', 4],
+  ['nurse', 'Nurse', 'Intensive Care', 3],
+  ['support staff', 'Porter', 'Outpatients', 3],
+];
+
+/** Everybody with an account; worlds without a sample have only one person for each role. */
+export function accounts(sample: Sample): (Account & { _id: string })[] {
+  const named = [...sampleStaffAccounts(), ...laboratoryAccounts()];
+  if (sample.size === 'none') return named;
+  const dice = sample.dice('staff');
+  const others = MORE.flatMap(([role, title, department, count]) =>
+    Array.from({ length: count }, () => {
+      const first = dice.pick(dice.chance(role === 'doctor' ? 0.4 : 0.8) ? FEMALE : MALE);
+      return { role, title, department, name: `${first} ${dice.pick(FAMILY)}` };
+    }),
+  );
+  const taken = new Set<string>();
+  return [
+    ...named,
+    ...others.map(({ name, role, title, department }) => {
+      let username = name.toLowerCase().replace(' ', '.');
+      while (taken.has(username)) username += '2';
+      taken.add(username);
+      return accountOf([username, name, role, title, { department }]);
+    }),
+  ];
+}
+
+const DEPARTMENT_OF: Record<string, string> = {
+  receptionist: 'Outpatients',
+  radiologist: 'Radiology',
+  radiographer: 'Radiology',
+};
+
+const capitals = (text: string) => text.replace(/\b[a-z]/g, letter => letter.toUpperCase());
+
+/** The staff directory: what screens show about those who work in the hospitals. */
+export function staff(sample: Sample): object[] {
+  const people = sample.rows<AccountRow>('ehr/accounts');
+  return people
+    .filter(each => each.server === 'ehr' && each.memberships.length > 0)
+    .map((person, index) => {
+      const role = roleName(person.roles[0] ?? '');
+      const facilityId = person.memberships[0]!.facilityId;
+      const name = String(person.department ?? DEPARTMENT_OF[role] ?? 'Internal Medicine');
+      const { _id: departmentId, name: department } = departmentNamed(name, facilityId);
+      const _id = sampleId('staff', person._id);
+      const times = [
+        ['08:00', '14:00'],
+        ['14:00', '20:00'],
+        ['20:00', '08:00'],
+      ][role === 'nurse' ? index % 3 : 0]!;
+      return {
+        _id,
+        id: _id,
+        staffId: _id,
+        userId: person._id,
+        employeeId: `E${String(1001 + index)}`,
+        firstName: person.firstName,
+        lastName: person.lastName,
+        name: person.fullName,
+        email: person.email,
+        phone: `+675 7${String(1_000_000 + index * 7919).slice(0, 7)}`,
+        role: capitals(role),
+        title: person.title,
+        specialization: role === 'doctor' ? person.title : undefined,
+        department,
+        departmentId,
+        facilityId,
+        facilityIds: person.memberships.map(each => each.facilityId),
+        startTime: times[0],
+        endTime: times[1],
+        workingDays: ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday'],
+        consultationFee: role === 'doctor' ? 60 : undefined,
+        status: 'active',
+        isActive: true,
+        createdAt: '2023-02-01T00:00:00.000Z',
+      };
+    });
+}
+
+export interface StaffMember {
+  _id: string;
+  userId: string;
+  name: string;
+  role: string;
+  departmentId: string;
+  department: string;
+  facilityId: string;
+  facilityIds: string[];
+}
+
+export const doctorsOf = (sample: Sample, facilityId: string): readonly StaffMember[] =>
+  sample
+    .rows<StaffMember>('ehr/staff')
+    .filter(each => each.role === 'Doctor' && each.facilityId === facilityId);
