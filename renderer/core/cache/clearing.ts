@@ -1,7 +1,5 @@
-import { isProtected, ownKeys, PREFIX, readKey, removeKey, writeKey } from './scopedStorage';
-
-const VERSION = 12;
-const VERSION_KEY = `${PREFIX}cache_version`;
+import { writeKey } from './roomyStorage';
+import { isProtected, ownKeys, PREFIX, readKey, removeKey, VERSION, VERSION_KEY } from './scopedStorage';
 
 const ORPHANS = [
   'patients',

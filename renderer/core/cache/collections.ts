@@ -1,5 +1,6 @@
 import { withoutSecrets } from '#core/offline/secretFields';
-import { currentFacility, readKey, scopedKey, writeText } from './scopedStorage';
+import { writeLater, writeText } from './roomyStorage';
+import { currentFacility, readKey, readText, scopedKey } from './scopedStorage';
 import { getDeletedIds, trackDeletion } from './tombstones';
 
 /** The fields that the data core adds to cached records and answers. */
@@ -29,14 +30,12 @@ export type CachedItem = Record<string, unknown> & LocalItemMarkers;
 
 const DAY_MS = 86_400_000;
 const WEEK_MS = 7 * DAY_MS;
-const SECRET_HINTS = ['assword":', 'asscode":', 'ecret":', '"pin":', 'Pin":', 'PIN":', 'oken":'];
+const SECRET_HINT = /(?:ssword|sscode|ecret|[pP]in|PIN|oken)":/;
 
 /** The value as JSON without secrets; only a text that may hold one is looked through. */
 export function cacheText(value: unknown): string {
   const text = JSON.stringify(value ?? null);
-  return SECRET_HINTS.some(hint => text.includes(hint))
-    ? JSON.stringify(withoutSecrets(value) ?? null)
-    : text;
+  return SECRET_HINT.test(text) ? JSON.stringify(withoutSecrets(value) ?? null) : text;
 }
 
 export const idsOf = (item: CachedItem) => [item._id, item.id].filter(Boolean).map(String);
@@ -65,6 +64,28 @@ function outlivesList(item: CachedItem, listIsEmpty: boolean): boolean {
   return !listIsEmpty && age(item._syncedAt) < DAY_MS;
 }
 
+/** The cached records that can matter to a merge. Reading a long list only to drop it would cost the most. */
+function cachedBeside(collection: string, server: readonly CachedItem[]): CachedItem[] {
+  const text = readText(scopedKey(collection)) ?? '';
+  const matters =
+    text.includes('"_isLocal":true') ||
+    text.includes('"_syncedAt"') ||
+    (text.includes('"facilityId"') && server.some(item => !item.facilityId));
+  return matters ? getCollection(collection) : [];
+}
+
+function withKnownFacilities(server: CachedItem[], cached: readonly CachedItem[]): CachedItem[] {
+  if (cached.length === 0 || server.every(item => item.facilityId)) return server;
+  const facilityOf = new Map<string, unknown>();
+  for (const item of cached) {
+    if (item.facilityId) for (const id of idsOf(item)) facilityOf.set(id, item.facilityId);
+  }
+  return server.map(item => {
+    const facilityId = item.facilityId || facilityOf.get(String(item._id || item.id));
+    return facilityId && !item.facilityId ? { ...item, facilityId } : item;
+  });
+}
+
 /** The server's list, without what was deleted here, followed by the records that it cannot hold yet. */
 export function mergeWithLocal<T = CachedItem>(
   collection: string,
@@ -73,32 +94,18 @@ export function mergeWithLocal<T = CachedItem>(
 ): T[] {
   const server = serverList as readonly CachedItem[];
   if (!currentFacility()) return [...serverList];
-  const cached = getCollection(collection);
+  const cached = cachedBeside(collection, server);
   const deleted = new Set(getDeletedIds(collection));
   const isDeleted = (item: CachedItem) =>
     idsOf(item).some(id => deleted.has(id)) || deleted.has(String(item.patientId || item.veltoId || ''));
   const current = deleted.size > 0 ? server.filter(item => !isDeleted(item)) : [...server];
+  const listed = withKnownFacilities(current, cached);
 
-  const known = new Set(current.flatMap(idsOf));
-  const facilityOf = new Map<string, unknown>();
-  for (const item of cached) {
-    if (item.facilityId) for (const id of idsOf(item)) facilityOf.set(id, item.facilityId);
-  }
-  const listed = current.map(item => {
-    if (item.facilityId || facilityOf.size === 0) return item;
-    const facilityId = facilityOf.get(String(item._id || item.id));
-    return facilityId ? { ...item, facilityId } : item;
-  });
-  const kept = cached.filter(item => {
-    const ids = idsOf(item);
-    return (
-      ids.length > 0 &&
-      !ids.some(id => known.has(id) || deleted.has(id)) &&
-      outlivesList(item, server.length === 0)
-    );
-  });
+  const candidates = cached.filter(item => idsOf(item).length > 0 && outlivesList(item, server.length === 0));
+  const known = new Set(candidates.length > 0 ? current.flatMap(idsOf) : []);
+  const kept = candidates.filter(item => !idsOf(item).some(id => known.has(id) || deleted.has(id)));
 
-  saveCollection(collection, [...listed, ...kept]);
+  writeLater(scopedKey(collection), cacheText([...listed, ...kept]));
   const shown = patientId ? kept.filter(item => patientOf(item) === String(patientId)) : kept;
   return [...listed, ...shown] as T[];
 }

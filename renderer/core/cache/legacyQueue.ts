@@ -1,7 +1,8 @@
 import { raise } from '#core/events/windowEvents';
 import { type ApiError, isDepartmentRefusal, statusOf } from '#core/http/ApiError';
 import { type CachedItem, getCollection, idsOf, saveCollection } from './collections';
-import { currentFacility, isProtected, ownKeys, readKey, scopedKey, writeKey } from './scopedStorage';
+import { flushPendingWrites, writeKey } from './roomyStorage';
+import { currentFacility, isProtected, ownKeys, readKey, readText, scopedKey } from './scopedStorage';
 import { untrackDeletion } from './tombstones';
 
 /** A write in the key-value queue that came before the indexed one; nothing new is put into it. */
@@ -84,7 +85,7 @@ function getPendingSyncCount(source?: string): number {
 function getFailedSyncCount(): number {
   let count = 0;
   for (const key of ownKeys()) {
-    if (isProtected(key) || !localStorage.getItem(key)?.includes('"_syncFailed":true')) continue;
+    if (isProtected(key) || !readText(key)?.includes('"_syncFailed":true')) continue;
     const list = readKey(key);
     if (Array.isArray(list)) count += list.filter(item => item?._syncFailed === true).length;
   }
@@ -221,6 +222,7 @@ async function processSyncQueue(request: LegacyRequest, { source }: { source?: s
   if (draining) return nothing;
   const run = async () => {
     draining = true;
+    flushPendingWrites();
     try {
       return await drain(request, source);
     } finally {

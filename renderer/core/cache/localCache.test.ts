@@ -100,6 +100,21 @@ it('writes no password, PIN or session token into the cache', () => {
 
 const textAt = (place: number) => localStorage.getItem(localStorage.key(place) ?? '') ?? '';
 
+it('stores what servers sent when there is time for it, unless the storage was emptied meanwhile', () => {
+  localCache.mergeWithLocal('beds', [{ _id: 'b1' }]);
+  localCache.cacheResponseLater('/beds', [{ _id: 'b1' }]);
+  expect(localStorage.getItem('velto_f1_beds')).toBeNull();
+  expect(localCache.getCachedResponse('/beds')).toEqual(localCache.getCollection('beds'));
+  localCache.flushPendingWrites();
+  expect(localStorage.getItem('velto_f1_beds')).toBe('[{"_id":"b1"}]');
+  expect(localStorage.getItem('velto_f1_rc_/beds')).toBe('[{"_id":"b1"}]');
+
+  localCache.mergeWithLocal('beds', []);
+  localStorage.clear();
+  localCache.flushPendingWrites();
+  expect(localStorage.length).toBe(0);
+});
+
 describe('a full storage', () => {
   const filled = (length: number) => 'x'.repeat(length);
 

@@ -16,15 +16,8 @@ import {
   updateItem,
 } from './collections';
 import { legacyQueue } from './legacyQueue';
-import {
-  currentFacility,
-  readKey,
-  removeKey,
-  scopedKey,
-  setFacilityIdGetter,
-  writeKey,
-  writeResponse,
-} from './scopedStorage';
+import { flushPendingWrites, writeKey, writeLater, writeResponse } from './roomyStorage';
+import { currentFacility, readKey, removeKey, scopedKey, setFacilityIdGetter } from './scopedStorage';
 import { getDeletedIds, trackDeletion, untrackDeletion } from './tombstones';
 
 export { isDepartmentRefusal } from '#core/http/ApiError';
@@ -53,6 +46,10 @@ export const localCache = {
   getDeletedIds,
   cacheResponse: (address: string, answer: unknown): boolean =>
     currentFacility() !== null && writeResponse(scopedKey(`rc_${address}`), cacheText(answer)),
+  /** Like `cacheResponse`, for a copy that may wait for an idle moment. */
+  cacheResponseLater: (address: string, answer: unknown): void => {
+    if (currentFacility()) writeLater(scopedKey(`rc_${address}`), cacheText(answer));
+  },
   getCachedResponse: <T = unknown>(address: string): T | undefined =>
     currentFacility() ? getData<T>(`rc_${address}`) : undefined,
   clearCollection: (collection: string): boolean => removeKey(scopedKey(collection)),
@@ -60,8 +57,7 @@ export const localCache = {
   clearFacilityData,
   clearAllCachedData,
   clearUnscopedOrphans,
-  /** Every write is complete when its call returns; callers that must be sure say so with this. */
-  flushPendingWrites: (): void => {},
+  flushPendingWrites,
   ...legacyQueue,
 };
 

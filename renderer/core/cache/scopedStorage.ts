@@ -19,40 +19,6 @@ const PROTECTED = [
   'pending_patient_photos',
 ];
 
-const TRIMMED_COLLECTIONS = [
-  'appointments',
-  'patients',
-  'staff',
-  'invoices',
-  'beds',
-  'departments',
-  'emergency',
-  'orders',
-  'medications',
-  'stock-inventory',
-  'controlled-logs',
-  'dispensing-queue',
-  'billing',
-  'advance-deposits',
-  'charge-items',
-  'credit-notes',
-  'write-offs',
-  'payment-plans',
-  'fee-schedule',
-  'invoice-payers',
-  'lab-requests',
-  'lab-specimens',
-  'lab-observations',
-  'lab-results',
-  'lab-equipment',
-  'lab-inventory',
-  'lab-billing',
-  'lab-patients',
-  'lab-samples',
-  'lab-diagnostic-reports',
-];
-const RESPONSE_TIMES = `${PREFIX}response_times`;
-
 let facilityIdGetter: (() => string | null | undefined) | null = null;
 
 export function setFacilityIdGetter(getter: unknown): void {
@@ -90,9 +56,44 @@ export function isProtected(key: string): boolean {
   return PROTECTED.some(part => rest.includes(part));
 }
 
-export function readKey(key: string): unknown {
+/** Written with the first copy; when it is gone, somebody has emptied the storage. */
+export const VERSION = 12;
+export const VERSION_KEY = `${PREFIX}cache_version`;
+
+/**
+ * Copies that the storage gets when the page is idle, since storing a long list takes many times longer than
+ * anything else about it. Reads see them at once.
+ */
+const waiting = new Map<string, string>();
+
+function waitingTexts(): Map<string, string> {
+  if (waiting.size > 0 && localStorage.getItem(VERSION_KEY) === null) waiting.clear();
+  return waiting;
+}
+
+export function keepWaiting(key: string, text: string): void {
+  if (localStorage.getItem(VERSION_KEY) === null) localStorage.setItem(VERSION_KEY, String(VERSION));
+  waiting.set(key, text);
+}
+
+/** The next copy to store; it no longer waits. */
+export function takeWaiting(): [key: string, text: string] | undefined {
+  const [next] = waitingTexts();
+  if (next) waiting.delete(next[0]);
+  return next;
+}
+
+export function readText(key: string): string | null {
   try {
-    const text = localStorage.getItem(key);
+    return waitingTexts().get(key) ?? localStorage.getItem(key);
+  } catch {
+    return null;
+  }
+}
+
+export function readKey(key: string): unknown {
+  const text = readText(key);
+  try {
     return text === null ? undefined : JSON.parse(text);
   } catch {
     return undefined;
@@ -100,6 +101,7 @@ export function readKey(key: string): unknown {
 }
 
 export function removeKey(key: string): boolean {
+  waiting.delete(key);
   try {
     localStorage.removeItem(key);
     return true;
@@ -111,80 +113,20 @@ export function removeKey(key: string): boolean {
 export function ownKeys(): string[] {
   try {
     const keys = Array.from({ length: localStorage.length }, (_, place) => localStorage.key(place) ?? '');
-    return keys.filter(key => key.startsWith(PREFIX));
+    return [...new Set([...keys, ...waitingTexts().keys()])].filter(key => key.startsWith(PREFIX));
   } catch {
     return [];
   }
 }
 
-const isFull = (error: unknown) =>
-  ['QuotaExceededError', 'NS_ERROR_DOM_QUOTA_REACHED'].includes((error as Error | null)?.name ?? '');
-
 /** Stores a text; "full" when the storage has no room for it. */
-function store(key: string, text: string): boolean | 'full' {
+export function store(key: string, text: string): boolean | 'full' {
+  waiting.delete(key);
   try {
     localStorage.setItem(key, text);
     return true;
   } catch (error) {
-    return isFull(error) ? 'full' : false;
+    const name = (error as Error | null)?.name ?? '';
+    return ['QuotaExceededError', 'NS_ERROR_DOM_QUOTA_REACHED'].includes(name) ? 'full' : false;
   }
-}
-
-/** Stores JSON; a full storage gives up old answers first, as the server has them all, then tails of lists. */
-export function writeText(key: string, text: string): boolean {
-  return storeMakingRoom(key, text, true);
-}
-
-export function writeKey(key: string, value: unknown): boolean {
-  return writeText(key, JSON.stringify(value ?? null));
-}
-
-/** Stores an answer and its time. To make room for one, only older answers go. */
-export function writeResponse(key: string, text: string): boolean {
-  if (!storeMakingRoom(key, text, false)) return false;
-  store(RESPONSE_TIMES, JSON.stringify({ ...responseTimes(), [key]: Date.now() }));
-  return true;
-}
-
-const responseTimes = () => (readKey(RESPONSE_TIMES) ?? {}) as Record<string, number>;
-
-function storeMakingRoom(key: string, text: string, mayTrim: boolean): boolean {
-  let stored = store(key, text);
-  if (stored !== 'full') return stored;
-  const before: [key: string, text: string][] = [];
-  const textOf = (other: string) => localStorage.getItem(other) ?? '';
-
-  const times = responseTimes();
-  const answers = ownKeys().filter(other => other !== key && other.includes('_rc_'));
-  answers.sort((a, b) => (times[a] ?? 0) - (times[b] ?? 0));
-  let freed = 0;
-  for (const [place, answer] of answers.entries()) {
-    const old = textOf(answer);
-    before.push([answer, old]);
-    removeKey(answer);
-    freed += old.length;
-    if (freed < text.length && place < answers.length - 1) continue;
-    stored = store(key, text);
-    if (stored !== 'full') return stored;
-  }
-
-  if (mayTrim) {
-    for (const collection of TRIMMED_COLLECTIONS.map(scopedKey)) {
-      const shorter = collection === key ? undefined : trimmed(readKey(collection));
-      if (!shorter) continue;
-      before.push([collection, textOf(collection)]);
-      store(collection, JSON.stringify(shorter));
-    }
-    if (store(key, text) === true) return true;
-  }
-  // It would not fit anyway, so nothing is given up for it.
-  for (const [other, old] of before) store(other, old);
-  return false;
-}
-
-/** A long list without the last 30 % of what the server has; records still to be sent all stay. */
-function trimmed(list: unknown): unknown[] | undefined {
-  if (!Array.isArray(list) || list.length <= 10) return undefined;
-  const others = list.filter(item => !item?._isLocal);
-  return [...list.filter(item => item?._isLocal), ...others.slice(0, Math.ceil(others.length * 0.7))];
 }

@@ -1,4 +1,5 @@
-import { readKey, scopedKey, writeKey } from './scopedStorage';
+import { writeKey } from './roomyStorage';
+import { readKey, scopedKey } from './scopedStorage';
 
 const DAY_MS = 86_400_000;
 const MOST = 1_000;

@@ -61,7 +61,7 @@ function merged(answer: unknown, { collection, patientId, merges }: Read): unkno
 
 /** Keeps a server's answer for later and adds to its list what the server cannot know yet. */
 export function keepAnswer(answer: unknown, read: Read): unknown {
-  if (!read.path.includes('/next-number')) localCache.cacheResponse(read.address, answer);
+  if (!read.path.includes('/next-number')) localCache.cacheResponseLater(read.address, answer);
   return merged(answer, read) ?? answer;
 }
 

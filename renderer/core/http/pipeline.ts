@@ -112,7 +112,7 @@ export function createRequest(server: ServerProfile): Request {
   return async <T>(path: string, options: RequestOptions = {}) => {
     try {
       // Not every server refuses an identifier that it cannot know, so a known one is replaced beforehand.
-      const known = LOCAL_ID.test(path) ? await remapped(path) : undefined;
+      const known = await remapped(path);
       return (await attempt(known ?? path, withKey(options))) as T;
     } catch (error) {
       throw markOffline(error);

@@ -204,20 +204,22 @@ describe('a refused token', () => {
 describe('a path that names a record of this device', () => {
   beforeEach(() => db.idMappings.clear());
 
-  it('is repeated once with the identifier that the server knows', async () => {
+  it('is sent, or repeated, with the identifier that the server has given it meanwhile', async () => {
     await world.put('ehr', 'patients', [{ _id: 'p7', firstName: 'Ada', lastName: 'Low' }]);
     await expect(request('/patients/local_x-1')).rejects.toMatchObject({ status: 404 });
+    await world.fail({ mode: 'slow' });
+    const early = request('/patients/local_x-1');
+    await vi.waitFor(async () => expect(await world.requests('ehr')).toHaveLength(2));
     const mapping = { collection: 'patients', source: 'ehr' as const, mappedAt: 0 };
     await db.idMappings.put({ ...mapping, localId: 'local_x-1', serverId: 'p7' });
+    await world.heal();
+    expect(await early).toMatchObject({ data: { firstName: 'Ada' } });
     expect(await request('/patients/local_x-1')).toMatchObject({ data: { firstName: 'Ada' } });
-    await db.idMappings.put({ ...mapping, localId: 'local_x-1', serverId: 'gone' });
-    await expect(request('/patients/local_x-1')).rejects.toMatchObject({ status: 404 });
     expect((await world.requests('ehr')).map(({ path }) => path.slice(10))).toEqual([
       'local_x-1',
       'local_x-1',
       'p7',
-      'local_x-1',
-      'gone',
+      'p7',
     ]);
   });
 });

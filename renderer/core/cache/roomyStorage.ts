@@ -1,0 +1,141 @@
+import {
+  keepWaiting,
+  ownKeys,
+  PREFIX,
+  readKey,
+  readText,
+  removeKey,
+  scopedKey,
+  store,
+  takeWaiting,
+} from './scopedStorage';
+
+const TRIMMED_COLLECTIONS = [
+  'appointments',
+  'patients',
+  'staff',
+  'invoices',
+  'beds',
+  'departments',
+  'emergency',
+  'orders',
+  'medications',
+  'stock-inventory',
+  'controlled-logs',
+  'dispensing-queue',
+  'billing',
+  'advance-deposits',
+  'charge-items',
+  'credit-notes',
+  'write-offs',
+  'payment-plans',
+  'fee-schedule',
+  'invoice-payers',
+  'lab-requests',
+  'lab-specimens',
+  'lab-observations',
+  'lab-results',
+  'lab-equipment',
+  'lab-inventory',
+  'lab-billing',
+  'lab-patients',
+  'lab-samples',
+  'lab-diagnostic-reports',
+];
+const RESPONSE_TIMES = `${PREFIX}response_times`;
+const isResponse = (key: string) => key.includes('_rc_');
+
+/** Stores JSON; a full storage gives up old answers first, as the server has them all, then tails of lists. */
+export function writeText(key: string, text: string): boolean {
+  return storeMakingRoom(key, text, true);
+}
+
+export function writeKey(key: string, value: unknown): boolean {
+  return writeText(key, JSON.stringify(value ?? null));
+}
+
+/** Stores an answer and its time. To make room for one, only older answers go. */
+export function writeResponse(key: string, text: string): boolean {
+  if (!storeMakingRoom(key, text, false)) return false;
+  store(RESPONSE_TIMES, JSON.stringify({ ...responseTimes(), [key]: Date.now() }));
+  return true;
+}
+
+/** Stores a copy of what a server has as soon as the page has nothing better to do. */
+export function writeLater(key: string, text: string): void {
+  try {
+    keepWaiting(key, text);
+  } catch {
+    return;
+  }
+  whenIdle(writeNext);
+}
+
+function writeNext(): boolean {
+  const next = takeWaiting();
+  if (!next) return false;
+  const [key, text] = next;
+  if (localStorage.getItem(key) === text) return true;
+  if (isResponse(key)) writeResponse(key, text);
+  else writeText(key, text);
+  return true;
+}
+
+/** Stores at once whatever still waits for an idle moment. */
+export function flushPendingWrites(): void {
+  try {
+    while (writeNext());
+  } catch {
+    // Without a storage there is nothing to complete.
+  }
+}
+
+function whenIdle(task: () => void): void {
+  if (typeof requestIdleCallback === 'function') requestIdleCallback(task, { timeout: 2_000 });
+  else setTimeout(task, 0);
+}
+
+const responseTimes = () => (readKey(RESPONSE_TIMES) ?? {}) as Record<string, number>;
+
+function storeMakingRoom(key: string, text: string, mayTrim: boolean): boolean {
+  let stored = store(key, text);
+  if (stored !== 'full') return stored;
+  const before: [key: string, text: string][] = [];
+  const textOf = (other: string) => readText(other) ?? '';
+
+  const times = responseTimes();
+  const answers = ownKeys().filter(other => other !== key && isResponse(other));
+  answers.sort((a, b) => (times[a] ?? 0) - (times[b] ?? 0));
+  let freed = 0;
+  for (const [place, answer] of answers.entries()) {
+    const old = textOf(answer);
+    before.push([answer, old]);
+    removeKey(answer);
+    freed += old.length;
+    if (freed < text.length && place < answers.length - 1) continue;
+    stored = store(key, text);
+    if (stored !== 'full') return stored;
+  }
+
+  if (mayTrim) {
+    for (const collection of TRIMMED_COLLECTIONS.map(scopedKey)) {
+      const shorter = collection === key ? undefined : trimmed(readKey(collection));
+      if (!shorter) continue;
+      before.push([collection, textOf(collection)]);
+      store(collection, JSON.stringify(shorter));
+    }
+    if (store(key, text) === true) return true;
+  }
+  // It would not fit anyway, so nothing is given up for it.
+  for (const [other, old] of before) store(other, old);
+  return false;
+}
+
+/** A long list without the last 30 % of what the server has; records still to be sent all stay. */
+function trimmed(list: unknown): unknown[] | undefined {
+  if (!Array.isArray(list) || list.length <= 10) return undefined;
+  const others = list.filter(item => !item?._isLocal);
+  return [...list.filter(item => item?._isLocal), ...others.slice(0, Math.ceil(others.length * 0.7))];
+}
+
+if (typeof window !== 'undefined') window.addEventListener('pagehide', flushPendingWrites);
