@@ -1,16 +1,14 @@
-import { Badge, type BadgeProps, type MantineColor } from '@mantine/core';
+import { Tag, type TagProps } from './Tag';
 
-type Entry = readonly [label: string, color?: MantineColor];
+/** A word, and a colour of the theme: best a meaning, such as "critical" or "good". */
+type Entry = readonly [label: string, color?: string];
 
-interface VocabularyBadgeProps extends Omit<BadgeProps, 'color' | 'variant'> {
+interface VocabularyBadgeProps extends Omit<TagProps, 'color' | 'children'> {
   /** The code, as the server sent it. */
   of: unknown;
-  /** A quiet badge with a coloured dot, for a state among other badges. */
-  dot?: boolean;
 }
 
-/** A small dot needs a brighter shade than a surface for its colour to be told. */
-const brightened = (color: MantineColor) => (/^[a-z]+$/.test(color) ? `${color}.5` : color);
+const asCode = (code: unknown) => (typeof code === 'string' || typeof code === 'number' ? String(code) : '');
 
 /**
  * A list of codes with their words and colours. A code that it does not know shows as it came, so that a
@@ -19,26 +17,19 @@ const brightened = (color: MantineColor) => (/^[a-z]+$/.test(color) ? `${color}.
 export function vocabulary<const Entries extends Record<string, Entry>>(entries: Entries) {
   const codes = Object.keys(entries) as (keyof Entries & string)[];
   const find = (code: unknown): Entry | undefined =>
-    typeof code === 'string' || typeof code === 'number'
-      ? Object.hasOwn(entries, code)
-        ? entries[code]
-        : undefined
-      : undefined;
-  const label = (code: unknown): string =>
-    find(code)?.[0] ?? (typeof code === 'string' || typeof code === 'number' ? String(code) : '');
-  const color = (code: unknown): MantineColor => find(code)?.[1] ?? 'gray';
+    Object.hasOwn(entries, asCode(code)) ? entries[asCode(code)] : undefined;
+  const label = (code: unknown): string => find(code)?.[0] ?? asCode(code);
+  const color = (code: unknown): string => find(code)?.[1] ?? 'gray';
 
   // biome-ignore lint/correctness/noComponentHookFactories: vocabularies are made once, when a module loads
-  function VocabularyBadge({ of, dot, ...others }: VocabularyBadgeProps) {
+  function VocabularyBadge({ of, ...look }: VocabularyBadgeProps) {
     const word = label(of);
-    if (!word) return <span>—</span>;
-    return (
-      <Badge
-        {...(dot ? { variant: 'dot', radius: 'xl', color: brightened(color(of)) } : { color: color(of) })}
-        {...others}
-      >
+    return word ? (
+      <Tag color={color(of)} {...look}>
         {word}
-      </Badge>
+      </Tag>
+    ) : (
+      <span>—</span>
     );
   }
 

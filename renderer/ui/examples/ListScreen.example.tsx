@@ -1,6 +1,7 @@
-import { Badge, Button, Group, Select } from '@mantine/core';
+import { Button, Select } from '@mantine/core';
 import { IconPlus, IconUserOff } from '@tabler/icons-react';
 import { useState } from 'react';
+import { Tag } from '#ui/badges/Tag';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -22,22 +23,14 @@ const condition = vocabulary({
 });
 
 // Columns stand outside the component, in a file of their own once there are many.
-const columns: Column<SamplePatient>[] = [
+export const patientColumns: Column<SamplePatient>[] = [
   { id: 'patient', title: 'Patient', value: patientName, cell: patient => <PatientCell patient={patient} /> },
   { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
   { id: 'ward', title: 'Ward', value: row => row.ward },
   {
     id: 'vitals',
     title: 'Vitals',
-    cell: row => (
-      <Group gap={4} wrap="nowrap">
-        {row.vitals.map(vital => (
-          <Badge key={vital} variant="default">
-            {vital}
-          </Badge>
-        ))}
-      </Group>
-    ),
+    cell: row => row.vitals.map(vital => <Tag key={vital}>{vital}</Tag>),
   },
   { id: 'note', title: 'Note', value: row => row.note },
   {
@@ -76,7 +69,7 @@ export function ListScreen() {
         <DataTable
           label="Patients"
           rows={rows}
-          columns={columns}
+          columns={patientColumns}
           people
           pageSize={12}
           critical={row => row.condition === 'critical'}

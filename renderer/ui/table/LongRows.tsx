@@ -17,10 +17,9 @@ export function useLongRows({ count, long, rowHeight, scroller, kept }: LongRows
     enabled: long,
     getScrollElement: () => scroller.current,
     estimateSize: () => rowHeight,
-    overscan: 10,
+    overscan: 6,
     // The sticky head covers the top of the scrolled part.
     scrollPaddingStart: 36,
-    scrollMargin: 0,
     rangeExtractor: ({ startIndex, endIndex, overscan }) => {
       const from = Math.max(0, startIndex - overscan);
       const to = Math.min(count - 1, endIndex + overscan);

@@ -1,0 +1,76 @@
+import { flushSync } from 'react-dom';
+import { createRoot } from 'react-dom/client';
+import type { Measure } from '#tools/lib/measures';
+import { patientColumns } from '../examples/ListScreen.example';
+import { type SamplePatient, samplePatients } from '../examples/samplePatients';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { DataTable } from './DataTable';
+
+const patients = samplePatients(10_000);
+const nothing = () => {};
+const frame = () => new Promise<number>(requestAnimationFrame);
+
+/** Shows the table for as long as `use` runs. */
+async function withTable<Result>(use: (scroller: HTMLElement) => Promise<Result>): Promise<Result> {
+  const place = document.createElement('div');
+  document.body.append(place);
+  const root = createRoot(place);
+  try {
+    flushSync(() =>
+      root.render(
+        <VeltoProvider>
+          <DataTable<SamplePatient>
+            label="Patients"
+            rows={patients}
+            columns={patientColumns}
+            people
+            onOpen={nothing}
+            actions={() => [{ label: 'Print', onClick: nothing }]}
+          />
+        </VeltoProvider>,
+      ),
+    );
+    const scroller = place.querySelector<HTMLElement>('.ui-table-scroll');
+    if (!scroller) throw new Error('There is no table.');
+    while (!scroller.querySelector('tbody tr[data-index]')) await frame();
+    return await use(scroller);
+  } finally {
+    root.unmount();
+    place.remove();
+  }
+}
+
+export const shows: Measure = {
+  name: 'a table of 10,000 rows shows',
+  limit: 150,
+  run: async () => {
+    const start = performance.now();
+    return withTable(async () => {
+      await frame();
+      // The frame's own callbacks run before it is painted, this one after.
+      await new Promise(resolve => setTimeout(resolve));
+      return performance.now() - start;
+    });
+  },
+};
+
+export const scrolls: Measure = {
+  name: 'the longest frame while it scrolls',
+  limit: 50,
+  runs: 5,
+  run: () =>
+    withTable(async scroller => {
+      await frame();
+      let longest = 0;
+      let before = await frame();
+      for (let step = 1; step <= 90; step++) {
+        // First as a wheel does, then as someone who drags the bar.
+        scroller.scrollTop += step < 60 ? 240 : 15_000;
+        const now = await frame();
+        longest = Math.max(longest, now - before);
+        before = now;
+      }
+      if (!scroller.querySelector('tbody tr[data-index]')) throw new Error('Scrolling left the table empty.');
+      return longest;
+    }),
+};
