@@ -44,19 +44,19 @@ export interface LevelImport {
   effectiveFrom?: string;
 }
 
-const authority = '/level-authority';
-const facilityPath = (facilityId: string) => authority + path`/facilities/${facilityId}`;
-const schemePath = (scheme: string) => authority + path`/schemes/${scheme}`;
-
 /** The national authority that sets the service levels of all facilities. */
 export const levelAuthorityService = {
-  listFacilities: (query: object = {}) => get(`${authority}/facilities`, query),
-  getScope: () => get(`${authority}/scope`),
+  listFacilities: (query: object = {}) => get('/level-authority/facilities', query),
+  getScope: () => get('/level-authority/scope'),
   setFacilityCountry: (facilityId: string, countryCode: string) =>
-    patch(`${facilityPath(facilityId)}/country`, { countryCode }),
-  history: (facilityId: string) => get(`${facilityPath(facilityId)}/history`),
+    patch(path`/level-authority/facilities/${facilityId}/country`, { countryCode }),
+  history: (facilityId: string) => get(path`/level-authority/facilities/${facilityId}/history`),
   previewLevel: (facilityId: string, levelScheme: string, serviceLevel: number) =>
-    post(`${facilityPath(facilityId)}/level/preview`, { levelScheme, serviceLevel, reason: 'preview' }),
+    post(path`/level-authority/facilities/${facilityId}/level/preview`, {
+      levelScheme,
+      serviceLevel,
+      reason: 'preview',
+    }),
   changeLevel: (
     facilityId: string,
     levelScheme: string,
@@ -64,35 +64,35 @@ export const levelAuthorityService = {
     reason: string,
     effectiveFrom?: string,
   ) =>
-    patch(`${facilityPath(facilityId)}/level`, {
+    patch(path`/level-authority/facilities/${facilityId}/level`, {
       levelScheme,
       serviceLevel,
       reason,
       effectiveFrom: effectiveFrom || undefined,
     }),
   confirmLevel: (facilityId: string, note?: string) =>
-    post(`${facilityPath(facilityId)}/level/confirm`, note ? { note } : {}),
-  listRequests: (status?: string) => get(`${authority}/requests`, { status }),
+    post(path`/level-authority/facilities/${facilityId}/level/confirm`, note ? { note } : {}),
+  listRequests: (status?: string) => get('/level-authority/requests', { status }),
   decideRequest: (requestId: string, decision: string, { note, validTo }: Decision = {}) =>
-    post(authority + path`/requests/${requestId}/decision`, {
+    post(path`/level-authority/requests/${requestId}/decision`, {
       decision,
       note: note || undefined,
       validTo: validTo || undefined,
     }),
-  listLevelRequests: (status?: string) => get(`${authority}/level-requests`, { status }),
+  listLevelRequests: (status?: string) => get('/level-authority/level-requests', { status }),
   decideLevelRequest: (requestId: string, decision: string, note?: string, effectiveFrom?: string) =>
-    post(authority + path`/level-requests/${requestId}/decision`, {
+    post(path`/level-authority/level-requests/${requestId}/decision`, {
       decision,
       note: note || undefined,
       effectiveFrom: effectiveFrom || undefined,
     }),
-  listScheduled: (status?: string) => get(`${authority}/scheduled`, { status }),
+  listScheduled: (status?: string) => get('/level-authority/scheduled', { status }),
   cancelScheduled: (changeId: string, reason?: string) =>
-    post(authority + path`/scheduled/${changeId}/cancel`, reason ? { reason } : {}),
+    post(path`/level-authority/scheduled/${changeId}/cancel`, reason ? { reason } : {}),
   previewImport: (csv: string, fileName?: string) =>
-    post(`${authority}/imports/preview`, { csv, fileName: fileName || undefined }),
+    post('/level-authority/imports/preview', { csv, fileName: fileName || undefined }),
   applyImport: ({ csv, fileName, reason, checksum, skipErrors, effectiveFrom }: LevelImport) =>
-    post(`${authority}/imports`, {
+    post('/level-authority/imports', {
       csv,
       reason,
       checksum,
@@ -100,27 +100,28 @@ export const levelAuthorityService = {
       fileName: fileName || undefined,
       effectiveFrom: effectiveFrom || undefined,
     }),
-  listImports: () => get(`${authority}/imports`),
-  gateReport: (query: object = {}) => get(`${authority}/gate-report`, query),
-  getPolicy: () => get(`${authority}/policy`),
+  listImports: () => get('/level-authority/imports'),
+  gateReport: (query: object = {}) => get('/level-authority/gate-report', query),
+  getPolicy: () => get('/level-authority/policy'),
   setTierPolicy: (tier: string, feature: string, availability: string) =>
-    put(authority + path`/policy/tiers/${tier}/${feature}`, { availability }),
+    put(path`/level-authority/policy/tiers/${tier}/${feature}`, { availability }),
   setSchemeOverride: (scheme: string, level: string | number, feature: string, availability: string) =>
-    put(authority + path`/policy/schemes/${scheme}/levels/${level}/${feature}`, { availability }),
+    put(path`/level-authority/policy/schemes/${scheme}/levels/${level}/${feature}`, { availability }),
   listSchemes: () => get('/facility-features/schemes'),
   listCountries: () => get('/facility-features/countries'),
-  listAdminSchemes: () => get(`${authority}/schemes`),
-  previewNewScheme: (scheme: object) => post(`${authority}/schemes/preview`, scheme),
-  createScheme: (scheme: object, reason: string) => post(`${authority}/schemes`, { ...scheme, reason }),
-  previewScheme: (schemeId: string, scheme: object) => post(`${schemePath(schemeId)}/preview`, scheme),
+  listAdminSchemes: () => get('/level-authority/schemes'),
+  previewNewScheme: (scheme: object) => post('/level-authority/schemes/preview', scheme),
+  createScheme: (scheme: object, reason: string) => post('/level-authority/schemes', { ...scheme, reason }),
+  previewScheme: (schemeId: string, scheme: object) =>
+    post(path`/level-authority/schemes/${schemeId}/preview`, scheme),
   saveScheme: (schemeId: string, scheme: object, reason: string) =>
-    put(schemePath(schemeId), { ...scheme, reason }),
+    put(path`/level-authority/schemes/${schemeId}`, { ...scheme, reason }),
   deleteScheme: (schemeId: string, reason: string) =>
-    apiClient.delete(schemePath(schemeId), online, { reason }),
-  designationTypes: () => get(`${authority}/designations`),
-  listDesignations: (facilityId: string) => get(`${facilityPath(facilityId)}/designations`),
+    apiClient.delete(path`/level-authority/schemes/${schemeId}`, online, { reason }),
+  designationTypes: () => get('/level-authority/designations'),
+  listDesignations: (facilityId: string) => get(path`/level-authority/facilities/${facilityId}/designations`),
   previewDesignation: (facilityId: string, type: string, level: string | number) =>
-    post(facilityPath(facilityId) + path`/designations/${type}/preview`, { level }),
+    post(path`/level-authority/facilities/${facilityId}/designations/${type}/preview`, { level }),
   setDesignation: (
     facilityId: string,
     type: string,
@@ -128,14 +129,12 @@ export const levelAuthorityService = {
     reason: string,
     validTo?: string,
   ) =>
-    put(facilityPath(facilityId) + path`/designations/${type}`, {
+    put(path`/level-authority/facilities/${facilityId}/designations/${type}`, {
       level,
       reason,
       validTo: validTo || undefined,
     }),
 };
-
-const catalog = '/department-catalog';
 
 export interface DepartmentOverride {
   override: string;
@@ -151,42 +150,44 @@ export interface DepartmentDecision {
 
 /** Department templates, and which departments each tier or scheme may run. */
 export const departmentCatalogService = {
-  listTemplates: () => get(`${catalog}/templates`),
-  createTemplate: (template: object, reason: string) => post(`${catalog}/templates`, { ...template, reason }),
+  listTemplates: () => get('/department-catalog/templates'),
+  createTemplate: (template: object, reason: string) =>
+    post('/department-catalog/templates', { ...template, reason }),
   updateTemplate: (templateId: string, template: object, reason: string) =>
-    put(catalog + path`/templates/${templateId}`, { ...template, reason }),
-  getPolicy: (organizationType?: string) => get(`${catalog}/policy`, { organizationType }),
-  setTierPolicy: (cells: Fields[], reason: string) => put(`${catalog}/policy`, { cells, reason }),
+    put(path`/department-catalog/templates/${templateId}`, { ...template, reason }),
+  getPolicy: (organizationType?: string) => get('/department-catalog/policy', { organizationType }),
+  setTierPolicy: (cells: Fields[], reason: string) => put('/department-catalog/policy', { cells, reason }),
   setSchemePolicy: (scheme: string, cells: Fields[], reason: string) =>
-    put(catalog + path`/schemes/${scheme}/policy`, { cells, reason }),
-  facilityDepartments: (facilityId: string) => get(`${facilityPath(facilityId)}/departments`),
+    put(path`/department-catalog/schemes/${scheme}/policy`, { cells, reason }),
+  facilityDepartments: (facilityId: string) =>
+    get(path`/level-authority/facilities/${facilityId}/departments`),
   setOverride: (facilityId: string, code: string, { override, reason, expiresAt }: DepartmentOverride) =>
-    put(facilityPath(facilityId) + path`/departments/${code}`, {
+    put(path`/level-authority/facilities/${facilityId}/departments/${code}`, {
       override,
       reason,
       expiresAt: expiresAt || undefined,
     }),
   setMaxDepartments: (facilityId: string, maxDepartments: number, reason: string) =>
-    put(`${facilityPath(facilityId)}/max-departments`, { maxDepartments, reason }),
-  listRequests: (status?: string) => get(`${authority}/department-requests`, { status }),
+    put(path`/level-authority/facilities/${facilityId}/max-departments`, { maxDepartments, reason }),
+  listRequests: (status?: string) => get('/level-authority/department-requests', { status }),
   decideRequest: (requestId: string, decision: string, details: DepartmentDecision = {}) =>
-    post(authority + path`/department-requests/${requestId}/decision`, {
+    post(path`/level-authority/department-requests/${requestId}/decision`, {
       decision,
       note: details.note || undefined,
       expiresAt: details.expiresAt || undefined,
       grantFeatures: details.grantFeatures ? true : undefined,
     }),
   reconcile: (filter: object, { dryRun = true }: { dryRun?: boolean } = {}) =>
-    post(`${authority}/departments/reconcile`, { ...filter, dryRun }),
+    post('/level-authority/departments/reconcile', { ...filter, dryRun }),
 };
-
-const external = `${authority}/external-facilities`;
 
 /** Facilities outside the platform that the level authority keeps a record of. */
 export const externalFacilitiesService = {
-  list: (query: object = {}) => apiClient.get(external, { ...query }, { ...online, _noMerge: true }),
-  create: (facility: object) => post(external, facility),
-  update: (id: string, facility: object) => put(external + path`/${id}`, facility),
-  verify: (id: string) => post(external + path`/${id}/verify`),
-  link: (id: string, facilityId: string) => post(external + path`/${id}/link`, { facilityId }),
+  list: (query: object = {}) =>
+    apiClient.get('/level-authority/external-facilities', { ...query }, { ...online, _noMerge: true }),
+  create: (facility: object) => post('/level-authority/external-facilities', facility),
+  update: (id: string, facility: object) => put(path`/level-authority/external-facilities/${id}`, facility),
+  verify: (id: string) => post(path`/level-authority/external-facilities/${id}/verify`),
+  link: (id: string, facilityId: string) =>
+    post(path`/level-authority/external-facilities/${id}/link`, { facilityId }),
 };

@@ -45,13 +45,13 @@ const store = (key: SessionKey, value: string | undefined) => {
 function storeParent(facility: FacilityRecord): void {
   if (!('parentFacilityId' in facility)) return;
   const parent = idOf(facility.parentFacilityId);
-  if (parent) writeKey('parent_facility_id', parent);
-  else removeKeys(['parent_facility_id']);
+  if (parent) writeKey('velto_parent_facility_id', parent);
+  else removeKeys(['velto_parent_facility_id']);
 }
 
 /** Forgets everything about a facility: what the next one leaves open must not be answered by the former. */
 export function forgetFacility(): void {
-  const hadFeatures = readKey('facility_features') !== undefined;
+  const hadFeatures = readKey('velto_facility_features') !== undefined;
   removeKeys(keySets.facility);
   if (hadFeatures) storeFacilityFeatures(undefined);
 }
@@ -69,7 +69,7 @@ export async function selectFacility(facilityId: string): Promise<unknown> {
   const token = asText(firstOf(data.accessToken, (answer.body as Fields | undefined)?.accessToken));
   if (token) {
     setAuthToken(token);
-    writeKey('auth_token', token);
+    writeKey('velto_auth_token', token);
   }
   const former = getFacilityId();
   if (former && former !== facilityId) forgetFacility();
@@ -88,9 +88,9 @@ export async function selectFacility(facilityId: string): Promise<unknown> {
 }
 
 function storeSelected(facilityId: string, facility: FacilityRecord): void {
-  writeKey('facility_id', facilityId);
-  store('facility_type', facilityTypeOf(facility));
-  store('facility_name', facilityNameOf(facility));
+  writeKey('velto_facility_id', facilityId);
+  store('velto_facility_type', facilityTypeOf(facility));
+  store('velto_facility_name', facilityNameOf(facility));
   for (const { field, key, event } of managementFlags) {
     const enabled = facility[field];
     if (typeof enabled !== 'boolean') continue;
@@ -98,14 +98,14 @@ function storeSelected(facilityId: string, facility: FacilityRecord): void {
     raise(event, { enabled });
   }
   storeParent(facility);
-  store('currency', firstOf(billingCurrencyOf(facility), asText(facility.currency)));
-  store('tax_rate', taxRateOf(facility));
+  store('velto_currency', firstOf(billingCurrencyOf(facility), asText(facility.currency)));
+  store('velto_tax_rate', taxRateOf(facility));
 }
 
 async function lookUpCurrency(facilityId: string): Promise<void> {
   try {
     const answer = await apiClient.get('/settings/currency');
-    if (getFacilityId() === facilityId) store('currency', asText(recordOf(answer)?.code));
+    if (getFacilityId() === facilityId) store('velto_currency', asText(recordOf(answer)?.code));
   } catch {
     // The default stays.
   }
@@ -120,7 +120,7 @@ async function lookUpTaxRate(facilityId: string): Promise<void> {
     const settings = answer.ok ? (recordOf(answer.body) ?? {}) : {};
     const billing = isRecord(settings.billing) ? settings.billing : {};
     const rate = asText(settings['billing.taxRate'] ?? billing.taxRate);
-    if (getFacilityId() === facilityId) store('tax_rate', rate);
+    if (getFacilityId() === facilityId) store('velto_tax_rate', rate);
   } catch {
     // The rate of the facility's record stays.
   }
@@ -129,21 +129,21 @@ async function lookUpTaxRate(facilityId: string): Promise<void> {
 /** Keeps what a facility's full record says beyond the answer to its selection. */
 export function applyFacilityRecord(facility?: FacilityRecord): void {
   if (!facility) return;
-  if (!readKey('facility_type')) store('facility_type', facilityTypeOf(facility));
-  store('facility_name', facilityNameOf(facility));
+  if (!readKey('velto_facility_type')) store('velto_facility_type', facilityTypeOf(facility));
+  store('velto_facility_name', facilityNameOf(facility));
   for (const { field, key } of managementFlags) {
     const enabled = facility[field];
     if (typeof enabled === 'boolean' && readKey(key) === undefined) writeKey(key, String(enabled));
   }
   storeParent(facility);
-  store('currency', billingCurrencyOf(facility));
-  if (!readKey('currency')) store('currency', asText(facility.currency));
-  store('tax_rate', taxRateOf(facility));
-  store('facility_country', countryOf(facility));
-  store('facility_country_code', countryCodeOf(facility));
+  store('velto_currency', billingCurrencyOf(facility));
+  if (!readKey('velto_currency')) store('velto_currency', asText(facility.currency));
+  store('velto_tax_rate', taxRateOf(facility));
+  store('velto_facility_country', countryOf(facility));
+  store('velto_facility_country_code', countryCodeOf(facility));
   const { lat, lng } = coordinatesOf(facility);
-  store('facility_lat', lat?.toString());
-  store('facility_lng', lng?.toString());
+  store('velto_facility_lat', lat?.toString());
+  store('velto_facility_lng', lng?.toString());
 }
 
 /** Selects the first facility in which the user still works, their primary one before others. */
@@ -171,8 +171,8 @@ export async function ensureFacilityName(): Promise<void> {
     const answer = await callWithSession(path`/facilities/${facilityId}`);
     const facility = answer.ok ? recordOf<FacilityRecord>(answer.body, 'facility') : undefined;
     if (!facility || getFacilityId() !== facilityId) return;
-    store('facility_name', facilityNameOf(facility));
-    if (!readKey('facility_type')) store('facility_type', facilityTypeOf(facility));
+    store('velto_facility_name', facilityNameOf(facility));
+    if (!readKey('velto_facility_type')) store('velto_facility_type', facilityTypeOf(facility));
   } catch {
     // Screens do without the name.
   }

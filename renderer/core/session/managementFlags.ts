@@ -7,8 +7,8 @@ import type { FacilityRecord } from './facilityRecord';
 import { readKey, writeKey } from './sessionKeys';
 
 export const managementFlags = [
-  { field: 'hasBirthManagement', key: 'birth_management', event: 'velto:birth-management-changed' },
-  { field: 'hasDeathManagement', key: 'death_management', event: 'velto:death-management-changed' },
+  { field: 'hasBirthManagement', key: 'velto_birth_management', event: 'velto:birth-management-changed' },
+  { field: 'hasDeathManagement', key: 'velto_death_management', event: 'velto:death-management-changed' },
 ] as const;
 
 async function refreshFacilityManagementFlags(): Promise<void> {

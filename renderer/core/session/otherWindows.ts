@@ -10,7 +10,7 @@ const ENDED = 'You have been signed out in another window. Please log in again.'
 export function followOtherWindows(): void {
   if (typeof window === 'undefined') return;
   window.addEventListener('storage', ({ key }) => {
-    if (key !== storageKey('auth_user') || !getAuthToken()) return;
+    if (key !== storageKey('velto_auth_user') || !getAuthToken()) return;
     if (idOf(getCurrentUser()) === getSessionOwner()) return;
     setAuthToken(null);
     raise('velto:session-expired', { message: ENDED });

@@ -62,13 +62,13 @@ export async function registerFacility(input: Registration): Promise<RegisteredF
   const facility: FacilityRecord = isRecord(record.facility) ? record.facility : record;
   const admin = [record.admin, answer.admin].find(isRecord) ?? {};
 
-  if (securitySettings.currency) writeKey('currency', securitySettings.currency);
+  if (securitySettings.currency) writeKey('velto_currency', securitySettings.currency);
   const facilityName = asText(facility.name) || facilityInfo.hospitalName;
   const type = asText(facility.organizationType) || facilityInfo.facilityType;
-  writeKey('facility_name', facilityName);
-  if (type) writeKey('facility_type', type);
+  writeKey('velto_facility_name', facilityName);
+  if (type) writeKey('velto_facility_type', type);
   if (facilityInfo.hasBirthManagement !== undefined) {
-    writeKey('birth_management', String(Boolean(facilityInfo.hasBirthManagement)));
+    writeKey('velto_birth_management', String(Boolean(facilityInfo.hasBirthManagement)));
   }
   return {
     facility: answer,

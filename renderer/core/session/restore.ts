@@ -29,11 +29,11 @@ async function takeUpFacility(): Promise<void> {
 
 /** Takes up the session that this page's scope holds; gives nothing when there is none that still counts. */
 export async function restoreSession(): Promise<Session | undefined> {
-  const token = readKey('auth_token')?.trim();
+  const token = readKey('velto_auth_token')?.trim();
   const user = getCurrentUser();
   if (!token || !user) {
     // A user that cannot be read will not be readable next time either.
-    if (token && readKey('auth_user')) clearSessionKeys();
+    if (token && readKey('velto_auth_user')) clearSessionKeys();
     return undefined;
   }
   setAuthToken(token);

@@ -29,8 +29,8 @@ export const clearFacilitySelection = (): void => removeKeys(keySets.selection);
 export function copySessionToScope(scope: SessionScope): void {
   if (scope === getSessionScope()) return;
   // What somebody else, or another facility, has left there must not show through the gaps of this session.
-  const sameUser = idOf(readJson('auth_user', scope)) === idOf(readJson('auth_user'));
-  const sameFacility = readKey('facility_id', scope) === readKey('facility_id');
+  const sameUser = idOf(readJson('velto_auth_user', scope)) === idOf(readJson('velto_auth_user'));
+  const sameFacility = readKey('velto_facility_id', scope) === readKey('velto_facility_id');
   if (!sameUser || !sameFacility) removeKeys(keySets.all, scope);
   for (const key of keySets.copied) {
     const value = readKey(key);

@@ -1,3 +1,5 @@
+import { writeText } from '#core/cache/roomyStorage';
+
 /** The pages' sessions, each under its own word; '' means unscoped. */
 export type SessionScope =
   | ''
@@ -14,23 +16,23 @@ export type SessionScope =
   | 'surveillance';
 
 const FACILITY_KEYS = [
-  'facility_id',
-  'facility_type',
-  'facility_name',
-  'birth_management',
-  'death_management',
-  'currency',
-  'parent_facility_id',
-  'tax_rate',
-  'laboratory_id',
-  'facility_country',
-  'facility_country_code',
-  'facility_lat',
-  'facility_lng',
-  'facility_features',
+  'velto_facility_id',
+  'velto_facility_type',
+  'velto_facility_name',
+  'velto_birth_management',
+  'velto_death_management',
+  'velto_currency',
+  'velto_parent_facility_id',
+  'velto_tax_rate',
+  'velto_laboratory_id',
+  'velto_facility_country',
+  'velto_facility_country_code',
+  'velto_facility_lat',
+  'velto_facility_lng',
+  'velto_facility_features',
 ] as const;
 
-const SESSION_KEYS = ['auth_token', 'auth_user', ...FACILITY_KEYS] as const;
+const SESSION_KEYS = ['velto_auth_token', 'velto_auth_user', ...FACILITY_KEYS] as const;
 
 export type SessionKey = (typeof SESSION_KEYS)[number];
 
@@ -39,57 +41,55 @@ export const keySets = {
   all: SESSION_KEYS,
   facility: FACILITY_KEYS,
   copied: [
-    'auth_token',
-    'auth_user',
-    'facility_id',
-    'facility_type',
-    'facility_name',
-    'birth_management',
-    'death_management',
-    'currency',
-    'facility_country_code',
-    'facility_features',
+    'velto_auth_token',
+    'velto_auth_user',
+    'velto_facility_id',
+    'velto_facility_type',
+    'velto_facility_name',
+    'velto_birth_management',
+    'velto_death_management',
+    'velto_currency',
+    'velto_facility_country_code',
+    'velto_facility_features',
   ],
   /** Coming back to sign-in from a dashboard. */
   scoped: [
-    'auth_token',
-    'auth_user',
-    'facility_id',
-    'facility_type',
-    'facility_name',
-    'birth_management',
-    'currency',
-    'parent_facility_id',
-    'tax_rate',
-    'laboratory_id',
-    'facility_country_code',
-    'facility_features',
+    'velto_auth_token',
+    'velto_auth_user',
+    'velto_facility_id',
+    'velto_facility_type',
+    'velto_facility_name',
+    'velto_birth_management',
+    'velto_currency',
+    'velto_parent_facility_id',
+    'velto_tax_rate',
+    'velto_laboratory_id',
+    'velto_facility_country_code',
+    'velto_facility_features',
   ],
   /** Signing out: the currency stays, so that amounts read alike until the next facility is chosen. */
   session: [
-    'auth_token',
-    'auth_user',
-    'facility_id',
-    'facility_type',
-    'facility_name',
-    'birth_management',
-    'death_management',
-    'parent_facility_id',
-    'laboratory_id',
-    'facility_features',
+    'velto_auth_token',
+    'velto_auth_user',
+    'velto_facility_id',
+    'velto_facility_type',
+    'velto_facility_name',
+    'velto_birth_management',
+    'velto_death_management',
+    'velto_parent_facility_id',
+    'velto_laboratory_id',
+    'velto_facility_features',
   ],
   selection: [
-    'facility_id',
-    'facility_type',
-    'facility_name',
-    'birth_management',
-    'death_management',
-    'parent_facility_id',
-    'facility_features',
+    'velto_facility_id',
+    'velto_facility_type',
+    'velto_facility_name',
+    'velto_birth_management',
+    'velto_death_management',
+    'velto_parent_facility_id',
+    'velto_facility_features',
   ],
 } satisfies Record<string, readonly SessionKey[]>;
-
-const PREFIX = 'velto_';
 
 let currentScope: SessionScope = '';
 
@@ -101,10 +101,10 @@ export function setSessionScope(scope?: SessionScope | null): void {
 export const getSessionScope = (): SessionScope => currentScope;
 
 export function storageKey(key: SessionKey, scope: string = currentScope): string {
-  return `${PREFIX}${key}${scope && `_${scope}`}`;
+  return scope ? `${key}_${scope}` : key;
 }
 
-const lastActiveKey = () => `${PREFIX}last_active_${currentScope || 'default'}`;
+const lastActiveKey = () => `velto_last_active_${currentScope || 'default'}`;
 
 /** Runs a piece of work on the storage; a page works on without it when the platform refuses. */
 function guarded<T>(work: () => T): T | undefined {
@@ -119,7 +119,8 @@ export const readKey = (key: SessionKey, scope?: string): string | undefined =>
   guarded(() => localStorage.getItem(storageKey(key, scope))) ?? undefined;
 
 export function writeKey(key: SessionKey, value: string, scope?: string): void {
-  guarded(() => localStorage.setItem(storageKey(key, scope), value));
+  // A full storage gives up old copies for it: without its token the next page would find no session.
+  writeText(storageKey(key, scope), value);
 }
 
 export function removeKeys(keys: readonly SessionKey[], scope?: string): void {
@@ -134,7 +135,7 @@ export function readJson<T>(key: SessionKey, scope?: string): T | undefined {
 
 /** The scopes in which somebody is signed in on this device. */
 export function scopesInUse(): string[] {
-  const first = storageKey('auth_user', '');
+  const first = storageKey('velto_auth_user', '');
   const keys = guarded(() => Object.keys(localStorage)) ?? [];
   return keys
     .filter(key => key === first || key.startsWith(`${first}_`))

@@ -84,7 +84,7 @@ localCache.setFacilityIdGetter(facility.getFacilityId);
 setQueueUserGetter(getSessionOwner);
 setTokenRestorer(() => {
   if (getAuthToken()) return;
-  const token = readKey('auth_token');
+  const token = readKey('velto_auth_token');
   if (token?.trim()) setAuthToken(token);
 });
 followOtherWindows();

@@ -44,12 +44,13 @@ export function sessionUserOf(server: Fields, identifier: string): StoredSession
   };
 }
 
-export const getCurrentUser = (): StoredSessionUser | undefined => readJson<StoredSessionUser>('auth_user');
+export const getCurrentUser = (): StoredSessionUser | undefined =>
+  readJson<StoredSessionUser>('velto_auth_user');
 
 /** Lays fields over the stored user; does nothing when nobody is signed in. */
 export function updateStoredUser(fields: Partial<StoredSessionUser>): void {
   const user = getCurrentUser();
-  if (user) writeKey('auth_user', JSON.stringify({ ...user, ...fields }));
+  if (user) writeKey('velto_auth_user', JSON.stringify({ ...user, ...fields }));
 }
 
 let owner = '';
@@ -62,7 +63,7 @@ export function setSessionOwner(userId: string | undefined): void {
 }
 
 export function storeSession(token: string, user: StoredSessionUser): void {
-  writeKey('auth_token', token);
-  writeKey('auth_user', JSON.stringify(user));
+  writeKey('velto_auth_token', token);
+  writeKey('velto_auth_user', JSON.stringify(user));
   setSessionOwner(user.id);
 }

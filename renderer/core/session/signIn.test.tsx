@@ -138,6 +138,21 @@ describe('changing the facility', () => {
     expect(sessionStore.getFacilityLocation()).toBeUndefined();
   });
 
+  test('a full storage gives up copies, not the session', async () => {
+    await signIn('doctor');
+    const facilityId = sessionStore.getFacilityId() ?? '';
+    localStorage.removeItem('velto_auth_token_admin');
+    for (let size = 1_000_000; size > 0; size = Math.floor(size / 2)) {
+      try {
+        for (let n = 0; ; n++) localStorage.setItem(`velto_${facilityId}_rc_/${size}/${n}`, 'x'.repeat(size));
+      } catch {
+        // Full for this size; smaller ones fill the rest.
+      }
+    }
+    await sessionStore.selectFacility(facilityId);
+    expect(localStorage.getItem('velto_auth_token_admin')).toBe(getAuthToken());
+  });
+
   test('a refused one changes nothing', async () => {
     await signIn('nurse');
     const before = { ...localStorage };

@@ -59,7 +59,7 @@ function challengeOf(answer: Fields, emailOrUsername: string): TwoStepChallenge 
 function dropFormerSession(): void {
   setAuthToken(null);
   setSessionOwner(undefined);
-  removeKeys(['auth_token', 'auth_user']);
+  removeKeys(['velto_auth_token', 'velto_auth_user']);
 }
 
 /**
@@ -70,11 +70,11 @@ function clearForNewSession(user: StoredSessionUser): void {
   localCache.clearAllCachedData();
   localCache.clearUnscopedOrphans();
   for (const scope of scopesInUse()) {
-    if (idOf(readJson('auth_user', scope)) !== user.id) removeKeys(keySets.all, scope);
+    if (idOf(readJson('velto_auth_user', scope)) !== user.id) removeKeys(keySets.all, scope);
   }
   // A facility's own currency goes with it; one that a set-up has just chosen waits for its first sign-in.
-  const leftBehind = readKey('facility_id') !== undefined;
-  removeKeys(keySets.all.filter(key => key !== 'currency' || leftBehind));
+  const leftBehind = readKey('velto_facility_id') !== undefined;
+  removeKeys(keySets.all.filter(key => key !== 'velto_currency' || leftBehind));
 }
 
 async function openSession(answer: Fields, token: string, identifier: string): Promise<SignedIn> {
