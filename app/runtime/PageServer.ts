@@ -17,6 +17,8 @@ export class PageServer {
   private known = [Addresses.ofNames()];
   handler: SchemeHandler | undefined;
   ownRoute: OwnRoute | undefined;
+  /** Adds to the documents of the dashboards what they need in the browser at hand. */
+  equip: (html: string) => string = html => html;
 
   async listen(port = 0): Promise<number> {
     await new Promise<void>((resolve, reject) => {
@@ -37,21 +39,26 @@ export class PageServer {
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     // An unknown name means that another site had its name lead here, to read what it may not.
     const addresses = this.known.find(each => each.appHost(request.headers.host));
-    if (!addresses) return void response.writeHead(421).end();
+    if (!addresses) return void response.writeHead(421).end('Nothing has this name here.');
     if (await this.ownRoute?.(request, response)) return;
     if (!this.handler || (request.method !== 'GET' && request.method !== 'HEAD')) {
       return void response.writeHead(405).end();
     }
-    const answer = await this.handler(
-      new Request(`app://${addresses.appHost(request.headers.host)}${request.url}`),
-    );
+    const host = addresses.appHost(request.headers.host);
+    const answer = await this.handler(new Request(`app://${host}${request.url}`));
     const headers: Record<string, string> = {};
     for (const [name, value] of answer.headers) headers[name] = addresses.toWeb(value);
     // Names that carry a hash of their content never change it.
     if (answer.ok && /-[\w-]{8}\.\w+$/.test(request.url ?? ''))
       headers['cache-control'] = 'max-age=31536000, immutable';
     const isDocument = headers['content-type']?.startsWith('text/html');
-    const body = isDocument ? addresses.toWeb(await answer.text()) : Buffer.from(await answer.arrayBuffer());
+    let body: string | Buffer;
+    if (isDocument) {
+      const html = addresses.toWeb(await answer.text());
+      body = host === 'dashboard' ? this.equip(html) : html;
+    } else {
+      body = Buffer.from(await answer.arrayBuffer());
+    }
     response.writeHead(answer.status, headers).end(body);
   }
 }

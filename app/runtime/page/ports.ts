@@ -46,22 +46,27 @@ export function chromiumPort(token: string): Port | undefined {
   };
 }
 
-/** For an ordinary browser, through the socket whose client the document has loaded before. */
-export function socketPort(): Port {
+/**
+ * For an ordinary browser, through the socket whose client the document has loaded before. `draw` shows a
+ * dialog over the page. Sent to the page as text.
+ */
+export function socketPort(draw: (request: never) => Promise<object>): Port {
   interface Socket {
+    emit(event: string, ...values: unknown[]): void;
     emitWithAck(event: string, ...values: unknown[]): Promise<string>;
     on(event: string, listener: (...values: never[]) => void): void;
   }
   const { io } = window as unknown as { io(options: object): Socket };
-  const socket = io({ path: '/~host/socket', transports: ['websocket'] });
+  const socket = io({ path: '/~host/socket', transports: ['websocket'], auth: { url: location.href } });
+  const report = () => document.readyState === 'complete' && socket.emit('loaded');
+  // A socket that comes back after a pause speaks for its page again.
+  socket.on('connect', report);
+  addEventListener('load', report);
   socket.on('navigate', (url: string) => location.assign(url));
   socket.on('reload', () => location.reload());
   socket.on('print', () => print());
   socket.on('open', (url: string) => void open(url, '_blank', 'noopener,noreferrer'));
-  const report = () => socket.emitWithAck('loaded', location.href);
-  // A socket that comes back after a pause tells the host again which page it belongs to.
-  socket.on('connect', () => void (document.readyState === 'complete' && report()));
-  addEventListener('load', () => void report());
+  socket.on('ask', (request: never, answer: (given: object) => void) => void draw(request).then(answer));
   return {
     invoke: (channel, packed) => socket.emitWithAck('invoke', channel, packed),
     listen: receive => socket.on('message', (channel: string, packed: string) => receive(channel, packed)),

@@ -28,6 +28,6 @@ export function openExternalLink(url: string | null | undefined): void {
     }
   }
   // Addresses come from servers: one that is a script would run as this page.
-  if (/^[\s\p{Cc}]*j\s*a\s*v\s*a\s*s\s*c\s*r\s*i\s*p\s*t\s*:/iu.test(url)) return;
+  if (URL.canParse(url) && new URL(url).protocol === 'javascript:') return;
   window.open(url, '_blank', 'noopener,noreferrer');
 }
