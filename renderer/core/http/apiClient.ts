@@ -1,33 +1,23 @@
 import { type CachedItem, localCache } from '#core/cache/localCache';
 import { emitDataChanged } from '#core/events/dataChanged';
+import { type Fields, isRecord } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { segmentsOf } from '#core/offline/localIds';
 import { parseEndpoint } from '#core/offline/offlineWrites';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import type { SyncOperation } from '#core/offline/store';
 import { processSyncQueue, registerSyncClient, setSyncServerClient } from '#core/offline/syncEngine';
-import { isOfflineError, statusOf } from './ApiError';
-import { answerFromCache, keepAnswer, readOf } from './cachedAnswers';
 import { getBlob, postBlob } from './downloads';
-import { otherServer } from './exchange';
-import { isUuid, recordInPath } from './readPaths';
+import { collectionForPath } from './readPaths';
+import { createReader } from './reads';
 import { duringSyncPass, getApiFacilityId, request } from './request';
 import { createWriter, targetOf } from './writes';
 
 export { db } from '#core/offline/database';
+export type { GetOptions } from './reads';
 export * from './request';
 
 type Body = unknown;
-type Query = Record<string, unknown> | null;
-type Fields = Record<string, unknown>;
-
-export interface GetOptions {
-  /** The answer as it comes: nothing is cached, added or served from this device. */
-  noOffline?: boolean;
-  /** Records that wait on this device are not added to the list. */
-  _noMerge?: boolean;
-  signal?: AbortSignal;
-}
 
 export interface WriteOptions {
   collection?: string;
@@ -47,22 +37,7 @@ export interface PostOptions extends WriteOptions {
 const TOMBSTONE_MS = 5_000;
 const write = createWriter('ehr', request);
 
-async function get<T = unknown>(path: string, query?: Query, options: GetOptions = {}): Promise<T> {
-  const read = readOf(path, query, options._noMerge);
-  try {
-    const answer = await request(read.address, { signal: options.signal });
-    if (options.noOffline) return answer as T;
-    if (answer === undefined) throw otherServer();
-    return keepAnswer(answer, read) as T;
-  } catch (error) {
-    const gone = statusOf(error) === 404 ? recordInPath(path) : undefined;
-    if (gone && isUuid(gone)) localCache.deleteItem(read.collection, gone);
-    if (!isOfflineError(error) || options.noOffline || options.signal?.aborted) throw error;
-    const answer = await answerFromCache(read);
-    if (answer === undefined) throw error;
-    return answer as T;
-  }
-}
+const get = createReader(request, { collectionOf: collectionForPath, keyPrefix: '', forgetsMissing: true });
 
 /** A record belongs to the facility in which it was made; the caller sees that too. */
 function stamped(record: CachedItem): CachedItem {
@@ -71,8 +46,6 @@ function stamped(record: CachedItem): CachedItem {
   return record;
 }
 
-const isRecord = (value: unknown): value is CachedItem =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const hasId = (value: unknown): value is CachedItem => isRecord(value) && Boolean(value._id || value.id);
 
 /** Adds the fields that only this device knows to the answer of a queued write. */

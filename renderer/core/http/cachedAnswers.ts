@@ -1,40 +1,52 @@
 import { patientOf } from '#core/cache/collections';
 import { type CachedItem, localCache } from '#core/cache/localCache';
+import { type Fields, isRecord } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { withoutSecrets } from '#core/offline/secretFields';
 import { noteDeviceAnswer } from './deviceAnswers';
-import { collectionForPath, idBehind, isListOfAnotherKind, patientOfRead, recordInPath } from './readPaths';
+import { idBehind, isListOfAnotherKind, patientOfRead, recordInPath } from './readPaths';
 
 /** One read, with what its address says about the records it asks for. */
 export interface Read {
   path: string;
-  /** Path and query, as sent; the key of its cached answer. */
+  /** Path and query, as sent. */
   address: string;
+  /** The name under which its answer is kept. */
+  cacheKey: string;
   params: Record<string, unknown>;
   collection: string;
   patientId: string | undefined;
   /** Records that wait on this device are added to the list. */
   merges: boolean;
+  countsLists: boolean;
 }
 
-type Fields = Record<string, unknown>;
-type Query = Record<string, unknown> | null | undefined;
+export type Query = Record<string, unknown> | null;
 
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+/** What tells the copies of one server's answers from another's. */
+export interface CopyRules {
+  collectionOf: (path: string) => string;
+  /** Stands before the addresses of a server whose paths another one has too. */
+  keyPrefix: string;
+  /** Lists made up on this device say how long they are, as the server's do. */
+  countsLists?: boolean;
+}
 
-export function readOf(path: string, query: Query, noMerge = false): Read {
+export function readOf(path: string, query: Query | undefined, noMerge: boolean, copies: CopyRules): Read {
   const { _noMerge, ...given } = query ?? {};
   const params = Object.fromEntries(
     Object.entries(given).filter(([, value]) => value !== undefined && value !== null && value !== ''),
   );
   const entries = Object.entries(params).map(([name, value]) => [name, String(value)]);
+  const address = entries.length > 0 ? `${path}?${new URLSearchParams(entries)}` : path;
   return {
     path,
-    address: entries.length > 0 ? `${path}?${new URLSearchParams(entries)}` : path,
+    address,
+    cacheKey: copies.keyPrefix + address,
     params,
-    collection: collectionForPath(path),
+    collection: copies.collectionOf(path),
     patientId: patientOfRead(path, params),
+    countsLists: copies.countsLists === true,
     merges: !noMerge && !_noMerge && !isListOfAnotherKind(path),
   };
 }
@@ -61,7 +73,7 @@ function merged(answer: unknown, { collection, patientId, merges }: Read): unkno
 
 /** Keeps a server's answer for later and adds to its list what the server cannot know yet. */
 export function keepAnswer(answer: unknown, read: Read): unknown {
-  if (!read.path.includes('/next-number')) localCache.cacheResponseLater(read.address, answer);
+  if (!read.path.includes('/next-number')) localCache.cacheResponseLater(read.cacheKey, answer);
   return merged(answer, read) ?? answer;
 }
 
@@ -97,13 +109,13 @@ export async function answerFromCache(read: Read): Promise<unknown> {
 }
 
 async function keptAnswer(read: Read): Promise<unknown> {
-  const stored = localCache.getCachedResponse(read.address);
+  const stored = localCache.getCachedResponse(read.cacheKey);
   if (stored !== undefined) {
     const kept = await broughtUpToDate(stored, read);
     const answer = merged(kept, read) ?? kept;
     return isRecord(answer) ? { ...answer, _offlineCache: true } : answer;
   }
-  return read.merges ? answerFromCollection(read) : { data: [], _offlineCache: true, _notCached: true };
+  return read.merges ? answerFromCollection(read) : listAnswer(read, [], []);
 }
 
 interface Relation {
@@ -127,7 +139,8 @@ const plain = (value: unknown) => String(value ?? '').toLowerCase();
 const found = (item: CachedItem | undefined) =>
   item ? { ...item, data: item, _offlineCache: true } : { data: null, _offlineCache: true };
 
-function answerFromCollection({ path, params, collection, patientId }: Read): unknown {
+function answerFromCollection(read: Read): unknown {
+  const { path, params, collection, patientId } = read;
   const deleted = new Set(localCache.getDeletedIds(collection));
   const all = localCache.getCollection(collection);
   const items = all.filter(({ _id, id }) => !deleted.has(String(_id)) && !deleted.has(String(id)));
@@ -143,19 +156,21 @@ function answerFromCollection({ path, params, collection, patientId }: Read): un
     const owner = idBehind(path, words);
     if (!owner) continue;
     const own = items.filter(item => plain(keyOf(item)) === owner);
-    return single?.(collection) ? found(own[0]) : listAnswer(own, all);
+    return single?.(collection) ? found(own[0]) : listAnswer(read, own, all);
   }
   const ofPatient = patientId && collection !== 'patients';
   const own = ofPatient ? items.filter(item => plain(patientOf(item)) === plain(patientId)) : items;
   return listAnswer(
+    read,
     own.filter(item => fits(item, params)),
     all,
   );
 }
 
 /** Tells an empty list from a list that this device never had. */
-const listAnswer = (data: CachedItem[], all: CachedItem[]) => ({
+const listAnswer = ({ countsLists }: Read, data: CachedItem[], all: CachedItem[]) => ({
   data,
+  ...(countsLists && { total: data.length }),
   _offlineCache: true,
   ...(all.length === 0 && { _notCached: true }),
 });

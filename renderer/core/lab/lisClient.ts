@@ -1,0 +1,169 @@
+import { type CachedItem, localCache } from '#core/cache/localCache';
+import { LIS_API_BASE_URL } from '#core/config/settings';
+import { ask, createRequest } from '#core/http/pipeline';
+import { createReader } from '#core/http/reads';
+import { createWriter, targetOf } from '#core/http/writes';
+import { isRecord } from '#core/kit/answers';
+import { registerHeartbeatProbe } from '#core/offline/availability';
+import { segmentsOf } from '#core/offline/localIds';
+import { getPendingCount } from '#core/offline/pendingCounts';
+import type { SyncOperation } from '#core/offline/store';
+import { processSyncQueue, registerSyncClient } from '#core/offline/syncEngine';
+import { getLisAuthToken, onLabTokenRefused, tokenForCall } from './labSession';
+
+export {
+  clearLisAuth,
+  getLisAuthToken,
+  persistLisAuth,
+  restoreLisAuth,
+  setLisTokenProvider,
+} from './labSession';
+
+type Getter = () => string | null | undefined;
+
+export interface LabWriteOptions {
+  collection?: string;
+  itemId?: string;
+  /** The write needs the server's answer now; offline it fails instead of waiting. */
+  noOffline?: boolean;
+}
+
+const TOMBSTONE_MS = 5_000;
+
+let facilityIdGetter: Getter | null = null;
+let countryCodeGetter: Getter | null = null;
+
+export function setLisFacilityIdGetter(getter?: Getter | null): void {
+  facilityIdGetter = typeof getter === 'function' ? getter : null;
+}
+
+export function setLisCountryCodeGetter(getter?: Getter | null): void {
+  countryCodeGetter = typeof getter === 'function' ? getter : null;
+}
+
+/** The local collection of a laboratory path; its name keeps it apart from the hospital's own. */
+export function lisCollectionForPath(path: string): string {
+  const [first = 'unknown', second] = segmentsOf(path);
+  return `lab-${first === 'laboratory' && second ? second : first}`;
+}
+
+const request = createRequest({
+  baseUrl: () => LIS_API_BASE_URL,
+  token: tokenForCall,
+  facilityId: () => facilityIdGetter?.(),
+  countryCode: () => countryCodeGetter?.(),
+  onRefusal: async ({ status }, { token, renewed }) =>
+    status === 401 ? onLabTokenRefused(token, renewed) : undefined,
+});
+
+const get = createReader(request, {
+  collectionOf: lisCollectionForPath,
+  keyPrefix: 'lis:',
+  countsLists: true,
+  forgetsMissing: false,
+});
+const write = createWriter('lis', request);
+
+async function post<T = unknown>(
+  path: string,
+  body: unknown = {},
+  options: LabWriteOptions & { operation?: SyncOperation } = {},
+): Promise<T> {
+  const { operation = 'create', itemId = null, noOffline } = options;
+  const collection = options.collection || lisCollectionForPath(path);
+  const facilityId = ask(facilityIdGetter);
+  const { answer, queued } = await write<T>({
+    path,
+    method: 'POST',
+    body,
+    collection,
+    operation,
+    itemId,
+    facilityId,
+    noOffline,
+  });
+  const fields = isRecord(body) ? body : {};
+  const changesItem = operation === 'update' && itemId;
+  if (queued) {
+    if (changesItem) localCache.updateItem(collection, itemId, { ...fields, _isLocal: true });
+    else localCache.addItem(collection, { ...fields, _id: queued._id, id: queued._id }, true);
+    return queued as T;
+  }
+  if (options.collection) {
+    const data = isRecord(answer) ? answer.data : undefined;
+    const record = [answer, data].find(
+      (item): item is CachedItem => isRecord(item) && !!(item._id || item.id),
+    );
+    if (changesItem) localCache.updateItem(collection, itemId, record ?? fields);
+    else if (record) localCache.addItem(collection, record);
+  }
+  return answer as T;
+}
+
+async function change<T>(
+  method: 'PUT' | 'PATCH',
+  path: string,
+  body: unknown,
+  options: LabWriteOptions,
+): Promise<T> {
+  const itemId = options.itemId || targetOf(path, method).itemId || segmentsOf(path).at(-1) || null;
+  const collection = options.collection || lisCollectionForPath(path);
+  const { answer, queued } = await write<T>({
+    path,
+    method,
+    body,
+    collection,
+    operation: 'update',
+    itemId,
+    facilityId: ask(facilityIdGetter),
+    noOffline: options.noOffline,
+  });
+  if (!queued) return answer as T;
+  if (itemId) localCache.updateItem(collection, itemId, { ...(isRecord(body) ? body : {}), _isLocal: true });
+  return queued as T;
+}
+
+async function remove<T = unknown>(path: string, body?: unknown): Promise<T | undefined> {
+  const itemId = decodeURIComponent(segmentsOf(path).at(-1) ?? '') || null;
+  const collection = lisCollectionForPath(path);
+  const { answer, queued } = await write<T>({
+    path,
+    method: 'DELETE',
+    body,
+    collection,
+    operation: 'delete',
+    itemId,
+    facilityId: ask(facilityIdGetter),
+  });
+  if (itemId && queued) localCache.deleteItem(collection, itemId);
+  if (itemId && !queued) {
+    localCache.dropItem(collection, itemId);
+    setTimeout(() => localCache.untrackDeletion(collection, itemId), TOMBSTONE_MS);
+  }
+  return answer;
+}
+
+/** The laboratory's data, with the same care for work without a connection as the health records get. */
+export const lisClient = {
+  get,
+  post,
+  put: <T = unknown>(path: string, body?: unknown, options: LabWriteOptions = {}) =>
+    change<T>('PUT', path, body, options),
+  patch: <T = unknown>(path: string, body?: unknown, options: LabWriteOptions = {}) =>
+    change<T>('PATCH', path, body, options),
+  delete: remove,
+  syncPending: () => processSyncQueue(),
+  getPendingSyncCount: (): number => getPendingCount('lis'),
+  request,
+};
+
+registerSyncClient('lis', { request });
+registerHeartbeatProbe('lis', async () => {
+  const token = getLisAuthToken();
+  if (!token) return true;
+  const headers = { Authorization: `Bearer ${token}` };
+  return fetch(`${LIS_API_BASE_URL}/auth/me`, { headers }).then(
+    () => true,
+    () => false,
+  );
+});
