@@ -87,7 +87,7 @@ class Schedule {
     subject.writes.push(write);
     subject.busyOn = page;
 
-    const timeoutMs = this.dice.chance(0.3) ? 15 : undefined;
+    const timeoutMs = this.dice.chance(0.3) ? 10 : undefined;
     const { apiClient } = page;
     const send = (): Promise<unknown> => {
       if (kind === 'patient') {
@@ -125,13 +125,13 @@ class Schedule {
     else if (event < 65) {
       const page = dice.pick(this.pages);
       const pass = page.in(() => page.processSyncQueue({ force: dice.chance(0.7) })).catch(() => {});
-      if (dice.chance(0.5)) await Promise.race([pass, wait(40)]);
+      if (dice.chance(0.5)) await Promise.race([pass, wait(dice.below(20))]);
     } else if (event < 72) await world.heal();
     else if (event < 82) {
       const mode = dice.pick(['down', 'cut', 'status', 'slow', 'nonsense'] as const);
       const status = dice.pick([500, 502, 503, 504, 429, 408]);
       const times = dice.chance(0.5) ? 1 + dice.below(4) : undefined;
-      await world.fail({ server: 'ehr', mode, status, times, ms: dice.below(40) });
+      await world.fail({ server: 'ehr', mode, status, times, ms: dice.below(20) });
     } else if (event < 86) {
       this.close(dice.pick(this.pages));
       if (this.pages.length === 0) await this.open();
@@ -142,7 +142,7 @@ class Schedule {
       if (!this.subjects.some(subject => subject.busyOn === page)) page.signIn(dice.pick(this.people));
     } else if (event < 95) device.fill(dice.pick(['enough', 'cached copies', 'none']));
     else if (event < 98) device.pass(dice.below(90_000));
-    else await wait(dice.below(15));
+    else await wait(dice.below(10));
   }
 
   /** Everything works again and everybody comes back to work. */

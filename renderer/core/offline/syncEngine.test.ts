@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import { type Held, openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
 import type { SyncRefusedDetail } from './syncEngine';
 import { device, openPage, type Page } from './testing/device';
 
@@ -17,14 +17,18 @@ beforeEach(async () => {
   page.listen('velto:sync-refused', detail => refused.push(detail));
 });
 afterEach(async () => {
-  await device.clear();
   page.close();
+  await device.clear();
   await world.close();
 });
 
+const ana = { firstName: 'Ana', lastName: 'Kila', gender: 'female', dateOfBirth: '1990-04-02' };
 const patients = () => world.records('ehr', 'patients');
-const sent = async () => (await world.requests('ehr')).filter(({ method }) => method !== 'GET');
-const idOf = (answer: unknown) => (answer as { _id: string })._id;
+const notes = async () => (await world.records('ehr', 'patients/notes')).map(({ text }) => text);
+const writes = async () => (await world.requests('ehr')).filter(({ method }) => method !== 'GET');
+const queued = () => page.db.syncQueue.toArray();
+const cached = (collection: string) => page.localCache.getCollection<Held>(collection);
+const sync = () => page.processSyncQueue({ force: true });
 
 async function offline<T>(work: () => Promise<T>): Promise<T> {
   await world.fail({ server: 'ehr', mode: 'down' });
@@ -32,26 +36,269 @@ async function offline<T>(work: () => Promise<T>): Promise<T> {
   await world.heal();
   return result;
 }
+const registerAna = async () => (await page.apiClient.post<Held>('/patients', ana))._id;
+const addNote = (id: string, text: string) => page.apiClient.post(`/patients/${id}/notes`, { text });
+
+async function existingPatient(): Promise<string> {
+  const [patient] = await world.put('ehr', 'patients', [{ ...ana, facilityId: nurse.facilityId }]);
+  return patient!._id;
+}
 
 describe('a patient registered offline', () => {
   test('reaches the server with everything entered for it, in order, under its new identifier', async () => {
     const local = await offline(async () => {
-      const id = idOf(await page.apiClient.post('/patients', { firstName: 'Ana', lastName: 'Kila' }));
+      const id = await registerAna();
       await page.apiClient.put(`/patients/${id}`, { phone: '1' });
-      await page.apiClient.put(`/patients/${id}`, { phone: '2' });
+      await addNote(id, 'first');
+      await page.apiClient.put(`/patients/${id}`, { phone: '2', facilityId: 'elsewhere' });
+      await addNote(id, 'second');
+      page.localCache.saveCollection('appointments', [{ _id: 'a', patientId: id, patient: { id } }]);
       return id;
     });
     expect(local).toMatch(/^local_/);
-    expect(page.getPendingCount('ehr')).toBe(3);
+    expect(page.getPendingCount('ehr')).toBe(5);
 
-    expect(await page.processSyncQueue()).toEqual({ synced: 3, failed: 0, total: 3 });
+    expect(await sync()).toEqual({ synced: 5, failed: 0, total: 5 });
     const [patient, ...others] = await patients();
+    const { _id } = patient!;
     expect(others).toEqual([]);
-    expect(patient).toMatchObject({ firstName: 'Ana', phone: '2', createdBy: nurse.user.id });
-    expect(await page.getServerIdForLocalId(local)).toBe(patient!._id);
+    expect(patient).toMatchObject({ phone: '2', createdBy: nurse.user.id, facilityId: nurse.facilityId });
+    expect(await notes()).toEqual(['first', 'second']);
+    expect((await writes()).slice(-4).every(({ path }) => path.startsWith(`/patients/${_id}`))).toBe(true);
+
+    expect(await page.getServerIdForLocalId(local)).toBe(_id);
     expect(page.getPendingCount('ehr')).toBe(0);
-    expect(page.localCache.getCollection('patients')).toMatchObject([
-      { _id: patient!._id, phone: '2', _isLocal: false },
-    ]);
+    expect(cached('patients')).toMatchObject([{ _id, id: _id, phone: '2', _isLocal: false }]);
+    expect(cached('appointments')).toMatchObject([{ patientId: _id, patient: { _id, id: _id } }]);
   });
+
+  test('takes its notes along when the server refuses it, and the user is told of each', async () => {
+    await offline(async () => {
+      const id = await registerAna();
+      await addNote(id, 'first');
+      await addNote(id, 'second');
+    });
+    const body = { message: ['gender must be known', 'phone is missing'] };
+    await world.fail({ mode: 'status', status: 422, body, times: 1 });
+
+    expect(await sync()).toEqual({ synced: 0, failed: 3, total: 3 });
+    expect(refused.map(({ status, data }) => [status, data])).toEqual([
+      [422, ana],
+      [null, { text: 'first' }],
+      [null, { text: 'second' }],
+    ]);
+    const message = 'gender must be known phone is missing';
+    expect(refused[0]!.message).toBe(message);
+    expect(cached('patients')).toMatchObject([{ _syncFailed: true, _syncError: message, _isLocal: true }]);
+    expect(await notes()).toEqual([]);
+    expect(await queued()).toEqual([]);
+  });
+
+  test.each([
+    ['with its identifier', { code: 'DUPLICATE', existingId: 'known' }, 0],
+    ['without one', { message: 'Exists already' }, 1],
+  ])('that the server has already, %s', async (_, body, kept) => {
+    await world.put('ehr', 'patients', [{ ...ana, _id: 'known', facilityId: nurse.facilityId }]);
+    await offline(async () => addNote(await registerAna(), 'for her'));
+    await world.fail({ mode: 'status', status: 409, body, times: 1 });
+
+    await sync();
+    await sync();
+    expect(refused).toMatchObject([{ alreadyOnServer: true, status: 409 }]);
+    expect(await queued()).toHaveLength(kept);
+    expect(await notes()).toEqual(kept ? [] : ['for her']);
+  });
+});
+
+describe('what the server answers to a queued write', () => {
+  const outOfReach = [408, 429, 502, 503, 504].map(status => ({ mode: 'status' as const, status }));
+
+  test.each([
+    ...outOfReach,
+    { mode: 'status' as const, status: 500 },
+    { mode: 'down' as const },
+    { mode: 'cut' as const },
+    { mode: 'nonsense' as const },
+  ])('a server in trouble ($mode $status) never costs a write', async fault => {
+    const id = await existingPatient();
+    await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: '1' }));
+    await world.fail(fault);
+    for (let attempt = 0; attempt < 8; attempt++) {
+      await sync();
+      device.pass(400_000);
+    }
+    expect(page.getLastSyncedAt()).toBeNull();
+    await world.heal();
+    expect(await sync()).toEqual({ synced: 1, failed: 0, total: 1 });
+    expect(await patients()).toMatchObject([{ phone: '1' }]);
+    expect(refused).toEqual([]);
+  });
+
+  test('one write that a working server fails on is given up at the fifth attempt, spaced out', async () => {
+    const id = await existingPatient();
+    page.localCache.saveCollection('patients', [{ ...ana, _id: id }]);
+    await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: '1' }));
+    await world.fail({ mode: 'status', status: 500, path: '/patients' });
+    for (const wait of [2_000, 4_000, 8_000, 16_000]) {
+      expect(await sync()).toMatchObject({ failed: 1 });
+      device.pass(wait - 1_000);
+      expect(await sync()).toMatchObject({ failed: 0 });
+      device.pass(1_100);
+    }
+    expect(refused).toEqual([]);
+    await sync();
+    expect(refused).toMatchObject([{ gaveUp: true, status: 500 }]);
+    expect(await queued()).toEqual([]);
+    expect(cached('patients')).toMatchObject([{ _syncFailed: true }]);
+  });
+
+  test.each([
+    { name: 'a delete of what is gone counts as done', method: 'delete', status: 404, synced: 1, told: 0 },
+    { name: 'a change of what is gone is refused', method: 'put', status: 404, synced: 0, told: 1 },
+    { name: 'a conflict of a change is refused', method: 'put', status: 409, synced: 0, told: 1 },
+    {
+      name: 'a create in a closed department is refused',
+      method: 'post',
+      status: 409,
+      code: 'DEPARTMENT_READ_ONLY',
+      synced: 0,
+      told: 1,
+    },
+    {
+      name: 'a create that finds no bed is refused',
+      method: 'post',
+      status: 409,
+      code: 'BED_TAKEN',
+      synced: 0,
+      told: 1,
+    },
+  ] as const)('$name', async ({ method, status, synced, told, ...more }) => {
+    const { apiClient } = page;
+    await offline(async () => {
+      if (method === 'delete') await apiClient.delete('/patients/77');
+      else if (method === 'put') await apiClient.put('/patients/77', { phone: '1' });
+      else await apiClient.post('/patients', ana);
+    });
+    await world.fail({ mode: 'status', status, body: { message: 'No', ...more } });
+    expect(await sync()).toEqual({ synced, failed: 1 - synced, total: 1 });
+    expect(refused).toHaveLength(told);
+    expect(await queued()).toEqual([]);
+  });
+
+  test('an expired session keeps everything waiting until somebody signs in again', async () => {
+    const id = await existingPatient();
+    await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: '1' }));
+    await offline(() => page.apiClient.post('/patients', { ...ana, firstName: 'Ruth' }));
+    await world.expireSessions();
+    expect(await sync()).toEqual({ synced: 0, failed: 1, total: 2 });
+    expect((await queued()).map(({ retries }) => retries)).toEqual([0, 0]);
+    page.signIn(await world.signIn('nurse'));
+    expect(await sync()).toEqual({ synced: 2, failed: 0, total: 2 });
+    expect(refused).toEqual([]);
+  });
+});
+
+describe('several people on one device', () => {
+  test('writes wait for their author; others are held up only where they change the same record', async () => {
+    const doctor = await world.signIn('doctor');
+    const id = await existingPatient();
+    await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: 'nurse' }));
+    await offline(() => addNote(id, 'by the nurse'));
+
+    page.signIn(doctor);
+    await addNote(id, 'by the doctor');
+    await page.apiClient.patch(`/patients/${id}`, { phone: 'doctor' });
+    await sync();
+    expect(await notes()).toEqual(['by the doctor']);
+    expect(await patients()).toMatchObject([{ lastName: 'Kila' }]);
+    expect(await queued()).toHaveLength(3);
+
+    for (const person of [nurse, doctor]) {
+      page.signIn(person);
+      await sync();
+    }
+    expect(await patients()).toMatchObject([{ phone: 'doctor' }]);
+    const authors = (await writes()).filter(({ status }) => status === 200).map(({ user }) => user);
+    expect(authors).toEqual(['doctor', 'nurse', 'nurse', 'doctor']);
+  });
+
+  test('signing out with "discard" drops only the own writes of that facility and server', async () => {
+    const { queueOfflineWrite, clearFacilityOfflineData, clearOfflineDatabase } = page;
+    const facilityId = nurse.facilityId;
+    await queueOfflineWrite('/patients/1', 'PUT', {}, { facilityId });
+    await queueOfflineWrite('/patients/2', 'PUT', {}, { facilityId: 'other' });
+    await queueOfflineWrite('/samples/3', 'PUT', {}, { facilityId, source: 'lis' });
+    page.signIn(await world.signIn('doctor'));
+    await queueOfflineWrite('/patients/4', 'PUT', {}, { facilityId });
+    await page.db.patients.bulkAdd([
+      { id: 'a', facilityId },
+      { id: 'b', facilityId: 'other' },
+    ]);
+    const left = async () => (await queued()).map(({ endpoint }) => endpoint);
+
+    await clearFacilityOfflineData({ force: true });
+    await clearFacilityOfflineData({ facilityId });
+    expect(await left()).toHaveLength(4);
+    expect(await page.db.patients.toCollection().primaryKeys()).toEqual(['b']);
+
+    await clearFacilityOfflineData({ facilityId, source: 'ehr', force: true });
+    expect(await left()).toEqual(['/patients/1', '/patients/2', '/samples/3']);
+    expect([page.getPendingCount('ehr'), page.getPendingCount('lis')]).toEqual([2, 1]);
+
+    await clearOfflineDatabase();
+    expect(await left()).toHaveLength(3);
+    expect(await page.db.patients.count()).toBe(0);
+  });
+});
+
+test('a birth registered offline gives the newborn its identifier everywhere', async () => {
+  await offline(async () => {
+    const birth = { weight: 3100, _tempChildPatientId: 'TEMP-1' };
+    await page.queueOfflineWrite('/registry/births', 'POST', birth, { collection: 'births' });
+    await page.queueOfflineWrite('/patients/TEMP-1/notes', 'POST', { text: 'Cried at once' });
+  });
+  const [child] = await world.put('ehr', 'patients', [{ ...ana, facilityId: nurse.facilityId }]);
+  const answer = { data: { _id: 'b1', birthRegistry: { childPatientId: child!._id } } };
+  await world.fail({ mode: 'nonsense', path: '/registry/births', body: answer, times: 1 });
+  expect(await sync()).toEqual({ synced: 2, failed: 0, total: 2 });
+  expect(await world.records('ehr', 'patients/notes')).toMatchObject([{ patientId: child!._id }]);
+  const [birth] = cached('births');
+  expect(birth ?? {}).not.toHaveProperty('_tempChildPatientId');
+});
+
+test('a password in a queued write is unreadable on the device, reaches its server and no event', async () => {
+  const account = { email: 'new@velto.example', password: 'Correct1!' };
+  await offline(() => page.apiClient.post('/staff', account));
+  expect(JSON.stringify(await queued())).not.toContain('Correct1!');
+  await world.fail({ mode: 'status', status: 400, body: { message: 'Taken' } });
+  await sync();
+  expect((await writes()).at(-1)!.body).toEqual(account);
+  expect(refused).toMatchObject([{ data: { email: account.email } }]);
+  expect(JSON.stringify(refused)).not.toContain('Correct1!');
+});
+
+test('a full device gives up cached copies for a new write, and never says "saved" without room', async () => {
+  await page.db.patients.add({ id: 'copy' });
+  await world.fail({ mode: 'down' });
+  device.fill('cached copies');
+  await page.apiClient.post('/patients', ana);
+  expect(await queued()).toHaveLength(1);
+  expect(await page.db.patients.count()).toBe(0);
+  device.fill('none');
+  await expect(page.apiClient.post('/patients', ana)).rejects.toMatchObject({ isOffline: true });
+});
+
+test('only one pass runs at a time, and none while the servers are known to be out of reach', async () => {
+  const other = await openPage(world.settings);
+  other.signIn(nurse);
+  const events: unknown[] = [];
+  for (const name of ['velto:sync-start', 'velto:sync-end'] as const) {
+    page.listen(name, detail => events.push(detail ?? 'start'));
+  }
+  await offline(() => page.apiClient.post('/patients', ana));
+  const results = await Promise.all([sync(), sync(), other.processSyncQueue()]);
+  expect(results.map(({ total }) => total)).toEqual([1, 0, 0]);
+  expect(events).toEqual(['start', { synced: 1, failed: 0, lastSyncedAt: page.getLastSyncedAt() }]);
+  expect(await patients()).toHaveLength(1);
+  other.close();
 });
