@@ -73,7 +73,12 @@ export function ConfirmModal(props: ConfirmModalProps) {
         />
       )}
       <div className="dialog-foot">
-        <Button variant="default" disabled={working} onClick={props.onCancel} data-autofocus={danger || null}>
+        <Button
+          variant="default"
+          disabled={working}
+          onClick={props.onCancel}
+          data-autofocus={(danger && !reasonLabel) || null}
+        >
           {cancelLabel}
         </Button>
         <Button

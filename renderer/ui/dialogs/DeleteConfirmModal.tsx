@@ -62,7 +62,8 @@ export function DeleteConfirmModal(props: DeleteConfirmModalProps) {
           mb="md"
           aria-required={requireReason}
           value={reason}
-          error={blocked && 'A reason is required — this deletion is recorded in the audit trail.'}
+          description={blocked && 'A reason is required — this deletion is recorded in the audit trail.'}
+          inputWrapperOrder={['label', 'input', 'description']}
           onChange={event => setReason(event.currentTarget.value)}
         />
       )}

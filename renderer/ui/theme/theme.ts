@@ -95,7 +95,10 @@ export const theme = createTheme({
       defaultProps: { padding: 'md', shadow: 'xl' },
       styles: { title: { fontSize: 17, fontWeight: 600 } },
     },
-    Menu: { defaultProps: { shadow: 'md' } },
+    Menu: {
+      // The placeholder is a focusable element without a role, which a menu must not hold.
+      defaultProps: { shadow: 'md', withInitialFocusPlaceholder: false },
+    },
     Popover: { defaultProps: { shadow: 'md' } },
     Tooltip: { defaultProps: { openDelay: 400, multiline: true, maw: 360 } },
     SegmentedControl: { defaultProps: { size: 'sm' } },

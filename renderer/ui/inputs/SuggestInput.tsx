@@ -1,0 +1,119 @@
+import { Combobox, Text, TextInput, type TextInputProps, useCombobox } from '@mantine/core';
+import { useEffect, useRef, useState } from 'react';
+import { ListMessage } from './ListMessage';
+
+type FieldProps = Pick<TextInputProps, 'label' | 'description' | 'error' | 'required' | 'id' | 'w' | 'mb'>;
+
+interface SuggestInputProps<Item> extends FieldProps {
+  value: string;
+  /** Gets the raw text on each keystroke. */
+  onChange: (text: string) => void;
+  /** Gets the chosen item; the text is the caller's to change. */
+  onPick: (item: Item) => void;
+  search: (text: string) => Promise<readonly Item[]>;
+  itemKey: (item: Item) => string | number;
+  itemName: (item: Item) => string;
+  itemSub?: (item: Item) => string | null | undefined;
+  placeholder?: string;
+  readOnly?: boolean;
+  ariaLabel?: string;
+  /** The line shown when a search finds nothing; without it an empty answer shows no list. */
+  emptyText?: string;
+  autoFocus?: boolean;
+}
+
+const PAUSE = 300;
+
+const queryOf = (text: string) => (text.trim().length >= 2 ? text.trim() : '');
+
+/** A free text box with suggestions: what is typed stands, whether it was suggested or not. */
+export function SuggestInput<Item>(props: SuggestInputProps<Item>) {
+  const { value, onChange, onPick, search, itemKey, itemName, itemSub, emptyText, autoFocus } = props;
+  const { placeholder, readOnly = false, ariaLabel, ...field } = props;
+  const [items, setItems] = useState<readonly Item[]>([]);
+  const [open, setOpen] = useState(false);
+  const turn = useRef(0);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const box = useRef<HTMLInputElement>(null);
+
+  const opened = open && !readOnly && (items.length > 0 || Boolean(emptyText));
+  const list = useCombobox({ opened, onOpenedChange: next => !next && setOpen(false), loop: false });
+
+  useEffect(() => () => clearTimeout(timer.current), []);
+  useEffect(() => {
+    if (autoFocus) box.current?.focus();
+  }, [autoFocus]);
+
+  /** Only the answer to the latest search counts. */
+  const ask = async (text: string, orEverything = false) => {
+    turn.current += 1;
+    const own = turn.current;
+    let found: readonly Item[] = [];
+    let failed = false;
+    try {
+      found = await search(text);
+      if (orEverything && text && found.length === 0 && own === turn.current) found = await search('');
+    } catch {
+      failed = true;
+    }
+    if (own !== turn.current) return;
+    setItems(failed ? [] : found);
+    setOpen(!failed);
+    list.resetSelectedOption();
+  };
+  const close = () => {
+    turn.current += 1;
+    clearTimeout(timer.current);
+    setOpen(false);
+  };
+  const type = (text: string) => {
+    onChange(text);
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => ask(queryOf(text)), PAUSE);
+  };
+  const pick = (key: string) => {
+    const item = items.find(each => String(itemKey(each)) === key);
+    close();
+    setItems([]);
+    if (item !== undefined) onPick(item);
+  };
+
+  return (
+    <Combobox store={list} onOptionSubmit={pick} readOnly={readOnly || !opened}>
+      <Combobox.Target withExpandedAttribute>
+        <TextInput
+          label={field.label}
+          description={field.description}
+          error={field.error}
+          required={field.required}
+          id={field.id}
+          w={field.w}
+          mb={field.mb}
+          ref={box}
+          value={value}
+          readOnly={readOnly}
+          placeholder={readOnly ? undefined : placeholder}
+          aria-label={ariaLabel}
+          onChange={event => type(event.currentTarget.value)}
+          onFocus={() => !readOnly && ask(queryOf(value), true)}
+          onBlur={close}
+        />
+      </Combobox.Target>
+      <Combobox.Dropdown>
+        <Combobox.Options mah={260} style={{ overflowY: 'auto' }} aria-label="Suggestions">
+          {items.map(item => (
+            <Combobox.Option key={itemKey(item)} value={String(itemKey(item))}>
+              {itemName(item)}
+              {itemSub?.(item) && (
+                <Text size="xs" c="dimmed">
+                  {itemSub(item)}
+                </Text>
+              )}
+            </Combobox.Option>
+          ))}
+          {items.length === 0 && <ListMessage>{emptyText}</ListMessage>}
+        </Combobox.Options>
+      </Combobox.Dropdown>
+    </Combobox>
+  );
+}

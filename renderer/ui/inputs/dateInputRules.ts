@@ -1,0 +1,58 @@
+import { dateOnly, today } from '#core/kit/dates';
+
+export interface DateLimits {
+  /** ISO date. Absent: today; empty or null: no upper bound. */
+  max?: string | null;
+  min?: string;
+}
+
+/** The latest allowed date as an ISO date, or an empty text. */
+export const latestOf = ({ max }: DateLimits): string => (max === undefined ? today() : (max ?? ''));
+
+/** What somebody typed or pasted, in the mask "DD / MM / YYYY". */
+export function maskDate(text: string): string {
+  const digits = text.replace(/\D/g, '').slice(0, 8);
+  return [digits.slice(0, 2), digits.slice(2, 4), digits.slice(4)].filter(Boolean).join(' / ');
+}
+
+const parts = (value: string) => (dateOnly(value) || value).split('-');
+
+/** An ISO date as it stands in the box; a text that is no date stays as it is. */
+export function shownDate(value: string): string {
+  const [year, month, day, ...more] = parts(value);
+  return day === undefined || more.length > 0 ? value : `${day} / ${month} / ${year}`;
+}
+
+/** The same for messages: "03/05/2024". */
+export const quotedDate = (value: string): string => shownDate(value).replaceAll(' / ', '/');
+
+export type EntryCheck = { state: 'empty' | 'incomplete' } | { message: string } | { date: string };
+
+/** What a typed entry means so far: a date to report, a message, or neither yet. */
+export function checkEntry(entry: string, limits: DateLimits): EntryCheck {
+  const digits = entry.replace(/\D/g, '');
+  if (!digits) return { state: 'empty' };
+  const [day, month, year] = [digits.slice(0, 2), digits.slice(2, 4), digits.slice(4, 8)];
+  if (day.length === 2 && !within(day, 31)) return { message: 'Day must be 01–31 (DD/MM/YYYY).' };
+  if (month.length === 2 && !within(month, 12)) {
+    return { message: 'Month must be 01–12 — the format is DD/MM/YYYY.' };
+  }
+  if (digits.length < 8) return { state: 'incomplete' };
+  const date = `${year}-${month}-${day}`;
+  if (year === '0000' || dateOnly(date) !== date)
+    return { message: `${day}/${month}/${year} isn't a real date.` };
+  const latest = latestOf(limits);
+  if (latest && date > latest) return { message: `Can't be after ${quotedDate(latest)}.` };
+  if (limits.min && date < limits.min) return { message: `Can't be before ${quotedDate(limits.min)}.` };
+  return { date };
+}
+
+const within = (digits: string, most: number) => Number(digits) >= 1 && Number(digits) <= most;
+
+/** What to say when the box is left with this entry; `kept` is the date that stays. */
+export function leavingMessage(entry: string, limits: DateLimits, kept: string): string {
+  const check = checkEntry(entry, limits);
+  if ('date' in check || ('state' in check && check.state === 'empty')) return '';
+  const message = 'message' in check ? check.message : 'Enter the full date as DD/MM/YYYY.';
+  return kept ? `${message} Kept ${quotedDate(kept)}.` : message;
+}

@@ -1,0 +1,69 @@
+import { describe, expect, test } from 'vitest';
+import { addDays, today } from '#core/kit/dates';
+import { checkEntry, leavingMessage, maskDate, quotedDate, shownDate } from './dateInputRules';
+import { roomForButton } from './passwordPadding';
+import { defaultLabel } from './staffComboboxRules';
+import { staffDisplayName } from './staffDirectory';
+
+describe('a typed date', () => {
+  test.each([
+    ['3', '3'],
+    ['0305', '03 / 05'],
+    ['born 3-05-1984 12:00', '30 / 51 / 9841'],
+    ['03 / 05 / 19845', '03 / 05 / 1984'],
+  ])('%s is masked as %s', (typed, masked) => expect(maskDate(typed)).toBe(masked));
+
+  test.each([
+    ['32', 'Day must be 01–31 (DD/MM/YYYY).'],
+    ['00', 'Day must be 01–31 (DD/MM/YYYY).'],
+    ['1513', 'Month must be 01–12 — the format is DD/MM/YYYY.'],
+    ['29022023', "29/02/2023 isn't a real date."],
+    ['31042020', "31/04/2020 isn't a real date."],
+    ['31121899', "Can't be before 01/01/1900."],
+  ])('%s gets a message', (entry, message) => {
+    expect(checkEntry(entry, { min: '1900-01-01' })).toEqual({ message });
+  });
+
+  test('is reported once it is whole, and not before', () => {
+    expect(checkEntry('29 / 02 / 2024', {})).toEqual({ date: '2024-02-29' });
+    expect(checkEntry('29 / 02 / 202', {})).toEqual({ state: 'incomplete' });
+  });
+
+  test('ends today, unless the caller says otherwise', () => {
+    const tomorrow = addDays(today(), 1);
+    const message = `Can't be after ${quotedDate(today())}.`;
+    expect(checkEntry(shownDate(tomorrow), {})).toEqual({ message });
+    expect(checkEntry(shownDate(tomorrow), { max: '' })).toEqual({ date: tomorrow });
+  });
+
+  test('that is left unfinished says which date stays', () => {
+    const message = 'Enter the full date as DD/MM/YYYY.';
+    expect(leavingMessage('12 / 0', {}, '2024-05-03')).toBe(`${message} Kept 03/05/2024.`);
+    expect(leavingMessage('12 / 0', {}, '')).toBe(message);
+    expect(leavingMessage('', {}, '2024-05-03')).toBe('');
+  });
+
+  test('shows the calendar date of a value that the server sent as midnight', () => {
+    expect(shownDate('1984-05-03T00:00:00.000Z')).toBe('03 / 05 / 1984');
+    expect(shownDate('about 1960')).toBe('about 1960');
+  });
+});
+
+test.each([
+  [{ paddingRight: 12 }, { paddingRight: 40 }],
+  [{ paddingRight: 52 }, { paddingRight: 52 }],
+  [{ padding: 8 }, { paddingTop: 8, paddingBottom: 8, paddingLeft: 8, paddingRight: 40 }],
+  [
+    { padding: '1px 60px 3px', color: 'red' },
+    { color: 'red', paddingTop: '1px', paddingBottom: '3px', paddingLeft: '60px', paddingRight: 40 },
+  ],
+])('a password box with %o keeps room for its button', (given, expected) => {
+  expect(roomForButton(given)).toEqual(expected);
+});
+
+test('people without a full name are still told apart', () => {
+  expect(defaultLabel({ lastName: 'Kila', name: 'R. Kila' })).toBe('Kila');
+  expect(defaultLabel({ email: 'rose@example.org' })).toBe('rose@example.org');
+  expect(staffDisplayName({ displayName: 'Ward 3 desk', username: 'ward3' })).toBe('Ward 3 desk');
+  expect(staffDisplayName({})).toBe('—');
+});
