@@ -2,13 +2,13 @@ import { expect, inject, test } from 'vitest';
 import { pageNames, pageRow } from '#pages/pageTable';
 import { begin } from './kit';
 
-const dashboards = pageNames.filter(name => name !== 'support-chat-frame');
-
-test.each(dashboards)('%s draws its root under its policy', async name => {
-  const { page, problems } = await begin({ page: name });
-  expect(await page.title()).toBe(pageRow(name).title);
-  await page.locator('#root :is(h1, input, button)').first().waitFor();
-  expect(problems).toEqual([]);
+test('every dashboard page draws its root, and its policy refuses nothing that it needs', async () => {
+  const { page, goTo, problems } = await begin();
+  for (const name of pageNames.filter(each => each !== 'support-chat-frame')) {
+    await goTo(name);
+    await page.locator('#root :is(h1, input, button)').first().waitFor();
+    expect({ title: await page.title(), problems }).toEqual({ title: pageRow(name).title, problems: [] });
+  }
 });
 
 test('the sign-in page loads no code of a dashboard', () => {

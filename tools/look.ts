@@ -1,24 +1,23 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { basename, join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Page } from 'playwright-core';
 import { isPageName, type PageName, pageNames } from '#pages/pageTable';
-import { openWorld } from '#servers/kit/testWorld';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { startServers } from '#servers/main';
 import { CommandFailure } from './lib/CommandFailure.ts';
 import { ensureChromium } from './lib/chromium.ts';
 import { serveComponent } from './lib/componentPage.ts';
+import { type OpenApplication, type Opening, openApplication } from './lib/openApplication.ts';
 import { readOptions, readSize } from './lib/options.ts';
 import { buildPages } from './lib/pagesBuild.ts';
 import { savePicture, tellProblems } from './lib/picture.ts';
-import { servePages } from './lib/servePages.ts';
-import { sessionKeys } from './lib/signedIn.ts';
 
 const USAGE = `npm run look -- PAGE [SCREEN] [--as ROLE] [--size 1300x750] [--out file.png] [--full] [--offline]
     signs in and shows a page; SCREEN is the name of an entry in its sidebar, or several: "Patients/Register"
     pages: ${pageNames.join(', ')}
 
-npm run look -- --component path/to/Example.tsx[#Name] [--as ROLE] [--size ...] [--out ...] [--full]
+npm run look -- --component path/to/Example.tsx[#Name] [--size ...] [--out ...] [--full]
     shows one exported component inside the theme`;
 
 /** Who uses a page, where nobody else is asked for. */
@@ -43,6 +42,40 @@ async function openScreen(page: Page, path: string): Promise<void> {
   }
 }
 
+type Shown = Pick<OpenApplication, 'page' | 'close'>;
+type Size = Opening['size'];
+
+async function openComponent(browser: Browser, file: string, world: TestWorld, size: Size): Promise<Shown> {
+  const served = await serveComponent(file, world.settings);
+  const page = await browser.newPage({ viewport: size });
+  tellProblems(page);
+  await page.goto(served.address);
+  return { page, close: served.close };
+}
+
+async function openPage(
+  browser: Browser,
+  page: PageName,
+  { as, ...rest }: Pick<Opening, 'world' | 'size' | 'as'>,
+): Promise<Shown> {
+  const folder = mkdtempSync(join(tmpdir(), 'velto-look-'));
+  await buildPages({ outDir: folder, pages: [page] });
+  const opened = await openApplication(browser, {
+    distPath: folder,
+    page,
+    as: as ?? (page.endsWith('-auth') ? undefined : (usualRole[page] ?? page)),
+    watch: tellProblems,
+    ...rest,
+  });
+  return {
+    page: opened.page,
+    async close() {
+      await opened.close();
+      rmSync(folder, { recursive: true, force: true });
+    },
+  };
+}
+
 export async function run(args: string[]): Promise<void> {
   const { values, flags, words } = readOptions(
     args,
@@ -54,30 +87,15 @@ export async function run(args: string[]): Promise<void> {
   if (!values.component && !isPageName(name)) throw new CommandFailure(USAGE);
   const size = readSize(values.size);
   const executablePath = await ensureChromium();
-  const folder = mkdtempSync(join(tmpdir(), 'velto-look-'));
   const servers = await startServers();
   process.env.VELTO_SERVERS = servers.address;
   const world = await openWorld({ sample: true });
   const browser = await chromium.launch({ executablePath });
+  const opened = values.component
+    ? await openComponent(browser, values.component, world, size)
+    : await openPage(browser, name as PageName, { world, size, as: values.as });
   try {
-    const page = await browser.newPage({ viewport: size });
-    let title: string;
-    if (values.component) {
-      title = basename(values.component).replace(/\.tsx/, '').replace('#', '-');
-      const served = await serveComponent(values.component, world.settings);
-      if (values.as) await startSignedIn(page, served.address, 'admin', values.as);
-      tellProblems(page);
-      await page.goto(served.address);
-    } else {
-      const wanted = name as PageName;
-      title = [wanted, ...(screen?.split('/') ?? [])].join('-').replaceAll(' ', '-').toLowerCase();
-      await buildPages({ outDir: folder, pages: [wanted] });
-      const served = await servePages(folder, world.settings);
-      const role = values.as ?? usualRole[wanted] ?? wanted;
-      if (!wanted.endsWith('-auth') || values.as) await startSignedIn(page, served.address, wanted, role);
-      tellProblems(page);
-      await page.goto(`${served.address}/${wanted}/`);
-    }
+    const { page } = opened;
     await page.waitForSelector('#root > :not(style)', { state: 'attached', timeout: 10_000 }).catch(() => {
       throw new CommandFailure('Nothing was drawn; see the messages above.');
     });
@@ -86,20 +104,13 @@ export async function run(args: string[]): Promise<void> {
       await page.waitForLoadState('networkidle');
       await page.context().setOffline(true);
     }
+    const title = values.component
+      ? basename(values.component).replace('.tsx', '').replace('#', '-')
+      : words.join('-').replaceAll(/[ /]/g, '-').toLowerCase();
     const out = values.out ?? join(tmpdir(), 'velto-look', `${title}.png`);
     console.log(await savePicture(page, out, flags.has('full')));
   } finally {
+    await opened.close();
     await browser.close();
-    rmSync(folder, { recursive: true, force: true });
-  }
-
-  async function startSignedIn(page: Page, address: string, wanted: PageName, role: string) {
-    const signedIn = await world.signIn(role, wanted === 'laboratory' ? 'lis' : 'ehr');
-    const keys = sessionKeys(wanted, signedIn);
-    // Any document of that origin will do to write to its storage.
-    await page.goto(`${address}/nothing`);
-    await page.evaluate(all => {
-      for (const [key, value] of Object.entries(all)) localStorage.setItem(key, value);
-    }, keys);
   }
 }

@@ -2,19 +2,18 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
-import { startServers } from '#servers/main';
+import { type BrowserHost, serveForBrowser } from '#app/runtime/browserServer';
 import { check } from './check.ts';
 import { ensureChromium } from './lib/chromium.ts';
 import type { Measure } from './lib/measures.ts';
 import { serveOneOffPage } from './lib/oneOffPage.ts';
 import { buildPages } from './lib/pagesBuild.ts';
-import { servePages } from './lib/servePages.ts';
 import type { StaticServer } from './lib/staticServer.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'velto-bench-'));
 
 let browser: Browser;
-let pages: StaticServer;
+let host: BrowserHost;
 let empty: StaticServer;
 
 /** A sign-in page can be used once there is a field to type in; the empty page once it shows its button. */
@@ -34,9 +33,10 @@ export const signInPage: Measure = {
   limit: 1.3,
   runs: 11,
   async before() {
-    const servers = process.env.VELTO_SERVERS ?? (await startServers()).address;
-    await buildPages({ outDir: folder });
-    pages = await servePages(folder, { apiBaseUrl: `${servers}/main/ehr/api/v1` });
+    const distPath = join(folder, 'dist');
+    await buildPages({ outDir: distPath });
+    const settings = { apiBaseUrl: `${process.env.VELTO_SERVERS}/main/ehr/api/v1` };
+    host = await serveForBrowser({ distPath, userData: join(folder, 'profile'), settings, port: 0 });
     empty = await serveOneOffPage({
       title: 'Empty page with the same libraries',
       production: true,
@@ -49,11 +49,11 @@ export const signInPage: Measure = {
     });
     browser = await chromium.launch({ executablePath: await ensureChromium() });
   },
-  run: () => untilPainted(`${pages.address}/admin-auth/`, 'input, h1'),
+  run: () => untilPainted(host.address, 'input, h1'),
   reference: () => untilPainted(empty.address, 'button'),
   async after() {
     await browser.close();
-    await Promise.all([pages.close(), empty.close()]);
+    await Promise.all([host.close(), empty.close()]);
     rmSync(folder, { recursive: true, force: true });
   },
 };
@@ -63,7 +63,7 @@ export const fullBuild: Measure = {
   limit: 10_000,
   runs: 3,
   async run() {
-    await buildPages({ outDir: folder });
+    await buildPages({ outDir: join(folder, 'again') });
   },
   after: () => rmSync(folder, { recursive: true, force: true }),
 };

@@ -11,7 +11,11 @@ export interface ServiceHosts {
   supportChat?: string[];
 }
 
-export type PageSettings = Partial<Settings> & { serviceHosts?: ServiceHosts };
+export interface PageSettings extends Partial<Settings> {
+  serviceHosts?: ServiceHosts;
+  /** A developer's pages load their code from here, as it is written. */
+  codeOrigin?: string;
+}
 
 const LOCAL = ['http://127.0.0.1:*', 'ws://127.0.0.1:*'];
 
@@ -54,12 +58,13 @@ function dashboardPolicy(row: PageRow, settings: PageSettings): string {
     ...(row.reaches.includes('surveillance') ? reachable.surveillance : []),
   ];
   const local = isLocal(settings) ? LOCAL : [];
+  const code = originOf(settings.codeOrigin);
   return write({
     'default-src': ["'self'"],
-    'script-src': ["'self'", ...mapScript, ...(row.blobScripts ? ['blob:'] : [])],
-    'style-src': ["'self'", "'unsafe-inline'", ...fonts],
+    'script-src': ["'self'", ...code, ...mapScript, ...(row.blobScripts ? ['blob:'] : [])],
+    'style-src': ["'self'", "'unsafe-inline'", ...code, ...fonts],
     'img-src': ["'self'", 'data:', 'blob:', ...images, ...mapHosts, ...vectorMap, ...local],
-    'font-src': ["'self'", ...fonts],
+    'font-src': ["'self'", ...code, ...fonts],
     'connect-src': [
       "'self'",
       ...row.reaches.flatMap(name => reachable[name]),
