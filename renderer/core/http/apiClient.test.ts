@@ -5,6 +5,7 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
 import { db } from '#core/offline/database';
+import { reseed } from '#core/offline/pendingCounts';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { apiClient, setApiFacilityIdGetter, setAuthToken } from './apiClient';
 
@@ -25,6 +26,7 @@ const goOffline = () => world.fail({ mode: 'down' });
 beforeEach(async () => {
   vi.stubGlobal('localStorage', new MemoryStorage());
   await Promise.all([db.syncQueue.clear(), db.idMappings.clear()]);
+  await reseed();
   world = await openWorld();
   applySettings(world.settings);
   const { token, facilityId } = await world.signIn('frontdesk');
@@ -199,6 +201,20 @@ describe('writing', () => {
     await db.idMappings.put({ ...mapping, localId: 'local_m', serverId: ID });
     await apiClient.patch(`/patients/${OTHER_ID}`, { motherId: 'local_m' });
     expect((await world.requests('ehr')).at(-1)?.body).toEqual({ motherId: ID });
+  });
+
+  it('that finds the session expired during a sync waits, and says nothing before the next call', async () => {
+    await goOffline();
+    await apiClient.patch(`/patients/${ID}`, { lastName: 'Older' });
+    await world.heal();
+    await world.expireSessions();
+    const expired: string[] = [];
+    const stopListening = listen('velto:session-expired', ({ message }) => expired.push(message));
+    expect(await apiClient.syncPending({ force: true })).toMatchObject({ synced: 0, failed: 1 });
+    expect([expired.length, await db.syncQueue.count(), apiClient.getPendingSyncCount()]).toEqual([0, 1, 1]);
+    await expect(apiClient.get('/patients')).rejects.toMatchObject({ status: 401 });
+    expect(expired).toHaveLength(1);
+    stopListening();
   });
 
   it('offline removes a record at once, and only that record', async () => {

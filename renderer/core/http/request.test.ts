@@ -134,6 +134,19 @@ describe('answers', () => {
     await expect(request('/patients', { signal: caller.signal })).rejects.toMatchObject(timedOut);
   });
 
+  it('without a body mean success; each new version of the features is told once', async () => {
+    hear('velto:features-version');
+    const { facilityId } = await world.signIn('frontdesk');
+    for (const version of [3, 3, 4]) {
+      await world.put('ehr', 'facility-features', [{ _id: facilityId, version }]);
+      await request('/patients');
+      await request('/patients');
+    }
+    expect(heard.map(([, detail]) => detail)).toEqual([{ version: '3' }, { version: '4' }]);
+    await answerWith(204, '');
+    expect(await request('/patients')).toEqual({ success: true });
+  });
+
   it('tell the page about features, departments and pharmacies', async () => {
     hear('velto:feature-denied', 'velto:data-changed', 'velto:no-pharmacy-linked');
     const refusals: [number, object][] = [

@@ -87,9 +87,11 @@ async function restoreAuth(): Promise<{ token: string; user: LabUser } | undefin
   if (!session) return undefined;
   try {
     const user = recordOf(await lisClient.get('/auth/me', null, { noOffline: true }));
-    return { token: session.token, user: { ...session.user, ...user } };
+    // The call may have renewed the session on its way, so it is read again.
+    const { token, user: known } = restoreLisAuth() ?? session;
+    return { token, user: { ...known, ...user } };
   } catch (error) {
-    if (statusOf(error) !== 401) return session;
+    if (statusOf(error) !== 401) return restoreLisAuth() ?? session;
     clearLisAuth();
     return undefined;
   }
