@@ -1,4 +1,4 @@
-import { mkdir, readdir, rename, stat, writeFile } from 'node:fs/promises';
+import { cp, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, type InlineConfig, type Rolldown } from 'vite';
@@ -103,4 +103,20 @@ export async function ensureHost(): Promise<string> {
     ['main.cjs', 'bridge.cjs'].map(name => newestChange(join(hostFolder, name))),
   );
   return Math.min(...made) > changed ? hostFolder : buildHost();
+}
+
+/** Puts an installed application's files together: the host with its build settings, and the built pages. */
+export async function buildInstalled(
+  distPath: string,
+  outDir = join(root, 'app/out/installed'),
+): Promise<string> {
+  await rm(outDir, { recursive: true, force: true });
+  await buildHost({ outDir: join(outDir, 'host'), installed: true });
+  await cp(distPath, join(outDir, 'dist'), { recursive: true });
+  const { name, productName, version, description } = JSON.parse(
+    await readFile(join(root, 'package.json'), 'utf8'),
+  ) as Record<string, string>;
+  const manifest = { name, productName, version, description, author: 'Velto', main: 'host/main.cjs' };
+  await writeFile(join(outDir, 'package.json'), JSON.stringify(manifest, null, 2));
+  return outDir;
 }

@@ -1,9 +1,9 @@
 import { createHash } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
-import { cp, readdir, readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { buildHost } from '#app/build';
+import { buildInstalled } from '#app/build';
 import type { DialogRequest } from '#app/runtime/start';
 import { makeTestApplication, serve, type TestApplication } from '#app/runtime/testApplication';
 
@@ -43,8 +43,7 @@ test('settings survive a restart unreadable to others, and a broken file stops n
 test('an installed application installs an update only when its checksum is right', async () => {
   const installed = join(application.folder, 'installed');
   process.env.VELTO_STORE_KEY = 'a-key-for-tests-v1';
-  await buildHost({ outDir: join(installed, 'host'), installed: true });
-  await cp(join(application.folder, 'dist'), join(installed, 'dist'), { recursive: true });
+  await buildInstalled(join(application.folder, 'dist'), installed);
 
   const update = Buffer.from('the new version');
   let sha512 = createHash('sha512').update('something else').digest('base64');
