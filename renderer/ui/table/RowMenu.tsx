@@ -23,7 +23,14 @@ export function RowMenu({ open, onClose }: { open: OpenMenu | undefined; onClose
     open.button.focus({ preventScroll: true });
   };
   return (
-    <Menu opened onClose={close} position="bottom-end" withinPortal returnFocus={false}>
+    <Menu
+      opened
+      onClose={close}
+      position="bottom-end"
+      returnFocus={false}
+      // Not "keydown": the key that opens the menu would close it again.
+      clickOutsideEvents={['mousedown', 'touchstart']}
+    >
       <Menu.Target>
         <span aria-hidden style={{ position: 'fixed', left, top, width, height, pointerEvents: 'none' }} />
       </Menu.Target>

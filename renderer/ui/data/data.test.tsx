@@ -1,0 +1,194 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { localCache } from '#core/cache/localCache';
+import { applySettings } from '#core/config/settings';
+import { emitDataChanged } from '#core/events/dataChanged';
+import { apiClient } from '#core/http/apiClient';
+import { setAuthToken } from '#core/http/request';
+import { listOf } from '#core/kit/answers';
+import { openWorld } from '#servers/kit/testWorld';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { ActionError } from './ActionError';
+import { Loaded } from './Loaded';
+import { useAction } from './useAction';
+import { type LoadRequest, useLoaded } from './useLoaded';
+
+/** Requests that a test answers when it wants to. */
+function slowServer() {
+  const asked: { choice: string; signal: AbortSignal; answer: (rows: string[]) => void; fail: () => void }[] =
+    [];
+  const load = (choice: string, signal: AbortSignal) =>
+    new Promise<string[]>((resolve, reject) => {
+      asked.push({ choice, signal, answer: resolve, fail: () => reject(new Error('Server on fire')) });
+    });
+  const nth = async (index: number) => {
+    await vi.waitFor(() => expect(asked.length).toBeGreaterThan(index));
+    return asked[index]!;
+  };
+  return { load, asked, nth };
+}
+
+function Rows(props: LoadRequest<string[]>) {
+  const rows = useLoaded(props);
+  return (
+    <>
+      <button type="button" onClick={rows.reload}>
+        Refresh
+      </button>
+      <Loaded from={rows} failed="The rows could not be loaded." empty="No rows yet">
+        {texts => texts.map(text => <p key={text}>{text}</p>)}
+      </Loaded>
+    </>
+  );
+}
+
+function Wards({ load }: { load: (ward: string, signal: AbortSignal) => Promise<string[]> }) {
+  const [ward, setWard] = useState('A');
+  return (
+    <VeltoProvider>
+      {['A', 'B'].map(each => (
+        <button type="button" key={each} onClick={() => setWard(each)}>{`Ward ${each}`}</button>
+      ))}
+      <Rows choice={[ward]} load={signal => load(ward, signal)} changes={['beds']} />
+    </VeltoProvider>
+  );
+}
+
+test('shows no answer under another choice', async () => {
+  const server = slowServer();
+  await render(<Wards load={server.load} />);
+  (await server.nth(0)).answer(['Grace in ward A']);
+  await expect.element(page.getByText('Grace in ward A')).toBeVisible();
+
+  await page.getByRole('button', { name: 'Ward B' }).click();
+  await expect.element(page.getByText('Grace in ward A')).not.toBeInTheDocument();
+  const forB = await server.nth(1);
+  await page.getByRole('button', { name: 'Ward A' }).click();
+  expect(forB.signal.aborted).toBe(true);
+  forB.answer(['Peter in ward B']);
+  (await server.nth(2)).answer(['Grace again']);
+  await expect.element(page.getByText('Grace again')).toBeVisible();
+  await expect.element(page.getByText('Peter in ward B')).not.toBeInTheDocument();
+});
+
+test('tells failed, empty and old rows apart', async () => {
+  const server = slowServer();
+  await render(<Wards load={server.load} />);
+  (await server.nth(0)).fail();
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent('The rows could not be loaded.Server on fire');
+  await expect.element(page.getByText('No rows yet')).not.toBeInTheDocument();
+
+  await page.getByRole('button', { name: 'Try again' }).click();
+  (await server.nth(1)).answer([]);
+  await expect.element(page.getByText('No rows yet')).toBeVisible();
+
+  await page.getByRole('button', { name: 'Refresh' }).click();
+  (await server.nth(2)).answer(['Bed 1']);
+  await expect.element(page.getByText('Bed 1')).toBeVisible();
+
+  await page.getByRole('button', { name: 'Refresh' }).click();
+  (await server.nth(3)).fail();
+  await expect.element(page.getByText(/Could not be refreshed/)).toBeVisible();
+  await expect.element(page.getByText('Bed 1')).toBeVisible();
+});
+
+test('loads anew when its collection changes', async () => {
+  const server = slowServer();
+  await render(<Wards load={server.load} />);
+  (await server.nth(0)).answer(['Bed 1']);
+  await expect.element(page.getByText('Bed 1')).toBeVisible();
+  emitDataChanged(['patients', 'Beds'], 'update');
+  await vi.waitFor(() => expect(server.asked).toHaveLength(2), 3000);
+  server.asked[1]!.answer(['Bed 2']);
+  await expect.element(page.getByText('Bed 2')).toBeVisible();
+});
+
+test('keeps the rows of the same choice while another page of them loads', async () => {
+  const server = slowServer();
+  function Pages() {
+    const [at, setAt] = useState(1);
+    return (
+      <VeltoProvider>
+        <button type="button" onClick={() => setAt(at + 1)}>
+          Next
+        </button>
+        <Rows choice={['A']} view={[at]} load={signal => server.load(`${at}`, signal)} />
+      </VeltoProvider>
+    );
+  }
+  await render(<Pages />);
+  (await server.nth(0)).answer(['Row 1']);
+  await expect.element(page.getByText('Row 1')).toBeVisible();
+  await page.getByRole('button', { name: 'Next' }).click();
+  await server.nth(1);
+  await expect.element(page.getByText('Row 1')).toBeVisible();
+  server.asked[1]!.fail();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await expect.element(page.getByText('Row 1')).not.toBeInTheDocument();
+});
+
+test('without connection shows the copy of this device as such, and never an empty list for a missing one', async () => {
+  const world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  const { token, facilityId } = await world.signIn('frontdesk');
+  setAuthToken(token);
+  localCache.setFacilityIdGetter(() => facilityId);
+  const load = async (search: string, signal: AbortSignal) => {
+    const answer = await apiClient.get('/patients', { search, limit: 3 }, { signal, _noMerge: true });
+    return listOf(answer, 'patients').map(patient => `${patient._id}`);
+  };
+  function Search() {
+    const [search, setSearch] = useState('');
+    return (
+      <VeltoProvider>
+        <button type="button" onClick={() => setSearch('Somebody')}>
+          Search
+        </button>
+        <Rows choice={[search]} load={signal => load(search, signal)} />
+      </VeltoProvider>
+    );
+  }
+  await render(<Search />);
+  await vi.waitFor(() => expect(document.querySelectorAll('p').length).toBe(3));
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await page.getByRole('button', { name: 'Refresh' }).click();
+  await expect.element(page.getByText(/copy on this device/)).toBeVisible();
+  expect(document.querySelectorAll('p').length).toBe(3);
+
+  await page.getByRole('button', { name: 'Search' }).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('this device has no copy');
+});
+
+test('an action runs once at a time, keeps its error in place and reloads after success', async () => {
+  const server = slowServer();
+  const reload = vi.fn(async () => {});
+  const results: boolean[] = [];
+  function Sign() {
+    const sign = useAction((note: string) => server.load(note, AbortSignal.any([])), { reload: { reload } });
+    return (
+      <VeltoProvider>
+        <ActionError of={sign} />
+        <button type="button" onClick={async () => results.push(await sign.run('note'))}>
+          {sign.busy ? 'Signing' : 'Sign'}
+        </button>
+      </VeltoProvider>
+    );
+  }
+  await render(<Sign />);
+  await userEvent.dblClick(page.getByRole('button'));
+  expect(server.asked).toHaveLength(1);
+  server.asked[0]!.fail();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Server on fire');
+  expect(reload).not.toHaveBeenCalled();
+
+  await page.getByRole('button', { name: 'Sign' }).click();
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
+  (await server.nth(1)).answer([]);
+  await expect.element(page.getByRole('button', { name: 'Sign', exact: true })).toBeVisible();
+  expect(reload).toHaveBeenCalledOnce();
+  expect(results).toEqual([false, false, true]);
+});

@@ -1,0 +1,136 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { type SamplePatient, samplePatients } from '../examples/samplePatients';
+import { patientName } from '../people/patientFacts';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { DataTable, type DataTableProps } from './DataTable';
+import type { Column } from './tableRules';
+
+const columns: Column<SamplePatient>[] = [
+  { id: 'name', title: 'Name', value: patientName },
+  { id: 'age', title: 'Age', value: patient => patient.age },
+];
+
+const show = (rows: SamplePatient[], props: Partial<DataTableProps<SamplePatient>> = {}) =>
+  render(
+    <VeltoProvider>
+      <DataTable label="Patients" rows={rows} columns={columns} {...props} />
+    </VeltoProvider>,
+  );
+
+const ages = () =>
+  [...document.querySelectorAll('tbody tr[data-index] td:nth-child(2)')].map(cell =>
+    Number(cell.textContent),
+  );
+
+test('sorts by a click on a heading and pages through the order', async () => {
+  const patients = samplePatients(30);
+  await show(patients, { pageSize: 10 });
+  await page.getByRole('button', { name: 'Age', exact: true }).click();
+  const inOrder = patients.map(patient => patient.age).sort((a, b) => a - b);
+  expect(ages()).toEqual(inOrder.slice(0, 10));
+  await page.getByRole('button', { name: 'Page 3' }).click();
+  expect(ages()).toEqual(inOrder.slice(20));
+  await expect.element(page.getByText('21 to 30 of 30')).toBeVisible();
+});
+
+test('comes back from a page that no longer exists', async () => {
+  function Shrinking() {
+    const [count, setCount] = useState(11);
+    return (
+      <VeltoProvider>
+        <button type="button" onClick={() => setCount(10)}>
+          Remove
+        </button>
+        <DataTable label="Patients" rows={samplePatients(count)} columns={columns} pageSize={10} />
+      </VeltoProvider>
+    );
+  }
+  await render(<Shrinking />);
+  await page.getByRole('button', { name: 'Page 2' }).click();
+  expect(ages()).toHaveLength(1);
+  await page.getByRole('button', { name: 'Remove' }).click();
+  await expect.element(page.getByText('1 to 10 of 10')).toBeVisible();
+  expect(ages()).toHaveLength(10);
+});
+
+test('is used by keyboard alone, down to a row far away', async () => {
+  const onOpen = vi.fn();
+  const discharge = vi.fn();
+  await show(samplePatients(5000), {
+    onOpen,
+    actions: row => [{ label: 'Discharge', onClick: () => discharge(row.id) }],
+  });
+  expect(document.querySelectorAll('tbody tr').length).toBeLessThan(80);
+  (document.querySelector('tr[data-index="0"]') as HTMLElement).focus();
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
+  expect(onOpen.mock.lastCall?.[0].id).toBe('p3');
+  await userEvent.keyboard('{End}');
+  await vi.waitFor(() => expect(document.activeElement?.getAttribute('data-index')).toBe('4999'));
+  await userEvent.keyboard('{Shift>}{F10}{/Shift}');
+  await expect.element(page.getByRole('menuitem', { name: 'Discharge' })).toBeVisible();
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(discharge).toHaveBeenCalledWith('p5000');
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+  expect(document.activeElement?.getAttribute('data-index')).toBe('4999');
+});
+
+test('a click opens the row, a click on its controls does not', async () => {
+  const onOpen = vi.fn();
+  await show(samplePatients(3), { onOpen, selected: new Set(), onSelect: () => {} });
+  await page.getByRole('checkbox', { name: 'Select Peter Kaupa' }).click();
+  expect(onOpen).not.toHaveBeenCalled();
+  await page.getByText('Peter Kaupa', { exact: true }).click();
+  await page.getByRole('button', { name: 'View Grace Tamba' }).click();
+  expect(onOpen.mock.calls.map(([row]) => row.id)).toEqual(['p2', 'p1']);
+});
+
+test('chooses rows one by one and all at once', async () => {
+  const seen: string[][] = [];
+  function Choosing() {
+    const [selected, setSelected] = useState<ReadonlySet<string>>(new Set());
+    seen.push([...selected]);
+    return (
+      <VeltoProvider>
+        <DataTable
+          label="Patients"
+          rows={samplePatients(3)}
+          columns={columns}
+          selected={selected}
+          onSelect={setSelected}
+        />
+      </VeltoProvider>
+    );
+  }
+  await render(<Choosing />);
+  await page.getByRole('checkbox', { name: 'Select Peter Kaupa' }).click();
+  await page.getByRole('checkbox', { name: 'Select Miriam Aihi' }).click();
+  expect(seen.at(-1)).toEqual(['p2', 'p3']);
+  await page.getByRole('checkbox', { name: 'Select all' }).click();
+  expect(new Set(seen.at(-1))).toEqual(new Set(['p1', 'p2', 'p3']));
+  await page.getByRole('checkbox', { name: 'Select all' }).click();
+  expect(seen.at(-1)).toEqual([]);
+});
+
+test('tells "none yet" from "nothing matches"', async () => {
+  const onClearFilters = vi.fn();
+  const { rerender } = await show([], { empty: 'No patients yet' });
+  await expect.element(page.getByText('No patients yet')).toBeVisible();
+  await rerender(
+    <VeltoProvider>
+      <DataTable
+        label="Patients"
+        rows={[]}
+        columns={columns}
+        empty="No patients yet"
+        filtered
+        onClearFilters={onClearFilters}
+      />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText('No patients yet')).not.toBeInTheDocument();
+  await page.getByRole('button', { name: 'Clear filters' }).click();
+  expect(onClearFilters).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest';
+import { type CellValue, nextSort, pageText, sortRows } from './tableRules';
+
+const sorted = (values: CellValue[], descending = false) =>
+  sortRows(values, [{ id: 'it', title: 'It', value: (value: CellValue) => value }], { by: 'it', descending });
+
+test.each<[string, CellValue[], CellValue[]]>([
+  ['numbers inside texts', ['Bed 10', 'bed 2', 'Bed 1'], ['Bed 1', 'bed 2', 'Bed 10']],
+  ['numbers, zero among them', [3, 0, -1], [-1, 0, 3]],
+  ['missing values last', [null, 'b', '', 'a', undefined], ['a', 'b', null, '', undefined]],
+  [
+    'dates',
+    [new Date(3), new Date(Number.NaN), new Date(1)],
+    [new Date(1), new Date(3), new Date(Number.NaN)],
+  ],
+])('sorts %s', (_, given, expected) => {
+  expect(sorted(given)).toEqual(expected);
+});
+
+test('keeps missing values last in the other direction too', () => {
+  expect(sorted([1, null, 2], true)).toEqual([2, 1, null]);
+});
+
+test('a column goes from ascending to descending to the given order', () => {
+  const first = nextSort('name', { by: 'age' });
+  expect(first).toEqual({ by: 'name' });
+  expect(nextSort('name', first)).toEqual({ by: 'name', descending: true });
+  expect(nextSort('name', { by: 'name', descending: true })).toBeUndefined();
+});
+
+test('says which rows are seen', () => {
+  expect(pageText(6, 25, 1148)).toBe('126 to 150 of 1,148');
+  expect(pageText(2, 25, 26)).toBe('26 to 26 of 26');
+});
