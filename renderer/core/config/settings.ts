@@ -26,6 +26,9 @@ export interface Settings {
   supportChatName: string;
   /** The origin of the support chat's own frame, kept apart from the dashboards'. */
   supportChatOrigin: string;
+  /** The legal pages that the sign-in form names. */
+  termsOfUseUrl: string;
+  privacyPolicyUrl: string;
 }
 
 const defaults: Settings = {
@@ -43,6 +46,8 @@ const defaults: Settings = {
   supportChatUrl: '',
   supportChatName: 'Velto Support',
   supportChatOrigin: '',
+  termsOfUseUrl: '',
+  privacyPolicyUrl: '',
 };
 
 function settingsOfPage(): Partial<Settings> {

@@ -1,4 +1,6 @@
+import { AdminAuthApp } from '#auth/AdminAuthApp';
+import { setSessionScope } from '#core/session/sessionStore';
 import { mountPage } from '../mountPage';
-import { notBuiltYet } from '../NotBuiltYet';
 
-mountPage(notBuiltYet('admin-auth'));
+setSessionScope('admin');
+mountPage(AdminAuthApp);

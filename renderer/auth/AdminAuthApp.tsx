@@ -1,0 +1,112 @@
+import { lazy, Suspense, useState } from 'react';
+import { desktopBridge } from '#core/bridge/bridge';
+import { localCache } from '#core/cache/localCache';
+import { getFacilityId, setSessionScope } from '#core/session/sessionStore';
+import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
+import { FacilitySetupSteps } from './FacilitySetupSteps';
+import { AuthWaiting } from './shared/AuthFrame';
+import { routeFacilityTypeDashboard } from './shared/roleRouting';
+import { TwoStepVerificationScreen } from './shared/TwoStepVerificationScreen';
+import { usePageSignIn } from './shared/usePageSignIn';
+import { AdminLoginScreen } from './signin/AdminLoginScreen';
+import {
+  admitAdministrator,
+  adoptPendingSetupFacility,
+  firstAdminView,
+  isAwaited,
+} from './signin/administratorAdmission';
+import { tryLisLoginFirst } from './signin/laboratorySignIn';
+import { useFacilitySetup } from './useFacilitySetup';
+
+setSessionScope('admin');
+localCache.setFacilityIdGetter(getFacilityId);
+
+// The form is what most people need of this page; the views behind it come when somebody stays.
+const AdminDashboard = lazy(() =>
+  import('#clinical/frontdesk/shared/AdminDashboard').then(m => ({ default: m.AdminDashboard })),
+);
+
+/** The sign-in page: sends everybody to where they work, and is where administrators work. */
+export function AdminAuthApp() {
+  const [firstView, setFirstView] = useState<string>();
+  const setup = useFacilitySetup({
+    askForCode: challenge => signIn.challengeWith(challenge),
+    signedIn: user => signIn.enter(user),
+  });
+  const signIn = usePageSignIn({
+    before: tryLisLoginFirst,
+    async admit(arrival) {
+      const awaited = isAwaited(setup.pending, arrival) ? setup.pending : undefined;
+      const admission = await admitAdministrator(arrival, awaited !== undefined);
+      if (arrival.how === 'restored') setup.goTo('login');
+      if (awaited && 'stay' in admission) {
+        await adoptPendingSetupFacility(awaited);
+        setup.adopted();
+        if (arrival.how === 'code') setup.goTo('setupSuccess');
+      }
+      return admission;
+    },
+  });
+  const { logout, dialog } = useGuardedLogout({
+    onLeft() {
+      setFirstView(undefined);
+      signIn.reset();
+      setup.goTo('login');
+    },
+  });
+  const { user, challenge } = signIn;
+  const dashboard = desktopBridge()?.dashboard;
+
+  if (signIn.leaving) return <AuthWaiting>Opening your dashboard...</AuthWaiting>;
+  if (signIn.restoring) return <AuthWaiting />;
+  if (setup.step !== 'login') {
+    return (
+      <FacilitySetupSteps
+        setup={setup}
+        onDashboard={view => {
+          if (routeFacilityTypeDashboard()) return;
+          setFirstView(view);
+          setup.goTo('login');
+        }}
+      />
+    );
+  }
+  if (user) {
+    return (
+      <>
+        <Suspense fallback={<AuthWaiting />}>
+          <AdminDashboard
+            key={user.id}
+            user={user}
+            first={firstView ?? firstAdminView(user)}
+            onLogout={logout}
+            onUserUpdate={signIn.updateUser}
+          />
+        </Suspense>
+        {dialog}
+      </>
+    );
+  }
+  if (challenge) {
+    return (
+      <TwoStepVerificationScreen
+        email={challenge.email || challenge.emailOrUsername}
+        loading={signIn.codeBusy}
+        error={signIn.codeError}
+        onVerify={signIn.verify}
+        onResend={signIn.resend}
+        onBack={() => signIn.reset()}
+      />
+    );
+  }
+  return (
+    <AdminLoginScreen
+      onLogin={signIn.signIn}
+      onSetupNew={setup.start}
+      onSurveillanceBypass={dashboard && (() => void dashboard.switch('surveillance').catch(() => {}))}
+      error={signIn.error}
+      loading={signIn.busy}
+      successMessage={setup.notice}
+    />
+  );
+}

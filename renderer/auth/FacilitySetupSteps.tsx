@@ -1,0 +1,69 @@
+import { Suspense } from 'react';
+import { setupSteps } from './setupSteps';
+import { AuthWaiting } from './shared/AuthFrame';
+import type { FacilitySetup } from './useFacilitySetup';
+
+const LABELS: Record<string, string> = { hospital: 'Hospital', clinic: 'Clinic', pharmacy: 'Pharmacy' };
+
+interface FacilitySetupStepsProps {
+  setup: FacilitySetup;
+  onDashboard: (view: 'dashboard' | 'departments') => void;
+}
+
+/** The screen of the set-up's present step. */
+export function FacilitySetupSteps({ setup, onDashboard }: FacilitySetupStepsProps) {
+  return (
+    <Suspense fallback={<AuthWaiting />}>
+      <Step setup={setup} onDashboard={onDashboard} />
+    </Suspense>
+  );
+}
+
+function Step({ setup, onDashboard }: FacilitySetupStepsProps) {
+  const { step, goTo, orgType } = setup;
+  switch (step) {
+    case 'orgSelect':
+      return (
+        <setupSteps.orgSelect
+          initialOrgType={orgType}
+          onContinue={setup.choose}
+          onBack={() => goTo('login')}
+        />
+      );
+    case 'facilityInfo':
+      return (
+        <setupSteps.facilityInfo
+          facilityLabel={LABELS[orgType] ?? 'Hospital'}
+          initialData={setup.facilityInfo}
+          onNext={values => {
+            setup.keepFacilityInfo(values);
+            goTo('systemConfig');
+          }}
+          onBack={() => goTo('orgSelect')}
+          onLoginRedirect={() => goTo('login')}
+        />
+      );
+    case 'systemConfig':
+      return (
+        <setupSteps.systemConfig
+          roleType={orgType}
+          initialData={setup.systemConfig}
+          loading={setup.busy}
+          error={setup.error}
+          onComplete={values => void setup.complete(values)}
+          onBack={() => goTo('facilityInfo')}
+        />
+      );
+    case 'setupSuccess':
+      return (
+        <setupSteps.setupSuccess
+          departments={setup.departments}
+          orgType={orgType}
+          onGoToDashboard={() => onDashboard('dashboard')}
+          onGoToDepartments={() => onDashboard('departments')}
+        />
+      );
+    default:
+      return <setupSteps.laboratory step={step} goTo={goTo} />;
+  }
+}

@@ -1,0 +1,101 @@
+import type { ComponentType } from 'react';
+import type { FeatureState } from '#core/access/features';
+import type { Fields } from '#core/kit/answers';
+import type { StoredSessionUser, TwoStepChallenge } from '#core/session/sessionStore';
+import { notBuiltStep } from './NotBuiltStep';
+
+/** The steps of the sign-in page; anything else that it shows is an administrators' view. */
+export const ADMIN_AUTH_STEPS = [
+  'login',
+  '2fa',
+  'orgSelect',
+  'facilityInfo',
+  'systemConfig',
+  'setupSuccess',
+  'labFacility',
+  'labAdmin',
+  'labEquipment',
+  'labSetupComplete',
+] as const;
+
+export type AdminAuthStep = (typeof ADMIN_AUTH_STEPS)[number];
+
+/** A facility that a set-up has registered, until its administrator signs in for the first time. */
+export interface PendingSetupFacility {
+  id: string;
+  orgType: string;
+  name: string;
+  /** Under which names its administrator may sign in. Nobody else takes the facility up. */
+  administrators: string[];
+}
+
+export interface ProvisionedDepartment {
+  name: string;
+  state: FeatureState;
+}
+
+/** What the last step of a facility's set-up has to work with, and what it may do with this page. */
+export interface FacilitySetupPage {
+  orgType: string;
+  /** The values of the step before. */
+  facilityInfo: Fields;
+  /** The facility is registered: its values are forgotten, and its administrator's sign-in takes it up. */
+  registered: (facility: PendingSetupFacility | undefined, departments: ProvisionedDepartment[]) => void;
+  /** The server asks the new administrator for a code. */
+  askForCode: (challenge: TwoStepChallenge) => void;
+  /** Back to the form, which names the account to sign in with. */
+  askToSignIn: (identifier: string) => void;
+  /** Signed in: the success card comes next. */
+  signedIn: (user: StoredSessionUser) => void;
+}
+
+interface StepProps {
+  orgSelect: {
+    initialOrgType?: string;
+    onContinue: (typeId: string) => void;
+    onBack: () => void;
+  };
+  facilityInfo: {
+    facilityLabel: string;
+    initialData: Fields;
+    onNext: (values: Fields) => void;
+    onBack: () => void;
+    onLoginRedirect: () => void;
+  };
+  systemConfig: {
+    roleType: string;
+    initialData: Fields;
+    loading: boolean;
+    error: string;
+    onComplete: (values: Fields) => void;
+    onBack: () => void;
+  };
+  setupSuccess: {
+    departments: ProvisionedDepartment[];
+    orgType: string;
+    onGoToDashboard: () => void;
+    onGoToDepartments: () => void;
+  };
+  /** All four steps of a laboratory, from "labFacility" to "labSetupComplete". */
+  laboratory: {
+    step: AdminAuthStep;
+    goTo: (step: AdminAuthStep) => void;
+  };
+}
+
+/**
+ * The screens of the set-up. One that is built takes its line here, loaded when it is first needed:
+ * `orgSelect: screen(() => import('./setup/OrganizationTypeCarousel').then(m => m.OrganizationTypeCarousel))`.
+ */
+export const setupSteps: { [Step in keyof StepProps]: ComponentType<StepProps[Step]> } = {
+  orgSelect: notBuiltStep('Organization Setup'),
+  facilityInfo: notBuiltStep('Facility Setup'),
+  systemConfig: notBuiltStep('Admin & Preferences'),
+  setupSuccess: notBuiltStep('Setup Completed'),
+  laboratory: notBuiltStep('Laboratory Setup'),
+};
+
+/** Registers the facility with its administrator and signs them in; what it throws stands on the last step. */
+export const completeFacilitySetup: (values: Fields, page: FacilitySetupPage) => Promise<void> = async () => {
+  throw new Error('Setting up a facility is not available yet.');
+};

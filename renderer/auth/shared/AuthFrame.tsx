@@ -1,0 +1,67 @@
+import { Alert } from '@mantine/core';
+import type { ReactNode } from 'react';
+import logo from '#ui/assets/images/logos/logo.png?no-inline';
+import { AuthImageCarousel } from './AuthImageCarousel';
+import './auth.css';
+
+interface AuthFrameProps {
+  /** What stands beside the mark: "Velto Login". */
+  brand?: string;
+  title?: string;
+  text?: ReactNode;
+  /** The pictures beside the panel; `false` leaves the panel alone in the middle. */
+  images?: readonly string[] | false;
+  /** Room for two columns of fields. */
+  wide?: boolean;
+  children: ReactNode;
+}
+
+/** The layout of every screen before somebody is signed in: one panel, and pictures beside it. */
+export function AuthFrame({ brand = 'Velto', title, text, images, wide, children }: AuthFrameProps) {
+  return (
+    <div className="auth-page" data-alone={images === false || undefined}>
+      <main className="auth-side">
+        <div className="auth-panel" data-wide={wide || undefined}>
+          <div className="auth-brand">
+            <img src={logo} alt="" width={26} height={26} />
+            {brand}
+          </div>
+          {title && <h1 className="auth-title">{title}</h1>}
+          {text && <p className="auth-text">{text}</p>}
+          {children}
+        </div>
+      </main>
+      {images !== false && <AuthImageCarousel images={images} />}
+    </div>
+  );
+}
+
+interface AuthAlertProps {
+  kind: 'error' | 'success';
+  children?: ReactNode;
+}
+
+/** What went wrong or well, above the fields; draws nothing without a text. */
+export function AuthAlert({ kind, children }: AuthAlertProps) {
+  if (!children) return null;
+  const failed = kind === 'error';
+  return (
+    <Alert
+      color={failed ? 'critical' : 'good'}
+      role={failed ? 'alert' : 'status'}
+      icon={<b aria-hidden="true">{failed ? '!' : '✓'}</b>}
+      p="sm"
+    >
+      {children}
+    </Alert>
+  );
+}
+
+/** Shown while nobody knows yet which screen comes. */
+export function AuthWaiting({ children = 'Loading...' }: { children?: ReactNode }) {
+  return (
+    <main className="auth-waiting" role="status">
+      {children}
+    </main>
+  );
+}

@@ -1,0 +1,123 @@
+import { Anchor, Button, Divider, Group, Stack } from '@mantine/core';
+import { useState } from 'react';
+import { openExternalLink } from '#core/bridge/bridge';
+import { settings } from '#core/config/settings';
+import { AuthFrame } from '../shared/AuthFrame';
+import { ForgotPasswordScreen } from '../shared/ForgotPasswordScreen';
+import { ResetPasswordScreen } from '../shared/ResetPasswordScreen';
+import { SignInFields } from '../shared/SignInFields';
+import type { Credentials } from '../shared/usePageSignIn';
+import { PlatformAdminInvitationScreen } from './PlatformAdminInvitationScreen';
+
+interface AdminLoginScreenProps {
+  onLogin: (credentials: Credentials) => Promise<void> | void;
+  onSetupNew: () => void;
+  onSurveillanceBypass?: () => void;
+  error?: string;
+  loading?: boolean;
+  successMessage?: string;
+}
+
+type Inner = 'form' | 'forgot' | 'reset' | 'invitation';
+
+/** The form that everybody in the house starts with. */
+export function AdminLoginScreen(props: AdminLoginScreenProps) {
+  const [inner, setInner] = useState<Inner>('form');
+  const [identifier, setIdentifier] = useState('');
+  const [resetFor, setResetFor] = useState('');
+  const [notice, setNotice] = useState('');
+  const toForm = () => setInner('form');
+
+  switch (inner) {
+    case 'forgot':
+      return (
+        <ForgotPasswordScreen
+          dashboardType="admin"
+          onBack={toForm}
+          onSuccess={sentTo => {
+            setResetFor(sentTo);
+            setInner('reset');
+          }}
+        />
+      );
+    case 'reset':
+      return (
+        <ResetPasswordScreen
+          dashboardType="admin"
+          emailOrUsername={resetFor}
+          onBack={() => setInner('forgot')}
+          onSuccess={toForm}
+        />
+      );
+    case 'invitation':
+      return (
+        <PlatformAdminInvitationScreen
+          onBack={toForm}
+          onAccepted={(email, message) => {
+            setIdentifier(email);
+            setNotice(message);
+            toForm();
+          }}
+        />
+      );
+  }
+  return (
+    <AuthFrame
+      brand="Velto Login"
+      title="Welcome to Velto"
+      text="Sign in to securely access your health records, appointments, and care services."
+    >
+      <SignInFields
+        onLogin={props.onLogin}
+        error={props.error}
+        loading={props.loading}
+        successMessage={notice || props.successMessage}
+        identifier={identifier}
+        onIdentifier={setIdentifier}
+      >
+        <Group justify="flex-end">
+          <Anchor component="button" type="button" fz="sm" fw={600} onClick={() => setInner('forgot')}>
+            Forgot Password?
+          </Anchor>
+        </Group>
+      </SignInFields>
+      <Divider label="or" my="md" />
+      <Stack gap="xs">
+        <Button variant="default" size="md" onClick={props.onSetupNew}>
+          Setup new account
+        </Button>
+        {props.onSurveillanceBypass && (
+          <Button variant="default" size="md" onClick={props.onSurveillanceBypass}>
+            Open Surveillance Login
+          </Button>
+        )}
+        <Anchor
+          component="button"
+          type="button"
+          fz="sm"
+          mt={4}
+          ta="center"
+          onClick={() => {
+            setNotice('');
+            setInner('invitation');
+          }}
+        >
+          Accept Platform Admin invitation
+        </Anchor>
+      </Stack>
+      <p className="auth-footer">
+        By clicking on the next button, you agree to Velto{' '}
+        <Terms address={settings.termsOfUseUrl}>Terms &amp; Conditions</Terms> and{' '}
+        <Terms address={settings.privacyPolicyUrl}>Privacy Policy.</Terms>
+      </p>
+    </AuthFrame>
+  );
+}
+
+function Terms({ address, children }: { address: string; children: string }) {
+  return (
+    <Anchor component="button" type="button" fz="xs" onClick={() => openExternalLink(address)}>
+      {children}
+    </Anchor>
+  );
+}

@@ -1,0 +1,66 @@
+import { isOfflineError } from '#core/http/ApiError';
+import { writeKey } from '#core/session/sessionKeys';
+import {
+  type FacilityRecord,
+  getFacilityId,
+  getFacilityType,
+  type StoredSessionUser,
+  selectFacility,
+  setFacilityName,
+} from '#core/session/sessionStore';
+import { isPlatformAdmin } from '#ui/shell/adminNavRules';
+import type { PendingSetupFacility } from '../setupSteps';
+import {
+  organizationTypeOf,
+  routeFacilityTypeDashboard,
+  routeUserToRoleDashboard,
+} from '../shared/roleRouting';
+import type { Admission, Arrival } from '../shared/usePageSignIn';
+import { openLaboratoryAccount } from './laboratorySignIn';
+
+const LABORATORY_ACCOUNT = 'This account belongs to a laboratory. Please use the Laboratory login screen.';
+
+const isLaboratory = (type: string | undefined) => ['laboratory', 'lab'].includes(type?.toLowerCase() ?? '');
+
+const belongsToLaboratory = (facilities: FacilityRecord[] = []): boolean =>
+  isLaboratory(getFacilityType()) || facilities.some(each => isLaboratory(organizationTypeOf(each)));
+
+/** Whether this is the administrator whom the set-up has just created, and not whoever signs in next. */
+export function isAwaited(facility: PendingSetupFacility | undefined, arrival: Arrival): boolean {
+  const { user, emailOrUsername } = arrival;
+  const names = [user.email, user.username, emailOrUsername].map(name => name?.toLowerCase());
+  return (
+    facility?.id !== undefined && facility.administrators.some(name => names.includes(name.toLowerCase()))
+  );
+}
+
+/** Puts a new administrator into the facility that their set-up has registered. */
+export async function adoptPendingSetupFacility({ id, orgType, name }: PendingSetupFacility): Promise<void> {
+  try {
+    if (getFacilityId() !== id) await selectFacility(id);
+  } catch (error) {
+    // A facility that the server refuses is not theirs; one that could not be asked for is.
+    if (!isOfflineError(error)) return;
+    writeKey('velto_facility_id', id);
+  }
+  if (orgType) writeKey('velto_facility_type', orgType);
+  setFacilityName(name);
+}
+
+/**
+ * Where somebody works who has come in on the sign-in page: on a page of their role or their facility, or with
+ * the administrators' views here.
+ */
+export async function admitAdministrator(arrival: Arrival, adopts: boolean): Promise<Admission> {
+  const { user, credentials, facilities } = arrival;
+  if (credentials && (await openLaboratoryAccount(user, credentials).catch(() => false)))
+    return { leaving: true };
+  if (routeUserToRoleDashboard(user)) return { leaving: true };
+  if (!adopts && routeFacilityTypeDashboard(facilities)) return { leaving: true };
+  if (belongsToLaboratory(facilities)) return { refused: LABORATORY_ACCOUNT };
+  return { stay: user };
+}
+
+/** The view that an administrator starts with. */
+export const firstAdminView = (user: StoredSessionUser): string =>
+  isPlatformAdmin(user) && !getFacilityId() ? 'levelAuthority' : 'dashboard';

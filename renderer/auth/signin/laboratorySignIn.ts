@@ -1,0 +1,77 @@
+import { desktopBridge } from '#core/bridge/bridge';
+import { LIS_API_BASE_URL } from '#core/config/settings';
+import { exchange } from '#core/http/exchange';
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { clearLisAuth, persistLisAuth } from '#core/lab/labSession';
+import { scopesInUse } from '#core/session/sessionKeys';
+import {
+  clearScopedSession,
+  getDefaultLaboratoryId,
+  type SessionScope,
+  type StoredSessionUser,
+} from '#core/session/sessionStore';
+import { orderedRolesOf, ROLE_DASHBOARD_ROUTES, switchDashboard } from '../shared/roleRouting';
+import type { Credentials } from '../shared/usePageSignIn';
+
+// Everybody's sign-in waits for this answer first.
+const PATIENCE_MS = 8_000;
+
+/** For accounts whose owner has only a user name; no letter can ever go there. */
+const NO_MAIL_DOMAIN = 'users.velto.invalid';
+
+const EMAIL_ADDRESS_SHAPE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+
+const askLaboratory = (address: string, body: Fields) =>
+  exchange(
+    LIS_API_BASE_URL + address,
+    { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(body) },
+    { timeoutMs: PATIENCE_MS },
+  ).catch(() => undefined);
+
+/**
+ * Laboratory staff have their accounts on the laboratory's own server. True when it knows this person: their
+ * page is about to take this one's place. Never shows an error, since everybody else is asked for there too.
+ */
+export async function tryLisLoginFirst({ emailOrUsername, password }: Credentials): Promise<boolean> {
+  if (!emailOrUsername || !password || !desktopBridge()?.dashboard) return false;
+  const name = EMAIL_ADDRESS_SHAPE.test(emailOrUsername) ? 'email' : 'username';
+  const answer = await askLaboratory('/auth/login', { [name]: emailOrUsername, password });
+  if (!answer?.ok || !isRecord(answer.body) || answer.body.success === false) return false;
+
+  const data = isRecord(answer.body.data) ? answer.body.data : {};
+  const given = (...names: string[]) =>
+    asText(firstOf(...[answer.body as Fields, data].flatMap(part => names.map(each => part[each]))));
+  // A server that asks for a code gives no token yet: the former user's must not open their session instead.
+  clearLisAuth();
+  const token = given('access_token', 'token', 'accessToken');
+  const user = [answer.body.user, data.user].find(isRecord);
+  if (token) persistLisAuth(token, user, given('refresh_token', 'refreshToken'));
+
+  for (const scope of scopesInUse()) clearScopedSession(scope as SessionScope);
+  return switchDashboard({ scope: 'laboratory', window: 'laboratory' });
+}
+
+/** Gives laboratory staff of a hospital their account on its laboratory's server, and signs them in there. */
+export async function openLaboratoryAccount(
+  user: StoredSessionUser,
+  credentials: Credentials,
+): Promise<boolean> {
+  const roles = orderedRolesOf(user).filter(role => ROLE_DASHBOARD_ROUTES.get(role)?.scope === 'laboratory');
+  if (roles.length === 0) return false;
+  const laboratoryId = await getDefaultLaboratoryId();
+  if (!laboratoryId) return false;
+  const { emailOrUsername, password } = credentials;
+  const [firstWord = '', ...others] = user.name.split(' ');
+  const isEmail = EMAIL_ADDRESS_SHAPE.test(emailOrUsername);
+  await askLaboratory('/auth/register', {
+    email: isEmail ? emailOrUsername : `${emailOrUsername}@${NO_MAIL_DOMAIN}`,
+    username: emailOrUsername,
+    password,
+    firstName: user.firstName || firstWord,
+    lastName: user.lastName || others.join(' '),
+    // Everybody keeps the role that the hospital has given them.
+    role: (roles.includes('lab_admin') ? 'lab_admin' : roles[0]!).toUpperCase(),
+    laboratoryId,
+  });
+  return tryLisLoginFirst(credentials);
+}
