@@ -1,0 +1,65 @@
+import { apiClient } from '#core/http/apiClient';
+import { path } from '#core/kit/paths';
+import { PATIENT_UPDATE_FIELDS, PATIENT_WRITABLE_FIELDS, type PatientRecord } from './patientRecord';
+
+/** What a registration sends besides the record. */
+export interface NewPatient extends PatientRecord {
+  bornInFacility?: boolean;
+  /** The user has confirmed the birth here although no record of it was found. */
+  confirmBornInFacility?: boolean;
+  /** The user has seen the possible duplicates and it is somebody else. */
+  forceCreateNew?: boolean;
+}
+
+/** Each only when it is known. */
+export interface DuplicateQuery {
+  firstName?: string;
+  lastName?: string;
+  name?: string;
+  dateOfBirth?: string;
+  gender?: string;
+  phone?: string;
+  identifier?: string;
+}
+
+const only = (fields: readonly string[], patient: object) =>
+  Object.fromEntries(Object.entries(patient).filter(([name]) => fields.includes(name)));
+
+const one = (id: string) => ({ collection: 'patients', itemId: id });
+const asked = (body: object, signal?: AbortSignal) => ({
+  method: 'POST',
+  body: JSON.stringify(body),
+  signal,
+});
+
+/** Who is a patient, and where. Searches are asked by POST, so that names and numbers stay out of addresses. */
+export const patientRegistry = {
+  create: (patient: NewPatient): Promise<unknown> =>
+    apiClient.post('/patients', only(PATIENT_WRITABLE_FIELDS, patient), { collection: 'patients' }),
+  update: (id: string, changes: object): Promise<unknown> =>
+    apiClient.patch(path`/patients/${id}`, only(PATIENT_UPDATE_FIELDS, changes), one(id)),
+  /** Takes the patient out of this hospital; the record itself stays. */
+  delete: (id: string, reason: string): Promise<unknown> =>
+    apiClient.delete(path`/patients/${id}`, one(id), { reason }),
+  // Whether somebody may restore or add a record is the server's word: neither waits in the queue.
+  activate: (id: string): Promise<unknown> =>
+    apiClient.post(path`/patients/${id}/activate`, undefined, {
+      ...one(id),
+      operation: 'update',
+      noOffline: true,
+    }),
+  addToFacility: (id: string, facilityId: string): Promise<unknown> =>
+    apiClient.post(
+      path`/patients/${id}/facilities`,
+      { facilityId },
+      { ...one(id), operation: 'update', noOffline: true },
+    ),
+  findDuplicates: (query: DuplicateQuery, signal?: AbortSignal): Promise<unknown> =>
+    apiClient.request('/patients/find-duplicates', asked(query, signal)),
+  globalLookup: (query: DuplicateQuery, signal?: AbortSignal): Promise<unknown> =>
+    apiClient.request('/patients/global-lookup', asked(query, signal)),
+  resolveHealthIdCard: (card: { token: string }): Promise<unknown> =>
+    apiClient.request('/patients/health-id-card/resolve', asked(card)),
+  getHealthIdCard: (id: string, signal?: AbortSignal): Promise<unknown> =>
+    apiClient.get(path`/patients/${id}/health-id-card`, undefined, { signal }),
+};

@@ -1,0 +1,28 @@
+import { patientChart } from './patientChart';
+import { patientLists } from './patientLists';
+import { patientRegistry } from './patientRegistry';
+import { patientVitals } from './patientVitals';
+
+export type { NextOfKin, SoapNote } from './patientChart';
+export type {
+  DirectoryQuery,
+  DirectoryType,
+  PatientSearchQuery,
+  PatientTabCounts,
+  PeriodQuery,
+} from './patientLists';
+export * from './patientRecord';
+export type { DuplicateQuery, NewPatient } from './patientRegistry';
+export type { BodyMetrics, BodyMetricsInput, GrowthMeasurement, SavedReadings } from './patientVitals';
+export * from './vitalTypes';
+
+/**
+ * How every dashboard reads and writes patients. Answers come as the server wraps them: read them with
+ * `patientOf`, `patientsOf`, or `recordOf` and `listOf` of the core.
+ */
+export const patientService = {
+  ...patientRegistry,
+  ...patientLists,
+  ...patientVitals,
+  ...patientChart,
+};

@@ -1,0 +1,169 @@
+import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
+
+export type VitalType =
+  'sugar' | 'heartRate' | 'bp' | 'temperature' | 'spo2' | 'respiration' | 'pain' | 'multiVitals';
+
+/** The kinds of reading as the server names them. */
+export type VitalSlug =
+  | 'glucose'
+  | 'heart-rate'
+  | 'blood-pressure'
+  | 'temperature'
+  | 'oxygen-saturation'
+  | 'respiratory-rate'
+  | 'pain-score';
+
+/** The visit or stay during which something was measured. */
+export interface EncounterLink {
+  encounterId?: string;
+  encounterType?: string;
+}
+
+/** One measurement as it is entered; "bp" and "multiVitals" take a record of values. */
+export interface VitalsReading extends EncounterLink {
+  type: VitalType;
+  value: unknown;
+  /** How it was measured, such as "fasting" for glucose. */
+  measurementType?: string;
+  /** As shown to people; only the one of a temperature is sent. */
+  unit?: string;
+  recordedAt?: string | number | Date;
+  notes?: string;
+}
+
+export interface VitalEntry {
+  slug: VitalSlug;
+  body: Fields;
+}
+
+interface VitalKind {
+  slug: VitalSlug;
+  label: string;
+  body: (reading: Omit<VitalsReading, 'type'>) => Fields;
+}
+
+const numberOf = (value: unknown) => asNumber(value) ?? null;
+
+const timeOf = (value: VitalsReading['recordedAt']): string | undefined => {
+  if (value === undefined || value === null || value === '') return undefined;
+  const time = new Date(value);
+  return Number.isNaN(time.getTime()) ? undefined : time.toISOString();
+};
+
+/** Temperatures are sent as "C" or "F", whatever sign people see. */
+export const temperatureUnit = (unit?: string): 'C' | 'F' => (/^\W*c/i.test(unit?.trim() ?? '') ? 'C' : 'F');
+
+const sharedFields = ({ notes, recordedAt }: Omit<VitalsReading, 'type'>): Fields => ({
+  ...(notes && { notes }),
+  ...(timeOf(recordedAt) && { recordedAt: timeOf(recordedAt) }),
+});
+
+const simple = (slug: VitalSlug, label: string, field: string): VitalKind => ({
+  slug,
+  label,
+  body: reading => ({ [field]: numberOf(reading.value), ...sharedFields(reading) }),
+});
+
+/** How each kind is sent: one resource a kind. */
+export const VITAL_TYPES: Record<Exclude<VitalType, 'multiVitals'>, VitalKind> = {
+  sugar: {
+    slug: 'glucose',
+    label: 'Blood glucose',
+    body: reading => ({
+      level: numberOf(reading.value),
+      ...(reading.measurementType && { testType: reading.measurementType }),
+      ...sharedFields(reading),
+      recordedAt: timeOf(reading.recordedAt) ?? new Date().toISOString(),
+    }),
+  },
+  heartRate: {
+    slug: 'heart-rate',
+    label: 'Heart rate',
+    body: reading => ({
+      rate: numberOf(reading.value),
+      ...(reading.measurementType && { measurementType: reading.measurementType }),
+      ...sharedFields(reading),
+    }),
+  },
+  bp: {
+    slug: 'blood-pressure',
+    label: 'Blood pressure',
+    body: reading => {
+      const value = isRecord(reading.value) ? reading.value : undefined;
+      const part = (name: string, older: string) =>
+        numberOf(value ? (value[name] ?? value[older]) : reading.value);
+      return {
+        systolic: part('systolic', 'systolicBP'),
+        diastolic: part('diastolic', 'diastolicBP'),
+        ...sharedFields(reading),
+      };
+    },
+  },
+  temperature: {
+    slug: 'temperature',
+    label: 'Temperature',
+    body: reading => ({
+      temperature: numberOf(reading.value),
+      unit: temperatureUnit(reading.unit),
+      ...sharedFields(reading),
+    }),
+  },
+  spo2: simple('oxygen-saturation', 'Oxygen saturation', 'saturation'),
+  respiration: simple('respiratory-rate', 'Respiratory rate', 'rate'),
+  pain: simple('pain-score', 'Pain score', 'score'),
+};
+
+const LABELS = new Map(Object.values(VITAL_TYPES).map(({ slug, label }) => [slug, label]));
+
+export const vitalLabel = (slug: VitalSlug): string => LABELS.get(slug) ?? slug;
+
+export function vitalEntry({ type, ...reading }: VitalsReading): VitalEntry {
+  const kind = Object.hasOwn(VITAL_TYPES, type) ? VITAL_TYPES[type as 'bp'] : undefined;
+  if (!kind) throw new Error(`Unknown vital type: ${type}`);
+  return { slug: kind.slug, body: kind.body(reading) };
+}
+
+/** The entries of a form in which several signs are filled in at once; what is empty is left out. */
+export function multiVitalsEntries(reading: Omit<VitalsReading, 'type'>): VitalEntry[] {
+  const value: Fields = isRecord(reading.value) ? reading.value : {};
+  const pressure = value.bloodPressure;
+  const parts: Fields = isRecord(pressure) ? pressure : {};
+  const systolic = numberOf(parts.systolic) ?? numberOf(value.systolicBP) ?? numberOf(pressure);
+  const diastolic = numberOf(parts.diastolic) ?? numberOf(value.diastolicBP);
+  const { recordedAt } = reading;
+  const measurementType = asText(value.measurementType) || reading.measurementType;
+  const testType = asText(value.testType) || reading.measurementType;
+  const unit = asText(value.unit) || reading.unit;
+  const given: VitalsReading[] = [
+    { type: 'heartRate', value: value.heartRate, measurementType },
+    { type: 'spo2', value: value.oxygenSaturation ?? value.spo2 },
+    { type: 'respiration', value: value.respiratoryRate ?? value.respiration },
+    { type: 'temperature', value: value.temperature, unit },
+    { type: 'sugar', value: value.glucoseLevel ?? value.sugar, measurementType: testType, recordedAt },
+  ];
+  const entries = given.filter(each => numberOf(each.value) !== null).map(vitalEntry);
+  if (systolic !== null || diastolic !== null)
+    entries.unshift({ slug: 'blood-pressure', body: { systolic, diastolic } });
+  return entries;
+}
+
+/** The vitals with which a visit is opened that exists only because something had to be recorded. */
+export function toVisitVitals({ slug, body }: VitalEntry): Fields {
+  const { level, testType, rate, systolic, diastolic, temperature, saturation } = body;
+  switch (slug) {
+    case 'glucose':
+      return { glucoseLevel: level, glucose: { level, testType } };
+    case 'heart-rate':
+      return { heartRate: rate };
+    case 'blood-pressure':
+      return { systolicBP: systolic, diastolicBP: diastolic, bloodPressure: { systolic, diastolic } };
+    case 'temperature':
+      return { temperature };
+    case 'oxygen-saturation':
+      return { oxygenSaturation: saturation };
+    case 'respiratory-rate':
+      return { respiratoryRate: rate };
+    default:
+      return {};
+  }
+}
