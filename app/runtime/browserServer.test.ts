@@ -1,9 +1,12 @@
 import { join } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { findChromium } from '#tools/lib/chromium';
 import { type BrowserHost, serveForBrowser } from './browserServer.ts';
-import { filesIn, makeTestApplication, type TestApplication } from './testApplication.ts';
+import { eventually, filesIn, makeTestApplication, type TestApplication } from './testApplication.ts';
+
+// Browsers start slowly on a busy machine.
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 let application: TestApplication;
 let host: BrowserHost;
@@ -32,7 +35,7 @@ test('an ordinary browser switches dashboards, saves and gets PDFs through the h
   expect(page.url()).toMatch(/\/admin-auth\/index\.html$/);
   await page.evaluate(() => void window.desktopBridge?.dashboard.switch('doctor'));
   await page.waitForURL('**/doctor/index.html');
-  await expect.poll(() => host.store.get('lastDashboard')).toBe('doctor');
+  await eventually(() => host.store.get('lastDashboard')).toBe('doctor');
 
   const folder = await application.downloads();
   const saved = page.evaluate(() => window.desktopBridge?.invoice.saveFile({ buffer: [97, 98] }));

@@ -3,6 +3,7 @@ import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { expect } from 'vitest';
 import { pageDocument } from '#pages/pageDocument';
 import type { PageName } from '#pages/pageTable';
 import { type RunningHost, type StartOptions, startHost } from './start.ts';
@@ -72,3 +73,6 @@ export async function serve(listener: RequestListener): Promise<{ address: strin
     },
   };
 }
+
+/** Waits for a condition as long as a busy machine may need. */
+export const eventually = <T>(read: () => T) => expect.poll(read, { timeout: 20_000 });

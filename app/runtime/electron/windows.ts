@@ -112,7 +112,10 @@ export function makeBrowserWindow({ app, ipcMain, printing, session, screen }: W
       );
       this.webContents.destroy();
       this.emit('closed');
-      if (windows.size === 0) app().emit('window-all-closed');
+      if (windows.size > 0) return;
+      app().emit('window-all-closed');
+      // There is no dock from which a person could open a window again.
+      if (process.platform === 'darwin') app().quit();
     }
 
     private view(): Promise<View> {

@@ -49,6 +49,8 @@ export class ChromiumScreen implements Screen {
     const context = await chromium.launchPersistentContext(join(options.userData, 'browser'), {
       executablePath: options.executablePath,
       headless: options.headless,
+      // Without it Chromium warns in the window; root can't have it.
+      chromiumSandbox: !options.headless && process.getuid?.() !== 0,
       viewport: options.headless ? { width: 1440, height: 900 } : null,
       args: [
         `--host-resolver-rules=${Addresses.resolverRules(options.port)}`,

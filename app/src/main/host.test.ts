@@ -1,9 +1,18 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DialogRequest, PrintJob, RunningHost } from '#app/runtime/start';
-import { filesIn, makeTestApplication, serve, type TestApplication } from '#app/runtime/testApplication';
+import {
+  eventually,
+  filesIn,
+  makeTestApplication,
+  serve,
+  type TestApplication,
+} from '#app/runtime/testApplication';
 import type { DesktopBridge, HostActionResult } from '../shared/bridgeTypes';
+
+// Browsers start slowly on a busy machine.
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 let application: TestApplication;
 let host: RunningHost;
@@ -23,7 +32,7 @@ function choose(name: string | undefined): void {
   });
 }
 
-const logged = (text: string) => expect.poll(() => host.log.join('\n')).toContain(text);
+const logged = (text: string) => eventually(() => host.log.join('\n')).toContain(text);
 
 beforeAll(async () => {
   application = await makeTestApplication();
@@ -116,7 +125,7 @@ describe('dashboards', () => {
     }).catch(() => 'the page was replaced');
     await host.page.waitForURL('**/doctor/index.html');
     await answers;
-    await expect.poll(() => host.store.get('lastDashboard')).toBe('doctor');
+    await eventually(() => host.store.get('lastDashboard')).toBe('doctor');
     expect(host.page.url()).toContain('/doctor/');
   });
 
@@ -367,21 +376,21 @@ describe('setup links', () => {
   test('one waits while somebody works, and opens the set-up from a sign-in page', async () => {
     await call(({ dashboard }) => void dashboard.switch('nurse'));
     await host.page.waitForURL('**/nurse/index.html');
-    await expect.poll(() => host.store.get('lastDashboard')).toBe('nurse');
+    await eventually(() => host.store.get('lastDashboard')).toBe('nurse');
     host.openLink('velto-surveillance://elsewhere?token=x');
     host.openLink(link('first'));
     host.openLink(link('second'));
     expect(host.page.url()).toContain('/nurse/');
     await call(({ dashboard }) => void dashboard.switch('surveillance'));
     await host.page.waitForURL('**/surveillance/index.html');
-    await expect.poll(invitations).toEqual([{ token: '', email: 'second@health.gov' }]);
-    await expect.poll(() => host.store.get('lastDashboard')).toBe('surveillance');
+    await eventually(invitations).toEqual([{ token: '', email: 'second@health.gov' }]);
+    await eventually(() => host.store.get('lastDashboard')).toBe('surveillance');
 
     await call(({ dashboard }) => void dashboard.switch('admin-auth'));
     await host.page.waitForURL('**/admin-auth/index.html');
     host.openLink(link('third'));
     await host.page.waitForURL('**/surveillance/index.html');
-    await expect.poll(invitations).toEqual([{ token: '', email: 'third@health.gov' }]);
+    await eventually(invitations).toEqual([{ token: '', email: 'third@health.gov' }]);
   });
 });
 

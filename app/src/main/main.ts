@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import { app, BrowserWindow, session } from 'electron';
 import { registerAppProtocol, registerAppScheme } from './appProtocol';
 import { buildSettings } from './buildSettings';
@@ -31,7 +32,10 @@ if (app.isPackaged && !app.requestSingleInstanceLock()) {
   process.exit(0);
 }
 
-app.setAsDefaultProtocolClient(PROTOCOL);
+// In development the system must start Electron with this script, not Electron alone.
+if (process.defaultApp)
+  app.setAsDefaultProtocolClient(PROTOCOL, process.execPath, [resolve(process.argv[1]!)]);
+else app.setAsDefaultProtocolClient(PROTOCOL);
 app.on('open-url', (event, address) => {
   event.preventDefault();
   setupLinks.handleDeepLink(address);

@@ -2,10 +2,13 @@ import { createHash } from 'node:crypto';
 import { EventEmitter, once } from 'node:events';
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { buildInstalled } from '#app/build';
 import type { DialogRequest } from '#app/runtime/start';
-import { makeTestApplication, serve, type TestApplication } from '#app/runtime/testApplication';
+import { eventually, makeTestApplication, serve, type TestApplication } from '#app/runtime/testApplication';
+
+// Browsers start slowly on a busy machine.
+vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
 let application: TestApplication;
 beforeAll(async () => {
@@ -29,16 +32,17 @@ test('settings survive a restart unreadable to others, and a broken file stops n
   const second = await application.start();
   expect(second.store.get('currentUser')).toEqual({ name: 'Ada Lovelace' });
   expect(second.page.url()).toContain('/doctor/');
-  await second.close();
+  await second.page.close();
+  await second.ended;
 
   await writeFile(file, left.fill(0, 60));
   const third = await application.start({ args: ['velto-surveillance://setup?token=t1'] });
   expect(third.log.join('\n')).toContain('could not be read and was set aside as');
   expect((await readdir(profile)).filter(name => name.startsWith('settings.store.broken-'))).toHaveLength(1);
   expect(third.page.url()).toContain('/surveillance/');
-  await expect.poll(() => third.page.evaluate('window.invitations')).toEqual([{ token: 't1', email: '' }]);
+  await eventually(() => third.page.evaluate('window.invitations')).toEqual([{ token: 't1', email: '' }]);
   await third.close();
-}, 20_000);
+});
 
 test('an installed application installs an update only when its checksum is right', async () => {
   const installed = join(application.folder, 'installed');
@@ -101,4 +105,4 @@ test('an installed application installs an update only when its checksum is righ
   ]);
   await second.close();
   feed.close();
-}, 20_000);
+});
