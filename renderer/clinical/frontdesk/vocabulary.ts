@@ -1,0 +1,39 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+
+/** Kinds of appointment. A walk-in gets its kind from the booking form's switch, never from a list. */
+export const APPOINTMENT_TYPES = vocabulary({
+  consultation: ['Consultation'],
+  follow_up: ['Follow-up'],
+  procedure: ['Procedure'],
+  vaccination: ['Vaccination'],
+  screening: ['Screening'],
+  counseling: ['Counseling'],
+  lab_work: ['Lab Work'],
+  imaging: ['Imaging'],
+  surgery_review: ['Surgery Review'],
+  visit: ['Visit'],
+  walk_in: ['Walk-in'],
+});
+
+export type AppointmentType = (typeof APPOINTMENT_TYPES.codes)[number];
+
+/** Every kind that can be chosen, for `<Select data>`. */
+export const BOOKABLE_TYPES = APPOINTMENT_TYPES.options.slice(0, 10);
+
+/** The kinds that the front desk's and the doctors' own booking forms offer. */
+export const COMMON_TYPES = APPOINTMENT_TYPES.options.slice(0, 8);
+
+/** How far an appointment has come. Read codes with `normaliseAppointmentStatus` first. */
+export const APPOINTMENT_STATUSES = vocabulary({
+  pending: ['Pending', 'yellow'],
+  scheduled: ['Scheduled', 'warning'],
+  confirmed: ['Confirmed', 'good'],
+  checked_in: ['Checked In', 'good'],
+  in_progress: ['In Progress', 'info'],
+  completed: ['Completed', 'neutral'],
+  cancelled: ['Cancelled', 'critical'],
+  no_show: ['No Show', 'neutral'],
+  rescheduled: ['Rescheduled', 'violet'],
+});
+
+export type AppointmentStatus = (typeof APPOINTMENT_STATUSES.codes)[number];
