@@ -6,6 +6,9 @@ import { packagesOfPages } from './tools/lib/packagesOfPages.ts';
 
 const shared = { resolve: { tsconfigPaths: true } };
 
+// Only there to end what hangs: a busy machine may take long for the same work.
+const patience = { testTimeout: 30_000, hookTimeout: 60_000 };
+
 export default defineConfig({
   ...shared,
   test: {
@@ -14,6 +17,7 @@ export default defineConfig({
       {
         ...shared,
         test: {
+          ...patience,
           name: 'node',
           environment: 'node',
           include: ['{app,renderer,servers,tools}/**/*.test.ts'],
@@ -22,12 +26,11 @@ export default defineConfig({
       {
         ...shared,
         test: {
+          ...patience,
           name: 'e2e',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
           globalSetup: './e2e/setup.ts',
-          testTimeout: 30_000,
-          hookTimeout: 60_000,
         },
       },
       {
@@ -35,6 +38,7 @@ export default defineConfig({
         plugins: [react()],
         optimizeDeps: { include: [...packagesOfPages, 'vitest-browser-react'] },
         test: {
+          ...patience,
           name: 'browser',
           include: ['renderer/**/*.test.tsx'],
           browser: {

@@ -3,7 +3,8 @@ import { afterAll, inject, onTestFinished } from 'vitest';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { type OpenApplication, type Opening, openApplication } from '#tools/lib/openApplication';
 
-const { distPath, browser: endpoint } = inject('journeys');
+const { distPath, browser: endpoint, failure } = inject('journeys');
+if (failure) throw new Error(`The pages could not be built. ${failure}`);
 
 let connection: Promise<Browser> | undefined;
 afterAll(async () => {

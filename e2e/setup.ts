@@ -10,14 +10,23 @@ import { claimFolder } from '#tools/lib/workFolder';
 declare module 'vitest' {
   interface ProvidedContext {
     /** The built pages, the browser that all journeys share, and what each page loads at its start. */
-    journeys: { distPath: string; browser: string; startFiles: StartFiles };
+    journeys: { distPath: string; browser: string; startFiles: StartFiles; failure?: string };
   }
 }
 
 export default async function setup(project: TestProject) {
   const folder = claimFolder('journeys');
+  // Without pages the journeys fail, each of them saying why; all other tests run.
+  let failure = '';
+  const distPath = await ensurePages(folder).catch(error => {
+    failure = String(error);
+    return '';
+  });
+  if (failure) {
+    project.provide('journeys', { distPath, browser: '', startFiles: {}, failure });
+    return;
+  }
   const browser = await chromium.launchServer({ executablePath: await ensureChromium() });
-  const distPath = await ensurePages(folder);
   const startFiles = JSON.parse(readFileSync(join(folder, 'start-files.json'), 'utf8')) as StartFiles;
   project.provide('journeys', { distPath, browser: browser.wsEndpoint(), startFiles });
   return () => browser.close();

@@ -59,7 +59,7 @@ async function openPage(
   { as, ...rest }: Pick<Opening, 'world' | 'size' | 'as'>,
 ): Promise<Shown> {
   const folder = mkdtempSync(join(tmpdir(), 'velto-look-'));
-  await buildPages({ outDir: folder, pages: [page] });
+  await buildPages({ outDir: folder, pages: [page], unfinished: true });
   const opened = await openApplication(browser, {
     distPath: folder,
     page,

@@ -2,6 +2,7 @@ import { resolve } from 'node:path';
 import react from '@vitejs/plugin-react';
 import { build, type Rolldown } from 'vite';
 import { type ServedFile, type StaticServer, serveFiles } from './staticServer.ts';
+import { tolerateMissing } from './tolerateMissing.ts';
 
 interface OneOffPage {
   title: string;
@@ -28,6 +29,7 @@ export async function serveOneOffPage(page: OneOffPage): Promise<StaticServer> {
     resolve: { tsconfigPaths: true },
     plugins: [
       react(),
+      !page.production && tolerateMissing(),
       {
         name: 'one-off-page',
         enforce: 'pre',
@@ -52,7 +54,11 @@ export async function serveOneOffPage(page: OneOffPage): Promise<StaticServer> {
       target: 'chrome130',
       reportCompressedSize: false,
       chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
-      rolldownOptions: { input: ENTRY, output: { entryFileNames: 'entry.js' } },
+      rolldownOptions: {
+        shimMissingExports: !page.production,
+        input: ENTRY,
+        output: { entryFileNames: 'entry.js' },
+      },
     },
   }).finally(() => {
     process.env.NODE_ENV = before;

@@ -4,6 +4,7 @@ import react from '@vitejs/plugin-react';
 import { build, type InlineConfig, type Plugin, type Rolldown } from 'vite';
 import { type PageSettings, pageDocument } from '#pages/pageDocument';
 import { type PageName, pageNames } from '#pages/pageTable';
+import { tolerateMissing } from './tolerateMissing.ts';
 
 export function pageEntry(page: PageName): string {
   const file = resolve('renderer/pages', page, 'main.tsx');
@@ -96,10 +97,12 @@ interface PagesBuild {
   settings?: PageSettings;
   /** Only these, to see one page soon. The first one is the one whose start decides what is shared. */
   pages?: PageName[];
+  /** Goes on without files that are still being written. */
+  unfinished?: boolean;
 }
 
 function pagesConfig(
-  { outDir, settings = {}, pages = pageNames }: PagesBuild,
+  { outDir, settings = {}, pages = pageNames, unfinished = false }: PagesBuild,
   startFiles: StartFiles,
 ): InlineConfig {
   return {
@@ -108,7 +111,7 @@ function pagesConfig(
     logLevel: 'warn',
     base: '/',
     resolve: { tsconfigPaths: true },
-    plugins: [react(), documents(pages, settings, startFiles)],
+    plugins: [react(), documents(pages, settings, startFiles), unfinished && tolerateMissing()],
     build: {
       outDir: resolve(outDir),
       emptyOutDir: true,
@@ -116,6 +119,7 @@ function pagesConfig(
       reportCompressedSize: false,
       chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
       rolldownOptions: {
+        shimMissingExports: unfinished,
         input: Object.fromEntries(pages.map(page => [page, pageEntry(page)])),
         output: {
           entryFileNames: '[name]/[name]-[hash].js',

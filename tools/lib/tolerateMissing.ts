@@ -1,0 +1,19 @@
+import type { Plugin } from 'vite';
+
+/**
+ * Lets a picture be taken while a file that the page imports is still being written: what it will export is
+ * undefined until then, and the terminal says so. Real builds fail instead.
+ */
+export function tolerateMissing(): Plugin {
+  return {
+    name: 'tolerate-missing',
+    async resolveId(id, importer, options) {
+      if (!/^[#.]/.test(id) || !importer) return undefined;
+      const found = await this.resolve(id, importer, { ...options, skipSelf: true });
+      if (found) return found;
+      console.warn(`Missing: ${id}, imported by ${importer}`);
+      return `\0missing:${id}`;
+    },
+    load: id => (id.startsWith('\0missing:') ? 'export {}' : undefined),
+  };
+}
