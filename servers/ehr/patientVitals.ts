@@ -27,6 +27,19 @@ function readingsOf(call: Call, patientId: string, kind?: string): Reading[] {
     .sort((a, b) => a.recordedAt.localeCompare(b.recordedAt));
 }
 
+/** The newest reading of each kind. */
+export function latestOf(readings: readonly Reading[]): Fields {
+  const latest: Fields = {};
+  for (const each of readings.toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt))) {
+    const kind = KINDS[each.kind];
+    if (kind) latest[kind.list] = each;
+    if (each.kind === 'blood-pressure')
+      Object.assign(latest, { systolicBP: each.systolic, diastolicBP: each.diastolic });
+    latest.recordedAt = each.recordedAt;
+  }
+  return latest;
+}
+
 function record(call: Call<'patientId' | 'kind'>): Reading {
   const { patientId, kind } = call.params;
   const { field, unit } = KINDS[kind] ?? refuse(400, `Unknown kind of reading: ${kind}`);
@@ -53,17 +66,7 @@ function record(call: Call<'patientId' | 'kind'>): Reading {
 
 export default routes(ehr => {
   ehr.sample('patient-vitals', readings);
-  ehr.get('/patient-vitals/:patientId/latest', call => {
-    const latest: Fields = {};
-    for (const each of readingsOf(call, call.params.patientId)) {
-      const kind = KINDS[each.kind];
-      if (kind) latest[kind.list] = each;
-      if (each.kind === 'blood-pressure')
-        Object.assign(latest, { systolicBP: each.systolic, diastolicBP: each.diastolic });
-      latest.recordedAt = each.recordedAt;
-    }
-    return latest;
-  });
+  ehr.get('/patient-vitals/:patientId/latest', call => latestOf(readingsOf(call, call.params.patientId)));
   ehr.get('/patient-vitals/:patientId/history', call => {
     const lists = Object.values(KINDS).map(({ list }) => [list, [] as Reading[]] as const);
     const history = Object.fromEntries(lists);

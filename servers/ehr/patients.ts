@@ -333,7 +333,6 @@ export default routes(ehr => {
     defaults: { relationship: 'other' },
     required: ['name'],
   });
-  ehr.resource('/patients/:patientId/notes');
   ehr.resource('/patient-medical-history/:patientId/allergies', {
     table: 'allergies',
     required: ['allergen'],

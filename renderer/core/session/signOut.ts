@@ -1,4 +1,5 @@
 import { localCache } from '#core/cache/localCache';
+import { removeKey } from '#core/cache/scopedStorage';
 import { raise } from '#core/events/windowEvents';
 import { ApiError } from '#core/http/ApiError';
 import { getAuthToken, setAuthToken } from '#core/http/request';
@@ -48,6 +49,8 @@ export async function logoutSession({
   const stored = idOf(getCurrentUser());
   if (!stored || stored === getSessionOwner()) clearSessionKeys();
   else setSessionOwner(undefined);
+  // Written by a page that may be gone by now, so nothing here would hear the event below.
+  removeKey('velto_lastAddedPatient');
   // What other modules remember of this user goes with them: live sockets, grants, the last patient added.
   raise('velto:logout');
 }

@@ -12,6 +12,7 @@ export interface PatientLike extends NamedPerson {
   dateOfBirth?: unknown;
   dob?: unknown;
   age?: unknown;
+  dateOfBirthEstimated?: unknown;
   isDobEstimated?: unknown;
   isEstimatedAge?: unknown;
 }
@@ -33,5 +34,6 @@ export function patientAge(patient: PatientLike, now = new Date()): string {
   const years = months === undefined ? asNumber(patient.age) : Math.floor(months / 12);
   if (years === undefined) return asText(patient.age);
   if (months !== undefined && months < 24) return `${months} mo`;
-  return `${patient.isDobEstimated || patient.isEstimatedAge ? '≈ ' : ''}${years} y`;
+  const isGuess = patient.dateOfBirthEstimated || patient.isDobEstimated || patient.isEstimatedAge;
+  return `${isGuess ? '≈ ' : ''}${years} y`;
 }

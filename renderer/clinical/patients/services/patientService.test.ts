@@ -1,0 +1,194 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { localCache } from '#core/cache/localCache';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { type Fields, listOf, recordOf } from '#core/kit/answers';
+import { db } from '#core/offline/database';
+import { reseed } from '#core/offline/pendingCounts';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import {
+  PLATFORM_PATIENT_ID_PATTERN,
+  patientOf,
+  patientService,
+  platformIdOf,
+  recordIdOf,
+} from './patientService';
+
+const ADA = '0b7cfa1e-0000-4000-8000-000000000001';
+const BEN = '0b7cfa1e-0000-4000-8000-000000000002';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  await Promise.all([db.syncQueue.clear(), db.idMappings.clear()]);
+  await reseed();
+  world = await openWorld();
+  applySettings(world.settings);
+  const { token, facilityId } = await world.signIn('doctor');
+  setAuthToken(token);
+  setApiFacilityIdGetter(() => facilityId);
+  localCache.setFacilityIdGetter(() => facilityId);
+  const here = { facilityId, currentFacilityIds: [facilityId], isActive: true };
+  await world.put('ehr', 'patients', [
+    { _id: ADA, firstName: 'Ada', lastName: 'Low', ...here },
+    { _id: BEN, firstName: 'Ben', lastName: 'Orr', ...here },
+  ]);
+});
+
+afterEach(() => world.close());
+
+const asked = async (method: string, part: string) =>
+  (await world.requests('ehr')).filter(each => each.method === method && each.path.includes(part));
+const readings = () => world.records<Fields>('ehr', 'patient-vitals');
+const visits = () => world.records<Fields>('ehr', 'encounters');
+const openVisit = (patientId = ADA) =>
+  world.put('ehr', 'encounters', [{ _id: 'v1', patientId, status: 'active', type: 'OPD' }]);
+
+describe('identifiers', () => {
+  test('platform IDs are told from record identifiers', () => {
+    const test = (text: string) => PLATFORM_PATIENT_ID_PATTERN.test(text);
+    expect(['vel-1042', 'TEMP-8F', 'VEL', 'VEL ', ADA].map(test)).toEqual([true, true, false, false, false]);
+    const row = { _id: undefined, id: 'VEL-7', patientId: ADA, mrn: 'MRN7', veltoId: ' VEL-7 ' };
+    expect([recordIdOf(row), platformIdOf(row)]).toEqual([ADA, 'VEL-7']);
+  });
+});
+
+describe('registration', () => {
+  test('sends what a registration may say and nothing else', async () => {
+    const patient = {
+      firstName: 'Cleo',
+      lastName: 'May',
+      chronicConditions: 'Asthma',
+      bornInFacility: false,
+    };
+    const row = { ...patient, name: 'Cleo May', age: '30', avatar: 'x' };
+    const created = patientOf(await patientService.create(row));
+    expect((await asked('POST', '/patients'))[0]?.body).toEqual(patient);
+
+    await patientService.update(created!._id!, { ...row, village: 'Hanuabada' });
+    const { bornInFacility, chronicConditions, ...changes } = patient;
+    expect((await asked('PATCH', '/patients'))[0]?.body).toEqual({ ...changes, village: 'Hanuabada' });
+  });
+
+  test('a patient registered offline has an empty record, not an unknown one', async () => {
+    await world.fail({ mode: 'down' });
+    const created = patientOf(await patientService.create({ firstName: 'Cleo', lastName: 'May' }));
+    expect(created).toMatchObject({ _isLocal: true, firstName: 'Cleo' });
+    const id = created!._id!;
+    expect(listOf(await patientService.getAllergies(id))).toEqual([]);
+    await patientService.createMedicalNote(id, { note: 'Came alone' });
+    expect(listOf(await patientService.getPatientNotes(id))).toMatchObject([{ note: 'Came alone' }]);
+    await patientService.recordVitals(id, { type: 'heartRate', value: 71 });
+    expect(recordOf(await patientService.getVitalsHistory(id))).toMatchObject({ heartRate: [{ rate: 71 }] });
+    await expect(patientService.getAllergies(ADA)).rejects.toThrow('no copy');
+  });
+});
+
+describe('one vital sign', () => {
+  test('opens a visit when there is none, once for readings that are saved together', async () => {
+    await Promise.all([
+      patientService.recordVitals(ADA, { type: 'heartRate', value: '72', encounterType: 'outpatient' }),
+      patientService.recordVitals(ADA, { type: 'temperature', value: 37.2, unit: '°C' }),
+      patientService.recordVitals(ADA, { type: 'pain', value: 3 }),
+    ]);
+    expect(await visits()).toHaveLength(1);
+    const stored = await readings();
+    expect(stored.map(each => each.kind).sort()).toEqual(['heart-rate', 'pain-score', 'temperature']);
+    expect(stored.find(each => each.kind === 'temperature')).toMatchObject({ temperature: 37.2, unit: 'C' });
+    expect(stored.find(each => each.kind === 'heart-rate')).toMatchObject({
+      rate: 72,
+      encounterType: 'outpatient',
+    });
+  });
+
+  test('the visit carries the reading that it was opened for', async () => {
+    await patientService.recordVitals(ADA, { type: 'heartRate', value: 72 });
+    expect(await visits()).toMatchObject([{ vitals: { heartRate: 72 } }]);
+    await patientService.recordVitals(BEN, { type: 'pain', value: 2 });
+    expect((await visits())[1]?.vitals).toEqual({});
+  });
+
+  test('other failures reach the caller, and open no visit', async () => {
+    await world.fail({ mode: 'status', status: 500, path: '/patient-vitals' });
+    await expect(patientService.recordVitals(ADA, { type: 'spo2', value: 97 })).rejects.toMatchObject({
+      status: 500,
+    });
+    expect(await visits()).toEqual([]);
+    await expect(patientService.recordVitals(ADA, { type: 'mood' as 'bp', value: 1 })).rejects.toThrow(
+      'Unknown vital type: mood',
+    );
+  });
+});
+
+describe('several vital signs at once', () => {
+  const value = {
+    systolicBP: '120',
+    diastolicBP: 80,
+    heartRate: 70,
+    temperature: 98.6,
+    weight: 70,
+    spo2: '',
+  };
+
+  test('are sent one by one, after the missing visit was opened', async () => {
+    const saved = await patientService.recordVitals(ADA, { type: 'multiVitals', value });
+    expect(saved).toMatchObject({ success: true, notSaved: [] });
+    expect((await readings()).map(each => each.kind).sort()).toEqual([
+      'blood-pressure',
+      'heart-rate',
+      'temperature',
+    ]);
+    expect(await visits()).toMatchObject([{ vitals: { systolicBP: 120, heartRate: 70, temperature: 98.6 } }]);
+  });
+
+  test('what was not saved is named', async () => {
+    await openVisit();
+    await world.fail({ mode: 'status', status: 500, path: '/heart-rate' });
+    const saved = await patientService.recordVitals(ADA, { type: 'multiVitals', value });
+    expect(saved).toMatchObject({ success: false, notSaved: ['Heart rate'] });
+    expect(await readings()).toHaveLength(2);
+  });
+});
+
+describe('weight and height', () => {
+  test('need one of them, and name the half that failed', async () => {
+    await openVisit();
+    await expect(patientService.recordBodyMetrics(ADA, { weight: '' })).rejects.toThrow(
+      'Provide a weight and/or height value.',
+    );
+    await world.fail({ mode: 'status', status: 500, path: '/height' });
+    expect(await patientService.recordBodyMetrics(ADA, { weight: 70, height: 170 })).toMatchObject({
+      success: false,
+      notSaved: ['Height'],
+    });
+    await expect(patientService.recordBodyMetrics(ADA, { height: 170 })).rejects.toMatchObject({
+      status: 500,
+    });
+    await world.heal();
+    expect(await patientService.getLatestBodyMetrics(ADA)).toMatchObject({
+      weight: 70,
+      weightUnit: 'kg',
+      height: null,
+      heightUnit: 'cm',
+    });
+  });
+});
+
+test('conditions change one by one, offline too', async () => {
+  await patientService.createCondition(ADA, 'Asthma, unspecified', 'J45.9');
+  await patientService.createCondition(ADA, 'Gout');
+  const names = async (id = ADA) =>
+    listOf(await patientService.getConditions(id)).map(each => each.condition);
+  expect((await names()).sort()).toEqual(['Asthma, unspecified', 'Gout']);
+  expect(await names(BEN)).toEqual([]);
+
+  await world.fail({ mode: 'down' });
+  const [first] = listOf(await patientService.getConditions(ADA)).filter(each => each.condition === 'Gout');
+  await patientService.deleteCondition(String(first!._id));
+  await patientService.createCondition(ADA, 'Anaemia');
+  expect((await names()).sort()).toEqual(['Anaemia', 'Asthma, unspecified']);
+  expect(await names(BEN)).toEqual([]);
+});
