@@ -1,0 +1,130 @@
+import { useElementSize, useIntersection } from '@mantine/hooks';
+import { type PDFDocumentProxy, RenderingCancelledException, TextLayer } from 'pdfjs-dist';
+import { useEffect, useRef, useState } from 'react';
+import { openPdf } from './pdfEngine';
+import './pdf-pages.css';
+
+interface PdfPagesProps {
+  blob: Blob;
+  name: string;
+  zoom: number;
+  onFailed: (error: unknown) => void;
+}
+
+/** The pages of a document, one under the other; only those near the visible part are drawn. */
+export default function PdfPages({ blob, name, zoom, onFailed }: PdfPagesProps) {
+  const { ref, width } = useElementSize();
+  const [pdf, setPdf] = useState<{ document: PDFDocumentProxy; ratio: number }>();
+  const failed = useRef(onFailed);
+  useEffect(() => {
+    failed.current = onFailed;
+  });
+
+  useEffect(() => {
+    let close = () => {};
+    let gone = false;
+    const open = async () => {
+      const bytes = new Uint8Array(await blob.arrayBuffer());
+      if (gone) return;
+      const opening = openPdf(bytes);
+      close = opening.close;
+      const document = await opening.document;
+      const { width, height } = (await document.getPage(1)).getViewport({ scale: 1 });
+      if (!gone) setPdf({ document, ratio: height / width });
+    };
+    open().catch(error => gone || failed.current(error));
+    return () => {
+      gone = true;
+      close();
+    };
+  }, [blob]);
+
+  const pageWidth = Math.round(Math.min(width, 900) * zoom);
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll what has the focus
+    <section ref={ref} className="pdf-pages" aria-label={name} tabIndex={0}>
+      {!pdf && <p role="status">Loading document…</p>}
+      {pdf &&
+        width > 0 &&
+        Array.from({ length: pdf.document.numPages }, (_, index) => (
+          <PdfPage
+            // biome-ignore lint/suspicious/noArrayIndexKey: pages never change places
+            key={index}
+            document={pdf.document}
+            number={index + 1}
+            width={pageWidth}
+            ratio={pdf.ratio}
+          />
+        ))}
+    </section>
+  );
+}
+
+interface PdfPageProps {
+  document: PDFDocumentProxy;
+  number: number;
+  width: number;
+  /** Height to width, until the page's own is known. */
+  ratio: number;
+}
+
+function PdfPage({ document, number, width, ratio }: PdfPageProps) {
+  const { ref, entry } = useIntersection({ rootMargin: '600px' });
+  const near = entry?.isIntersecting ?? false;
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const text = useRef<HTMLDivElement>(null);
+  const [ownRatio, setOwnRatio] = useState(ratio);
+
+  useEffect(() => {
+    if (!near) return;
+    const ends: (() => void)[] = [];
+    let gone = false;
+    const draw = async () => {
+      const page = await document.getPage(number);
+      const plain = page.getViewport({ scale: 1 });
+      const [paper, layer] = [canvas.current, text.current];
+      if (gone || !paper || !layer) return;
+      setOwnRatio(plain.height / plain.width);
+      const viewport = page.getViewport({ scale: width / plain.width });
+      const sharpness = window.devicePixelRatio;
+      paper.width = Math.floor(viewport.width * sharpness);
+      paper.height = Math.floor(viewport.height * sharpness);
+      const drawing = page.render({
+        canvas: paper,
+        viewport,
+        transform: [sharpness, 0, 0, sharpness, 0, 0],
+      });
+      layer.replaceChildren();
+      layer.style.setProperty('--total-scale-factor', String(viewport.scale));
+      const words = new TextLayer({
+        textContentSource: page.streamTextContent(),
+        container: layer,
+        viewport,
+      });
+      ends.push(
+        () => drawing.cancel(),
+        () => words.cancel(),
+      );
+      await Promise.all([drawing.promise, words.render()]);
+    };
+    draw().catch(error => {
+      if (!gone && !(error instanceof RenderingCancelledException)) console.error(`Page ${number}:`, error);
+    });
+    return () => {
+      gone = true;
+      for (const end of ends) end();
+    };
+  }, [document, number, width, near]);
+
+  return (
+    <section
+      ref={ref}
+      className="pdf-page"
+      aria-label={`Page ${number} of ${document.numPages}`}
+      style={{ width, height: width * ownRatio }}
+    >
+      {near && <canvas ref={canvas} />}
+      {near && <div ref={text} className="pdf-text" />}
+    </section>
+  );
+}
