@@ -1,5 +1,6 @@
-import { Button, Card, Center, Code, Text } from '@mantine/core';
+import { Button, Card, Center, Text } from '@mantine/core';
 import { Component, type ReactNode } from 'react';
+import { ErrorDetails } from './ErrorDetails';
 
 interface PageErrorBoundaryProps {
   /** Another view gets another try. */
@@ -7,11 +8,6 @@ interface PageErrorBoundaryProps {
   onHome: () => void;
   children: ReactNode;
 }
-
-const detailsOf = (error: unknown): string => {
-  const text = error instanceof Error ? error.message || String(error) : String(error || 'Unknown error');
-  return error instanceof Error && error.stack ? `${text}\n\n${error.stack}` : text;
-};
 
 /** Keeps the page alive when one of its views fails while drawing. */
 export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failure?: { error: unknown } }> {
@@ -38,9 +34,7 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, { failu
             We hit an unexpected issue while opening this section. You can return to the dashboard and try
             again.
           </Text>
-          <Code block mah={240} style={{ overflow: 'auto' }}>
-            {detailsOf(failure.error)}
-          </Code>
+          <ErrorDetails error={failure.error} />
           <Button mt="md" onClick={this.props.onHome} style={{ alignSelf: 'end' }}>
             Go To Dashboard
           </Button>
