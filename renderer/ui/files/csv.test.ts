@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { parseCsv, toCsv } from './csv';
+
+interface Row {
+  name: string;
+  stock: number | null;
+}
+
+const columns = [
+  { title: 'Name', value: (row: Row) => row.name },
+  { title: 'Stock', value: (row: Row) => row.stock },
+  { title: 'Picture' },
+];
+
+const csvOf = (...names: string[]) =>
+  toCsv(
+    names.map(name => ({ name, stock: null })),
+    columns,
+  );
+
+test('writes what spreadsheets read: names in UTF-8, commas and quotes kept, nothing for what is missing', () => {
+  const text = toCsv(
+    [
+      { name: 'Zoë "Z" Kila, Dr', stock: -4 },
+      { name: '', stock: null },
+    ],
+    columns,
+  );
+  expect(text).toBe('\ufeffName,Stock\r\n"Zoë ""Z"" Kila, Dr",-4\r\n,\r\n');
+});
+
+test.each(['=HYPERLINK("http://x")', '+cmd|calc', '-2+3', '@SUM(A1)', ' =1+1', '\t=1', '+675 7123 4567'])(
+  'makes %j a text, and reads it back as it was',
+  dangerous => {
+    const text = csvOf(dangerous);
+    expect(text).toContain(`'${dangerous.replaceAll('"', '""')}`);
+    expect(parseCsv(text).rows[0]?.Name).toBe(dangerous.trim());
+  },
+);
+
+test('leaves plain numbers and harmless signs alone', () => {
+  expect(csvOf('-12.5', 'O-negative', "'quoted'")).toBe(
+    "\ufeffName,Stock\r\n-12.5,\r\nO-negative,\r\n'quoted',\r\n",
+  );
+});
+
+test('reads the files of other programs, and says which line is wrong', () => {
+  const { fields, rows, problems } = parseCsv(
+    '\ufeff Name ;Dose\r\nAmoxicillin;500\r\n\r\nToo;many;cells\r\n',
+  );
+  expect(fields).toEqual(['Name', 'Dose']);
+  expect(rows).toEqual([
+    { Name: 'Amoxicillin', Dose: '500' },
+    { Name: 'Too', Dose: 'many' },
+  ]);
+  expect(problems).toEqual([expect.stringMatching(/^Line 3: /)]);
+});

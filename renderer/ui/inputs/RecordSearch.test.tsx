@@ -1,0 +1,75 @@
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { openWorld } from '#servers/kit/testWorld';
+import { patientName, patientNumber } from '../people/patientFacts';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { type FoundPatient, PatientSearch } from './PatientSearch';
+import { RecordSearch } from './RecordSearch';
+
+test('answers to an earlier text are never offered', async () => {
+  const answers = new Map<string, (names: string[]) => void>();
+  const search = (text: string) => new Promise<string[]>(resolve => answers.set(text, resolve));
+  const onChange = vi.fn();
+  await render(
+    <VeltoProvider>
+      <RecordSearch
+        label="Drug"
+        what="drugs"
+        value={null}
+        onChange={onChange}
+        search={search}
+        itemKey={name => name}
+        itemName={name => name}
+      />
+    </VeltoProvider>,
+  );
+  const field = page.getByRole('textbox', { name: 'Drug' });
+  await field.fill('amox');
+  await vi.waitFor(() => expect(answers.has('amox')).toBe(true));
+  await field.fill('ibup');
+  await vi.waitFor(() => expect(answers.has('ibup')).toBe(true));
+  answers.get('ibup')?.(['Ibuprofen']);
+  answers.get('amox')?.(['Amoxicillin']);
+  await expect.element(page.getByRole('option', { name: 'Ibuprofen' })).toBeVisible();
+  await expect.element(page.getByRole('option', { name: 'Amoxicillin' })).not.toBeInTheDocument();
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(onChange).toHaveBeenCalledWith('Ibuprofen');
+});
+
+test('finds a patient; a changed text gives the choice up, a failure can be tried again', async () => {
+  const world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  const { token } = await world.signIn('frontdesk');
+  setAuthToken(token);
+  const [one] = await world.records<FoundPatient>('ehr', 'patients');
+  const name = patientName(one!);
+  let chosen: FoundPatient | null = null;
+  function Field() {
+    const [patient, setPatient] = useState<FoundPatient | null>(null);
+    chosen = patient;
+    return (
+      <VeltoProvider>
+        <PatientSearch label="Patient" value={patient} onChange={setPatient} />
+      </VeltoProvider>
+    );
+  }
+  await render(<Field />);
+  const field = page.getByRole('textbox', { name: 'Patient' });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500 });
+  await field.fill(patientNumber(one!).toLowerCase());
+  await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+  await world.heal();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await page.getByRole('option', { name }).click();
+  await expect.element(field).toHaveValue(`${name} · ${patientNumber(one!)}`);
+  expect(chosen).toMatchObject({ _id: one!._id });
+
+  await field.fill(`${name} `);
+  expect(chosen).toBeNull();
+  await userEvent.tab();
+  await expect.element(field).toHaveValue('');
+});
