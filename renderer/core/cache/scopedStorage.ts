@@ -17,6 +17,8 @@ const PROTECTED = [
   'reports_thresholds',
   'sync_queue',
   'pending_patient_photos',
+  'dx_offline',
+  'diagnosis_search',
 ];
 
 let facilityIdGetter: (() => string | null | undefined) | null = null;

@@ -8,13 +8,15 @@ interface PasswordInputProps extends Omit<TextInputProps, 'style' | 'type' | 'ri
   /** Style of the text box itself. */
   style?: CSSProperties;
   inputRef?: Ref<HTMLInputElement>;
+  /** What the button shows and hides, where the placeholder reads badly after "Show". */
+  what?: string;
 }
 
 /** A password box with a button that shows what was typed. */
-export function PasswordInput({ wrapperStyle, style, inputRef, ...field }: PasswordInputProps) {
+export function PasswordInput({ wrapperStyle, style, inputRef, what, ...field }: PasswordInputProps) {
   const [shown, setShown] = useState(false);
   const verb = shown ? 'Hide' : 'Show';
-  const what = field.placeholder || field['aria-label'] || 'password';
+  const named = what || field.placeholder || field['aria-label'] || 'password';
   const Eye = shown ? IconEyeOff : IconEye;
   return (
     <TextInput
@@ -27,7 +29,7 @@ export function PasswordInput({ wrapperStyle, style, inputRef, ...field }: Passw
       rightSectionWidth={40}
       rightSection={
         <ActionIcon
-          aria-label={`${verb} ${what}`}
+          aria-label={`${verb} ${named}`}
           title={`${verb} password`}
           disabled={field.disabled}
           onClick={() => setShown(!shown)}

@@ -1,0 +1,72 @@
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+
+/** One code of a diagnosis in one code list. */
+export interface DiagnosisCode {
+  code?: string | null;
+  display?: string | null;
+  codeSetKey?: string | null;
+  setName?: string | null;
+  diagnosisId?: string | null;
+  /** As it stands in the printed list, where that differs. */
+  printedCode?: string | null;
+  secondaryCode?: string | null;
+  secondaryRule?: string | null;
+}
+
+/** A diagnosis that a search found, with its codes in the lists that have it. */
+export interface DiagnosisHit {
+  display?: string;
+  codes?: DiagnosisCode[];
+}
+
+/** A diagnosis as people pick it. */
+export interface DiagnosisOption {
+  id: string;
+  label: string;
+  code: string;
+  icdCode: string | null;
+  codeSetKey: string | null;
+  /** Belongs to the first: a diagnosis that is coded by two codes together. */
+  secondaryCode: string | null;
+  setName: string | null;
+  printedCode: string | null;
+  otherCodes: { setName: string; code: string }[];
+}
+
+const keyForm = (text: string) => text.toLowerCase().replace(/\s+/g, '_');
+
+export function toDiagnosisOption(hit: DiagnosisHit): DiagnosisOption {
+  const [first = {}, ...others] = hit.codes ?? [];
+  const icdCode = first.code || null;
+  const label = (hit.display || first.display || '').trim();
+  const alwaysPaired = !first.secondaryRule || first.secondaryRule === 'always';
+  return {
+    id: first.diagnosisId || `cs:${first.codeSetKey || 'text'}:${icdCode ?? label.toLowerCase()}`,
+    label,
+    code: first.diagnosisId || icdCode || keyForm(label),
+    icdCode,
+    codeSetKey: (icdCode && first.codeSetKey) || null,
+    secondaryCode: (icdCode && alwaysPaired && first.secondaryCode) || null,
+    setName: first.setName || null,
+    printedCode: first.printedCode || icdCode,
+    otherCodes: others
+      .filter(each => each.code)
+      .map(each => ({ setName: each.setName ?? '', code: each.printedCode || each.code || '' })),
+  };
+}
+
+/** "J45.9 · ICD-10 · also 493.90 (ICD-9)"; empty for a diagnosis without a code. */
+export function formatDiagnosisCodes(option: DiagnosisOption | null | undefined): string {
+  if (!option?.icdCode) return '';
+  const main = [option.printedCode || option.icdCode, option.secondaryCode].filter(Boolean).join(' + ');
+  const others = option.otherCodes.map(({ code, setName }) => (setName ? `${code} (${setName})` : code));
+  return [main, option.setName, others.length > 0 && `also ${others.join(', ')}`].filter(Boolean).join(' · ');
+}
+
+/** An entry of the general catalogue, which knows one code at most. */
+export function catalogueHit(entry: Fields): DiagnosisHit {
+  const display = asText(firstOf(entry.name, entry.label, entry.diagnosisName, entry.display)).trim();
+  const code = asText(firstOf(entry.icdCode, entry.code));
+  const diagnosisId = asText(firstOf(entry.id, entry._id)) || null;
+  return { display, codes: [{ code, display, diagnosisId }] };
+}
