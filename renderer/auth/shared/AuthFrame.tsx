@@ -51,6 +51,7 @@ export function AuthAlert({ kind, children }: AuthAlertProps) {
       role={failed ? 'alert' : 'status'}
       icon={<b aria-hidden="true">{failed ? '!' : '✓'}</b>}
       p="sm"
+      styles={{ icon: { width: 'auto', marginInlineEnd: 10 } }}
     >
       {children}
     </Alert>

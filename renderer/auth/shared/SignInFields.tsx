@@ -55,6 +55,7 @@ export function SignInFields({ onLogin, loading = false, ...props }: SignInField
           size="md"
           label="Password"
           placeholder="Enter password"
+          what="password"
           autoComplete="current-password"
           autoFocus={Boolean(typed)}
           leftSection={<IconLock size={18} />}

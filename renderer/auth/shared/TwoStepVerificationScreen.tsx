@@ -1,6 +1,6 @@
 import { ActionIcon, Anchor, Button, Group, Stack, Text } from '@mantine/core';
 import { IconArrowLeft } from '@tabler/icons-react';
-import { useRef, useState } from 'react';
+import { type SyntheticEvent, useRef, useState } from 'react';
 import { AuthAlert, AuthFrame } from './AuthFrame';
 import { authImages } from './authImages';
 import { CODE_LENGTH, emptyCode, lastDigit, pastedCode, withDigit } from './codeBoxes';
@@ -19,6 +19,10 @@ interface TwoStepVerificationScreenProps {
 }
 
 const IMAGES = authImages(1, 2, 3, 4, 5);
+
+/** The last digit counts, so what is typed over another has to come after it. */
+const caretToEnd = ({ currentTarget: box }: SyntheticEvent<HTMLInputElement>) =>
+  box.setSelectionRange(box.value.length, box.value.length);
 
 /** Asks for the code that was sent by e-mail; the page around it does the verification. */
 export function TwoStepVerificationScreen(props: TwoStepVerificationScreenProps) {
@@ -80,7 +84,8 @@ export function TwoStepVerificationScreen(props: TwoStepVerificationScreenProps)
                 // biome-ignore lint/a11y/noAutofocus: the only thing to do here
                 autoFocus={index === 0}
                 value={digit}
-                onFocus={event => event.currentTarget.select()}
+                onFocus={caretToEnd}
+                onClick={caretToEnd}
                 onChange={event => {
                   const kept = lastDigit(event.currentTarget.value);
                   setBoxes(before => withDigit(before, index, kept));

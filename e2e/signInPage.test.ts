@@ -1,0 +1,126 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { sampleAccounts } from '#servers/sample/people';
+import { begin, signIn } from './kit';
+
+/** Where each sample account works; whoever isn't named here works with the administrators' views. */
+const workplaces: Record<string, string> = {
+  doctor: 'doctor',
+  doctor2: 'doctor',
+  nurse: 'nurse',
+  headnurse: 'nurse',
+  pharmacist: 'pharmacy',
+  radiologist: 'radiology',
+  radiographer: 'radiology',
+  department: 'department',
+  catering: 'catering',
+  maintenance: 'maintenance',
+  research: 'research',
+  laboratory: 'laboratory',
+  scientist: 'laboratory',
+  phlebotomist: 'laboratory',
+};
+
+const adminViews = (page: Page) => page.getByRole('navigation').first();
+
+/** Whose sessions this device holds, each under its key. */
+const sessionsOn = (page: Page) =>
+  page.evaluate(() =>
+    Object.entries(localStorage).flatMap(([key, user]) =>
+      /^velto_(lis_)?auth_user/.test(key) ? `${key} ${JSON.parse(user).username}` : [],
+    ),
+  );
+
+/** Signs them in one after another on one workstation; each leaves without signing out. */
+async function takeTurns(usernames: string[]) {
+  const { page, goTo } = await begin();
+  for (const username of usernames) {
+    await page.evaluate(() => localStorage.removeItem('velto_auth_token_admin'));
+    await goTo('admin-auth');
+    await signIn(page, username);
+    const workplace = workplaces[username];
+    if (workplace) await page.waitForURL(`**/${workplace}/**`);
+    else await adminViews(page).waitFor();
+
+    const key = workplace === 'laboratory' ? 'lis_auth_user' : `auth_user_${workplace ?? 'admin'}`;
+    const sessions = await sessionsOn(page);
+    expect(page.url()).toContain(`/${workplace ?? 'admin-auth'}/`);
+    expect(sessions).toContain(`velto_${key} ${username}`);
+    expect(sessions.filter(each => !each.endsWith(` ${username}`))).toEqual([]);
+  }
+}
+
+test('everybody of the sample hospital comes to where they work, past nobody else’s session', async () => {
+  const names = sampleAccounts.map(({ username }) => username).filter(name => name !== 'twostep');
+  const stations = [0, 1, 2, 3].map(station => names.filter((_, index) => index % 4 === station));
+  await Promise.all(stations.map(takeTurns));
+});
+
+test('a wrong password is told, keeps what was typed, and leaves nothing on the device', async () => {
+  const { page } = await begin();
+  await signIn(page, 'ad min', 'Wrong1!xx');
+  await page.getByRole('alert').getByText('Invalid email, username or password').waitFor();
+  expect(await page.getByLabel('Email or username').inputValue()).toBe('ad min');
+  expect(await sessionsOn(page)).toEqual([]);
+  await signIn(page, 'ad min');
+  await adminViews(page).waitFor();
+});
+
+test('a server that is down or answers nonsense is told, and works again when it is back', async () => {
+  const { page, world } = await begin();
+  for (const [mode, sentence] of [
+    ['down', 'The server cannot be reached. Please check your connection and try again.'],
+    ['nonsense', 'No access token received from server'],
+  ] as const) {
+    await world.fail({ server: 'ehr', mode });
+    await signIn(page, 'admin');
+    await page.getByRole('alert').getByText(sentence).waitFor();
+    await world.heal();
+  }
+  await signIn(page, 'admin');
+  await adminViews(page).waitFor();
+});
+
+test('a second step asks for the code that was sent, and sends it again', async () => {
+  const { page, world } = await begin();
+  await signIn(page, 'twostep');
+  await page.getByLabel('Digit 1').pressSequentially('000000');
+  await page.getByRole('button', { name: 'Verify & Continue' }).click();
+  await page.getByRole('alert').getByText('Invalid or expired verification code').waitFor();
+
+  await page.getByRole('button', { name: 'Resend Code' }).click();
+  await page.getByText('Code resent to your email.').waitFor();
+  const letters = await world.messages();
+  await page.getByLabel('Digit 1').click();
+  await page.keyboard.type(letters.at(-1)?.code ?? '');
+  await page.keyboard.press('Enter');
+  await page.waitForURL('**/doctor/**');
+  expect(await sessionsOn(page)).toContain('velto_auth_user_doctor twostep');
+});
+
+test('a restored session goes where a fresh one would go, until the server ends it', async () => {
+  const doctor = await begin({ as: 'doctor' });
+  await doctor.page.waitForURL('**/doctor/**');
+  const { page, world, goTo } = await begin({ as: 'admin' });
+  await adminViews(page).waitFor();
+  await world.expireSessions();
+  await goTo('admin-auth');
+  await page.getByRole('heading', { name: 'Welcome to Velto' }).waitFor();
+  expect(await sessionsOn(page)).toEqual([]);
+});
+
+test('a forgotten password is replaced with the code from the letter', async () => {
+  const { page, world } = await begin();
+  await page.getByRole('button', { name: 'Forgot Password?' }).click();
+  await page.getByLabel('Email or username').fill(' admin@velto.example ');
+  await page.getByRole('button', { name: 'Send Reset Code' }).click();
+  await page.getByRole('button', { name: 'Continue to Reset' }).click();
+  const [letter] = await world.messages();
+  await page.getByLabel('Reset Code').fill(`${letter?.code} `);
+  await page.getByRole('textbox', { name: 'New Password' }).fill('Changed7!');
+  await page.getByRole('textbox', { name: 'Confirm Password' }).fill('Changed7!');
+  await page.getByRole('button', { name: 'Reset Password' }).click();
+  await page.getByRole('heading', { name: 'Welcome to Velto' }).waitFor();
+  await signIn(page, 'admin', 'Changed7!');
+  await adminViews(page).waitFor();
+});
