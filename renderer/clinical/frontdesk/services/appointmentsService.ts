@@ -1,9 +1,8 @@
-import { apiClient, type PostOptions } from '#core/http/apiClient';
+import { apiClient, getBrowserTz, type PostOptions } from '#core/http/apiClient';
 import { path } from '#core/kit/paths';
-import { getFacilityId } from '#core/session/sessionStore';
+import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import type { AppointmentStatus } from '../vocabulary';
 import type { CallBooking, NewAppointment } from './appointment';
-import { type ReadQuery, readOfDay, readOfFacility } from './facilityReads';
 
 export * from './appointment';
 
@@ -21,10 +20,11 @@ const step =
     });
 
 const facilityList = (address: string) => (query?: ReadQuery, signal?: AbortSignal) =>
-  readOfFacility(address, query, signal);
+  readAsSent(address, query, signal);
 
+/** Lists by calendar day: the server must know where the day begins here. */
 const dayList = (address: string) => (query?: ReadQuery, signal?: AbortSignal) =>
-  readOfDay(address, query, signal);
+  readAsSent(address, { tz: getBrowserTz(), ...query }, signal);
 
 /** The blocks that doctors work on one day, by doctor. Only the server knows them. */
 async function getProviderShifts(providerIds: readonly string[] | string, date: string): Promise<unknown> {
@@ -42,7 +42,7 @@ export const appointmentsService = {
 
   /** With the bookings that wait on this device. */
   getAll: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.get('/appointments/all', { facilityId: getFacilityId(), ...query }, { signal }),
+    readOfFacility('/appointments/all', query, { signal }),
   getById: (id: string, signal?: AbortSignal): Promise<unknown> =>
     apiClient.get(path`/appointments/${id}`, undefined, { signal }),
   getAllList: dayList('/appointments/all/list'),
@@ -53,11 +53,11 @@ export const appointmentsService = {
   getWalkInQueue: facilityList('/appointments/walk-in'),
   getDoctorAvailability: facilityList('/appointments/doctor-availability'),
   getProviderSchedule: (providerId: string, query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility(path`/appointments/provider/${providerId}/schedule`, query, signal),
+    readAsSent(path`/appointments/provider/${providerId}/schedule`, query, signal),
   getNurseSchedule: (nurseId: string, query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility(path`/appointments/nurse/${nurseId}/schedule`, query, signal),
+    readAsSent(path`/appointments/nurse/${nurseId}/schedule`, query, signal),
   getByPatient: (patientId: string, query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility(path`/appointments/patient/${patientId}`, query, signal),
+    readAsSent(path`/appointments/patient/${patientId}`, query, signal),
   getProviderShifts,
 
   checkIn: step('check-in', 'checked_in'),

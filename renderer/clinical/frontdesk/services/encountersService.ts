@@ -1,6 +1,6 @@
 import { apiClient } from '#core/http/apiClient';
 import { path } from '#core/kit/paths';
-import { type ReadQuery, readOfFacility } from './facilityReads';
+import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 
 export interface DoctorAssignment {
   /** The admission, the emergency visit or the visit. */
@@ -12,21 +12,21 @@ export interface DoctorAssignment {
 /** The facility's patients in their current encounters, a clinician's patients, and who cares for whom. */
 export const encountersService = {
   getFacilityPatients: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility('/encounters/facility-patients', query, signal),
+    readAsSent('/encounters/facility-patients', query, signal),
   getDoctorFacilityPatients: (doctorId: string, query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility(path`/encounters/doctor/${doctorId}/facility-patients`, query, signal),
+    readAsSent(path`/encounters/doctor/${doctorId}/facility-patients`, query, signal),
   getDoctorFacilityPatientCounts: (
     doctorId: string,
     query?: ReadQuery,
     signal?: AbortSignal,
   ): Promise<unknown> =>
-    readOfFacility(path`/encounters/doctor/${doctorId}/facility-patient-counts`, query, signal),
+    readAsSent(path`/encounters/doctor/${doctorId}/facility-patient-counts`, query, signal),
   getPatientEncounters: (
     patientId: string,
     { facilityId }: { facilityId?: string } = {},
     signal?: AbortSignal,
   ): Promise<unknown> =>
-    readOfFacility(path`/encounters/patient/${patientId}`, facilityId ? { facilityId } : {}, signal),
+    readAsSent(path`/encounters/patient/${patientId}`, facilityId ? { facilityId } : {}, signal),
   assignDoctor: (body: DoctorAssignment): Promise<unknown> =>
     apiClient.post('/encounters/assign-doctor', body, {
       collection: 'encounters',

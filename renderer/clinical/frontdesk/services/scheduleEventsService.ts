@@ -1,6 +1,6 @@
-import { apiClient } from '#core/http/apiClient';
+import { apiClient, getBrowserTz } from '#core/http/apiClient';
 import { path } from '#core/kit/paths';
-import { type ReadQuery, readOfDay, readOfFacility } from './facilityReads';
+import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 
 const collection = 'schedule-events';
 
@@ -25,13 +25,13 @@ export const scheduleEventsService = {
   create: (body: ScheduleEvent): Promise<unknown> =>
     apiClient.post('/schedule-events', body, { collection, operation: 'create' }),
   getDoctorList: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility('/schedule-events/doctor/list', query, signal),
+    readAsSent('/schedule-events/doctor/list', query, signal),
   getDoctorAgenda: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility('/schedule-events/doctor/agenda', query, signal),
+    readAsSent('/schedule-events/doctor/agenda', query, signal),
   getDoctorTimeline: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility('/schedule-events/doctor/timeline', query, signal),
+    readAsSent('/schedule-events/doctor/timeline', query, signal),
   getFacilityTasks: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfDay('/schedule-events/facility/tasks', query, signal),
+    readAsSent('/schedule-events/facility/tasks', { tz: getBrowserTz(), ...query }, signal),
   getById: (id: string, signal?: AbortSignal): Promise<unknown> =>
     apiClient.get(path`/schedule-events/${id}`, undefined, { _noMerge: true, signal }),
 

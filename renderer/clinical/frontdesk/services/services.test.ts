@@ -1,0 +1,120 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { localCache } from '#core/cache/localCache';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { apiClient } from '#core/http/apiClient';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { idOf, isRecord } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { db } from '#core/offline/database';
+import { reseed } from '#core/offline/pendingCounts';
+import { getFacilityId } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { appointmentOf, appointmentsOf, appointmentsService, type CallBooking } from './appointmentsService';
+import { encountersService } from './encountersService';
+
+let world: TestWorld;
+let patientId: string;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  await Promise.all([db.syncQueue.clear(), db.idMappings.clear()]);
+  await reseed();
+  world = await openWorld();
+  applySettings(world.settings);
+  const { token, facilityId } = await world.signIn('frontdesk');
+  setAuthToken(token);
+  localStorage.setItem('velto_facility_id', facilityId);
+  setApiFacilityIdGetter(getFacilityId);
+  localCache.setFacilityIdGetter(getFacilityId);
+  patientId = 'a0b7cfa1-0000-4000-8000-000000000001';
+  await world.put('ehr', 'patients', [{ _id: patientId, firstName: 'Ada', lastName: 'Low', facilityId }]);
+});
+afterEach(() => world.close());
+
+const lastQuery = async () => (await world.requests('ehr')).at(-1)?.query;
+const booking = () => ({
+  patientId,
+  scheduledDate: `${today()}T09:00:00.000Z`,
+  type: 'consultation',
+  isWalkIn: false,
+  durationMinutes: 30,
+});
+const caller = (callerFirstName: string): CallBooking => ({
+  callerFirstName,
+  callerLastName: 'Kila',
+  callerGender: 'female',
+  callerDob: '1990-04-02',
+  callerPhone: '71234567',
+  callerPhoneCountryCode: '+675',
+  providerId: 'd1',
+  scheduledDate: `${today()}T09:00:00.000Z`,
+  bookingType: 'queue',
+  durationMinutes: 15,
+  department: 'Outpatients',
+  clinic: 'Harbour',
+});
+
+test('lists are those of this facility and of the day as it is here, unless the caller says otherwise', async () => {
+  await appointmentsService.getAllList({ status: 'cancelled', search: '' });
+  expect(await lastQuery()).toEqual({
+    facilityId: getFacilityId(),
+    tz: expect.any(String),
+    status: 'cancelled',
+  });
+  await appointmentsService.getAllList({ facilityId: 'other', tz: 'Pacific/Guam' });
+  expect(await lastQuery()).toEqual({ facilityId: 'other', tz: 'Pacific/Guam' });
+  await encountersService.getPatientEncounters(patientId, { facilityId: 'other', limit: 5 } as object);
+  expect(await lastQuery()).toEqual({ facilityId: 'other' });
+});
+
+test('shifts are asked for only when there is a doctor and a day', async () => {
+  const before = (await world.requests('ehr')).length;
+  expect(await appointmentsService.getProviderShifts(['', ''], today())).toEqual({});
+  expect(await appointmentsService.getProviderShifts('d1', '')).toEqual({});
+  expect(await world.requests('ehr')).toHaveLength(before);
+  await appointmentsService.getProviderShifts(['d1', '', 'd2'], today());
+  expect(await lastQuery()).toEqual({ date: today(), providerIds: 'd1,d2' });
+});
+
+test('a morning without the server: each change shows on its own appointment and arrives once', async () => {
+  const first = appointmentOf(await appointmentsService.create(booking()))!;
+  const held = async () =>
+    (await world.records('ehr', 'appointments')).map(row => [row.callerFirstName ?? 'Ada', row.status]);
+  await world.fail({ server: 'ehr', mode: 'down' });
+
+  await appointmentsService.checkIn(idOf(first));
+  await appointmentsService.reschedule(idOf(first), { scheduledDate: `${today()}T11:00:00.000Z` });
+  await appointmentsService.createCall(caller('Mary'));
+  await appointmentsService.createCall(caller('Ruth'));
+
+  const local = appointmentsOf(localCache.getCollection('appointments'));
+  expect(local.find(each => idOf(each) === idOf(first))).toMatchObject({
+    scheduledDate: `${today()}T11:00:00.000Z`,
+    status: 'checked_in',
+  });
+  expect(local).toHaveLength(3);
+
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  expect(await held()).toEqual([
+    ['Ada', 'scheduled'],
+    ['Mary', 'scheduled'],
+    ['Ruth', 'scheduled'],
+  ]);
+});
+
+test('without the server and without a copy, a list says that it is no answer', async () => {
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const answer = await appointmentsService.getAllList({ status: 'cancelled' });
+  expect(isRecord(answer) && [answer.data, answer._offlineCache]).toEqual([[], true]);
+});
+
+test('making a caller a patient changes the booking and adds none', async () => {
+  const id = idOf(appointmentOf(await appointmentsService.createCall(caller('Mary'))));
+  expect(appointmentOf(await appointmentsService.confirmPatient(id))?.patientId).toBeTruthy();
+  expect(localCache.getCollection('appointments').map(each => [idOf(each), each.isProvisional])).toEqual([
+    [id, false],
+  ]);
+});

@@ -1,0 +1,117 @@
+import { emitDataChanged } from '#core/events/dataChanged';
+import { apiClient, type GetOptions } from '#core/http/apiClient';
+import { readAllPages } from '#core/kit/allPages';
+import { type Fields, idOf, listOf } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
+
+/** A member of staff. `_id` and `id` name the staff record, `userId` the person's account. */
+export interface StaffRecord extends Fields {
+  _id?: string;
+  id?: string;
+  userId?: string;
+  name?: string;
+  firstName?: string;
+  lastName?: string;
+}
+
+export const staffOf = (answer: unknown): StaffRecord[] => listOf<StaffRecord>(answer, 'staff');
+
+const collection = 'staff';
+const onlineOnly: GetOptions = { noOffline: true };
+
+const list = (address: string) => (query?: ReadQuery, signal?: AbortSignal) =>
+  readAsSent(address, query, signal);
+
+/** Leave changes who can work, though it is no staff record and must not be kept among them. */
+async function changeLeave(write: Promise<unknown>): Promise<unknown> {
+  const answer = await write;
+  emitDataChanged(collection, 'update');
+  return answer;
+}
+
+const one = (address: string, query?: ReadQuery, options?: GetOptions): Promise<unknown> =>
+  apiClient.get(address, query, options);
+
+async function getAllPaginated(query: ReadQuery = {}, signal?: AbortSignal): Promise<StaffRecord[]> {
+  const limit = Number(query.limit) || 100;
+  const { rows } = await readAllPages<StaffRecord>(
+    page => readAsSent('/staff/all-staff', { ...query, limit, page }, signal),
+    { keys: ['staff'], limit },
+  );
+  return rows;
+}
+
+/** The facility's staff: directory, records, hours, leave and tasks. */
+export const staffService = {
+  create: (body: object): Promise<unknown> => apiClient.post('/staff', body, { collection }),
+  linkExisting: (emailOrUsername: string): Promise<unknown> =>
+    apiClient.post('/staff/link-existing', { emailOrUsername }, { noOffline: true }),
+  update: (id: string, body: object): Promise<unknown> =>
+    apiClient.put(path`/staff/${id}`, body, { collection, itemId: id }),
+  delete: (id: string): Promise<unknown> => apiClient.delete(path`/staff/${id}`, { collection, itemId: id }),
+
+  getAll: list('/staff/all-staff'),
+  getAllPaginated,
+  getAllPaginatedForNurseDashboard: getAllPaginated,
+  getStats: list('/staff/stats'),
+  getLeaveSummary: ({ facilityId, from, to }: { facilityId?: string; from?: string; to?: string } = {}) =>
+    readAsSent('/staff/leave/summary', { ...(facilityId && { facilityId }), from, to }),
+  getDepartmentCounts: list('/staff/departments/counts'),
+  getRoleCounts: list('/staff/roles/counts'),
+  getStaffOnShift: list('/staff/on-shift'),
+  getWeeklyRoster: list('/staff/roster/weekly'),
+  getInactive: list('/staff/all-inactive-staff'),
+  getOverview: list('/staff/overview'),
+  getDoctorsOnDuty: list('/staff/doctors-on-duty'),
+  getStaffAvailability: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
+    readOfFacility('/staff/availability', query, { ...onlineOnly, signal }),
+  /** The departments in which somebody works, with `isHome` on their own. */
+  getServedDepartments: (userId: string, query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
+    readOfFacility(path`/staff/${userId}/departments`, query, { ...onlineOnly, signal }),
+  async getByIds(ids: readonly string[] = [], signal?: AbortSignal): Promise<unknown> {
+    const wanted = [...new Set(ids.filter(Boolean))];
+    // A few people only: merged or kept as a list, they would pass for the whole staff.
+    return wanted.length === 0 ? [] : readAsSent('/staff/batch', { ids: wanted.join(',') }, signal);
+  },
+
+  getById: (id: string, signal?: AbortSignal) => one(path`/staff/${id}`, undefined, { signal }),
+  getAvailability: (id: string, signal?: AbortSignal) =>
+    one(path`/staff/${id}/availability`, undefined, { signal }),
+  updateAvailability: (id: string, body: object): Promise<unknown> =>
+    apiClient.put(path`/staff/${id}/availability`, body, { collection, itemId: id }),
+  getShiftsForStaff: (id: string, signal?: AbortSignal) =>
+    one(path`/staff/${id}/shifts`, undefined, { _noMerge: true, signal }),
+  getDayAvailability: (id: string, date: string) =>
+    one(path`/staff/${id}/day-availability`, { date }, onlineOnly),
+  getProfileSummary: (id: string) => one(path`/staff/${id}/profile-summary`, undefined, onlineOnly),
+  assignTask: (id: string, body: object): Promise<unknown> =>
+    apiClient.post(path`/staff/${id}/tasks`, body, { collection: 'staff-tasks', operation: 'create' }),
+
+  requestLeave: (body: object): Promise<unknown> =>
+    apiClient.post('/staff/leave-requests', body, { collection: 'leave-requests', operation: 'create' }),
+  reviewLeave: (requestId: string, decision: object): Promise<unknown> =>
+    changeLeave(
+      apiClient.patch(path`/staff/leave-requests/${requestId}/review`, decision, {
+        collection: 'leave-requests',
+        itemId: requestId,
+        noOffline: true,
+      }),
+    ),
+  getLeaveRequests: (query: ReadQuery | string = {}, signal?: AbortSignal) =>
+    one('/staff/leave-requests', typeof query === 'string' ? { staffId: query } : query, {
+      _noMerge: true,
+      signal,
+    }),
+  createLeaveForStaff: (id: string, body: object): Promise<unknown> =>
+    changeLeave(
+      apiClient.post(path`/staff/${id}/leave`, body, { collection: 'leave-requests', operation: 'create' }),
+    ),
+  getLeaveForStaff: (id: string, signal?: AbortSignal) =>
+    one(path`/staff/${id}/leave`, undefined, { _noMerge: true, signal }),
+};
+
+/** The account that a staff record belongs to, which assignments and appointments name. */
+export function userIdOfStaff(person: StaffRecord): string {
+  return idOf(person.userId) || idOf(person.user);
+}
