@@ -325,8 +325,20 @@ export default routes(ehr => {
   });
   ehr.get('/patients/:id/health-id-card', call => {
     const patient = needPatient(call);
-    const qrPayload = `velto:${patient._id}:${call.world.sign(`card ${patient._id}`)}`;
-    return { ...shown(call, patient), qrPayload };
+    const { nhid, fullName, dateOfBirth, gender, nationality, profilePhoto } = patient;
+    const validUntil = new Date();
+    validUntil.setFullYear(validUntil.getFullYear() + 5);
+    return {
+      nhid,
+      fullName,
+      dateOfBirth,
+      gender,
+      nationality,
+      profilePhoto,
+      facility: call.table('facilities').get(call.facilityId)?.name,
+      validUntil: validUntil.toISOString().slice(0, 10),
+      qrPayload: `velto:${patient._id}:${call.world.sign(`card ${patient._id}`)}`,
+    };
   });
 
   ehr.resource('/patients/:patientId/next-of-kin', {

@@ -31,7 +31,7 @@ test('offline, an earlier search answers, then the copy of the code lists', asyn
   await world.fail({ mode: 'down' });
   expect(await names('Asthma')).toEqual({ ...online, offline: true });
   expect(await names('J45')).toEqual({ offline: true, codes: ['J45.0', 'J45.9'] });
-  expect((await names('pneum bron')).codes).toEqual([]);
+  expect((await names('pneum bron')).codes).toEqual(['J18.0']);
   expect((await names('malaria plasmodium')).codes).toHaveLength(3);
 });
 

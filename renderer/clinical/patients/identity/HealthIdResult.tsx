@@ -1,0 +1,85 @@
+import { Alert, Button, Group, Text } from '@mantine/core';
+import { apiErrorMessage } from '#core/kit/errors';
+import { getFacilityId } from '#core/session/sessionStore';
+import { useAction } from '#ui/data/useAction';
+import { Toast } from '#ui/feedback/Toast';
+import { patientService } from '../services/patientService';
+import { PatientPicture } from '../shared/PatientPicture';
+import { capitalized, cardDate, type HealthIdSummary, isRegisteredAt } from './healthIdRules';
+
+export interface ScannedPatient {
+  id: string;
+  name: string;
+  veltoId?: string;
+}
+
+interface HealthIdResultProps {
+  card: HealthIdSummary;
+  onOpenPatient: (patient: ScannedPatient) => void;
+  onAddedToFacility?: () => void;
+  onScanAnother: () => void;
+}
+
+/** Whose card it is, and the way to their record. */
+export function HealthIdResult(props: HealthIdResultProps) {
+  const { card, onOpenPatient, onAddedToFacility, onScanAnother } = props;
+  const facilityId = getFacilityId();
+  const isHere = isRegisteredAt(card, facilityId);
+  const name = card.fullName ?? '';
+  const open = () => onOpenPatient({ id: card.id, name, veltoId: card.mrn });
+  const add = useAction(async () => {
+    try {
+      await patientService.addToFacility(card.id, facilityId ?? '');
+    } catch (error) {
+      Toast.error(apiErrorMessage(error, 'Could not add the patient to this hospital.'));
+      return;
+    }
+    Toast.success(`${name} added to this hospital.`);
+    onAddedToFacility?.();
+    open();
+  });
+  const facts = [
+    ['MRN', card.mrn || '--'],
+    ['DOB', card.dateOfBirth ? cardDate(card.dateOfBirth) : '--'],
+    ['Gender', capitalized(card.gender) || '--'],
+    ['Registered at', card.currentFacilities?.join(', ') || '—'],
+  ];
+  return (
+    <>
+      <Group wrap="nowrap" mb="md">
+        <PatientPicture name={name || '?'} photo={card.profilePhoto} size={56} />
+        <div>
+          <Text fw={600} fz="lg">
+            {name || 'Unknown patient'}
+          </Text>
+          <Text size="sm" c="dimmed">
+            {card.nhid || card.mrn}
+          </Text>
+        </div>
+      </Group>
+      <dl className="hid-facts">
+        {facts.map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <Alert color={isHere ? 'good' : 'warning'}>
+        {isHere ? 'Already registered at this hospital.' : 'Not yet registered at this hospital.'}
+      </Alert>
+      <div className="dialog-foot">
+        <Button variant="default" onClick={onScanAnother} disabled={add.busy}>
+          Scan another
+        </Button>
+        {isHere ? (
+          <Button onClick={open}>Open profile</Button>
+        ) : (
+          <Button onClick={() => add.run()} disabled={add.busy}>
+            {add.busy ? 'Adding…' : 'Add to this hospital & open'}
+          </Button>
+        )}
+      </div>
+    </>
+  );
+}

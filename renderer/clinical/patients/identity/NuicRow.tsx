@@ -1,0 +1,52 @@
+import { Anchor, Code, Text } from '@mantine/core';
+import { useState } from 'react';
+import { useLoaded } from '#ui/data/useLoaded';
+import { nuicService } from '../services/nuicService';
+import { NuicModal } from './NuicModal';
+
+interface NuicRowProps {
+  patientId: string;
+  rowClassName?: string;
+  labelClassName?: string;
+  valueClassName?: string;
+}
+
+/** The client's code in the profile; nothing where the facility does not use it or cannot be asked. */
+export function NuicRow(props: NuicRowProps) {
+  const { patientId } = props;
+  const { rowClassName = 'pfp-sb-row', labelClassName = 'pfp-sb-label' } = props;
+  const [isOpen, setIsOpen] = useState(false);
+  const loaded = useLoaded({
+    choice: [patientId],
+    load: signal => nuicService.getState(patientId, signal),
+    when: patientId !== '',
+    changes: ['patients'],
+  });
+  const state = loaded.data;
+  if (loaded.error || !state?.available) return null;
+  const code = state.issued?.nuic;
+  const saved = () => {
+    setIsOpen(false);
+    loaded.reload();
+  };
+  return (
+    <div className={rowClassName}>
+      <span className={labelClassName}>NUIC</span>
+      <span className={props.valueClassName ?? 'pfp-sb-value'}>
+        {code ? (
+          <Code>{code}</Code>
+        ) : (
+          <Text span size="sm" c="dimmed">
+            Not issued
+          </Text>
+        )}{' '}
+        <Anchor component="button" type="button" size="sm" onClick={() => setIsOpen(true)}>
+          {code ? 'Correct' : 'Issue'}
+        </Anchor>
+      </span>
+      {isOpen && (
+        <NuicModal patientId={patientId} state={state} onClose={() => setIsOpen(false)} onSaved={saved} />
+      )}
+    </div>
+  );
+}
