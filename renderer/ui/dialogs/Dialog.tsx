@@ -2,7 +2,9 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import { ConfirmModal } from './ConfirmModal';
 import { ModalFrame, type ModalFrameProps } from './ModalFrame';
 
-interface DialogProps extends Pick<ModalFrameProps, 'title' | 'sub' | 'size' | 'className' | 'zIndex'> {
+type FrameProps = Pick<ModalFrameProps, 'title' | 'sub' | 'size' | 'className' | 'zIndex' | 'closeLabel'>;
+
+interface DialogProps extends FrameProps {
   onClose: () => void;
   /** The buttons, the main one last. */
   foot?: ReactNode;
@@ -20,7 +22,8 @@ interface DialogProps extends Pick<ModalFrameProps, 'title' | 'sub' | 'size' | '
  * `<Dialog title="Record vital signs" sub={patient.name} onClose={close} onSubmit={save} foot={…}>…</Dialog>`
  */
 export function Dialog(props: DialogProps) {
-  const { title, sub, size = 560, className, zIndex, onClose, foot, onSubmit, unsaved, busy } = props;
+  const { title, sub, size = 560, className, zIndex, closeLabel } = props;
+  const { onClose, foot, onSubmit, unsaved, busy } = props;
   const [asking, setAsking] = useState(false);
   const leave = () => {
     if (busy) return;
@@ -40,7 +43,7 @@ export function Dialog(props: DialogProps) {
   return (
     <>
       <ModalFrame
-        {...{ title, sub, size, className, zIndex }}
+        {...{ title, sub, size, className, zIndex, closeLabel }}
         onClose={leave}
         onEscape={leave}
         withCloseButton

@@ -11,6 +11,7 @@ export interface ModalFrameProps {
   onClose: () => void;
   onEscape?: () => void;
   withCloseButton?: boolean;
+  closeLabel?: string;
   size?: ModalProps['size'];
   className?: string;
   zIndex?: number;
@@ -48,7 +49,7 @@ export function ModalFrame(props: ModalFrameProps) {
       onClose={onClose}
       closeOnEscape={false}
       withCloseButton={withCloseButton}
-      closeButtonProps={{ 'aria-label': 'Close' }}
+      closeButtonProps={{ 'aria-label': props.closeLabel ?? 'Close' }}
       size={size}
       zIndex={zIndex}
       className={className}
