@@ -1,6 +1,7 @@
-import { type Browser, chromium } from 'playwright-core';
+import { type Browser, chromium, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { SAMPLE_PASSWORD } from '#servers/sample/people';
 import { type OpenApplication, type Opening, openApplication } from '#tools/lib/openApplication';
 
 const { distPath, browser: endpoint, failure } = inject('journeys');
@@ -43,4 +44,11 @@ export async function begin({
     if (!shared) await world.close();
   });
   return { ...application, world, problems };
+}
+
+/** Signs in as a person does, on the sign-in page. */
+export async function signIn(page: Page, username: string, password = SAMPLE_PASSWORD): Promise<void> {
+  await page.getByLabel('Email or username').fill(username);
+  await page.getByLabel('Password', { exact: true }).fill(password);
+  await page.getByRole('button', { name: 'Sign in', exact: true }).click();
 }

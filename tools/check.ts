@@ -27,7 +27,7 @@ export async function check(folders: string[] = [], fix = false): Promise<string
     runTool('@biomejs/biome', 'biome', [
       'check',
       '--colors=off',
-      '--max-diagnostics=60',
+      '--max-diagnostics=30',
       ...(fix ? ['--write'] : []),
       ...places,
     ]),
@@ -35,6 +35,8 @@ export async function check(folders: string[] = [], fix = false): Promise<string
   const findings = findingsIn(types.output, places);
   // The compiler itself could fail, without a word about any file.
   if (!types.ok && findingsIn(types.output, []).length === 0) findings.push(types.output || 'tsc failed.');
+  const hidden = findings.length - 60;
+  if (hidden > 0) findings.splice(60, hidden, `... and ${hidden} more errors in the types.`);
   return [...findings, ...(lint.ok ? [] : [lint.output])].join('\n');
 }
 

@@ -10,7 +10,8 @@ try {
   const { run } = await commands[`./${name}.ts`]!();
   await run(args);
 } catch (error) {
-  // A failure that a command words itself needs no stack.
-  console.error(error instanceof CommandFailure ? `\n${error.message}\n` : error);
+  // What a command words itself, and what the build finds in a file, needs no stack.
+  const isWorded = error instanceof CommandFailure || (error instanceof Error && 'errors' in error);
+  console.error(isWorded ? `\n${error.message}\n` : error);
   process.exitCode = 1;
 }

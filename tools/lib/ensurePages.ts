@@ -30,7 +30,7 @@ export async function ensurePages(folder: string): Promise<string> {
   }
   if (now !== before) {
     const start = performance.now();
-    const startFiles = await buildPages({ outDir });
+    const startFiles = await buildPages({ outDir, unfinished: true });
     writeFileSync(join(folder, 'start-files.json'), JSON.stringify(startFiles));
     writeFileSync(stamp, now);
     console.log(`Built the pages (${((performance.now() - start) / 1000).toFixed(1)} s).`);

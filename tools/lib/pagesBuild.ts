@@ -43,6 +43,14 @@ function startGroups(signInEntry: string): Rolldown.CodeSplittingGroup[] {
       test: /renderer[\\/](core|ui)[\\/]/,
       name: (id, context) => (isNeeded(id, context) ? 'common' : null),
     },
+    // What screens share, in a few files of fair size in place of one for every button and icon.
+    {
+      name: 'kit',
+      test: /renderer[\\/](core|ui)[\\/]|@tabler/,
+      minShareCount: 2,
+      entriesAware: true,
+      entriesAwareMergeThreshold: 60_000,
+    },
   ];
 }
 

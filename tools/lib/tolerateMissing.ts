@@ -1,8 +1,8 @@
 import type { Plugin } from 'vite';
 
 /**
- * Lets a picture be taken while a file that the page imports is still being written: what it will export is
- * undefined until then, and the terminal says so. Real builds fail instead.
+ * Lets the pages be tried while a file that the page imports is still being written: what it will export is
+ * undefined until then, and the terminal says so. Builds for installers fail instead, as does the type check.
  */
 export function tolerateMissing(): Plugin {
   return {
