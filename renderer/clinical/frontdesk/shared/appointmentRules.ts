@@ -1,0 +1,97 @@
+import { asText, firstOf, isRecord } from '#core/kit/answers';
+import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { normalizeRoleName } from '#core/kit/roles';
+import type { Appointment } from '../services/appointment';
+
+/** "Checked In", "checked-in" and "checked_in" are one state. */
+export const normaliseAppointmentStatus = (
+  appointment: Pick<Appointment, 'status'> | null | undefined,
+): string =>
+  asText(appointment?.status)
+    .toLowerCase()
+    .replace(/[\s-]+/g, '_');
+
+/** Nothing more can happen to these; "noshow" is how older servers write it. */
+export const CLOSED_APPOINTMENT_STATUSES: readonly string[] = [
+  'completed',
+  'cancelled',
+  'no_show',
+  'noshow',
+  'rescheduled',
+];
+
+export const CHECK_IN_ROLES: readonly string[] = ['admin', 'super_admin', 'receptionist'];
+
+export function canCheckInPatients(user: { role?: unknown; roles?: unknown }): boolean {
+  const roles = [user.role, ...(Array.isArray(user.roles) ? user.roles : [])];
+  return roles.some(role => CHECK_IN_ROLES.includes(normalizeRoleName(role).replace(/[\s-]+/g, '_')));
+}
+
+/** What may be done with an appointment now. The server has the last word. */
+export interface AppointmentActions {
+  checkIn: boolean;
+  start: boolean;
+  complete: boolean;
+  notAvailable: boolean;
+  noShow: boolean;
+  /** Give a bed. */
+  assign: boolean;
+  reschedule: boolean;
+  cancel: boolean;
+  delete: boolean;
+}
+
+interface ActionOptions {
+  canCheckIn?: boolean;
+  canAssignBeds?: boolean;
+  now?: Date;
+}
+
+/** Where the appointment stands in time, under any of the names that servers use. */
+export const momentOfAppointment = (appointment: Appointment): Date | undefined =>
+  parseMoment(
+    firstOf(
+      appointment.appointmentDate,
+      appointment.scheduledDate,
+      appointment.startTime,
+      appointment.date,
+    ) as string | undefined,
+  );
+
+function isOnLaterDay(appointment: Appointment, now: Date): boolean {
+  const moment = momentOfAppointment(appointment);
+  return moment !== undefined && toIsoDay(moment) > toIsoDay(now);
+}
+
+export function getAppointmentActions(
+  appointment: Appointment,
+  { canCheckIn = false, canAssignBeds = false, now = new Date() }: ActionOptions = {},
+): AppointmentActions {
+  const status = normaliseAppointmentStatus(appointment);
+  const isOpen = !CLOSED_APPOINTMENT_STATUSES.includes(status);
+  const isOneOf = (...statuses: string[]) => statuses.includes(status);
+  const waits = isOneOf('scheduled', 'pending', 'checked_in');
+  return {
+    checkIn: canCheckIn && isOneOf('', 'scheduled', 'confirmed') && !isOnLaterDay(appointment, now),
+    start: status === 'checked_in',
+    complete: status === 'in_progress',
+    notAvailable: waits,
+    noShow: waits,
+    assign: canAssignBeds && isOpen && !appointment.assignedBed,
+    reschedule: waits || status === 'confirmed',
+    cancel: isOpen,
+    delete: true,
+  };
+}
+
+/** Whatever names the doctor of an appointment, without a title of our own. */
+export function doctorNameOf(appointment: Appointment): string {
+  const doctor = isRecord(appointment.doctor) ? appointment.doctor : {};
+  return asText(firstOf(appointment.doctorName, doctor.name)).trim();
+}
+
+/** "Dr. Mary Kila"; a name that brings its title keeps it. */
+export function withDoctorTitle(name: string): string {
+  const text = name.trim();
+  return !text || /^dr/i.test(text) ? text : `Dr. ${text}`;
+}

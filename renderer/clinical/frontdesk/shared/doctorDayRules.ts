@@ -1,0 +1,105 @@
+import { parseDay, today } from '#core/kit/dates';
+import type { BookingType, DoctorAvailability, DoctorSession } from '../services/appointment';
+
+/** Times are "HH:MM" on this workstation's clock; servers may add seconds. */
+const clockOf = (time: string | undefined): string => (time ?? '').slice(0, 5);
+
+const minutesOf = (time: string): number => {
+  const [hours = 0, minutes = 0] = time.split(':').map(Number);
+  return hours * 60 + minutes;
+};
+
+const timeOf = (minutes: number): string => {
+  const inDay = ((minutes % 1440) + 1440) % 1440;
+  return `${String(Math.floor(inDay / 60)).padStart(2, '0')}:${String(inDay % 60).padStart(2, '0')}`;
+};
+
+export const clockNow = (now = new Date()): string => timeOf(now.getHours() * 60 + now.getMinutes());
+
+/** Negative when To is the earlier one; nothing when either is missing. */
+export const minutesBetween = (from: string | undefined, to: string | undefined): number | undefined =>
+  from && to ? minutesOf(to) - minutesOf(from) : undefined;
+
+/** Goes round the clock: 23:45 and 30 minutes are 00:15. */
+export const addMinutesToTime = (time: string, minutes: number): string => timeOf(minutesOf(time) + minutes);
+
+/** When the working block ends in which (or before the end of which) somebody is seen; else an hour later. */
+export function sessionEndFor(time: string, blocks: readonly DoctorSession[]): string {
+  const known = blocks
+    .map(({ startTime, endTime }) => ({ start: clockOf(startTime), end: clockOf(endTime) }))
+    .filter(({ start, end }) => start && end);
+  const around = known.find(({ start, end }) => start <= time && end > time);
+  const [next] = known
+    .map(({ end }) => end)
+    .filter(end => end > time)
+    .sort();
+  return around?.end ?? next ?? addMinutesToTime(time, 60);
+}
+
+/** A doctor whose hours nobody has entered is not said to be away. */
+export const isNonWorkingDay = (day: DoctorAvailability | undefined): boolean =>
+  day?.isWorkingDay === false && day.hasSchedule !== false;
+
+/** Why a doctor cannot be booked on a day, or nothing. */
+export function doctorAvailabilityMessage(
+  day: DoctorAvailability | undefined,
+  doctorName: string | undefined,
+  date: string | undefined,
+): string | undefined {
+  if (!day || !date) return undefined;
+  const name = doctorName || 'This doctor';
+  const instead = '— please pick a different doctor or date.';
+  if (day.isOnLeave) {
+    const parts = date.split('-');
+    const shown = parts.length === 3 ? parts.reverse().join(' / ') : '';
+    const reason = day.leaveReason ? ` (${day.leaveReason})` : '';
+    return `${name} is on leave on ${shown}${reason} ${instead}`;
+  }
+  if (!isNonWorkingDay(day)) return undefined;
+  const weekday = parseDay(date)?.toLocaleDateString('en', { weekday: 'long' });
+  return `${name} does not work on ${weekday}s ${instead}`;
+}
+
+export interface SessionCard {
+  id: string;
+  label: string;
+  start: string;
+  end: string;
+  hours: string;
+  /** It has ended already today. */
+  passed: boolean;
+}
+
+function partOfDay(time: string): string {
+  if (time < '12') return 'Morning';
+  if (time < '17') return 'Afternoon';
+  return time < '21' ? 'Evening' : 'Night';
+}
+
+export function sessionCards(
+  day: DoctorAvailability | undefined,
+  date: string,
+  now = new Date(),
+): SessionCard[] {
+  return (day?.sessions ?? []).flatMap(({ id, startTime, endTime }, index) => {
+    const [start, end] = [clockOf(startTime), clockOf(endTime)];
+    if (!start || !end) return [];
+    // A session over midnight ends tomorrow.
+    const passed = date === today() && end > start && clockNow(now) >= end;
+    const label = passed ? `${partOfDay(start)} · Passed` : partOfDay(start);
+    return { id: id ?? `${start}-${end}-${index}`, label, start, end, hours: `${start}–${end}`, passed };
+  });
+}
+
+/** The times that a booking gets from a session: from now on when it is under way. */
+export function timesInSession(
+  { start, end }: Pick<SessionCard, 'start' | 'end'>,
+  date: string,
+  bookingType: BookingType,
+  now = new Date(),
+): { time: string; toTime: string } {
+  const clock = clockNow(now);
+  const isUnderWay = date === today() && clock > start && clock < end;
+  const time = isUnderWay ? clock : start;
+  return { time, toTime: bookingType === 'timed' ? addMinutesToTime(time, 30) : end };
+}
