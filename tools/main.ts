@@ -12,6 +12,6 @@ try {
 } catch (error) {
   // What a command words itself, and what the build finds in a file, needs no stack.
   const isWorded = error instanceof CommandFailure || (error instanceof Error && 'errors' in error);
-  console.error(isWorded ? `\n${error.message}\n` : error);
+  console.error(isWorded ? `\n${error.message.replace(/\n +at .*/g, '')}\n` : error);
   process.exitCode = 1;
 }

@@ -27,6 +27,15 @@ function electronProgram(): string | undefined {
   return program && existsSync(program) ? program : undefined;
 }
 
+/** Keys of maps and other services, or other servers, that this person's own environment names. */
+function ownSettings(): PageSettings {
+  try {
+    return JSON.parse(process.env.VELTO_SETTINGS || '{}') as PageSettings;
+  } catch {
+    throw new CommandFailure('VELTO_SETTINGS is not valid JSON.');
+  }
+}
+
 const hasDisplay = () =>
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
@@ -77,6 +86,7 @@ async function chromiumForWindow(): Promise<boolean> {
 /** Opens the application with the sample hospital, in the best way that this machine offers, until it ends. */
 export async function showApplication(showing: Showing): Promise<void> {
   const { folder, distPath, args } = showing;
+  const own = ownSettings();
   const servers = await startServers({
     port: await usualPort(folder, 'servers'),
     file: join(folder, 'hospital.json'),
@@ -88,6 +98,7 @@ export async function showApplication(showing: Showing): Promise<void> {
     pacsApiBaseUrl: at('pacs'),
     surveillanceApiBaseUrl: at('ehr'),
     storageHosts: ['127.0.0.1'],
+    ...own,
     ...showing.settings,
   };
   const userData = join(folder, 'profile');
