@@ -1,0 +1,138 @@
+import { type ReactNode, useState } from 'react';
+import { describe, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { ConfirmModal } from './ConfirmModal';
+import { DeleteConfirmModal } from './DeleteConfirmModal';
+import { Dialog } from './Dialog';
+import { SideDrawer } from './SideDrawer';
+import { scrollEdgeState, scrollStepPx } from './scrollEdges';
+
+const show = (children: ReactNode) => render(<VeltoProvider>{children}</VeltoProvider>);
+const button = (name: string) => page.getByRole('button', { name });
+
+describe('confirming', () => {
+  test('runs once, shows that it works, and gives the reason without its blanks', async () => {
+    let finish = () => {};
+    const onConfirm = vi.fn(() => new Promise<void>(resolve => (finish = resolve)));
+    await show(
+      <ConfirmModal reasonLabel="Reason" reasonRequired onConfirm={onConfirm} onCancel={() => {}} />,
+    );
+
+    await button('Confirm').click();
+    await expect.element(page.getByText('This is required.')).toBeVisible();
+    await page.getByLabelText('Reason').fill('  Booked twice ');
+    await expect.element(page.getByText('This is required.')).not.toBeInTheDocument();
+
+    await button('Confirm').dblClick();
+    await expect.element(button('Working...')).toBeDisabled();
+    await expect.element(button('Cancel')).toBeDisabled();
+    expect(onConfirm.mock.calls).toEqual([['Booked twice']]);
+    finish();
+    await expect.element(button('Confirm')).toBeEnabled();
+  });
+
+  test('a failure that the caller missed does not pass in silence', async () => {
+    const onConfirm = async () => {
+      throw new Error('The ward is closed.');
+    };
+    await show(<ConfirmModal onConfirm={onConfirm} onCancel={() => {}} />);
+    await button('Confirm').click();
+    await expect.element(page.getByRole('alert')).toHaveTextContent('The ward is closed.');
+    await expect.element(button('Confirm')).toBeEnabled();
+  });
+
+  test('a deletion that needs a reason waits for one and runs once', async () => {
+    const onConfirm = vi.fn(() => new Promise(() => {}));
+    await show(<DeleteConfirmModal isOpen itemType="Shift Template" requireReason onConfirm={onConfirm} />);
+    await expect.element(page.getByRole('dialog', { name: 'Delete Shift Template' })).toBeVisible();
+    await page.getByPlaceholder('Why is this shift template being deleted?').fill('   ');
+    await expect.element(button('Yes, Delete')).toBeDisabled();
+    await page.getByRole('textbox').fill('Never used');
+    await button('Yes, Delete').click();
+    await page.getByRole('textbox').fill('Never used');
+    await button('Yes, Delete').click();
+    expect(onConfirm.mock.calls).toEqual([['Never used']]);
+  });
+});
+
+describe('layers over the page', () => {
+  function Record({ onRow }: { onRow: () => void }) {
+    const [open, setOpen] = useState(false);
+    const [asking, setAsking] = useState(false);
+    return (
+      // biome-ignore lint/a11y: stands for a table row that opens on a click
+      <div onClick={onRow}>
+        <button
+          type="button"
+          onClick={event => {
+            event.stopPropagation();
+            setOpen(true);
+          }}
+        >
+          Open
+        </button>
+        {open && (
+          <SideDrawer title="Pump 14" onClose={() => setOpen(false)}>
+            <button type="button" onClick={() => setAsking(true)}>
+              Retire
+            </button>
+            {asking && <ConfirmModal onConfirm={() => {}} onCancel={() => setAsking(false)} />}
+          </SideDrawer>
+        )}
+      </div>
+    );
+  }
+
+  test('only the topmost hears Escape, the focus returns, and clicks stay inside', async () => {
+    const onRow = vi.fn();
+    await show(<Record onRow={onRow} />);
+    await button('Open').click();
+    await button('Retire').click();
+    await expect.element(page.getByRole('dialog', { name: 'Are you sure?' })).toBeVisible();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(page.getByRole('dialog', { name: 'Pump 14' })).toBeInTheDocument();
+
+    await button('Cancel').click();
+    await expect.element(button('Retire')).toHaveFocus();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+    await expect.element(button('Open')).toHaveFocus();
+    expect(onRow).not.toHaveBeenCalled();
+  });
+
+  test('a form starts in its first field, saves on Enter, and asks before changes are lost', async () => {
+    const onSubmit = vi.fn();
+    const onClose = vi.fn();
+    await show(
+      <Dialog
+        title="Note"
+        unsaved
+        onClose={onClose}
+        onSubmit={onSubmit}
+        foot={<button type="submit">Save</button>}
+      >
+        <input aria-label="Text" />
+      </Dialog>,
+    );
+    await expect.element(page.getByLabelText('Text')).toHaveFocus();
+    await userEvent.keyboard('stable{Enter}');
+    expect(onSubmit).toHaveBeenCalledOnce();
+
+    await userEvent.keyboard('{Escape}');
+    await button('Keep editing').click();
+    expect(onClose).not.toHaveBeenCalled();
+    await button('Close').click();
+    await button('Discard').click();
+    expect(onClose).toHaveBeenCalledOnce();
+  });
+});
+
+test('a strip says where more of it lies', () => {
+  const strip = { clientWidth: 200, scrollWidth: 500 };
+  expect(scrollEdgeState({ ...strip, scrollLeft: 1 })).toEqual({ left: false, right: true });
+  expect(scrollEdgeState({ ...strip, scrollLeft: 299 })).toEqual({ left: true, right: false });
+  expect(scrollEdgeState(null)).toEqual({ left: false, right: false });
+  expect(scrollStepPx(strip, -1)).toBe(-120);
+});
