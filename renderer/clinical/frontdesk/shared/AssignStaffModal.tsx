@@ -4,7 +4,6 @@ import { careTeamService } from '#clinical/patients/services/careTeamService';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
-import { staffService } from '#services/staff/services/staffService';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -13,9 +12,9 @@ import {
   AssignDepartmentModal,
   type DepartmentDecision,
   type ExistingDepartment,
-  type ServedDepartment,
 } from './AssignDepartmentModal';
 import type { DepartmentMode } from './assignDepartmentRules';
+import { loadServedDepartments } from './servedDepartments';
 
 export interface PickedClinician extends FoundStaff {
   userId: string;
@@ -52,15 +51,6 @@ const accountOf = (person: FoundStaff): string =>
 
 const pickedOf = (person: FoundStaff | null): PickedClinician | undefined =>
   person ? { ...person, userId: accountOf(person), name: getUserDisplayName(person, 'Unknown') } : undefined;
-
-async function loadServedDepartments(userId: string, signal: AbortSignal): Promise<ServedDepartment[]> {
-  const answer = await staffService.getServedDepartments(userId, undefined, signal);
-  return listOf(answer, 'departments').map(each => ({
-    id: asText(firstOf(each.id, each._id)),
-    name: asText(each.name),
-    isHome: each.isHome === true,
-  }));
-}
 
 /** Where the patient's care team of now comes from. */
 async function loadExistingDepartments(

@@ -1,0 +1,110 @@
+import { Input, SegmentedControl, SimpleGrid, Text, TextInput, UnstyledButton } from '@mantine/core';
+import { DateInput } from '#ui/inputs/DateInput';
+import type { BookingType, DoctorAvailability } from '../services/appointment';
+import { addMinutesToTime, type SessionCard, sessionCards, timesInSession } from '../shared/doctorDayRules';
+import type { BookingTimes } from './bookingRules';
+import './booking.css';
+
+interface BookingTimesFieldsProps {
+  value: BookingTimes;
+  onChange: (change: Partial<BookingTimes>) => void;
+  day: DoctorAvailability | undefined;
+  /** The earliest day that can be chosen. */
+  min?: string;
+  errors?: Partial<Record<'scheduledDate' | 'time' | 'toTime', string>>;
+}
+
+/** When somebody comes: a day, and on it a fixed time or a place in a session's queue. */
+export function BookingTimesFields({ value, onChange, day, min, errors = {} }: BookingTimesFieldsProps) {
+  const { scheduledDate, time, toTime, providerScheduleId } = value;
+  const bookingType: BookingType = value.bookingType || 'queue';
+  const cards = sessionCards(day, scheduledDate);
+  const inSession = (card: SessionCard, type = bookingType) => timesInSession(card, scheduledDate, type);
+
+  const choose = (card: SessionCard) =>
+    onChange(
+      card.id === providerScheduleId
+        ? { providerScheduleId: '' }
+        : { providerScheduleId: card.id, ...inSession(card) },
+    );
+  const switchType = (type: BookingType) => {
+    const card = cards.find(({ id }) => id === providerScheduleId);
+    onChange({ bookingType: type, ...(card && inSession(card, type)) });
+  };
+  const setFrom = (from: string) => {
+    const follows = bookingType === 'timed' && from && (!toTime || toTime <= from);
+    onChange({ time: from, ...(follows && { toTime: addMinutesToTime(from, 30) }) });
+  };
+
+  return (
+    <>
+      <SimpleGrid cols={{ base: 1, xs: 2 }}>
+        <DateInput
+          label="Date"
+          withAsterisk
+          min={min}
+          value={scheduledDate}
+          error={errors.scheduledDate}
+          // The sessions of another day are others.
+          onChange={event =>
+            onChange({
+              scheduledDate: event.target.value,
+              ...(providerScheduleId && { providerScheduleId: '', time: '', toTime: '' }),
+            })
+          }
+        />
+        <Input.Wrapper label="Booking" labelElement="div">
+          <SegmentedControl
+            fullWidth
+            aria-label="Booking"
+            data={[
+              { value: 'queue', label: 'Queue' },
+              { value: 'timed', label: 'Timed' },
+            ]}
+            value={bookingType}
+            onChange={type => switchType(type as BookingType)}
+          />
+        </Input.Wrapper>
+      </SimpleGrid>
+      {cards.length > 0 && (
+        <Input.Wrapper label="Session" labelElement="div">
+          <div className="bk-sessions">
+            {cards.map(card => (
+              <UnstyledButton
+                key={card.id}
+                className="bk-session"
+                aria-pressed={card.id === providerScheduleId}
+                disabled={card.passed}
+                title={card.passed ? 'This session has already ended today' : undefined}
+                onClick={() => choose(card)}
+              >
+                <b>{card.label}</b>
+                <Text component="span" size="xs" c="dimmed">
+                  {card.hours}
+                </Text>
+              </UnstyledButton>
+            ))}
+          </div>
+        </Input.Wrapper>
+      )}
+      <SimpleGrid cols={{ base: 1, xs: 2 }}>
+        <TextInput
+          label="From"
+          type="time"
+          withAsterisk={bookingType === 'timed'}
+          value={time}
+          error={errors.time}
+          onChange={event => setFrom(event.currentTarget.value)}
+        />
+        <TextInput
+          label="To"
+          type="time"
+          withAsterisk={bookingType === 'timed'}
+          value={toTime}
+          error={errors.toTime}
+          onChange={event => onChange({ toTime: event.currentTarget.value })}
+        />
+      </SimpleGrid>
+    </>
+  );
+}

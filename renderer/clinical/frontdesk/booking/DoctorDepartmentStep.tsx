@@ -1,0 +1,44 @@
+import { useLoaded } from '#ui/data/useLoaded';
+import { AssignDepartmentModal, type ServedDepartment } from '../shared/AssignDepartmentModal';
+import { loadServedDepartments } from '../shared/servedDepartments';
+import type { DepartmentChoice } from './bookingRules';
+
+interface DoctorDepartmentStepProps {
+  providerId: string;
+  doctorName?: string;
+  /** What the directory says of the doctor, for when the server cannot be asked. */
+  own: readonly ServedDepartment[];
+  patientName?: string;
+  onChoose: (choice: DepartmentChoice) => void;
+  onCancel: () => void;
+}
+
+/** Under which of the doctor's departments the patient comes, where the form doesn't say. */
+export function DoctorDepartmentStep({
+  providerId,
+  doctorName,
+  own,
+  patientName,
+  onChoose,
+  onCancel,
+}: DoctorDepartmentStepProps) {
+  const served = useLoaded({
+    choice: [providerId],
+    // The desk books on while the server is out of reach.
+    load: signal => loadServedDepartments(providerId, signal).catch(() => own),
+  });
+  return (
+    <AssignDepartmentModal
+      isOpen
+      context="appointment"
+      title="Department for this appointment"
+      confirmLabel="Book Appointment"
+      clinicianName={doctorName}
+      patientName={patientName}
+      departments={served.data}
+      loading={served.loading}
+      onConfirm={({ departmentId, departmentName }) => onChoose({ departmentId, departmentName })}
+      onCancel={onCancel}
+    />
+  );
+}

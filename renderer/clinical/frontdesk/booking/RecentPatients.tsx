@@ -1,0 +1,34 @@
+import { Button, Text } from '@mantine/core';
+import type { PatientRecord } from '#clinical/patients/services/patientRecord';
+import { localCache } from '#core/cache/localCache';
+import { idOf } from '#core/kit/answers';
+import { patientName } from '#ui/people/patientFacts';
+
+const FRESH_MS = 300_000;
+
+/** Registered here a moment ago: the server may not find them yet. */
+function recentPatients(now = Date.now()): PatientRecord[] {
+  return localCache
+    .getCollection('patients')
+    .filter(({ _isLocal, _syncedAt }) => _isLocal || (_syncedAt && now - Date.parse(_syncedAt) < FRESH_MS))
+    .slice(-4)
+    .reverse();
+}
+
+/** People who were just registered are most often those who are booked next. */
+export function RecentPatients({ onChoose }: { onChoose: (patient: PatientRecord) => void }) {
+  const patients = recentPatients();
+  if (patients.length === 0) return null;
+  return (
+    <div className="bk-recent">
+      <Text size="xs" c="dimmed">
+        Just registered:
+      </Text>
+      {patients.map(patient => (
+        <Button key={idOf(patient)} variant="default" size="compact-xs" onClick={() => onChoose(patient)}>
+          {patientName(patient)}
+        </Button>
+      ))}
+    </div>
+  );
+}
