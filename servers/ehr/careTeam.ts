@@ -26,10 +26,13 @@ function clinician(call: Call, userId: string): Fields | undefined {
   return { id: userId, firstName, lastName, email, specialization, profilePicture: avatar };
 }
 
+const departmentName = (call: Call, id: unknown) => call.table<{ name: string }>('departments').get(id)?.name;
+
 const shown = (call: Call, row: Assignment & Row): Fields => ({
   ...row,
   id: row._id,
   doctor: clinician(call, row.doctorId),
+  departmentName: departmentName(call, row.departmentId),
 });
 
 function team(call: OfPatient) {
@@ -54,6 +57,8 @@ function team(call: OfPatient) {
             doctorName: stay.doctorName,
             assignedAt: stay.startedAt,
             encounterType: stay.type,
+            departmentId: stay.departmentId,
+            departmentName: departmentName(call, stay.departmentId),
             isImplicit: true,
           },
         ]

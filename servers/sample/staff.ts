@@ -61,11 +61,12 @@ export function staff(sample: Sample): object[] {
       const name = String(person.department ?? DEPARTMENT_OF[role] ?? 'Internal Medicine');
       const { _id: departmentId, name: department } = departmentNamed(name, facilityId);
       const _id = sampleId('staff', person._id);
-      const times = [
+      const shifts = [
         ['08:00', '14:00'],
         ['14:00', '20:00'],
         ['20:00', '08:00'],
-      ][role === 'nurse' ? index % 3 : 0]!;
+      ];
+      const times = role === 'nurse' ? shifts[index % 3]! : ['08:00', '16:30'];
       return {
         _id,
         id: _id,
