@@ -124,3 +124,42 @@ test('a forgotten password is replaced with the code from the letter', async () 
   await signIn(page, 'admin', 'Changed7!');
   await adminViews(page).waitFor();
 });
+
+test('an invited platform administrator sets a password and signs in with it', async () => {
+  const { page, world } = await begin();
+  const { token } = await world.signIn('platform');
+  const email = 'tina.rau@velto.example';
+  await fetch(`${world.settings.apiBaseUrl}/platform-admins/invitations`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ email, firstName: 'Tina', lastName: 'Rau', global: true }),
+  });
+  const lastCode = async () => (await world.messages()).at(-1)?.code ?? '';
+
+  await page.getByRole('button', { name: 'Accept Platform Admin invitation' }).click();
+  const code = page.getByLabel('Invitation code');
+  await code.fill('0000-0000');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByRole('alert').getByText('not valid or has expired').waitFor();
+  await code.fill(` ${await lastCode()} `);
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByRole('heading', { name: 'Welcome, Tina' }).waitFor();
+
+  const accept = page.getByRole('button', { name: 'Accept invitation' });
+  await page.getByLabel('New password').fill('Short1!');
+  await page.getByLabel('Confirm password').fill('Short1!');
+  await accept.click();
+  await page.getByRole('alert').getByText('Use at least 12 characters.').waitFor();
+  await page.getByLabel('New password').fill('Governs-2-lands!');
+  await page.getByLabel('Confirm password').fill('Governs-2-lands!');
+  await accept.click();
+
+  await page.getByText('Invitation accepted.').waitFor();
+  expect(await page.getByLabel('Email or username').inputValue()).toBe(email);
+  await page.getByLabel('Password', { exact: true }).fill('Governs-2-lands!');
+  await page.keyboard.press('Enter');
+  await page.getByLabel('Digit 1').waitFor();
+  await page.keyboard.type(await lastCode());
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'Level Authority' }).waitFor();
+});

@@ -5,8 +5,8 @@ import { getFacilityId, setSessionScope } from '#core/session/sessionStore';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { FacilitySetupSteps } from './FacilitySetupSteps';
 import { AuthWaiting } from './shared/AuthFrame';
+import { CodeStep } from './shared/PageSignInSteps';
 import { routeFacilityTypeDashboard } from './shared/roleRouting';
-import { TwoStepVerificationScreen } from './shared/TwoStepVerificationScreen';
 import { usePageSignIn } from './shared/usePageSignIn';
 import { AdminLoginScreen } from './signin/AdminLoginScreen';
 import {
@@ -54,7 +54,7 @@ export function AdminAuthApp() {
       setup.goTo('login');
     },
   });
-  const { user, challenge } = signIn;
+  const { user } = signIn;
   const dashboard = desktopBridge()?.dashboard;
 
   if (signIn.leaving) return <AuthWaiting>Opening your dashboard...</AuthWaiting>;
@@ -87,18 +87,7 @@ export function AdminAuthApp() {
       </>
     );
   }
-  if (challenge) {
-    return (
-      <TwoStepVerificationScreen
-        email={challenge.email || challenge.emailOrUsername}
-        loading={signIn.codeBusy}
-        error={signIn.codeError}
-        onVerify={signIn.verify}
-        onResend={signIn.resend}
-        onBack={() => signIn.reset()}
-      />
-    );
-  }
+  if (signIn.challenge) return <CodeStep signIn={signIn} />;
   return (
     <AdminLoginScreen
       onLogin={signIn.signIn}

@@ -1,6 +1,7 @@
 import { desktopBridge } from '#core/bridge/bridge';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import {
+  clearScopedSession,
   copySessionToScope,
   type FacilityRecord,
   getFacilityId,
@@ -92,4 +93,14 @@ export function routeFacilityTypeDashboard(
   const stored = allowStoredFallback ? getFacilityType()?.toLowerCase() : undefined;
   const route = FACILITY_TYPE_DASHBOARD_MAP.get((listed && organizationTypeOf(listed)) || stored || '');
   return route !== undefined && switchDashboard(route);
+}
+
+/** Goes back to the sign-in page for everybody; false where no host can show it. */
+export function leaveForSignIn(): boolean {
+  // It would take up the session it still holds, and send the person straight back.
+  clearScopedSession('admin');
+  const dashboard = desktopBridge()?.dashboard;
+  if (!dashboard) return false;
+  dashboard.switch('admin-auth')?.catch(() => {});
+  return true;
 }

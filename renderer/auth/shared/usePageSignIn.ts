@@ -171,6 +171,11 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
     /** Goes on with a code that the server asked somebody else on this page for. */
     challengeWith: setChallenge,
     updateUser: (fields: Partial<StoredSessionUser>) => setUser(known => known && { ...known, ...fields }),
+    /** Nothing more is shown until another page has taken this one's place. */
+    leave: () => {
+      setUser(undefined);
+      setLeaving(true);
+    },
     /** Back to the form. */
     reset: (message = '') => {
       setUser(undefined);

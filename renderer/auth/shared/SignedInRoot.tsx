@@ -1,0 +1,65 @@
+import { type ReactNode, useEffect } from 'react';
+import type { SessionScope, StoredSessionUser } from '#core/session/sessionStore';
+import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
+import { AuthWaiting } from './AuthFrame';
+import { PageSignInSteps } from './PageSignInSteps';
+import { leaveForSignIn, orderedRolesOf, ROLE_DASHBOARD_ROUTES } from './roleRouting';
+import { type PageSignIn, usePageSignIn } from './usePageSignIn';
+
+interface SignedIn {
+  user: StoredSessionUser;
+  onLogout: () => Promise<void>;
+  onUserUpdate: (fields: Partial<StoredSessionUser>) => void;
+}
+
+interface SignedInRootProps {
+  /** The page's own word, which is also that of its session. */
+  page: SessionScope;
+  /** Over the page's own sign-in form; pages without one send people to the main sign-in page. */
+  title?: string;
+  /** Who may come in, by normalised role names; else those whom the sign-in page sends here, and administrators. */
+  admits?: (roles: string[]) => boolean;
+  /** What others are told. */
+  refusal?: string;
+  children: (signedIn: SignedIn) => ReactNode;
+}
+
+const ADMINISTRATORS = ['admin', 'super_admin', 'superadmin'];
+
+/**
+ * The root of a role's page: restores the session that came with the person or signs them in, refuses whoever
+ * doesn't work here, and goes back when they sign out or the session ends.
+ */
+export function SignedInRoot({ page, title, admits, refusal, children }: SignedInRootProps) {
+  const worksHere = (role: string) =>
+    ROLE_DASHBOARD_ROUTES.get(role)?.scope === page || ADMINISTRATORS.includes(role);
+  const signIn = usePageSignIn({
+    admit({ user }) {
+      const roles = orderedRolesOf(user);
+      if (admits ? admits(roles) : roles.some(worksHere)) return { stay: user };
+      return { refused: refusal ?? `Your account does not have ${page} access. Contact your administrator.` };
+    },
+  });
+  const { logout, dialog } = useGuardedLogout({
+    onLeft() {
+      if (leaveForSignIn()) signIn.leave();
+      else signIn.reset();
+    },
+  });
+  const { user } = signIn;
+  if (!user) return title ? <PageSignInSteps signIn={signIn} title={title} /> : <Leaving signIn={signIn} />;
+  return (
+    <>
+      {children({ user, onLogout: logout, onUserUpdate: signIn.updateUser })}
+      {dialog}
+    </>
+  );
+}
+
+function Leaving({ signIn }: { signIn: PageSignIn }) {
+  const lost = !signIn.restoring;
+  useEffect(() => {
+    if (lost) leaveForSignIn();
+  }, [lost]);
+  return <AuthWaiting>{lost && signIn.error ? signIn.error : 'Loading...'}</AuthWaiting>;
+}

@@ -1,0 +1,63 @@
+import { Anchor, Button, Group } from '@mantine/core';
+import { useState } from 'react';
+import { AuthFrame } from './AuthFrame';
+import { ForgotPasswordScreen } from './ForgotPasswordScreen';
+import { ResetPasswordScreen } from './ResetPasswordScreen';
+import { SignInFields, type SignInFieldsProps } from './SignInFields';
+
+interface StaffLoginScreenProps extends Omit<SignInFieldsProps, 'identifier' | 'onIdentifier'> {
+  title: string;
+  /** Given where there is a sign-in page for everybody to go back to. */
+  onBack?: () => void;
+  /** The page around it; it looks the same on all. */
+  dashboardType?: string;
+  images?: readonly string[];
+}
+
+/** The sign-in form of a role's own page; `children` are further ways in below the form. */
+export function StaffLoginScreen({ title, onBack, images, children, ...form }: StaffLoginScreenProps) {
+  const [identifier, setIdentifier] = useState('');
+  const [resetting, setResetting] = useState<'no' | 'code' | { emailOrUsername: string }>('no');
+
+  if (resetting === 'code') {
+    return (
+      <ForgotPasswordScreen
+        onBack={() => setResetting('no')}
+        onSuccess={emailOrUsername => setResetting({ emailOrUsername })}
+      />
+    );
+  }
+  if (resetting !== 'no') {
+    return (
+      <ResetPasswordScreen
+        {...resetting}
+        onBack={() => setResetting('code')}
+        onSuccess={() => setResetting('no')}
+      />
+    );
+  }
+  return (
+    <AuthFrame title={title} text="Sign in with your staff account." images={images}>
+      <SignInFields {...form} identifier={identifier} onIdentifier={setIdentifier}>
+        <Group justify="flex-end">
+          <Anchor component="button" type="button" fz="sm" fw={600} onClick={() => setResetting('code')}>
+            Forgot Password?
+          </Anchor>
+        </Group>
+      </SignInFields>
+      {children}
+      {onBack && (
+        <Button variant="subtle" color="gray" size="md" fullWidth mt="sm" onClick={onBack}>
+          Back to the main sign-in
+        </Button>
+      )}
+    </AuthFrame>
+  );
+}
+
+type RoleSignInScreenProps = Omit<StaffLoginScreenProps, 'title'> & { title?: string };
+
+/** The same form where the page gives it no title of its own. */
+export const RoleSignInScreen = ({ title = 'Welcome to Velto', ...rest }: RoleSignInScreenProps) => (
+  <StaffLoginScreen title={title} {...rest} />
+);
