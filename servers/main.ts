@@ -1,3 +1,4 @@
+import type { Socket } from 'node:net';
 import { addControl } from './kit/control';
 import { createHttp, type Worlds } from './kit/http';
 import { type Route, ServerBuilder } from './kit/routes';
@@ -58,6 +59,12 @@ export async function startServers({
     },
     sockets,
   );
+  // Stopping waits for no one: a live channel's closing words may never be answered.
+  const lines = new Set<Socket>();
+  app.server.on('connection', line => {
+    lines.add(line);
+    line.on('close', () => lines.delete(line));
+  });
   await app.listen({ port, host: '127.0.0.1' });
   sockets.attach(app.server, all);
   const taken = (app.server.address() as { port: number }).port;
@@ -65,7 +72,9 @@ export async function startServers({
     port: taken,
     address: `http://127.0.0.1:${taken}`,
     close: async () => {
-      await sockets.close();
+      const closed = sockets.close();
+      for (const line of lines) line.destroy();
+      await closed;
       await app.close();
       await main.saved();
     },

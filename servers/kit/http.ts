@@ -43,7 +43,6 @@ export const prefixOf = (server: ServerName): string => (server === 'files' ? '/
 export async function createHttp(worlds: Worlds, listed: readonly Route[]): Promise<FastifyInstance> {
   const app = fastify({
     bodyLimit: 300 * 1024 * 1024,
-    forceCloseConnections: true,
     routerOptions: { maxParamLength: 4000 },
   });
 

@@ -65,8 +65,7 @@ export interface Route extends RouteRules {
 }
 
 /** Somebody connected to a live channel. The rooms `user:<id>` and `facility:<id>` are joined already. */
-export interface Guest
-  extends Omit<Call, 'params' | 'query' | 'body' | 'files' | 'headers' | 'isSignedIn' | 'session'> {
+export interface Guest extends Omit<Call, 'params' | 'query' | 'body' | 'files' | 'isSignedIn' | 'session'> {
   on(event: string, listener: (...data: never[]) => unknown): void;
   emit(event: string, ...data: unknown[]): void;
   join(room: string): void;

@@ -33,8 +33,8 @@ export class Sockets {
       .use((socket, next) => {
         const { world, server } = this.placeOf(worlds, socket.nsp.name);
         const found = world && findSession(world, String(socket.handshake.auth.token ?? ''));
-        const fault = world?.faultFor(server, 'GET', socket.nsp.name);
-        if (fault) next(new Error('Unavailable'));
+        // Without a word, as when the line is dead: the client goes on trying by itself.
+        if (world?.faultFor(server, 'OPTIONS', socket.nsp.name)) socket.conn.close(true);
         else if (!found) next(new Error('Unauthorized'));
         else {
           socket.data = { account: found.account, facilityId: found.session.facilityId };
@@ -53,10 +53,12 @@ export class Sockets {
     return this.open.get(`/${world.name}/${server}${namespace}`) ?? silent;
   }
 
-  /** Ends the connections of a world, or of one of its servers. */
+  /** Cuts the connections of a world, or of one of its servers. */
   disconnect(world: World, server?: ServerName): void {
     const start = `/${world.name}/${server ? `${server}/` : ''}`;
-    for (const [name, namespace] of this.open) if (name.startsWith(start)) namespace.disconnectSockets(true);
+    for (const [name, namespace] of this.open) {
+      if (name.startsWith(start)) for (const { conn } of namespace.sockets.values()) conn.close(true);
+    }
   }
 
   async close(): Promise<void> {
@@ -77,6 +79,7 @@ export class Sockets {
       server,
       user: account,
       facilityId,
+      headers: { host: socket.handshake.headers.host ?? '' },
       table: <T extends object = Row>(name: string) => tableOf<T>(world, server, name),
       live: namespace => worlds.speaker(world, server, namespace),
       // A listener that fails must not take the server down with it.
@@ -88,7 +91,7 @@ export class Sockets {
             const message = error instanceof Error ? error.message : String(error);
             const reply = data.at(-1);
             if (typeof reply === 'function') reply({ success: false, message });
-            socket.emit('error', { message });
+            socket.emit(`${socket.nsp.name.split('/').at(-1)}:error`, { message });
           }
         }),
       emit: (event, ...data) => void socket.emit(event, ...data),

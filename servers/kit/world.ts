@@ -1,6 +1,6 @@
-import { createHmac, randomBytes } from 'node:crypto';
+import { createHash, createHmac, randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { mkdir, rename, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Sample, type Size } from './sample';
@@ -59,8 +59,9 @@ export class World {
   private tables = new Map<string, Table<object>>();
   private kept: Kept['tables'] = {};
   private faults: Fault[] = [];
-  private healed = new EventTarget();
+  private held = new Set<() => void>();
   private underWay = new Map<string, Promise<SavedAnswer>>();
+  private bytes = new Map<string, Buffer>();
   private saving?: Promise<void>;
   private unsaved = false;
 
@@ -98,7 +99,8 @@ export class World {
 
   heal(): void {
     this.faults = [];
-    this.healed.dispatchEvent(new Event('healed'));
+    for (const release of this.held) release();
+    this.held.clear();
   }
 
   /** The fault that meets this request, one of its times taken. */
@@ -118,7 +120,7 @@ export class World {
 
   async waitOut(fault: Fault): Promise<void> {
     await new Promise<void>(done => {
-      this.healed.addEventListener('healed', () => done(), { once: true });
+      this.held.add(done);
       if (fault.ms !== undefined) setTimeout(done, fault.ms).unref();
     });
   }
@@ -138,6 +140,21 @@ export class World {
     } finally {
       this.underWay.delete(key);
     }
+  }
+
+  /** The bytes of an uploaded file; a kept world has them beside its file, not in memory. */
+  async keepBytes(key: string, bytes: Buffer): Promise<void> {
+    if (!this.file) return void this.bytes.set(key, bytes);
+    await mkdir(`${this.file}.files`, { recursive: true });
+    await writeFile(this.bytesPath(key), bytes, { mode: 0o600 });
+  }
+
+  async readBytes(key: string): Promise<Buffer | undefined> {
+    return this.file ? readFile(this.bytesPath(key)).catch(() => undefined) : this.bytes.get(key);
+  }
+
+  private bytesPath(key: string): string {
+    return `${this.file}.files/${createHash('sha256').update(key).digest('hex')}`;
   }
 
   sign(text: string): string {

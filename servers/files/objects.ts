@@ -1,0 +1,26 @@
+import { Answer, refuse } from '../kit/answers';
+import { routes } from '../kit/routes';
+import { isSigned, type StoredFile } from '../shared/storage';
+
+// Anything else could run as a page of this address: it is only handed out for saving.
+const SHOWN = /^(image\/(png|jpe?g|gif|webp|bmp)|application\/(pdf|dicom)|text\/(plain|csv)|audio\/|video\/)/;
+
+export default routes(files => {
+  files.get(
+    '/*',
+    async call => {
+      const key = call.params['*'];
+      if (!isSigned(call, key)) refuse(403, 'This address is not valid any more');
+      const file = call.table<StoredFile>('objects').need(key);
+      const bytes = (await call.world.readBytes(key)) ?? refuse(404, 'The file is gone');
+      const isShown = SHOWN.test(file.type);
+      return new Answer(bytes, 200, {
+        'content-type': isShown ? file.type : 'application/octet-stream',
+        'content-disposition': `${isShown ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeURIComponent(file.name)}`,
+        'x-content-type-options': 'nosniff',
+        'cache-control': 'private, max-age=3600',
+      });
+    },
+    { open: true },
+  );
+});

@@ -1,0 +1,7 @@
+import { routes } from '../kit/routes';
+import { addNotifications, sampleNotifications } from '../shared/notifications';
+
+export default routes(lis => {
+  lis.sample('notifications', sample => sampleNotifications(sample, 'lis'));
+  addNotifications(lis);
+});

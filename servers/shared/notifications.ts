@@ -1,0 +1,129 @@
+import { accountsOf, roleName } from '../kit/accounts';
+import { answer, refuse } from '../kit/answers';
+import { paged, select } from '../kit/query';
+import { type Call, checkRequired, type ServerBuilder } from '../kit/routes';
+import { type Sample, sampleId } from '../kit/sample';
+import type { Fields } from '../kit/table';
+
+export interface Notification {
+  _id: string;
+  recipientUserId: string;
+  title: string;
+  message: string;
+  type: string;
+  priority: string;
+  isRead: boolean;
+  actionUrl?: string;
+  facilityId?: string;
+  createdAt: string;
+}
+
+const table = (call: Call) => call.table<Notification>('notifications');
+
+/** Tells one person; what the header's bell and the doctors' list show. */
+export function notify(
+  call: Call,
+  recipientUserId: string,
+  fields: Partial<Notification> | Fields,
+): Notification {
+  const usual = { title: 'Notification', message: '', type: 'info', priority: 'normal' };
+  const { facilityId } = call;
+  return table(call).add({
+    ...usual,
+    facilityId,
+    ...fields,
+    recipientUserId,
+    isRead: false,
+    status: 'unread',
+  });
+}
+
+/** Both servers with people of their own tell them things in the same way. */
+export function addNotifications(server: ServerBuilder): void {
+  const mark = (call: Call, id: string, more: Fields = {}) => {
+    const row = table(call).need(id);
+    if (row.recipientUserId !== call.user._id) refuse(403, 'This notification is for somebody else');
+    return table(call).update(id, {
+      isRead: true,
+      status: 'read',
+      readAt: new Date().toISOString(),
+      ...more,
+    });
+  };
+  const markAll = (call: Call) => {
+    const mine = table(call)
+      .by('recipientUserId', call.user._id)
+      .filter(each => !each.isRead);
+    for (const each of mine) mark(call, each._id);
+    return answer({ success: true, updated: mine.length });
+  };
+  const list = (call: Call) => {
+    const { facilityId: _any, ...query } = call.query;
+    const rows = select(table(call), query, {}, row => row.recipientUserId === call.user._id);
+    const page = paged(rows, query, { limit: 30 });
+    const unreadCount = rows.filter(row => !row.isRead).length;
+    const body = page.body as { meta: Fields };
+    return answer({ ...body, meta: { ...body.meta, unreadCount } });
+  };
+
+  server.get('/notifications', list);
+  server.get('/notifications/user/:userId', call =>
+    call.params.userId === call.user._id
+      ? list(call)
+      : refuse(403, 'These notifications are for somebody else'),
+  );
+  server.post('/notifications', call => {
+    checkRequired(call.body, ['recipientUserId', 'title']);
+    return notify(call, String(call.body.recipientUserId), call.body);
+  });
+  server.patch('/notifications/read-all', markAll);
+  server.post('/notifications/mark-all-read', markAll);
+  server.patch('/notifications/:id/read', call => mark(call, call.params.id));
+  server.patch('/notifications/:id/action', call =>
+    mark(call, call.params.id, { ...call.body, actionedAt: new Date().toISOString() }),
+  );
+}
+
+/** Everybody of the server's sends: to named people, or to all who have a role here. */
+export function recipientsOf(call: Call): string[] {
+  const { userId, userIds, role } = call.body;
+  if (role) {
+    return accountsOf(call.world)
+      .all()
+      .filter(each => each.memberships.some(({ facilityId }) => facilityId === call.facilityId))
+      .filter(each => each.roles.some(own => roleName(own) === roleName(String(role))))
+      .map(each => each._id);
+  }
+  return [userId, userIds].flat().filter(Boolean).map(String);
+}
+
+const NEWS: [title: string, message: string, type: string, priority: string][] = [
+  ['Critical result', 'Potassium 6.4 mmol/L needs an answer.', 'critical_result', 'urgent'],
+  ['New task', 'Take vital signs in the Medical Ward.', 'task', 'normal'],
+  ['Appointment moved', 'The 10:30 appointment is now at 11:00.', 'appointment', 'normal'],
+  ['Duty roster', 'The roster of next week is published.', 'administrative', 'low'],
+];
+
+export function sampleNotifications(sample: Sample, server: string): object[] {
+  return sample
+    .rows<{ server: string }>('ehr/accounts')
+    .filter(each => each.server === server)
+    .flatMap(person =>
+      NEWS.map(([title, message, type, priority], index) => {
+        const _id = sampleId('notification', `${person._id} ${index}`);
+        const createdAt = sample.time(-index, 7, 10 * index);
+        const isRead = index > 1;
+        return {
+          _id,
+          id: _id,
+          recipientUserId: person._id,
+          title,
+          message,
+          type,
+          priority,
+          isRead,
+          createdAt,
+        };
+      }),
+    );
+}
