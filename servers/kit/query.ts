@@ -1,4 +1,4 @@
-import { type Answer, listed, type Paging } from './answers';
+import { type Answer, listed, type Paging, refuse } from './answers';
 import { compareKeys, type Row, sortKey, type Table } from './table';
 
 export type Query = Readonly<Record<string, string>>;
@@ -56,11 +56,26 @@ export function startOfDay(day: string, zone = 'UTC', daysLater = 0): string {
   return new Date(2 * utc.getTime() - there.getTime()).toISOString();
 }
 
-/** Whether a day or a moment lies within the days (or moments) that a query names, both ends included. */
-export function dateTest(query: Query): ((value: unknown) => boolean) | undefined {
+function datesAsked(query: Query): { from?: string; to?: string } {
   const day = given(query, 'date', 'day');
   const from = given(query, 'from', 'startDate', 'dateFrom', 'fromDate') ?? day;
   const to = given(query, 'to', 'endDate', 'dateTo', 'toDate') ?? day;
+  for (const date of [from, to])
+    if (date && Number.isNaN(Date.parse(date))) refuse(400, `${date} is no date`);
+  return { from, to };
+}
+
+/** Days wide enough to hold all that a query's dates can mean in any time zone. */
+function daysAround(query: Query): [from: string, to: string] {
+  const { from, to } = datesAsked(query);
+  const shifted = (date: string, days: number) =>
+    new Date(Date.parse(date.slice(0, 10)) + days * 86_400_000).toISOString().slice(0, 10);
+  return [from ? shifted(from, -1) : '', to ? shifted(to, 2) : '~'];
+}
+
+/** Whether a day or a moment lies within the days (or moments) that a query names, both ends included. */
+export function dateTest(query: Query): ((value: unknown) => boolean) | undefined {
+  const { from, to } = datesAsked(query);
   if (!from && !to) return undefined;
   const isDay = (text?: string) => text?.length === 10;
   const start = from && isDay(from) ? startOfDay(from, query.tz) : from;
@@ -90,18 +105,18 @@ export function select<T extends object>(
     (!own || own(row as T & Row)) &&
     words.every(word => table.text(row, rules.search).includes(word));
 
-  // A filter that leaves few records (those of one patient) is quicker through its index.
-  const buckets = filters
+  // A filter that leaves few records (one patient's, one day's) is quicker through an index.
+  const buckets: Iterable<Row>[] = filters
     .filter(([name, values]) => values.length === 1 && /id$/i.test(name))
-    .map(([name, [value = '']]) => table.having(name, value));
-  const smallest = buckets.sort((a, b) => a.size - b.size)[0];
-  if (smallest && smallest.size * 8 < table.size) {
-    const rows = [...smallest].filter(wanted);
-    rows.sort((a, b) => compareKeys(sortKey(a[field]), sortKey(b[field])));
-    return (down ? rows.reverse() : rows) as (T & Row)[];
-  }
+    .map(([name, [value = '']]) => table.having(name, value))
+    .filter(bucket => bucket.size * 8 < table.size)
+    .sort((a, b) => a.size - b.size);
+  const [few = dated && date ? table.between(date, ...daysAround(query)) : undefined] = buckets;
   const rows: Row[] = [];
-  for (const { row } of table.ordered(field)) if (wanted(row)) rows.push(row);
+  if (few) {
+    for (const row of few) if (wanted(row)) rows.push(row);
+    rows.sort((a, b) => compareKeys(sortKey(a[field]), sortKey(b[field])));
+  } else for (const { row } of table.ordered(field)) if (wanted(row)) rows.push(row);
   return (down ? rows.reverse() : rows) as (T & Row)[];
 }
 

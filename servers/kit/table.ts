@@ -48,7 +48,8 @@ export class Table<T extends object = Row> {
     private readonly sample: readonly Row[] = [],
     private readonly changed: () => void = () => {},
   ) {
-    for (const each of sample) this.store(freeze(this.complete(each)));
+    // Rows of a sample serve many worlds at once, which is why nothing may change them in place.
+    for (const row of sample) this.store(freeze(row.id ? row : this.complete(row)));
   }
 
   get size(): number {
@@ -119,6 +120,16 @@ export class Table<T extends object = Row> {
       this.orders.set(field, order);
     }
     return order.entries;
+  }
+
+  /** The records whose field lies between two texts. */
+  *between(field: string, from: string, to: string): Iterable<Row> {
+    const entries = this.ordered(field);
+    for (let at = placeAfter(entries, from); at < entries.length; at++) {
+      const { key, row } = entries[at]!;
+      if (compareKeys(key, to) > 0) return;
+      yield row;
+    }
   }
 
   having(field: string, value: string): ReadonlySet<Row> {
