@@ -57,17 +57,24 @@ function startGroups(signInEntry: string): Rolldown.CodeSplittingGroup[] {
 /** The project's own files that a page loads before it shows anything, from the project's folder. */
 export type StartFiles = Partial<Record<PageName, string[]>>;
 
-function startFilesOf(entry: Rolldown.OutputChunk, bundle: Rolldown.OutputBundle): string[] {
-  const chunks = new Set([entry.fileName]);
-  const files: string[] = [];
-  for (const name of chunks) {
+/** Everything that is loaded along with a page's own script. */
+function startChunksOf(entry: Rolldown.OutputChunk, bundle: Rolldown.OutputBundle): Rolldown.OutputChunk[] {
+  const names = new Set([entry.fileName]);
+  const chunks: Rolldown.OutputChunk[] = [];
+  for (const name of names) {
     const chunk = bundle[name];
     if (chunk?.type !== 'chunk') continue;
-    for (const next of chunk.imports) chunks.add(next);
-    files.push(...chunk.moduleIds.map(id => relative('.', id)).filter(id => id.startsWith('renderer')));
+    for (const next of chunk.imports) names.add(next);
+    chunks.push(chunk);
   }
-  return files.sort();
+  return chunks;
 }
+
+const filesIn = (chunks: Rolldown.OutputChunk[]): string[] =>
+  chunks
+    .flatMap(chunk => chunk.moduleIds.map(id => relative('.', id)))
+    .filter(id => id.startsWith('renderer'))
+    .sort();
 
 /** Writes the sixteen documents once the names of all files are known. */
 function documents(pages: PageName[], settings: PageSettings, startFiles: StartFiles): Plugin {
@@ -81,10 +88,13 @@ function documents(pages: PageName[], settings: PageSettings, startFiles: StartF
       for (const page of pages) {
         const own = chunks.find(chunk => chunk.isEntry && chunk.name === page);
         if (!own) throw new Error(`The build made no script for the page ${page}.`);
-        startFiles[page] = startFilesOf(own, bundle);
+        const started = startChunksOf(own, bundle);
+        startFiles[page] = filesIn(started);
         const shared = page === 'support-chat-frame' ? [] : [...named('vendor'), ...named('common')];
         const parts = [...runtime, ...shared, own];
-        const styles = parts.flatMap(part => [...(part.viteMetadata?.importedCss ?? [])]);
+        // What two pages share lies in a file of its own, whose styles no script would load.
+        const styled = new Set([...runtime, ...shared, ...started.reverse()]);
+        const styles = [...styled].flatMap(part => [...(part.viteMetadata?.importedCss ?? [])]);
         this.emitFile({
           type: 'asset',
           fileName: `${page}/index.html`,
@@ -127,7 +137,6 @@ function pagesConfig(
       reportCompressedSize: false,
       chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
       rolldownOptions: {
-        shimMissingExports: unfinished,
         input: Object.fromEntries(pages.map(page => [page, pageEntry(page)])),
         output: {
           entryFileNames: '[name]/[name]-[hash].js',
