@@ -239,12 +239,15 @@ export default routes(ehr => {
           .all()
           .filter(row => words.every(word => text(row).includes(word)))
       : [];
+    const typed = String(identifier ?? '').toLowerCase();
     const more = named
       .filter(row => !found.some(each => each._id === row._id))
       .map(row => ({
         ...shown(call, row),
-        matchType:
-          identifier && text(row).includes(String(identifier).toLowerCase()) ? 'identifier' : 'demographic',
+        // Somebody found by part of a name is only that: nothing says yet that it is the same person.
+        matchType: IDENTIFIERS.some(name => typed && String(row[name] ?? '').toLowerCase() === typed)
+          ? 'identifier'
+          : undefined,
         atCurrentFacility: isHere(row, call.facilityId),
       }));
     return [...found, ...more].slice(0, 25);

@@ -38,7 +38,7 @@ function CardDialog({ onClose, data, loading, error }: Omit<HealthIdCardModalPro
   return (
     <Dialog
       title="Health ID card"
-      size={848}
+      size={832}
       onClose={onClose}
       foot={
         isShown && (

@@ -58,7 +58,9 @@ export function useQrCamera(
 
     setProblem('');
     watch().catch((error: unknown) => {
-      if (isWanted) setProblem((error instanceof Error && error.message) || NO_CAMERA);
+      // Browsers say little, such as "Requested device not found": what to do instead stands beside it.
+      const reason = error instanceof Error && error.message ? ` (${error.message})` : '';
+      if (isWanted) setProblem(NO_CAMERA + reason);
       stop();
     });
     return stop;

@@ -1,0 +1,259 @@
+import {
+  Autocomplete,
+  Button,
+  Checkbox,
+  FileButton,
+  NumberInput,
+  Select,
+  SimpleGrid,
+  Text,
+  TextInput,
+  Title,
+} from '@mantine/core';
+import { IconCamera } from '@tabler/icons-react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { listOf } from '#core/kit/answers';
+import { ageInMonths } from '#core/kit/dates';
+import { isBirthManagementEnabled } from '#core/session/sessionStore';
+import { useLoaded } from '#ui/data/useLoaded';
+import { DateInput } from '#ui/inputs/DateInput';
+import { PersonAvatar } from '#ui/people/PersonAvatar';
+import { patientService } from '../services/patientService';
+import { MAX_STATED_AGE } from '../shared/ageRules';
+import { AllergiesInput } from '../shared/CommonAllergensDatalist';
+import { DiagnosisMultiSelect } from '../shared/DiagnosisMultiSelect';
+import { GOVERNMENT_ID_OPTIONS, type GovernmentIdType } from '../shared/governmentIds';
+import { COUNTRIES } from '../shared/phoneNumbers';
+import { EDUCATION_LEVELS, EMPLOYMENT_STATUSES, gender, maritalStatus } from '../vocabulary';
+import { type RegistrationForm, type RegistrationProblem, withStatedAge } from './registrationRules';
+
+export interface PatientFieldsProps {
+  form: RegistrationForm;
+  onForm: (changes: Partial<RegistrationForm>) => void;
+  problem?: RegistrationProblem;
+  photo: File | null;
+  onPhoto: (photo: File | null) => void;
+  children?: ReactNode;
+}
+
+const DIAL_CODES = COUNTRIES.map(({ dialCode, iso }) => ({ value: dialCode, label: `${iso} ${dialCode}` }));
+const RELATIONSHIPS = [
+  'Spouse',
+  'Mother',
+  'Father',
+  'Son',
+  'Daughter',
+  'Brother',
+  'Sister',
+  'Guardian',
+  'Friend',
+];
+
+const readVillages = async (signal: AbortSignal): Promise<string[]> => {
+  const villages = listOf<string | { name?: string }>(
+    await patientService.getVillages(undefined, signal),
+    'villages',
+  );
+  const names = villages.map(village => (typeof village === 'string' ? village : (village.name ?? '')));
+  return [...new Set(names.filter(Boolean))].sort();
+};
+
+/** Everything that can be said of a new patient; the first block is what must be said. */
+export function PatientFields({ form, onForm, problem, photo, onPhoto, children }: PatientFieldsProps) {
+  // Only suggestions: without them a village is typed.
+  const villages = useLoaded({ load: readVillages });
+  const months = ageInMonths(form.dateOfBirth);
+  const fields = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (problem) fields.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
+  }, [problem]);
+  const mayBeBornHere = months !== undefined && months < 12 && isBirthManagementEnabled();
+
+  const text = (field: keyof RegistrationForm, label: string) => ({
+    label,
+    value: String(form[field] ?? ''),
+    error: problem?.field === field && problem.message,
+    onChange: (event: { currentTarget: { value: string } }) => onForm({ [field]: event.currentTarget.value }),
+  });
+  const choice = (
+    field: keyof RegistrationForm,
+    label: string,
+    data: { value: string; label: string }[],
+  ) => ({
+    label,
+    data,
+    placeholder: 'Select',
+    value: String(form[field] ?? '') || null,
+    error: problem?.field === field && problem.message,
+    onChange: (value: string | null) => onForm({ [field]: value ?? '' }),
+  });
+
+  return (
+    <div ref={fields}>
+      <PhotoField name={`${form.firstName} ${form.lastName}`} photo={photo} onPhoto={onPhoto} />
+      <SimpleGrid cols={3} spacing="sm">
+        <TextInput {...text('firstName', 'First name')} required data-autofocus />
+        <TextInput {...text('middleName', 'Middle name')} />
+        <TextInput {...text('lastName', 'Last name')} required />
+        <DateInput
+          label="Date of birth"
+          required
+          value={form.dateOfBirth}
+          description={form.dateOfBirthEstimated ? 'Estimated from the age' : undefined}
+          error={problem?.field === 'dateOfBirth' && problem.message}
+          onChange={event =>
+            onForm({ dateOfBirth: event.target.value, dateOfBirthEstimated: false, statedAge: '' })
+          }
+        />
+        <NumberInput
+          label="or age, when the date is not known"
+          value={form.statedAge}
+          min={0}
+          max={MAX_STATED_AGE}
+          clampBehavior="strict"
+          allowDecimal={false}
+          hideControls
+          rightSection={<Text size="xs">years</Text>}
+          rightSectionWidth={48}
+          onChange={value => onForm(withStatedAge(String(value)))}
+        />
+        <Select {...choice('gender', 'Gender', gender.options)} required />
+        <div>
+          <Text component="label" htmlFor="reg-phone" size="sm" fw={600} display="block" mb={6}>
+            Phone{' '}
+            <Text span c="red.7" aria-hidden>
+              *
+            </Text>
+          </Text>
+          <div className="reg-phone">
+            <Select
+              aria-label="Country code"
+              data={DIAL_CODES}
+              value={form.dialCode}
+              searchable
+              allowDeselect={false}
+              comboboxProps={{ width: 160, position: 'bottom-start' }}
+              onChange={value => value && onForm({ dialCode: value })}
+            />
+            <TextInput {...text('phoneNumber', '')} id="reg-phone" label={undefined} type="tel" required />
+          </div>
+        </div>
+        <Select
+          {...choice('governmentIdType', 'Government ID', GOVERNMENT_ID_OPTIONS)}
+          allowDeselect={false}
+          onChange={value => value && onForm({ governmentIdType: value as GovernmentIdType })}
+        />
+        <TextInput {...text('governmentId', 'ID number')} />
+      </SimpleGrid>
+      {mayBeBornHere && (
+        <Checkbox
+          mt="md"
+          label="Born in this facility"
+          checked={form.bornInFacility}
+          onChange={event => onForm({ bornInFacility: event.currentTarget.checked })}
+        />
+      )}
+
+      <Section title="Health">
+        <SimpleGrid cols={3} spacing="sm">
+          <AllergiesInput
+            label="Allergies"
+            value={form.allergies}
+            onChange={allergies => onForm({ allergies })}
+          />
+          <DiagnosisMultiSelect
+            label="Chronic conditions"
+            value={form.chronicConditions}
+            onChange={chronicConditions => onForm({ chronicConditions })}
+          />
+          <DiagnosisMultiSelect
+            label="Acute conditions"
+            value={form.acuteConditions}
+            onChange={acuteConditions => onForm({ acuteConditions })}
+          />
+        </SimpleGrid>
+      </Section>
+      <Section title="Address">
+        <SimpleGrid cols={3} spacing="sm">
+          <Autocomplete
+            label="Village"
+            data={villages.data ?? []}
+            limit={50}
+            maxDropdownHeight={220}
+            value={form.village}
+            onChange={village => onForm({ village })}
+          />
+          <TextInput {...text('district', 'District')} />
+          <TextInput {...text('state', 'Province or state')} />
+        </SimpleGrid>
+      </Section>
+      <Section title="Emergency contact">
+        <SimpleGrid cols={3} spacing="sm">
+          <TextInput {...text('emergencyContactName', 'Name')} />
+          <Autocomplete
+            label="Relationship"
+            data={RELATIONSHIPS}
+            value={form.emergencyContactRelationship}
+            onChange={emergencyContactRelationship => onForm({ emergencyContactRelationship })}
+          />
+          <TextInput {...text('emergencyContactPhone', 'Phone')} type="tel" />
+        </SimpleGrid>
+      </Section>
+      <Section title="More about the patient">
+        <SimpleGrid cols={3} spacing="sm">
+          <TextInput {...text('placeOfBirth', 'Place of birth')} />
+          <Select {...choice('maritalStatus', 'Marital status', maritalStatus.options)} clearable />
+          <Select {...choice('educationLevel', 'Education', EDUCATION_LEVELS)} clearable />
+          <Select {...choice('employmentStatus', 'Employment', EMPLOYMENT_STATUSES)} clearable />
+          <TextInput {...text('occupation', 'Occupation')} />
+          <TextInput {...text('employerName', 'Employer')} />
+          <TextInput {...text('employerAddress', 'Employer’s address')} />
+        </SimpleGrid>
+      </Section>
+      {children}
+    </div>
+  );
+}
+
+const Section = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section className="reg-section">
+    <Title order={3} mb="sm">
+      {title}
+    </Title>
+    {children}
+  </section>
+);
+
+function PhotoField({
+  name,
+  photo,
+  onPhoto,
+}: Pick<PatientFieldsProps, 'photo' | 'onPhoto'> & { name: string }) {
+  const [preview, setPreview] = useState<string>();
+  useEffect(() => {
+    if (!photo) return;
+    const address = URL.createObjectURL(photo);
+    setPreview(address);
+    return () => {
+      setPreview(undefined);
+      URL.revokeObjectURL(address);
+    };
+  }, [photo]);
+  return (
+    <div className="reg-photo">
+      <PersonAvatar name={name.trim() || '?'} picture={preview} size={56} />
+      <FileButton accept="image/png,image/jpeg,image/webp" onChange={onPhoto}>
+        {props => (
+          <Button {...props} size="xs" variant="default" leftSection={<IconCamera size={14} />}>
+            {photo ? 'Change photo' : 'Add photo'}
+          </Button>
+        )}
+      </FileButton>
+      {photo && (
+        <Button size="xs" variant="subtle" color="gray" onClick={() => onPhoto(null)}>
+          Remove
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,115 @@
+import { storageService } from '#core/files/storageService';
+import { statusOf } from '#core/http/ApiError';
+import { isRecord, listOf, recordOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { Toast } from '#ui/feedback/Toast';
+import {
+  type DuplicateCandidate,
+  type PatientRecord,
+  patientOf,
+  platformIdOf,
+} from '../services/patientRecord';
+import type { NewPatient } from '../services/patientRegistry';
+import { patientService } from '../services/patientService';
+import { type AddedPatient, setLastAddedPatient } from '../shared/lastAddedPatient';
+import { type ContactPreference, saveContactPreference } from '../shared/researchQuestion';
+import { isLocalRecord, recordId, rowOfCreated, temporaryId } from './addedPatient';
+
+/** The number that staff tell the patient; the server may give it only with the next read. */
+async function findDisplayId(record: PatientRecord): Promise<string> {
+  if (isLocalRecord(record)) return temporaryId();
+  const known = platformIdOf(record);
+  if (known) return known;
+  const id = recordId(record);
+  const read = id ? await patientService.getById(id).then(patientOf, () => undefined) : undefined;
+  return platformIdOf(read) ?? (record.veltoId || record.patientId || id || temporaryId());
+}
+
+async function savePhoto(patientId: string, photo: File): Promise<string | undefined> {
+  const key = storageService.extractUploadKey(await storageService.uploadPatientPhoto(photo, patientId));
+  if (key) {
+    await patientService.update(patientId, { profilePhoto: key });
+    return (await storageService.resolveImageUrl(key)) ?? undefined;
+  }
+  const record = patientOf(await patientService.getById(patientId));
+  const stored = record?.profilePhoto || record?.avatar || record?.photo || record?.profilePicture;
+  return stored ? ((await storageService.resolveImageUrl(stored)) ?? undefined) : undefined;
+}
+
+interface Extras {
+  photo?: File | null;
+  contact: ContactPreference;
+}
+
+/** Registers somebody new. What follows the registration itself never undoes it. */
+export async function registerPatient(body: NewPatient, { photo, contact }: Extras): Promise<AddedPatient> {
+  const record = patientOf(await patientService.create(body)) ?? {};
+  const id = recordId(record);
+  const isOnServer = id !== '' && !isLocalRecord(record);
+  if (isOnServer) saveContactPreference(id, contact);
+  let avatar: string | undefined;
+  if (photo && isOnServer) {
+    avatar = await savePhoto(id, photo).catch(() => {
+      Toast.warning('The photo could not be saved. It can be added in the patient’s profile.');
+      return undefined;
+    });
+  } else if (photo) {
+    Toast.info('The photo can be added in the profile once the patient has been sent to the server.');
+  }
+  const row = rowOfCreated({ body, record, displayId: await findDisplayId(record), avatar });
+  setLastAddedPatient(row);
+  return row;
+}
+
+export type Refusal =
+  { kind: 'duplicates'; candidates: DuplicateCandidate[] } | { kind: 'no birth record' } | undefined;
+
+/** What the server wants to know before it registers the patient; nothing when it simply failed. */
+export function refusalOf(error: unknown): Refusal {
+  if (!isRecord(error)) return undefined;
+  const response = isRecord(error.response) ? error.response.data : undefined;
+  const body = [response, error.data].find(isRecord) ?? error;
+  if (body.code === 'NO_BIRTH_RECORD') return { kind: 'no birth record' };
+  const candidates = listOf<DuplicateCandidate>(body.candidates);
+  return body.code === 'POSSIBLE_DUPLICATE' && candidates.length > 0
+    ? { kind: 'duplicates', candidates }
+    : undefined;
+}
+
+export interface AddedToFacility {
+  alreadyAtFacility: boolean;
+  possibleDuplicates: DuplicateCandidate[];
+}
+
+/** A deactivated record may be used only once it is restored, which not everybody may do. */
+async function restore(id: string): Promise<void> {
+  await patientService.activate(id).catch(error => {
+    if (statusOf(error) === 403)
+      throw new Error(
+        'You do not have permission to restore a deactivated patient record. Ask an administrator to restore it, then add them again.',
+      );
+    const reason = apiErrorMessage(error, 'unknown error').replace(/\.$/, '');
+    throw new Error(
+      `Could not restore this deactivated patient record: ${reason}. The patient was not added.`,
+    );
+  });
+}
+
+/** Makes somebody who is a patient elsewhere one of this facility too. */
+export async function addExistingPatient(
+  patient: PatientRecord,
+  facilityId: string,
+  restored: Set<string>,
+): Promise<AddedToFacility> {
+  const id = recordId(patient);
+  if (patient.isActive === false && !restored.has(id)) {
+    await restore(id);
+    restored.add(id);
+  }
+  const answer = await patientService.addToFacility(id, facilityId);
+  const added = recordOf(answer) ?? {};
+  return {
+    alreadyAtFacility: added.alreadyAtFacility === true,
+    possibleDuplicates: listOf<DuplicateCandidate>(added.possibleDuplicates),
+  };
+}

@@ -1,0 +1,134 @@
+import { useRef, useState } from 'react';
+import { usePermissions } from '#core/access/accessHooks';
+import { getFacilityCountryCode, getFacilityId } from '#core/session/sessionStore';
+import { useAction } from '#ui/data/useAction';
+import { type DuplicateCandidate, patientsOf } from '../services/patientRecord';
+import { patientService } from '../services/patientService';
+import type { AddedPatient } from '../shared/lastAddedPatient';
+import { dialCodeOf } from '../shared/phoneNumbers';
+import { NOT_ASKED } from '../shared/researchQuestion';
+import { recordId, rowOfExisting } from './addedPatient';
+import { type AddedToFacility, addExistingPatient, refusalOf, registerPatient } from './registerPatient';
+import {
+  type Confirmations,
+  checkRegistration,
+  duplicateQuery,
+  emptyRegistration,
+  type RegistrationForm,
+  type RegistrationProblem,
+  registrationBody,
+} from './registrationRules';
+
+/** Why nobody can be registered now, or an empty text. */
+function useRegistrationGate(facilityId: string | null | undefined): string {
+  const { has } = usePermissions();
+  if (!facilityId) return 'Choose a facility before you register patients.';
+  return has('patient', 'create') ? '' : 'You do not have permission to register patients.';
+}
+
+export type PatientTab = 'existing' | 'new';
+
+export type Added = (patient: AddedPatient, notice?: AddedToFacility) => void;
+
+const NOBODY_CHOSEN =
+  'Please search and select a patient from the results. To add a new patient, use the "New Patient" tab.';
+
+/** The first step: somebody known elsewhere is added, or a new record is made. */
+export function useRegistration(onAdded: Added) {
+  const facilityId = getFacilityId();
+  const closed = useRegistrationGate(facilityId);
+  const [tab, setTab] = useState<PatientTab>('existing');
+  const [form, setForm] = useState(() => emptyRegistration(dialCodeOf(getFacilityCountryCode())));
+  const [isTouched, setIsTouched] = useState(false);
+  const [photo, setPhoto] = useState<File | null>(null);
+  const [contact, setContact] = useState(NOT_ASKED);
+  const [problem, setProblem] = useState<RegistrationProblem>();
+  const [chosen, setChosen] = useState<DuplicateCandidate | null>(null);
+  const [duplicates, setDuplicates] = useState<DuplicateCandidate[]>([]);
+  const [asksBirth, setAsksBirth] = useState(false);
+  const confirmed = useRef<Confirmations>({});
+  const restored = useRef(new Set<string>());
+
+  const change = (changes: Partial<RegistrationForm>) => {
+    setForm(before => ({ ...before, ...changes }));
+    setIsTouched(true);
+    setProblem(undefined);
+    // What was confirmed was confirmed for the person as described before.
+    confirmed.current = {};
+  };
+
+  const save = useAction(
+    async (confirmation: Confirmations = {}) => {
+      const wrong = checkRegistration(form);
+      setProblem(wrong);
+      if (wrong) return;
+      if (closed) throw new Error(closed);
+      confirmed.current = { ...confirmed.current, ...confirmation, facilityId };
+      if (!confirmed.current.createAnyway) {
+        // The server looks for duplicates once more, so a failure here may pass.
+        const found = await patientService.findDuplicates(duplicateQuery(form)).then(
+          answer => patientsOf<DuplicateCandidate>(answer),
+          () => [],
+        );
+        if (found.length > 0) return setDuplicates(found);
+      }
+      try {
+        onAdded(await registerPatient(registrationBody(form, confirmed.current), { photo, contact }));
+      } catch (error) {
+        const refusal = refusalOf(error);
+        if (refusal?.kind === 'duplicates') setDuplicates(refusal.candidates);
+        else if (refusal) setAsksBirth(true);
+        else throw error;
+      }
+    },
+    { failed: 'Failed to create patient. Please try again.' },
+  );
+
+  const add = useAction(
+    async (patient: DuplicateCandidate | null) => {
+      if (!patient || !recordId(patient)) throw new Error(NOBODY_CHOSEN);
+      if (closed || !facilityId) throw new Error(closed);
+      const notice = await addExistingPatient(patient, facilityId, restored.current);
+      setDuplicates([]);
+      onAdded(rowOfExisting(patient), notice);
+    },
+    { failed: 'The patient could not be added to this facility. Please try again.' },
+  );
+
+  return {
+    closed,
+    tab,
+    setTab: (next: PatientTab) => {
+      setTab(next);
+      save.clearError();
+      add.clearError();
+    },
+    form,
+    change,
+    isTouched: isTouched || photo !== null,
+    photo,
+    setPhoto,
+    contact,
+    setContact,
+    problem,
+    chosen,
+    setChosen,
+    duplicates,
+    backToForm: () => setDuplicates([]),
+    createAnyway: async () => {
+      await save.run({ createAnyway: true });
+      setDuplicates([]);
+    },
+    asksBirth,
+    answerBirth: (isBornHere: boolean) => {
+      setAsksBirth(false);
+      if (isBornHere) save.run({ bornHereConfirmed: true });
+    },
+    save,
+    add,
+    busy: save.busy || add.busy,
+    submit: () => (tab === 'new' ? save.run({}) : add.run(chosen)),
+  };
+}
+
+export type Registration = ReturnType<typeof useRegistration>;

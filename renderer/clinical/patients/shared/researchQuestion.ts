@@ -1,0 +1,43 @@
+import type { ComponentType } from 'react';
+
+/** Whether a patient may be asked about studies, and how. */
+export interface ContactPreference {
+  status: 'yes' | 'no' | 'not_asked';
+  channel: string;
+  language: string;
+}
+
+export const NOT_ASKED: ContactPreference = { status: 'not_asked', channel: '', language: '' };
+
+/** The question that a research unit adds to the registration of a patient. */
+export interface ResearchQuestion {
+  /** Shows nothing where the facility does not ask. */
+  Question: ComponentType<{ value: ContactPreference; onChange: (value: ContactPreference) => void }>;
+  setContactPreference: (patientId: string, preference: object) => Promise<unknown>;
+}
+
+let question: ResearchQuestion | undefined;
+
+/** The research pages bring the question along when they are part of the application. */
+export function setResearchQuestion(next: ResearchQuestion | undefined): void {
+  question = next;
+}
+
+export const getResearchQuestion = (): ResearchQuestion | undefined => question;
+
+/** Saves the answer for a patient whom the server has; registration never waits for it. */
+export function saveContactPreference(
+  patientId: string,
+  { status, channel, language }: ContactPreference,
+): void {
+  if (status === 'not_asked') return;
+  const isYes = status === 'yes';
+  question
+    ?.setContactPreference(patientId, {
+      status,
+      ...(isYes && channel && { channel }),
+      ...(isYes && language.trim() && { language: language.trim() }),
+      source: 'registration',
+    })
+    .catch(() => {});
+}
