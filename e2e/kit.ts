@@ -34,7 +34,10 @@ export async function begin({
     watch: tab => {
       tab.on('pageerror', error => problems.push(error.message));
       tab.on('console', message => {
-        if (message.type() === 'error') problems.push(message.text());
+        const { url } = message.location();
+        // What a server refuses is the screens' business, and they tell it to the person.
+        const isAnswer = /\/api\/v1\//.test(url) && message.text().startsWith('Failed to load resource');
+        if (message.type() === 'error' && !isAnswer) problems.push(`${message.text()} ${url}`);
       });
     },
     ...rest,

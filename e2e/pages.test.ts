@@ -1,11 +1,12 @@
 import { expect, inject, test } from 'vitest';
 import { pageNames } from '#pages/pageTable';
+import { usualWorker } from '#tools/lib/signedIn';
 import { begin } from './kit';
 
 test('every dashboard page draws its root, and its policy refuses nothing that it needs', async () => {
   const { page, goTo, problems } = await begin();
   for (const name of pageNames.filter(each => each !== 'support-chat-frame')) {
-    await goTo(name);
+    await goTo(name, name === 'admin-auth' ? undefined : usualWorker(name));
     await page.locator('#root :is(h1, input, button)').first().waitFor();
     expect({ name, problems }).toEqual({ name, problems: [] });
   }

@@ -12,6 +12,7 @@ import { type OpenApplication, type Opening, openApplication } from './lib/openA
 import { readOptions, readSize } from './lib/options.ts';
 import { buildPages } from './lib/pagesBuild.ts';
 import { savePicture, tellProblems } from './lib/picture.ts';
+import { usualWorker } from './lib/signedIn.ts';
 
 const USAGE = `npm run look -- PAGE [SCREEN] [--as ROLE] [--size 1300x750] [--out file.png] [--full] [--offline]
     signs in and shows a page; SCREEN is the name of an entry in its sidebar, or several: "Patients/Register"
@@ -19,13 +20,6 @@ const USAGE = `npm run look -- PAGE [SCREEN] [--as ROLE] [--size 1300x750] [--ou
 
 npm run look -- --component path/to/Example.tsx[#Name] [--size ...] [--out ...] [--full]
     shows one exported component inside the theme`;
-
-/** Who uses a page, where nobody else is asked for. */
-const usualRole: Partial<Record<PageName, string>> = {
-  admin: 'frontdesk',
-  pharmacy: 'pharmacist',
-  radiology: 'radiologist',
-};
 
 async function openScreen(page: Page, path: string): Promise<void> {
   for (const name of path.split('/')) {
@@ -59,11 +53,11 @@ async function openPage(
   { as, ...rest }: Pick<Opening, 'world' | 'size' | 'as'>,
 ): Promise<Shown> {
   const folder = mkdtempSync(join(tmpdir(), 'velto-look-'));
-  await buildPages({ outDir: folder, pages: [page], unfinished: true });
+  await buildPages({ outDir: folder, pages: ['admin-auth', page], unfinished: true });
   const opened = await openApplication(browser, {
     distPath: folder,
     page,
-    as: as ?? (page.endsWith('-auth') ? undefined : (usualRole[page] ?? page)),
+    as: as ?? (page.endsWith('-auth') ? undefined : usualWorker(page)),
     watch: tellProblems,
     ...rest,
   });

@@ -1,17 +1,44 @@
-import { Card, Center, Text } from '@mantine/core';
-import type { ComponentType } from 'react';
-import { type PageName, pageRow } from './pageTable';
+import { Text } from '@mantine/core';
+import { SignedInRoot } from '#auth/shared/SignedInRoot';
+import type { SessionScope } from '#core/session/sessionStore';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { RoleDashboardShell } from '#ui/shell/RoleDashboardShell';
 
-/** Stands in for a page whose root does not exist yet. */
-export function notBuiltYet(page: PageName): ComponentType {
-  return () => (
-    <Center component="main" mih="100vh">
-      <Card withBorder padding="xl">
-        <Text component="h1" fz={15} fw={600}>
-          {pageRow(page).title}
-        </Text>
-        <Text c="dimmed">This page is not built yet.</Text>
-      </Card>
-    </Center>
+const navItems = [
+  {
+    id: 'dashboard',
+    label: 'Dashboard',
+    icon: 'dashboard-square-01-dark.svg',
+    iconActive: 'dashboard-square-01.svg',
+    ungated: true,
+  },
+];
+
+interface NotBuiltYetProps {
+  page: SessionScope;
+  roleLabel: string;
+}
+
+/** Stands in for the dashboard of a role until it exists, so that its people can sign in and out. */
+export function NotBuiltYet({ page, roleLabel }: NotBuiltYetProps) {
+  return (
+    <SignedInRoot page={page}>
+      {({ user, onLogout }) => (
+        <RoleDashboardShell
+          user={user}
+          navItems={navItems}
+          selectedNav="dashboard"
+          onNavClick={() => {}}
+          onLogout={onLogout}
+          roleLabel={roleLabel}
+        >
+          <PageHeader title={`${roleLabel} dashboard`} />
+          <PageCard>
+            <Text>This dashboard is not built yet.</Text>
+          </PageCard>
+        </RoleDashboardShell>
+      )}
+    </SignedInRoot>
   );
 }

@@ -55,7 +55,6 @@ export async function serveOneOffPage(page: OneOffPage): Promise<StaticServer> {
       reportCompressedSize: false,
       chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
       rolldownOptions: {
-        shimMissingExports: !page.production,
         input: ENTRY,
         output: { entryFileNames: 'entry.js' },
       },

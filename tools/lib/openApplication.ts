@@ -20,8 +20,8 @@ export interface Opening {
 
 export interface OpenApplication {
   page: Page;
-  /** Shows another page of the application, as the same person. */
-  goTo(name: PageName): Promise<void>;
+  /** Shows another page of the application, and signs somebody in there if told whom. */
+  goTo(name: PageName, as?: string): Promise<void>;
   close(): Promise<void>;
 }
 
@@ -35,22 +35,19 @@ export async function openApplication(browser: Browser, opening: Opening): Promi
   ]);
   const page = await context.newPage();
   const { origin } = new URL(host.address);
-  const goTo = async (name: PageName) => {
+  const goTo = async (name: PageName, as?: string) => {
+    if (as) {
+      const keys = await sessionKeys(name, as, world);
+      await page.evaluate(all => {
+        for (const [key, value] of Object.entries(all)) localStorage.setItem(key, value);
+      }, keys);
+    }
     await page.goto(`${origin}/${name}/index.html`);
   };
   // The address carries the key to the host; the browser keeps it from then on.
   await page.goto(host.address, { waitUntil: 'commit' });
-  if (as) {
-    const signedIn = await world.signIn(as, opening.page === 'laboratory' ? 'lis' : 'ehr');
-    await page.evaluate(
-      keys => {
-        for (const [key, value] of Object.entries(keys)) localStorage.setItem(key, value);
-      },
-      sessionKeys(opening.page, signedIn),
-    );
-  }
   opening.watch?.(page);
-  await goTo(opening.page);
+  await goTo(opening.page, as);
   return {
     page,
     goTo,

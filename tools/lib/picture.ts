@@ -16,6 +16,6 @@ export async function savePicture(page: Page, file: string, fullPage = false): P
 export function tellProblems(page: Page): void {
   page.on('pageerror', error => console.error(`Error in the page: ${error.message}`));
   page.on('console', message => {
-    if (message.type() === 'error') console.error(`Console: ${message.text()}`);
+    if (message.type() === 'error') console.error(`Console: ${message.text()} ${message.location().url}`);
   });
 }

@@ -1,22 +1,44 @@
 import type { PageName } from '#pages/pageTable';
-import type { SignedIn } from '#servers/kit/testWorld';
+import type { SignedIn, TestWorld } from '#servers/kit/testWorld';
 
 /** The word that a page adds to its session keys. The sign-in page and the front desk share theirs. */
 const scopeOf = (page: PageName) => (page === 'admin-auth' ? 'admin' : page.replace(/-auth$/, ''));
 
-/** The keys that signing in leaves on the device, for a page to start with. */
-export function sessionKeys(page: PageName, { token, user, facilityId }: SignedIn): Record<string, string> {
-  const scope = scopeOf(page);
+/** The sample account that works on a page, where it isn't named like the page. */
+const workers: Record<string, string> = {
+  admin: 'frontdesk',
+  pharmacy: 'pharmacist',
+  radiology: 'radiologist',
+};
+
+export const usualWorker = (page: PageName) => workers[scopeOf(page)] ?? scopeOf(page);
+
+function hospitalKeys(page: PageName, { token, user, facilityId }: SignedIn): Record<string, string> {
   const stored = {
     ...user,
     name: `${user.firstName} ${user.lastName}`.trim(),
     role: user.roles[0]?.toLowerCase() ?? 'user',
   };
-  const values = {
-    velto_auth_token: token,
-    velto_auth_user: JSON.stringify(stored),
-    velto_facility_id: facilityId,
-    velto_last_active: String(Date.now()),
+  const scope = scopeOf(page);
+  return {
+    [`velto_auth_token_${scope}`]: token,
+    [`velto_auth_user_${scope}`]: JSON.stringify(stored),
+    [`velto_facility_id_${scope}`]: facilityId,
+    [`velto_last_active_${scope}`]: String(Date.now()),
   };
-  return Object.fromEntries(Object.entries(values).map(([name, value]) => [`${name}_${scope}`, value]));
+}
+
+/** Signs a sample account in and gives the keys that this leaves on the device, for a page to start with. */
+export async function sessionKeys(
+  page: PageName,
+  as: string,
+  world: TestWorld,
+): Promise<Record<string, string>> {
+  if (page !== 'laboratory') return hospitalKeys(page, await world.signIn(as));
+  const { token, refreshToken, user } = await world.signIn(as, 'lis');
+  return {
+    velto_lis_auth_token: token,
+    velto_lis_auth_user: JSON.stringify(user),
+    velto_lis_refresh_token: refreshToken,
+  };
 }

@@ -1,4 +1,6 @@
+import { setSessionScope } from '#core/session/sessionStore';
 import { mountPage } from '../mountPage';
-import { notBuiltYet } from '../NotBuiltYet';
+import { NotBuiltYet } from '../NotBuiltYet';
 
-mountPage(notBuiltYet('catering'));
+setSessionScope('catering');
+mountPage(() => <NotBuiltYet page="catering" roleLabel="Catering" />);

@@ -1,4 +1,6 @@
+import { setSessionScope } from '#core/session/sessionStore';
 import { mountPage } from '../mountPage';
-import { notBuiltYet } from '../NotBuiltYet';
+import { NotBuiltYet } from '../NotBuiltYet';
 
-mountPage(notBuiltYet('nurse-auth'));
+setSessionScope('nurse');
+mountPage(() => <NotBuiltYet page="nurse" roleLabel="Nurse" />);

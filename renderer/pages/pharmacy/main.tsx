@@ -1,4 +1,6 @@
+import { setSessionScope } from '#core/session/sessionStore';
 import { mountPage } from '../mountPage';
-import { notBuiltYet } from '../NotBuiltYet';
+import { NotBuiltYet } from '../NotBuiltYet';
 
-mountPage(notBuiltYet('pharmacy'));
+setSessionScope('pharmacy');
+mountPage(() => <NotBuiltYet page="pharmacy" roleLabel="Pharmacy" />);
