@@ -1,4 +1,4 @@
-import { Input, SegmentedControl, SimpleGrid, Text, TextInput, UnstyledButton } from '@mantine/core';
+import { Input, SegmentedControl, SimpleGrid, TextInput, UnstyledButton } from '@mantine/core';
 import { DateInput } from '#ui/inputs/DateInput';
 import type { BookingType, DoctorAvailability } from '../services/appointment';
 import { addMinutesToTime, type SessionCard, sessionCards, timesInSession } from '../shared/doctorDayRules';
@@ -43,6 +43,7 @@ export function BookingTimesFields({ value, onChange, day, min, errors = {} }: B
           label="Date"
           withAsterisk
           min={min}
+          max={null}
           value={scheduledDate}
           error={errors.scheduledDate}
           // The sessions of another day are others.
@@ -79,9 +80,7 @@ export function BookingTimesFields({ value, onChange, day, min, errors = {} }: B
                 onClick={() => choose(card)}
               >
                 <b>{card.label}</b>
-                <Text component="span" size="xs" c="dimmed">
-                  {card.hours}
-                </Text>
+                <span>{card.hours}</span>
               </UnstyledButton>
             ))}
           </div>

@@ -1,4 +1,4 @@
-import { Alert, Button, Select, SimpleGrid, Stack, TextInput } from '@mantine/core';
+import { Alert, Button, type OptionsFilter, Select, SimpleGrid, Stack, TextInput } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { COUNTRIES, digitsOf } from '#clinical/patients/shared/phoneNumbers';
 import { gender } from '#clinical/patients/vocabulary';
@@ -76,7 +76,12 @@ export function CallInBookingForm({ onSubmit, onCancel, date }: CallInBookingFor
             toTime: errorOf('toTime'),
           }}
         />
-        <SimpleGrid cols={{ base: 1, xs: 2 }}>
+        <SimpleGrid cols={{ base: 1, xs: 3 }}>
+          <VillageField
+            label="Village"
+            value={draft.callerVillage}
+            onChange={callerVillage => change({ callerVillage })}
+          />
           <PaymentField value={draft.paymentMethod} onChange={paymentMethod => change({ paymentMethod })} />
           <ReminderField value={draft.reminder} onChange={reminder => change({ reminder })} />
         </SimpleGrid>
@@ -95,10 +100,19 @@ export function CallInBookingForm({ onSubmit, onCancel, date }: CallInBookingFor
   );
 }
 
-const dialCodes = COUNTRIES.map(({ dialCode, name }) => ({
+const dialCodes = COUNTRIES.map(({ dialCode, iso }) => ({
   value: digitsOf(dialCode),
-  label: `${dialCode} ${name}`,
+  label: `${dialCode} ${iso}`,
 }));
+const countryOf = (code: string) => COUNTRIES.find(({ dialCode }) => digitsOf(dialCode) === code);
+
+/** By code or by the country's whole name, which the narrow field has no room for. */
+const findCountry: OptionsFilter = ({ options, search }) =>
+  options.filter(option => {
+    if (!('value' in option)) return false;
+    const text = `${option.label} ${countryOf(option.value)?.name}`.toLowerCase();
+    return text.includes(search.trim().toLowerCase());
+  });
 
 function CallerFields({ form }: { form: CallInForm }) {
   const { draft, change, errorOf } = form;
@@ -141,6 +155,11 @@ function CallerFields({ form }: { form: CallInForm }) {
           searchable
           allowDeselect={false}
           data={dialCodes}
+          filter={findCountry}
+          renderOption={({ option }) =>
+            `${countryOf(option.value)?.dialCode} ${countryOf(option.value)?.name}`
+          }
+          comboboxProps={{ width: 240, position: 'bottom-start' }}
           value={draft.callerPhoneDialCode}
           onChange={code => code && change({ callerPhoneDialCode: code })}
         />
@@ -158,11 +177,6 @@ function CallerFields({ form }: { form: CallInForm }) {
         type="email"
         value={draft.callerEmail}
         onChange={event => change({ callerEmail: event.currentTarget.value })}
-      />
-      <VillageField
-        label="Village"
-        value={draft.callerVillage}
-        onChange={callerVillage => change({ callerVillage })}
       />
     </SimpleGrid>
   );

@@ -183,17 +183,15 @@ function DepartmentChoices({
           {departments.map(({ id, name, isHome }) => (
             <Radio.Card key={id} value={id} className="as-choice">
               <Radio.Indicator />
-              <span>{name}</span>
+              <span className="as-name">{name}</span>
               {isHome && <Tag color="info">Home</Tag>}
             </Radio.Card>
           ))}
           {allowOffAssignment && (
             <Radio.Card value={NO_DEPARTMENT} className="as-choice">
               <Radio.Indicator />
-              <span>{isBooking ? 'No department' : 'Assign without a department'}</span>
-              <Text component="span" size="xs" c="dimmed">
-                {isBooking ? 'Not added on check-in' : 'Off-assignment'}
-              </Text>
+              <span className="as-name">{isBooking ? 'No department' : 'Assign without a department'}</span>
+              <span className="as-note">{isBooking ? 'Not added on check-in' : 'Off-assignment'}</span>
             </Radio.Card>
           )}
         </Stack>

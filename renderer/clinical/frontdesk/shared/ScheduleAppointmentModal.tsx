@@ -12,6 +12,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { DateInput } from '#ui/inputs/DateInput';
 import { appointmentsService } from '../services/appointmentsService';
 import { BOOKABLE_TYPES } from '../vocabulary';
+import { withDoctorTitle } from './appointmentRules';
 import { useDepartmentChoices } from './bookingLists';
 import { clockNow } from './doctorDayRules';
 import { LoadedSelect } from './LoadedSelect';
@@ -38,6 +39,7 @@ export function ScheduleAppointmentModal(props: ScheduleAppointmentModalProps) {
   return props.isOpen ? <ScheduleAppointmentDialog {...props} /> : null;
 }
 
+const wide = { gridColumn: '1 / -1' };
 const now = () => ({ scheduledDate: today(), time: clockNow() });
 
 function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
@@ -69,7 +71,7 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
     async () => {
       const problem = checkSchedule(draft, providerId);
       if (problem) throw new Error(problem);
-      const patientId = recordIdOf(patient) ?? '';
+      const patientId = recordIdOf(patient) ?? asText(firstOf(patient._id, patient.id));
       return appointmentsService.create(
         scheduleRequest(
           { ...draft, department: department?.value ?? draft.department },
@@ -116,6 +118,8 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
             <Select
               label="Appointment Type"
               withAsterisk
+              // With the provider there are three fields.
+              style={doctorId ? undefined : wide}
               placeholder="Select Type"
               data={BOOKABLE_TYPES}
               value={draft.type || null}
@@ -124,6 +128,7 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
           )}
           <LoadedSelect
             label="Department"
+            style={doctorId && draft.isWalkIn ? wide : undefined}
             placeholder={departments.data?.length === 0 ? 'No departments available' : 'Select Department'}
             disabled={departments.data?.length === 0}
             from={departments}
@@ -154,6 +159,7 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
             <DateInput
               label="Date"
               withAsterisk
+              max={null}
               value={draft.scheduledDate}
               onChange={event => change({ scheduledDate: event.target.value })}
             />
@@ -190,7 +196,7 @@ function PatientBanner({ patient, doctorName }: { patient: PatientRecord; doctor
           {name}
         </Text>
         <Text size="xs" c="dimmed">
-          {[number && `ID: ${number}`, doctorName && `Dr. ${doctorName}`].filter(Boolean).join(' · ')}
+          {[number && `ID: ${number}`, doctorName && withDoctorTitle(doctorName)].filter(Boolean).join(' · ')}
         </Text>
       </div>
     </Group>

@@ -3,7 +3,7 @@ import {
   type AdminNavigation,
   backViewOf,
   firstNavigation,
-  navigated,
+  navigateAdminView,
   optionsOf,
 } from './adminNavigationRules';
 
@@ -12,7 +12,7 @@ type Step = [view: string, options?: Record<string, unknown> | null];
 const everything = { births: true, deaths: true };
 const go = (steps: Step[], enabled = everything): AdminNavigation =>
   steps.reduce(
-    (state, [view, options]) => navigated(state, view, options, enabled),
+    (state, [view, options]) => navigateAdminView(state, view, options, enabled),
     firstNavigation('dashboard'),
   );
 
@@ -70,7 +70,7 @@ test('the appointments open with what the last navigation said of them', () => {
   const asked = go([['appointments', { view: 'week', appointment: { _id: 'a' } }]]);
   expect(optionsOf(asked, 'appointments')).toEqual({ view: 'week', appointment: { _id: 'a' } });
   expect(asked.visits.appointments).toBe(1);
-  expect(optionsOf(navigated(asked, 'patients', {}, everything), 'appointments')).toBeNull();
+  expect(optionsOf(navigateAdminView(asked, 'patients', {}, everything), 'appointments')).toBeNull();
 });
 
 test('staff and post-mortems start afresh at every visit', () => {

@@ -58,7 +58,7 @@ export function offeredView(view: string, enabled: { births: boolean; deaths: bo
   return view;
 }
 
-export function navigated(
+export function navigateAdminView(
   before: AdminNavigation,
   asked: string,
   given: ViewOptions | null | undefined,

@@ -1,6 +1,11 @@
 import { startTransition, useRef, useState } from 'react';
 import { isBirthManagementEnabled, isDeathManagementEnabled } from '#core/session/sessionStore';
-import { type AdminNavigation, firstNavigation, navigated, type ViewOptions } from './adminNavigationRules';
+import {
+  type AdminNavigation,
+  firstNavigation,
+  navigateAdminView,
+  type ViewOptions,
+} from './adminNavigationRules';
 
 /** Which administrators' view is on screen, with what, and where a toggle leads back to. */
 export function useAdminViews(first = 'dashboard') {
@@ -10,7 +15,7 @@ export function useAdminViews(first = 'dashboard') {
 
   const navigate = (view: string, options?: ViewOptions | null) => {
     const enabled = { births: isBirthManagementEnabled(), deaths: isDeathManagementEnabled() };
-    latest.current = navigated(latest.current, view, options, enabled);
+    latest.current = navigateAdminView(latest.current, view, options, enabled);
     const next: AdminNavigation = latest.current;
     // The former view stays until the next one's code is there.
     startTransition(() => setState(next));

@@ -1,0 +1,113 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { localCache } from '#core/cache/localCache';
+import { applySettings } from '#core/config/settings';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import type { Fields } from '#core/kit/answers';
+import { getFacilityId } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { AssignStaffModal } from './AssignStaffModal';
+import { ScheduleAppointmentModal } from './ScheduleAppointmentModal';
+
+let world: TestWorld;
+let doctor: Fields;
+let stay: Fields;
+
+beforeEach(async () => {
+  localStorage.clear();
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  const { token, facilityId } = await world.signIn('frontdesk');
+  setAuthToken(token);
+  localStorage.setItem('velto_facility_id', facilityId);
+  setApiFacilityIdGetter(getFacilityId);
+  localCache.setFacilityIdGetter(getFacilityId);
+  const staff = await world.records('ehr', 'staff');
+  doctor = staff.find(row => row.role === 'Doctor' && row.department === 'Surgery')!;
+  stay = (await world.records('ehr', 'encounters')).find(
+    row => row.status === 'active' && row.type === 'IPD' && row.departmentId !== doctor.departmentId,
+  )!;
+  return () => world.close();
+});
+
+const button = (name: string) => page.getByRole('button', { name });
+
+test('assigning: nothing is preselected while the departments are unknown; a transfer names what is left', async () => {
+  const onConfirm = vi.fn().mockRejectedValueOnce(new Error('The ward is closed.'));
+  await render(
+    <VeltoProvider>
+      <AssignStaffModal
+        isOpen
+        patientId={String(stay.patientId)}
+        patientName="Ada Low"
+        onConfirm={onConfirm}
+        onClose={() => {}}
+      />
+    </VeltoProvider>,
+  );
+  await button('Continue').click();
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent('Select a doctor and/or a nurse to assign.');
+
+  await page.getByRole('textbox', { name: 'Doctor' }).fill(String(doctor.name));
+  await page.getByRole('option').first().click();
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/departments' });
+  await button('Continue').click();
+  await expect.element(page.getByText('The departments could not be loaded.')).toBeVisible();
+  await expect.element(button('Confirm')).toBeDisabled();
+
+  await world.heal();
+  await button('Try again').click();
+  await expect.element(page.getByRole('radio', { name: 'Surgery' })).toBeChecked();
+  await page.getByRole('radio', { name: 'Transfer' }).click();
+  expect(await seriousFindings()).toEqual([]);
+  await button('Confirm').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The ward is closed.');
+  expect(onConfirm).toHaveBeenCalledWith({
+    doctor: expect.objectContaining({ userId: doctor.userId, name: doctor.name }),
+    nurse: undefined,
+    departmentId: doctor.departmentId,
+    mode: 'transfer',
+    transferFromDepartmentId: stay.departmentId,
+  });
+});
+
+test('booking for a known patient: a walk-in is here now and waits for its doctor’s department', async () => {
+  const onBooked = vi.fn();
+  const started = Date.now();
+  await render(
+    <VeltoProvider>
+      <ScheduleAppointmentModal
+        isOpen
+        patient={{ _id: String(stay.patientId), name: 'Ada Low' }}
+        lockedDepartment="Surgery"
+        onBooked={onBooked}
+        onClose={() => {}}
+      />
+    </VeltoProvider>,
+  );
+  await button('Book Appointment').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Please select an appointment type.');
+  await page.getByRole('textbox', { name: 'Date', exact: true }).fill('01012031');
+  await page.getByRole('switch', { name: 'Walk-in Appointment' }).click();
+  await page.getByRole('combobox', { name: 'Provider' }).click();
+  await page.getByRole('option', { name: String(doctor.name) }).click();
+  expect(await seriousFindings()).toEqual([]);
+  await button('Book Appointment').click();
+  await vi.waitFor(() => expect(onBooked).toHaveBeenCalledOnce());
+
+  const [booked] = (await world.records('ehr', 'appointments')).filter(row => row.createdBy);
+  expect(booked).toMatchObject({
+    patientId: stay.patientId,
+    type: 'walk_in',
+    isWalkIn: true,
+    durationMinutes: 15,
+    providerId: doctor.userId,
+    department: 'Surgery',
+  });
+  expect(Math.abs(Date.parse(String(booked?.scheduledDate)) - started)).toBeLessThan(120_000);
+});

@@ -1,0 +1,132 @@
+import { afterEach, describe, expect, test, vi } from 'vitest';
+import { getAppointmentActions } from './appointmentRules';
+import { decisionOf, firstAnswers, NO_DEPARTMENT } from './assignDepartmentRules';
+import {
+  addMinutesToTime,
+  doctorAvailabilityMessage,
+  minutesBetween,
+  sessionCards,
+  sessionEndFor,
+  timesInSession,
+} from './doctorDayRules';
+
+describe('what may be done with an appointment', () => {
+  const now = new Date('2026-03-05T10:30:00');
+  const allowed = (status: string | undefined, more: object = {}) =>
+    Object.entries(getAppointmentActions({ status, ...more }, { canCheckIn: true, canAssignBeds: true, now }))
+      .filter(([, may]) => may)
+      .map(([name]) => name)
+      .join(' ');
+
+  test.each([
+    [undefined, 'checkIn assign cancel delete'],
+    ['Scheduled', 'checkIn notAvailable noShow assign reschedule cancel delete'],
+    ['confirmed', 'checkIn assign reschedule cancel delete'],
+    ['Checked In', 'start notAvailable noShow assign reschedule cancel delete'],
+    ['in-progress', 'complete assign cancel delete'],
+    ['noshow', 'delete'],
+    ['rescheduled', 'delete'],
+  ])('%s', (status, expected) => {
+    expect(allowed(status)).toBe(expected);
+  });
+
+  test('nobody is checked in for a later day; a bed is given once', () => {
+    expect(allowed('scheduled', { scheduledDate: '2026-03-06T00:00:00' })).not.toContain('checkIn');
+    expect(allowed('scheduled', { scheduledDate: '2026-03-05T23:00:00' })).toContain('checkIn');
+    expect(allowed('scheduled', { scheduledDate: 'soon' })).toContain('checkIn');
+    expect(allowed('scheduled', { assignedBed: { bedNumber: '1' } })).not.toContain('assign');
+  });
+});
+
+describe('a doctor’s day', () => {
+  afterEach(() => vi.useRealTimers());
+
+  test.each([
+    [
+      { isOnLeave: true, leaveReason: 'training' },
+      'Dr Kila is on leave on 05 / 03 / 2026 (training) — please pick a different doctor or date.',
+    ],
+    [
+      { isWorkingDay: false, hasSchedule: true },
+      'Dr Kila does not work on Thursdays — please pick a different doctor or date.',
+    ],
+    [{ isWorkingDay: false, hasSchedule: false }, undefined],
+    [{ isWorkingDay: true }, undefined],
+  ])('%j', (day, expected) => {
+    expect(doctorAvailabilityMessage(day, 'Dr Kila', '2026-03-05')).toBe(expected);
+  });
+
+  test('times go round the clock', () => {
+    expect([addMinutesToTime('23:45', 30), addMinutesToTime('00:10', -20)]).toEqual(['00:15', '23:50']);
+    expect([minutesBetween('10:00', '09:30'), minutesBetween('', '09:30')]).toEqual([-30, undefined]);
+  });
+
+  test.each([
+    ['14:30', '16:00'],
+    ['12:30', '16:00'],
+    ['17:00', '18:00'],
+  ])('whoever comes at %s is seen until %s', (time, end) => {
+    const blocks = [
+      { startTime: '13:00:00', endTime: '16:00:00' },
+      { startTime: '08:00', endTime: '12:00' },
+      { startTime: '09:00' },
+    ];
+    expect(sessionEndFor(time, blocks)).toBe(end);
+  });
+
+  test('sessions of today are offered while they last, from now on', () => {
+    vi.useFakeTimers({ now: new Date('2026-03-05T13:20:00'), toFake: ['Date'] });
+    const day = {
+      sessions: [
+        { id: 'a', startTime: '08:00', endTime: '12:00' },
+        { id: 'b', startTime: '13:00:00', endTime: '16:30:00' },
+      ],
+    };
+    const [morning, afternoon] = sessionCards(day, '2026-03-05');
+    expect([morning?.label, morning?.passed, afternoon?.label]).toEqual([
+      'Morning · Passed',
+      true,
+      'Afternoon',
+    ]);
+    expect(timesInSession(afternoon!, '2026-03-05', 'queue')).toEqual({ time: '13:20', toTime: '16:30' });
+    expect(timesInSession(afternoon!, '2026-03-06', 'timed')).toEqual({ time: '13:00', toTime: '13:30' });
+  });
+});
+
+describe('the department question', () => {
+  const departments = [
+    { id: 's', name: 'Surgery' },
+    { id: 'c', name: 'Cardiology', isHome: true },
+  ];
+  const wards = [
+    { departmentId: 'a', name: 'Ward A' },
+    { departmentId: 'b', name: 'Ward B' },
+  ];
+  const question = { departments, existingDepartments: wards, allowOffAssignment: true };
+
+  test.each([
+    ['the home department', question, 'c'],
+    ['the preferred one', { ...question, preferredDepartmentId: 's' }, 's'],
+    ['no department', { ...question, departments: [] }, NO_DEPARTMENT],
+    ['nothing', { ...question, departments: [], allowOffAssignment: false }, ''],
+  ])('begins with %s', (_name, asked, chosen) => {
+    expect(firstAnswers(asked).chosen).toBe(chosen);
+  });
+
+  test.each([
+    ['moves out of the chosen one', { chosen: 'c', transferFromId: 'b' }, wards, 'transfer', 'b'],
+    ['knows no department to leave', { chosen: 'c', transferFromId: '' }, wards, 'transfer', null],
+    ['moves out of the only one', { chosen: 'c', transferFromId: '' }, wards.slice(0, 1), 'transfer', 'a'],
+    [
+      'stays where the patient is already',
+      { chosen: 'c', transferFromId: 'c' },
+      [{ departmentId: 'c', name: 'Cardiology' }],
+      'coManage',
+      null,
+    ],
+    ['needs a department', { chosen: NO_DEPARTMENT, transferFromId: 'a' }, wards, 'coManage', null],
+  ])('a transfer %s', (_name, answers, existingDepartments, mode, transferFromId) => {
+    const decision = decisionOf({ ...answers, mode: 'transfer' }, { departments, existingDepartments });
+    expect(decision).toMatchObject({ mode, transferFromId });
+  });
+});
