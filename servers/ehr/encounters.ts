@@ -59,7 +59,7 @@ function listFacilityPatients(call: Call, doctorId?: string) {
 
 export default routes(ehr => {
   ehr.sample('encounters', encounters);
-  ehr.resource('/beds', { sample: beds, sort: 'bedNumber', writers: ['head nurse'] });
+  ehr.resource('/beds', { feature: 'beds', sample: beds, sort: 'bedNumber', writers: ['head nurse'] });
 
   ehr.get('/encounters/facility-patients', call => listFacilityPatients(call));
   ehr.get('/encounters/doctor/:doctorId/facility-patients', call =>

@@ -2,6 +2,7 @@ import { refuse } from '../kit/answers';
 import { checkRequired, routes } from '../kit/routes';
 import { createAccount } from '../kit/signIn';
 import type { Fields } from '../kit/table';
+import { provisioned } from '../shared/departmentCatalogue';
 
 interface Facility {
   name: string;
@@ -16,9 +17,6 @@ const same = (one: unknown, other: unknown) =>
   String(other ?? '')
     .trim()
     .toLowerCase();
-
-/** Departments that a new facility starts with. */
-const DEPARTMENTS = ['Outpatients', 'Emergency', 'Administration'];
 
 export default routes(ehr => {
   // Open to everybody: the set-up looks here for a facility that it has registered already.
@@ -57,6 +55,12 @@ export default routes(ehr => {
         hasDeathManagement: true,
         isActive: true,
       });
+      const { departments } = provisioned({
+        organizationType: String(fields.organizationType ?? 'hospital'),
+        serviceLevel: Number(fields.serviceLevel) || undefined,
+        hasBirthManagement: fields.hasBirthManagement === true,
+        primaryDepartmentCode: fields.primaryDepartmentCode as string | undefined,
+      });
       try {
         const admin = createAccount(world, {
           server: 'ehr',
@@ -69,8 +73,13 @@ export default routes(ehr => {
           role: 'admin',
         });
         const { username, email, firstName, lastName } = admin;
+        const provisionedDepartments = departments.map(({ code, name, provisionAs: state }) => {
+          const status = state === 'enabled' ? 'active' : 'inactive';
+          const department = { code, name, state, status, templateCode: code, acceptsConsultations: true };
+          return table('departments').add({ ...department, facilityId: facility._id });
+        });
         return {
-          facility: { ...facility, provisionedDepartments: DEPARTMENTS },
+          facility: { ...facility, provisionedDepartments },
           admin: { username, email, firstName, lastName },
         };
       } catch (error) {

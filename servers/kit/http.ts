@@ -29,6 +29,11 @@ interface Place {
   asked?: AskedRequest;
 }
 
+interface Features {
+  version: number;
+  features: Readonly<Record<string, string>>;
+}
+
 const places = new WeakMap<FastifyRequest, Place>();
 const LOOPBACK = /^(127\.0\.0\.1|localhost|[\w.-]+\.localhost|\[::1\])(:\d+)?$/;
 
@@ -172,6 +177,7 @@ async function serve(worlds: Worlds, route: Route, request: FastifyRequest, repl
   const call = await callOf(worlds, world, route, request);
   if (!route.open || call.headers.authorization) call.user;
   if (route.roles && !hasRole(call.user, route.roles)) refuse(403, 'You do not have permission to do this');
+  if (route.feature) checkFeature(call, route, route.feature);
   const run = async () => packed(await route.handler(call));
   const key = call.headers['idempotency-key'] ?? call.headers['x-idempotency-key'];
   // Answers about signing in hold tokens, which are never kept.
@@ -179,10 +185,20 @@ async function serve(worlds: Worlds, route: Route, request: FastifyRequest, repl
   const who = call.isSignedIn ? call.user._id : '';
   const sent = once ? await world.once(`${who} ${route.method} ${place.path} ${key}`, run) : await run();
   if (call.isSignedIn) {
-    const version = call.table<{ version: number }>('ehr:facility-features').get(call.facilityId)?.version;
+    const version = call.table<Features>('ehr:facility-features').get(call.facilityId)?.version;
     if (version) reply.header('x-features-version', String(version));
   }
   return reply.code(sent.status).headers(sent.headers).send(Buffer.from(sent.body, sent.encoding));
+}
+
+/** Refuses what the facility's level does not give; whoever sets the levels reads about it later. */
+function checkFeature(call: Call, { method, path }: Route, featureKey: string): void {
+  const state = call.table<Features>('ehr:facility-features').get(call.facilityId)?.features[featureKey];
+  if (state === undefined || state === 'enabled' || (state === 'read_only' && method === 'GET')) return;
+  const code = state === 'read_only' ? 'FEATURE_READ_ONLY' : 'FEATURE_DISABLED';
+  const by = { facilityId: call.facilityId, lastUserEmail: call.user.email };
+  call.table('ehr:gate-events').add({ ...by, featureKey, route: `${method} ${path}`, code });
+  refuse(403, 'This module is not available at your facility', { code, featureKey });
 }
 
 function packed(result: unknown): SavedAnswer {

@@ -53,6 +53,8 @@ export interface RouteRules {
   open?: boolean;
   /** Only these roles (administrators always); everybody signed in when left out. */
   roles?: readonly string[];
+  /** The module this belongs to: refused where a facility has it off, and for writing where it is read-only. */
+  feature?: string;
 }
 
 export type Handler<Params extends string = string> = (call: Call<Params>) => unknown;
@@ -140,9 +142,10 @@ export class ServerBuilder {
 
   /** List, read, create, update and remove, in the shapes that the clients read. */
   resource<T extends object = Row>(path: string, rules: ResourceRules<T> = {}): void {
-    const { only = ['list', 'read', 'create', 'update', 'remove'], open, roles } = rules;
+    const { only = ['list', 'read', 'create', 'update', 'remove'], open, roles, feature } = rules;
+    const reading = { open, roles, feature };
     const name = rules.table ?? path.replace(/^\//, '').replace(/\/:[^/]+/g, '');
-    const writing = { open, roles: rules.writers ?? roles };
+    const writing = { open, roles: rules.writers ?? roles, feature };
     const tableOf = (call: Call) => call.table<T>(name);
     const show = (row: Row, call: Call) => (rules.show ? rules.show(row as T & Row, call) : row);
     // Of "/patients/:patientId/notes" only this patient's notes, and new ones become theirs.
@@ -163,10 +166,10 @@ export class ServerBuilder {
           const rows = select(tableOf(call), call.query, rules, row => isHere(row, call));
           return paged(rows, call.query, { show: row => show(row, call), limit: rules.limit });
         },
-        { open, roles },
+        reading,
       );
     }
-    if (only.includes('read')) this.get(`${path}/:_id`, call => show(need(call), call), { open, roles });
+    if (only.includes('read')) this.get(`${path}/:_id`, call => show(need(call), call), reading);
     if (only.includes('create')) {
       this.post(
         path,

@@ -41,7 +41,7 @@ test('a new facility is registered, and its administrator signs in to it', async
     adminUsername: 'mere',
     adminFirstName: 'Mere',
     facilityName: 'Seaside Clinic',
-    departments: expect.arrayContaining(['Outpatients']),
+    departments: expect.arrayContaining([expect.objectContaining({ name: 'Outpatients', state: 'enabled' })]),
   });
   const [sent] = (await world.requests('ehr')).filter(({ method }) => method === 'POST');
   expect(sent?.body).toMatchObject({ settings: { system: { sessionTimeout: 30 }, billing: { taxRate: 9 } } });

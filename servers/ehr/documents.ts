@@ -1,0 +1,59 @@
+import { fileAnswer, refuse } from '../kit/answers';
+import { type Call, routes } from '../kit/routes';
+import type { Reading } from '../sample/care';
+import type { Encounter } from '../sample/encounters';
+import type { Patient } from '../sample/patients';
+
+/** Headings and their lines on A4, as the server's letters look. */
+async function pdf(title: string, sections: [heading: string, lines: string[]][]): Promise<Uint8Array> {
+  // Loaded with the first document: it is large, and most runs ask for none.
+  const { jsPDF } = await import('jspdf');
+  const page = new jsPDF({ unit: 'mm', format: 'a4' });
+  let y = 24;
+  const write = (text: string, size: number, style: 'normal' | 'bold') => {
+    page.setFontSize(size).setFont('helvetica', style);
+    for (const line of page.splitTextToSize(text, 170) as string[]) {
+      if (y > 275) {
+        page.addPage();
+        y = 24;
+      }
+      page.text(line, 20, y);
+      y += size / 2;
+    }
+  };
+  write(title, 16, 'bold');
+  for (const [heading, lines] of sections) {
+    y += 4;
+    write(heading, 12, 'bold');
+    for (const line of lines) write(line, 10, 'normal');
+  }
+  return new Uint8Array(page.output('arraybuffer'));
+}
+
+async function visitSummary(call: Call<'id'>) {
+  const visit = call.table<Encounter>('encounters').get(call.params.id) ?? refuse(404, 'Visit not found');
+  if (visit.facilityId !== call.facilityId) refuse(404, 'Visit not found');
+  const patient = call.table<Patient>('patients').need(visit.patientId);
+  const time = (moment: string) =>
+    new Date(moment).toLocaleString('en-GB', {
+      timeZone: call.query.tz,
+      dateStyle: 'medium',
+      timeStyle: 'short',
+    });
+  const readings = call
+    .table<Reading>('patient-vitals')
+    .by('encounterId', visit._id)
+    .map(each => `${time(each.recordedAt)}  ${each.kind.replaceAll('-', ' ')}: ${each.value} ${each.unit}`);
+  const { name = '' } = call.table<{ name: string }>('facilities').get(visit.facilityId) ?? {};
+  const bytes = await pdf('Visit summary', [
+    [name, [`${patient.fullName}, ${patient.mrn}, born ${String(patient.dateOfBirth).slice(0, 10)}`]],
+    ['Visit', [`${visit.department}, ${time(visit.startedAt)}`, `Seen by ${visit.doctorName}`]],
+    ['Reason and diagnosis', [visit.reasonForVisit, `${visit.diagnosis} (${visit.icdCode})`]],
+    ['Measurements', readings.length ? readings : ['None recorded']],
+  ]);
+  return fileAnswer(bytes, 'application/pdf', `visit-summary-${patient.mrn}.pdf`);
+}
+
+export default routes(ehr => {
+  ehr.get('/documents/pdf/visit-summary/:id', visitSummary);
+});

@@ -1,0 +1,241 @@
+import { refuse } from '../kit/answers';
+import type { Call } from '../kit/routes';
+import type { Fields } from '../kit/table';
+import type { Encounter } from '../sample/encounters';
+
+export type State = 'enabled' | 'read_only' | 'disabled';
+export type Availability = 'included' | 'optional' | 'unavailable';
+
+export interface Module {
+  featureKey: string;
+  label: string;
+  category: string;
+  /** Tiers from which a facility may switch it on, and from which it comes by itself. */
+  optionalFrom: number;
+  includedFrom: number;
+  dependsOn: readonly string[];
+}
+
+const module = (
+  featureKey: string,
+  label: string,
+  category: string,
+  optionalFrom: number,
+  includedFrom: number,
+  ...dependsOn: string[]
+): Module => ({ featureKey, label, category, optionalFrom, includedFrom, dependsOn });
+
+export const MODULES: Module[] = [
+  module('ipd', 'Inpatient care', 'Clinical', 3, 4),
+  module('beds', 'Beds and wards', 'Clinical', 3, 4, 'ipd'),
+  module('operating_theatres', 'Operating theatres', 'Clinical', 4, 5, 'ipd'),
+  module('registry', 'Births and deaths', 'Public health', 2, 3),
+  module('immunization', 'Immunisation', 'Public health', 1, 1),
+  module('maintenance', 'Maintenance', 'Support', 3, 4),
+  module('catering', 'Catering', 'Support', 4, 5, 'ipd'),
+  module('research', 'Research', 'Support', 5, 6),
+  module('forms.custom', 'Own clinical forms', 'Clinical', 2, 3),
+];
+
+export interface SchemeLevel {
+  levelValue: number;
+  levelCode: string;
+  label: string;
+  canonicalTier: number;
+}
+export interface Scheme {
+  schemeCode: string;
+  name: string;
+  countryCode?: string;
+  isActive: boolean;
+  levels: readonly SchemeLevel[];
+}
+
+const PNG_LEVELS = [
+  'Aid post',
+  'Community health post',
+  'Health centre',
+  'District hospital',
+  'Provincial hospital',
+  'Regional hospital',
+  'National referral hospital',
+];
+
+export const sampleSchemes = (): (Scheme & { _id: string })[] => [
+  {
+    _id: 'PNG_NHSS',
+    schemeCode: 'PNG_NHSS',
+    name: 'Papua New Guinea service levels',
+    countryCode: 'PG',
+    isActive: true,
+    levels: PNG_LEVELS.map((label, index) => ({
+      levelValue: index + 1,
+      levelCode: `L${index + 1}`,
+      label,
+      canonicalTier: index + 1,
+    })),
+  },
+];
+
+/** What one facility may use; its identifier is the facility's. Every answer carries the version. */
+export interface FacilityFeaturesRow {
+  version: number;
+  features: Readonly<Record<string, string>>;
+  levelScheme?: string;
+  serviceLevel?: number;
+  levelCode: string;
+  levelLabel: string;
+  schemeName: string;
+  provisional: boolean;
+  /** Modules that the authority allows above the level, with the end of each. */
+  exceptions?: Readonly<Record<string, string | null>>;
+  settings?: Readonly<Record<string, { state: State; reason?: string }>>;
+  designations?: readonly { designationType: string; level: number; validTo?: string }[];
+}
+
+export interface Facility {
+  name: string;
+  organizationType: string;
+  countryCode?: string;
+  organizationLicenseNumber?: string;
+  hasBirthManagement?: boolean;
+}
+
+export const featuresOf = (call: Call) => call.table<FacilityFeaturesRow>('ehr:facility-features');
+export const schemesOf = (call: Call) => call.table<Scheme>('ehr:level-schemes');
+
+export const findLevel = (call: Call, scheme: unknown, level: unknown): SchemeLevel | undefined =>
+  schemesOf(call)
+    .get(scheme)
+    ?.levels.find(each => each.levelValue === Number(level) || each.levelCode === level);
+
+/** A level of a scheme, with the tier that it counts as everywhere. */
+export interface Rung {
+  scheme: string;
+  level: number;
+  tier: number;
+}
+
+/** What a level gives of a module: by its tier, unless the authority has said otherwise for tier or level. */
+export function availabilityAt(call: Call, { scheme, level, tier }: Rung, module: Module): Availability {
+  const policy = call.table<{ availability: Availability }>('ehr:tier-policy');
+  const { featureKey } = module;
+  const changed = policy.get(`${scheme} ${level} ${featureKey}`) ?? policy.get(`${tier} ${featureKey}`);
+  if (changed) return changed.availability;
+  return tier >= module.includedFrom ? 'included' : tier >= module.optionalFrom ? 'optional' : 'unavailable';
+}
+
+/** Records that would be lost from sight with a module: patients in beds, for what belongs to a ward. */
+export function liveRecords(
+  call: Call,
+  facilityId: string,
+  featureKey: string,
+): { count: number; label: string } {
+  const isOfWards = ['ipd', 'beds', 'catering'].includes(featureKey);
+  const stays = isOfWards ? call.table<Encounter>('ehr:encounters').by('facilityId', facilityId) : [];
+  const count = stays.filter(each => each.type === 'IPD' && each.status === 'active').length;
+  return { count, label: 'admitted patients' };
+}
+
+const isValid = (end: string | null | undefined) =>
+  end === null || (end !== undefined && end > new Date().toISOString());
+
+/** How each module would stand on a level, and why. */
+export function standing(call: Call, facilityId: string, rung: Rung | undefined) {
+  const own = featuresOf(call).get(facilityId);
+  return MODULES.map(each => {
+    const availability = rung ? availabilityAt(call, rung, each) : 'included';
+    const isExcepted = isValid(own?.exceptions?.[each.featureKey]);
+    const setting = own?.settings?.[each.featureKey];
+    const isAllowed = availability !== 'unavailable' || isExcepted;
+    const usual: State = availability === 'included' || isExcepted ? 'enabled' : 'disabled';
+    const live = isAllowed ? { count: 0, label: '' } : liveRecords(call, facilityId, each.featureKey);
+    const state = isAllowed ? (setting?.state ?? usual) : live.count > 0 ? 'read_only' : 'disabled';
+    return { ...each, availability, isAllowed, isExcepted, setting, state, live };
+  });
+}
+
+export function rungOf(call: Call, scheme: unknown, level: unknown): Rung | undefined {
+  const found = findLevel(call, scheme, level);
+  return found && { scheme: String(scheme), level: found.levelValue, tier: found.canonicalTier };
+}
+
+/** What a facility would gain and lose on another level. */
+export function previewLevel(call: Call, facilityId: string, scheme: unknown, level: unknown) {
+  const target = scheme ? (rungOf(call, scheme, level) ?? refuse(400, 'There is no such level')) : undefined;
+  const now = featuresOf(call).get(facilityId)?.features ?? {};
+  const after = standing(call, facilityId, target);
+  const named = (rows: typeof after) => rows.map(({ featureKey, label }) => ({ featureKey, label }));
+  return {
+    gained: named(after.filter(each => each.state === 'enabled' && now[each.featureKey] !== 'enabled')),
+    lost: named(after.filter(each => each.state !== 'enabled' && now[each.featureKey] === 'enabled')),
+    keptReadOnly: after
+      .filter(each => each.live.count > 0)
+      .map(({ featureKey, live }) => ({ featureKey, ...live })),
+  };
+}
+
+/** Works out anew what the facility may use. Clients notice by the version that every answer carries. */
+export function refreshFeatures(call: Call, facilityId: string, changes: Partial<FacilityFeaturesRow> = {}) {
+  const rows = featuresOf(call);
+  const none = {
+    version: 0,
+    features: {},
+    levelCode: '',
+    levelLabel: '',
+    schemeName: '',
+    provisional: false,
+  };
+  const own = rows.get(facilityId) ?? rows.add({ _id: facilityId, ...none });
+  const updated = rows.update(facilityId, { ...changes, version: own.version + 1 });
+  const states = standing(call, facilityId, rungOf(call, updated.levelScheme, updated.serviceLevel)).map(
+    each => [each.featureKey, each.state],
+  );
+  return rows.update(facilityId, { features: { ...updated.features, ...Object.fromEntries(states) } });
+}
+
+export interface LevelChange {
+  facilityId: string;
+  toScheme: string | null;
+  toLevel: number | null;
+  reason: string;
+  source: 'direct' | 'level_request' | 'import';
+  effectiveFrom?: string;
+}
+
+/** Puts a facility on a level, now or on its day. */
+export function changeLevel(call: Call, change: LevelChange): Fields {
+  const { facilityId, toScheme, toLevel, effectiveFrom } = change;
+  if (change.reason.trim().length < 3) refuse(400, 'A reason is required for a level change.');
+  const level = toScheme
+    ? (findLevel(call, toScheme, toLevel) ?? refuse(400, 'There is no such level'))
+    : undefined;
+  const from = featuresOf(call).get(facilityId);
+  const by = { createdByEmail: call.user.email, toLabel: level?.label, currentLabel: from?.levelLabel };
+  const { name: facilityName } = call.table<Facility>('ehr:facilities').need(facilityId);
+  const to = { levelLabel: level?.label, levelScheme: toScheme, serviceLevel: toLevel };
+  if (effectiveFrom && effectiveFrom > new Date().toISOString()) {
+    const planned = { ...change, ...by, facilityName, status: 'scheduled' };
+    return { to, scheduled: call.table('ehr:level-changes').add(planned) };
+  }
+  call.table('ehr:level-history').add({ ...change, ...by, facilityName, fromLabel: from?.levelLabel });
+  refreshFeatures(call, facilityId, {
+    levelScheme: toScheme ?? undefined,
+    serviceLevel: level?.levelValue,
+    levelCode: level?.levelCode ?? '',
+    levelLabel: level?.label ?? '',
+    schemeName: schemesOf(call).get(toScheme)?.name ?? '',
+    provisional: false,
+  });
+  return { to };
+}
+
+/** Changes whose day has come take effect when somebody next looks. */
+export function applyDueChanges(call: Call): void {
+  const changes = call.table<LevelChange & { status: string }>('ehr:level-changes');
+  for (const change of changes.by('status', 'scheduled')) {
+    if (change.effectiveFrom! > new Date().toISOString()) continue;
+    changes.update(change._id, { status: 'applied' });
+    changeLevel(call, { ...change, effectiveFrom: undefined });
+  }
+}
