@@ -36,7 +36,8 @@ export function AdminAuthApp() {
   const signIn = usePageSignIn({
     before: tryLisLoginFirst,
     async admit(arrival) {
-      const awaited = isAwaited(setup.pending, arrival) ? setup.pending : undefined;
+      const { pendingSetupFacility } = setup;
+      const awaited = isAwaited(pendingSetupFacility, arrival) ? pendingSetupFacility : undefined;
       const admission = await admitAdministrator(arrival, awaited !== undefined);
       if (arrival.how === 'restored') setup.goTo('login');
       if (awaited && 'stay' in admission) {

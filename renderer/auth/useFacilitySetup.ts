@@ -40,7 +40,7 @@ export function useFacilitySetup(session: SessionSide) {
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
   const [departments, setDepartments] = useState<ProvisionedDepartment[]>([]);
-  const [pending, setPending] = useState<PendingSetupFacility>();
+  const [pendingSetupFacility, setPending] = useState<PendingSetupFacility>();
   const [notice, setNotice] = useState('');
 
   useEffect(forgetReturn, []);
@@ -97,7 +97,7 @@ export function useFacilitySetup(session: SessionSide) {
     busy,
     error,
     departments,
-    pending,
+    pendingSetupFacility,
     notice,
     start() {
       setNotice('');

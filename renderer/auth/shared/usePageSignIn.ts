@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { listen } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import {
+  clearSessionKeys,
   type FacilityRecord,
   loginWithPassword,
   logoutSession,
@@ -70,6 +71,8 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
   const arrive = async (arrival: Arrival): Promise<void> => {
     const admission = await admit(arrival);
     if ('refused' in admission) {
+      // At once: telling the server may take a while, and this page may be closed meanwhile.
+      clearSessionKeys();
       await end(admission.refused);
       return;
     }
@@ -152,6 +155,24 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
       }),
     [],
   );
+
+  const userId = user?.id;
+  const avatar = useRef(user?.avatar);
+  avatar.current = user?.avatar;
+  useEffect(() => {
+    if (!userId) return;
+    let current = true;
+    import('#clinical/frontdesk/services/profilePicture')
+      .then(({ findProfilePicture }) => findProfilePicture(avatar.current))
+      .then(found => {
+        if (current && found) setUser(known => known && { ...known, avatar: found });
+      })
+      // The frame then shows the person's initials.
+      .catch(() => {});
+    return () => {
+      current = false;
+    };
+  }, [userId]);
 
   return {
     restoring,

@@ -1,13 +1,17 @@
 import { Anchor, Button, Divider, Group, Stack } from '@mantine/core';
-import { useState } from 'react';
+import { lazy, Suspense, useState } from 'react';
 import { openExternalLink } from '#core/bridge/bridge';
 import { settings } from '#core/config/settings';
-import { AuthFrame } from '../shared/AuthFrame';
+import { AuthFrame, AuthWaiting } from '../shared/AuthFrame';
 import { ForgotPasswordScreen } from '../shared/ForgotPasswordScreen';
 import { ResetPasswordScreen } from '../shared/ResetPasswordScreen';
 import { SignInFields } from '../shared/SignInFields';
 import type { Credentials } from '../shared/usePageSignIn';
-import { PlatformAdminInvitationScreen } from './PlatformAdminInvitationScreen';
+
+// Few ever need it, and everybody waits for this page.
+const PlatformAdminInvitationScreen = lazy(() =>
+  import('./PlatformAdminInvitationScreen').then(m => ({ default: m.PlatformAdminInvitationScreen })),
+);
 
 interface AdminLoginScreenProps {
   onLogin: (credentials: Credentials) => Promise<void> | void;
@@ -51,14 +55,16 @@ export function AdminLoginScreen(props: AdminLoginScreenProps) {
       );
     case 'invitation':
       return (
-        <PlatformAdminInvitationScreen
-          onBack={toForm}
-          onAccepted={(email, message) => {
-            setIdentifier(email);
-            setNotice(message);
-            toForm();
-          }}
-        />
+        <Suspense fallback={<AuthWaiting />}>
+          <PlatformAdminInvitationScreen
+            onBack={toForm}
+            onAccepted={(email, message) => {
+              setIdentifier(email);
+              setNotice(message);
+              toForm();
+            }}
+          />
+        </Suspense>
       );
   }
   return (

@@ -10,6 +10,7 @@ import {
   type SessionScope,
   type StoredSessionUser,
 } from '#core/session/sessionStore';
+import { EMAIL_ADDRESS_SHAPE } from '../shared/emailShape';
 import { orderedRolesOf, ROLE_DASHBOARD_ROUTES, switchDashboard } from '../shared/roleRouting';
 import type { Credentials } from '../shared/usePageSignIn';
 
@@ -18,8 +19,6 @@ const PATIENCE_MS = 8_000;
 
 /** For accounts whose owner has only a user name; no letter can ever go there. */
 const NO_MAIL_DOMAIN = 'users.velto.invalid';
-
-const EMAIL_ADDRESS_SHAPE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
 
 const askLaboratory = (address: string, body: Fields) =>
   exchange(

@@ -1,0 +1,75 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { applySettings } from '#core/config/settings';
+import { raise } from '#core/events/windowEvents';
+import { setAuthToken } from '#core/http/request';
+import { setSessionScope } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { SignedInRoot } from './SignedInRoot';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  localStorage.clear();
+  setAuthToken(null);
+  setSessionScope('doctor');
+  world = await openWorld();
+  applySettings(world.settings);
+});
+afterEach(() => world.close());
+
+const open = () =>
+  render(
+    <VeltoProvider>
+      <SignedInRoot page="doctor" title="Doctor Dashboard">
+        {({ user }) => <h1>Rounds of {user.name}</h1>}
+      </SignedInRoot>
+    </VeltoProvider>,
+  );
+
+async function signIn(name: string) {
+  await page.getByLabelText('Email or username').fill(name);
+  await page.getByLabelText('Password', { exact: true }).fill('Hospital1!');
+  await userEvent.keyboard('{Enter}');
+}
+
+const stored = () => Object.keys(localStorage).filter(key => /auth_(token|user)/.test(key));
+
+test('lets in who works here, and takes up their session at the next start', async () => {
+  const first = await open();
+  await signIn('doctor');
+  await expect.element(page.getByText('Rounds of Daniel Okuk')).toBeVisible();
+  await first.unmount();
+  await open();
+  await expect.element(page.getByText('Rounds of Daniel Okuk')).toBeVisible();
+});
+
+test('refuses who works elsewhere, also with a code, and keeps nothing of their session', async () => {
+  await world.put('ehr', 'accounts', [{ ...(await account('nurse')), twoStep: true }]);
+  await open();
+  await signIn('pharmacist');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('does not have doctor access');
+  expect(stored()).toEqual([]);
+
+  await signIn('nurse');
+  await expect.element(page.getByLabelText('Digit 1')).toHaveFocus();
+  await userEvent.keyboard(`${(await world.messages()).at(-1)?.code}{Enter}`);
+  await expect.element(page.getByRole('alert')).toHaveTextContent('does not have doctor access');
+  expect(stored()).toEqual([]);
+});
+
+const account = async (username: string) =>
+  (await world.records('ehr', 'accounts')).find(each => each.username === username);
+
+test('an ended session leads to the form, and the next one is not taken away with it', async () => {
+  await open();
+  await signIn('doctor');
+  await expect.element(page.getByText('Rounds of Daniel Okuk')).toBeVisible();
+  raise('velto:session-expired', { message: '' });
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Your session has expired.');
+  await signIn('doctor2');
+  await expect.element(page.getByText('Rounds of Paul Gande')).toBeVisible();
+  expect(stored()).toEqual(expect.arrayContaining(['velto_auth_token_doctor', 'velto_auth_user_doctor']));
+});
