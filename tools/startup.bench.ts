@@ -1,61 +1,63 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { type Browser, chromium } from 'playwright-core';
-import { type BrowserHost, serveForBrowser } from '#app/runtime/browserServer';
+import { dirname, join } from 'node:path';
+import { startHost } from '#app/runtime/start';
 import { check } from './check.ts';
 import { ensureChromium } from './lib/chromium.ts';
 import type { Measure } from './lib/measures.ts';
-import { serveOneOffPage } from './lib/oneOffPage.ts';
+import { buildOneOffPage } from './lib/oneOffPage.ts';
 import { buildPages } from './lib/pagesBuild.ts';
-import type { StaticServer } from './lib/staticServer.ts';
 
 const folder = mkdtempSync(join(tmpdir(), 'velto-bench-'));
+const clean = () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
 
-let browser: Browser;
-let host: BrowserHost;
-let empty: StaticServer;
+/** An application whose first page has the same libraries and shows one button. */
+async function buildEmptyApplication(): Promise<void> {
+  const files = await buildOneOffPage({
+    title: 'Empty page',
+    production: true,
+    code: `
+      import { Button } from '@mantine/core';
+      import Dexie from 'dexie';
+      import { createElement } from 'react';
+      import { mountPage } from '#pages/mountPage';
+      globalThis.Dexie = Dexie;
+      mountPage(() => createElement(Button, null, 'Sign in'));
+    `,
+  });
+  for (const [path, { body }] of files) {
+    const file = join(folder, 'empty', path === '/' ? 'admin-auth/index.html' : path);
+    mkdirSync(dirname(file), { recursive: true });
+    writeFileSync(file, body);
+  }
+}
 
-/** A sign-in page can be used once there is a field to type in; the empty page once it shows its button. */
-async function untilPainted(address: string, selector: string): Promise<number> {
-  const context = await browser.newContext({ viewport: { width: 1440, height: 900 } });
-  const page = await context.newPage();
-  const start = performance.now();
-  await page.goto(address, { waitUntil: 'commit' });
-  await page.waitForSelector(selector);
-  const taken = performance.now() - start;
-  await context.close();
+/** Starts the application like a person's first click of the day, until `selector` can be used. */
+async function start(pages: string, selector: string): Promise<number> {
+  const begin = performance.now();
+  const host = await startHost({
+    distPath: join(folder, pages),
+    userData: join(folder, `profile-${pages}`),
+    settings: { apiBaseUrl: `${process.env.VELTO_SERVERS}/main/ehr/api/v1` },
+    headless: true,
+  });
+  await host.page.waitForSelector(selector);
+  const taken = performance.now() - begin;
+  await host.close();
   return taken;
 }
 
 export const signInPage: Measure = {
-  name: 'Opening the sign-in page until it is usable',
+  name: 'Starting the application until one can sign in',
   limit: 1.3,
-  runs: 11,
   async before() {
-    const distPath = join(folder, 'dist');
-    await buildPages({ outDir: distPath });
-    const settings = { apiBaseUrl: `${process.env.VELTO_SERVERS}/main/ehr/api/v1` };
-    host = await serveForBrowser({ distPath, userData: join(folder, 'profile'), settings, port: 0 });
-    empty = await serveOneOffPage({
-      title: 'Empty page with the same libraries',
-      production: true,
-      code: `
-        import { Button } from '@mantine/core';
-        import { createElement } from 'react';
-        import { mountPage } from '#pages/mountPage';
-        mountPage(() => createElement(Button, null, 'Sign in'));
-      `,
-    });
-    browser = await chromium.launch({ executablePath: await ensureChromium() });
+    await ensureChromium();
+    await buildPages({ outDir: join(folder, 'pages'), unfinished: true });
+    await buildEmptyApplication();
   },
-  run: () => untilPainted(host.address, 'input, h1'),
-  reference: () => untilPainted(empty.address, 'button'),
-  async after() {
-    await browser.close();
-    await Promise.all([host.close(), empty.close()]);
-    rmSync(folder, { recursive: true, force: true });
-  },
+  run: () => start('pages', 'input'),
+  reference: () => start('empty', 'button'),
+  after: clean,
 };
 
 export const fullBuild: Measure = {
@@ -63,9 +65,9 @@ export const fullBuild: Measure = {
   limit: 10_000,
   runs: 3,
   async run() {
-    await buildPages({ outDir: join(folder, 'again') });
+    await buildPages({ outDir: join(folder, 'again'), unfinished: true });
   },
-  after: () => rmSync(folder, { recursive: true, force: true }),
+  after: clean,
 };
 
 export const fullCheck: Measure = {

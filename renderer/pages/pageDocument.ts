@@ -7,6 +7,8 @@ export interface PageFiles {
   /** Addresses of the scripts, in the order in which they are to run. */
   scripts: string[];
   styles: string[];
+  /** What the page's own script imports, to be fetched along with it and not after it. */
+  preloads?: string[];
 }
 
 const escapeAttribute = (text: string) => text.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
@@ -44,6 +46,7 @@ export function pageDocument(page: PageName, files: PageFiles, settings: PageSet
     '<script type="application/json" id="velto-settings"></script>',
     // Module scripts are deferred: they run in this order, once the document is read.
     ...files.scripts.map(address => `<script type="module" src="${address}"></script>`),
+    ...(files.preloads ?? []).map(address => `<link rel="modulepreload" href="${address}">`),
     ...files.styles.map(address => `<link rel="stylesheet" href="${address}">`),
     '</head>',
     page === 'support-chat-frame' ? '<body></body>' : '<body><div id="root"></div></body>',

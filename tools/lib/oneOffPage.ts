@@ -17,8 +17,8 @@ interface OneOffPage {
 
 const ENTRY = 'virtual:one-off-page';
 
-/** Builds a page of a few lines in memory and serves it on a port of its own. */
-export async function serveOneOffPage(page: OneOffPage): Promise<StaticServer> {
+/** Builds a page of a few lines in memory: its files by their paths, the document under "/". */
+export async function buildOneOffPage(page: OneOffPage): Promise<Map<string, ServedFile>> {
   // A .tsx name inside the project, so that the aliases of tsconfig.json hold for it.
   const entry = resolve('renderer/one-off-page.tsx');
   const before = process.env.NODE_ENV;
@@ -76,5 +76,11 @@ export async function serveOneOffPage(page: OneOffPage): Promise<StaticServer> {
       <link rel="icon" href="data:,"><script type="module" src="/entry.js"></script></head>
       <body><div id="root"></div></body></html>`,
   });
+  return files;
+}
+
+/** Serves such a page on a port of its own. */
+export async function serveOneOffPage(page: OneOffPage): Promise<StaticServer> {
+  const files = await buildOneOffPage(page);
   return serveFiles(name => files.get(name));
 }

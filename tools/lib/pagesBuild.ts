@@ -95,14 +95,17 @@ function documents(pages: PageName[], settings: PageSettings, startFiles: StartF
         // What two pages share lies in a file of its own, whose styles no script would load.
         const styled = new Set([...runtime, ...shared, ...started.reverse()]);
         const styles = [...styled].flatMap(part => [...(part.viteMetadata?.importedCss ?? [])]);
+        const preloads = started.filter(part => !parts.includes(part));
+        const addresses = (files: Rolldown.OutputChunk[]) => files.map(part => `/${part.fileName}`);
+        const files = {
+          scripts: addresses(parts),
+          preloads: addresses(preloads),
+          styles: styles.map(name => `/${name}`),
+        };
         this.emitFile({
           type: 'asset',
           fileName: `${page}/index.html`,
-          source: pageDocument(
-            page,
-            { scripts: parts.map(part => `/${part.fileName}`), styles: styles.map(name => `/${name}`) },
-            settings,
-          ),
+          source: pageDocument(page, files, settings),
         });
       }
     },
