@@ -1,6 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
-import type { Patient } from './patients';
+import { type Patient, yearsOf } from './patients';
 
 /** A measurement; `kind` is the last part of its path, e.g. heart-rate. */
 export interface Reading {
@@ -15,41 +15,63 @@ export interface Reading {
 const recentStays = (sample: Sample) =>
   sample.rows<Encounter>('ehr/encounters').filter(each => each.startedAt > sample.time(-200));
 
+const HOUR = 3_600_000;
+
+/** When a stay was measured: once on a visit, every eight hours in a ward, up to this morning. */
+function roundsOf(stay: Encounter, now: number): number[] {
+  const start = Date.parse(stay.startedAt) + HOUR;
+  if (stay.type !== 'IPD' || stay.status !== 'active') return [start];
+  const rounds = [start];
+  while (rounds.at(-1)! + 8 * HOUR < now) rounds.push(rounds.at(-1)! + 8 * HOUR);
+  return rounds.slice(-12);
+}
+
 export function readings(sample: Sample): Reading[] {
   const dice = sample.dice('readings');
-  const conditions = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each.condition]));
+  const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
+  const thisMorning = Date.parse(sample.time(0, 9));
   const rows: Reading[] = [];
   for (const stay of recentStays(sample)) {
-    const worse = { critical: 2, warning: 1 }[conditions.get(stay.patientId) ?? ''] ?? 0;
-    // Once a shift in a ward, once on a visit.
-    const times = stay.type === 'IPD' && stay.status === 'active' ? 6 : 1;
-    for (let n = times; n > 0; n--) {
-      const recordedAt = new Date(Date.parse(stay.startedAt) + n * 3_600_000).toISOString();
-      const add = (kind: string, fields: object) => {
+    const patient = patients.get(stay.patientId)!;
+    const years = yearsOf(patient);
+    const young = Math.max(0, 16 - years);
+    const worse = { critical: 2, warning: 1 }[patient.condition] ?? 0;
+    const rounds = roundsOf(stay, thisMorning);
+    for (const round of rounds) {
+      const recordedAt = new Date(round).toISOString();
+      const add = (kind: string, unit: string, value: unknown, fields: object) => {
         const _id = sampleId('reading', rows.length);
         const place = { patientId: stay.patientId, encounterId: stay._id, facilityId: stay.facilityId };
-        rows.push({ _id, id: _id, kind, recordedAt, createdAt: recordedAt, ...place, ...fields });
+        rows.push({
+          _id,
+          id: _id,
+          kind,
+          value,
+          unit,
+          recordedAt,
+          createdAt: recordedAt,
+          ...place,
+          ...fields,
+        });
       };
-      const systolic = dice.int(108, 138) + worse * 18;
-      const diastolic = dice.int(66, 88) + worse * 8;
-      add('blood-pressure', { systolic, diastolic, value: `${systolic}/${diastolic}`, unit: 'mmHg' });
-      const rate = dice.int(62, 92) + worse * 22;
-      add('heart-rate', { rate, value: rate, unit: 'bpm' });
+      const systolic = Math.round(dice.int(108, 138) - young * 2) + worse * 18;
+      const diastolic = Math.round(dice.int(66, 88) - young) + worse * 8;
+      add('blood-pressure', 'mmHg', `${systolic}/${diastolic}`, { systolic, diastolic });
+      const rate = Math.round(dice.int(62, 92) + young * 2.5) + worse * 22;
+      add('heart-rate', 'bpm', rate, { rate });
       const temperature = Math.round((36.3 + dice.next() * 0.9 + worse * 0.9) * 10) / 10;
-      add('temperature', { temperature, value: temperature, unit: 'C' });
+      add('temperature', 'C', temperature, { temperature });
       const saturation = dice.int(95, 99) - worse * 4;
-      add('oxygen-saturation', { saturation, value: saturation, unit: '%' });
-      const breaths = dice.int(13, 19) + worse * 5;
-      add('respiratory-rate', { rate: breaths, value: breaths, unit: 'breaths/min' });
-      if (dice.chance(0.4)) {
-        const level = Math.round((4.6 + dice.next() * 3.5) * 10) / 10;
-        add('glucose', { level, value: level, unit: 'mmol/L', testType: 'random' });
-      }
-      if (n === times) {
-        const [weight, height] = [dice.int(48, 92), dice.int(150, 184)];
-        add('weight', { weight, value: weight, unit: 'kg' });
-        add('height', { height, value: height, unit: 'cm' });
-      }
+      add('oxygen-saturation', '%', saturation, { saturation });
+      const breaths = Math.round(dice.int(13, 19) + young * 0.8) + worse * 5;
+      add('respiratory-rate', 'breaths/min', breaths, { rate: breaths });
+      const level = Math.round((4.6 + dice.next() * 3.5) * 10) / 10;
+      if (level > 6) add('glucose', 'mmol/L', level, { level, testType: 'random' });
+      if (round !== rounds[0]) continue;
+      const weight = Math.round(years < 16 ? 4 + years * 3.2 : dice.int(48, 92));
+      const height = Math.round(years < 16 ? 52 + 25 * Math.min(1, years) + years * 5.5 : dice.int(150, 184));
+      add('weight', 'kg', weight, { weight });
+      add('height', 'cm', height, { height });
     }
   }
   return rows;

@@ -1,9 +1,9 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { harbour } from './facilities';
-import type { Patient } from './patients';
+import { type Patient, yearsOf } from './patients';
 import { bedPlaces, departmentNamed, wards } from './places';
 import { doctorsOf, type StaffMember } from './staff';
-import { ILLNESSES, REASONS } from './words';
+import { ILLNESSES, type Illness, REASONS } from './words';
 
 /** A stay or visit. Its type says which: IPD in a ward, OPD as an outpatient, ED in the emergency department. */
 export interface Encounter {
@@ -36,6 +36,14 @@ const WARD_OF: Record<string, string> = {
   'Obstetrics & Gynaecology': 'MAT',
 };
 
+/** Children's illnesses are for children, births for women who may have one. */
+function befalls({ department, chronic }: Illness, patient: Patient): boolean {
+  const years = yearsOf(patient);
+  if (department === 'Paediatrics') return years < 15;
+  if (department.startsWith('Obstetrics')) return patient.gender === 'female' && years > 16 && years < 46;
+  return years >= 15 || (!chronic && department !== 'Internal Medicine');
+}
+
 export function encounters(sample: Sample): Encounter[] {
   const everybody = sample.rows<Patient>('ehr/patients');
   if (everybody.length === 0) return [];
@@ -45,9 +53,7 @@ export function encounters(sample: Sample): Encounter[] {
   const rows: Encounter[] = [];
 
   const add = (patient: Patient, type: Encounter['type'], startedAt: string, fields: Partial<Encounter>) => {
-    const illness = dice.pick(
-      ILLNESSES.filter(each => patient.gender === 'female' || !each.code.startsWith('O')),
-    );
+    const illness = dice.pick(ILLNESSES.filter(each => befalls(each, patient)));
     const name = type === 'ED' ? 'Emergency' : type === 'OPD' ? 'Outpatients' : illness.department;
     const { _id: departmentId, name: department } = departmentNamed(name);
     const inDepartment = doctors.filter(each => each.department === department);

@@ -35,6 +35,9 @@ const AGES: [share: number, from: number, to: number][] = [
   [0.06, 70, 92],
 ];
 
+export const yearsOf = ({ dateOfBirth }: Patient): number =>
+  (Date.now() - Date.parse(dateOfBirth)) / 31_556_952_000;
+
 export function patients(sample: Sample): Patient[] {
   const dice = sample.dice('patients');
   const count = COUNTS[sample.size];
