@@ -1,6 +1,7 @@
 import { bannerText, ConnectionBar, useConnectionBanner } from '#ui/shell/OfflineBar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
+import { SupportChatHost } from '#ui/support-chat/SupportChatHost';
 import { AdminViewSwitch } from './shared/AdminViewSwitch';
 import { useAdminViews } from './shared/useAdminViews';
 import { useDeskSession } from './useDeskSession';
@@ -36,6 +37,7 @@ export function AdminApp() {
         onUserUpdate={updateUser}
       />
       {dialog}
+      <SupportChatHost user={user} />
     </div>
   );
 }

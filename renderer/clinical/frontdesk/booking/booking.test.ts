@@ -164,11 +164,10 @@ test('a phone number alone may be the family’s; anything more is perhaps the c
   expect(duplicateWords([byPhone, byName]).text).toMatch(/^2 patients with matching details already exist\./);
   const row = {
     mrn: 'MRN1',
-    veltoId: 'VEL-1',
     dateOfBirth: '1990-04-02T00:00Z',
     phone: '7',
     phoneCountryCode: '+675',
   };
   expect(candidateDetails(row)).toBe('No Velto ID  •  DOB 1990-04-02  •  +675 7');
-  expect(candidateDetails({ mrn: 'vel-1' })).toBe('ID vel-1');
+  expect(candidateDetails({ mrn: 'MRN1', veltoId: 'VEL-1' })).toBe('ID VEL-1');
 });

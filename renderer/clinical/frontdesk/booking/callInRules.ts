@@ -1,5 +1,4 @@
-import type { DuplicateCandidate } from '#clinical/patients/services/patientRecord';
-import { PLATFORM_PATIENT_ID_PATTERN } from '#clinical/patients/services/patientRecord';
+import { type DuplicateCandidate, platformIdOf } from '#clinical/patients/services/patientRecord';
 import { digitsOf } from '#clinical/patients/shared/phoneNumbers';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -135,11 +134,11 @@ export const candidateName = ({ firstName, lastName, name }: DuplicateCandidate)
 
 /** What tells the candidate from others: number, date of birth and phone. */
 export function candidateDetails(candidate: DuplicateCandidate): string {
-  const { mrn, veltoId, patientId, dateOfBirth, phone, phoneNumber, phoneCountryCode } = candidate;
-  const number = asText(firstOf(mrn, veltoId, patientId));
+  const { dateOfBirth, phone, phoneNumber, phoneCountryCode } = candidate;
+  const number = platformIdOf(candidate);
   const telephone = asText(firstOf(phone, phoneNumber));
   return [
-    PLATFORM_PATIENT_ID_PATTERN.test(number) ? `ID ${number}` : 'No Velto ID',
+    number ? `ID ${number}` : 'No Velto ID',
     dateOfBirth && `DOB ${dateOfBirth.slice(0, 10)}`,
     telephone && [phoneCountryCode, telephone].filter(Boolean).join(' '),
   ]

@@ -1,6 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { ScreenProps } from '#ui/shell/screen';
+import { frontDeskScreens } from '../screens';
 import { type AdminNavigation, backViewOf, offeredView, optionsOf } from './adminNavigationRules';
 import { notBuilt } from './NotBuiltView';
 
@@ -134,7 +135,7 @@ const views: Readonly<Record<string, DrawView>> = {
     options: { ...given(context, 'staff-tasks'), view: 'board' },
   })),
   documentUpload: view(notBuilt('documentUpload', 'Document Upload')),
-  myAssignedDocuments: view(notBuilt('myAssignedDocuments', 'My Assigned Documents')),
+  myAssignedDocuments: view(frontDeskScreens.myAssignedDocuments),
 };
 
 /** Draws a view of the table; anything that it doesn't know is the home view. */

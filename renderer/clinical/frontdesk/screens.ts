@@ -1,0 +1,6 @@
+import { screen } from '#ui/shell/screen';
+
+/** The front desk's own views among the administrators'. */
+export const frontDeskScreens = {
+  myAssignedDocuments: screen(() => import('./AssignedDocumentsView').then(m => m.AssignedDocumentsView)),
+};
