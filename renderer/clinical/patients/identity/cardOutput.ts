@@ -8,7 +8,8 @@ const WIDTH = 800;
 const HEIGHT = 412;
 const POINTS_PER_PIXEL = 0.75;
 
-async function drawCard(): Promise<HTMLCanvasElement> {
+/** The card as a picture three times its size: sharp on card printers. */
+export async function drawCard(): Promise<HTMLCanvasElement> {
   const card = document.getElementById(CARD_ID);
   if (!card) throw new Error('The card is not shown.');
   const { default: html2canvas } = await import('html2canvas-pro');
@@ -61,11 +62,14 @@ export async function printHealthIdCard(): Promise<void> {
   }
 }
 
-/** Saves the card as a PDF of its own size; false when the person closed the dialog. */
-export async function downloadHealthIdCardPdf(card: HealthIdCardData): Promise<boolean> {
-  const [{ jsPDF }, drawn] = await Promise.all([import('jspdf'), drawCard()]);
+export async function cardPdf(drawn: HTMLCanvasElement): Promise<Blob> {
+  const { jsPDF } = await import('jspdf');
   const [width, height] = [WIDTH * POINTS_PER_PIXEL, HEIGHT * POINTS_PER_PIXEL];
   const pdf = new jsPDF({ unit: 'pt', format: [width, height], orientation: 'landscape' });
   pdf.addImage(drawn.toDataURL('image/jpeg', 1), 'JPEG', 0, 0, width, height);
-  return saveFile({ name: cardFileName(card), content: pdf.output('blob') });
+  return pdf.output('blob');
 }
+
+/** Saves the card as a PDF of its own size; false when the person closed the dialog. */
+export const downloadHealthIdCardPdf = async (card: HealthIdCardData): Promise<boolean> =>
+  saveFile({ name: cardFileName(card), content: await cardPdf(await drawCard()) });

@@ -189,14 +189,14 @@ export function PatientFields({ form, onForm, problem, photo, onPhoto, children 
       </Section>
       <Section title="Emergency contact">
         <SimpleGrid cols={3} spacing="sm">
-          <TextInput {...text('emergencyContactName', 'Name')} />
+          <TextInput {...text('emergencyContactName', 'Contact’s name')} />
           <Autocomplete
             label="Relationship"
             data={RELATIONSHIPS}
             value={form.emergencyContactRelationship}
             onChange={emergencyContactRelationship => onForm({ emergencyContactRelationship })}
           />
-          <TextInput {...text('emergencyContactPhone', 'Phone')} type="tel" />
+          <TextInput {...text('emergencyContactPhone', 'Contact’s phone')} type="tel" />
         </SimpleGrid>
       </Section>
       <Section title="More about the patient">

@@ -1,0 +1,111 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { applySettings } from '#core/config/settings';
+import { sessionStore } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import type { PatientRecord } from '../services/patientRecord';
+import { getLastAddedPatient } from '../shared/lastAddedPatient';
+import { AddPatientModal } from './AddPatientModal';
+
+let world: TestWorld;
+const onAdded = vi.fn();
+
+beforeEach(async () => {
+  localStorage.clear();
+  onAdded.mockClear();
+  sessionStore.setSessionScope('admin');
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  await sessionStore.loginWithPassword({ emailOrUsername: 'frontdesk', password: 'Hospital1!' });
+  await render(
+    <VeltoProvider>
+      <AddPatientModal onClose={() => {}} onPatientAdded={onAdded} />
+    </VeltoProvider>,
+  );
+});
+afterEach(() => world.close());
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+const patients = () => world.records<PatientRecord>('ehr', 'patients');
+
+async function fillIn(person: { firstName: string; lastName: string; born: string }) {
+  await page.getByText('New Patient', { exact: true }).click();
+  await field('First name').fill(person.firstName);
+  await field('Last name').fill(person.lastName);
+  await field('Date of birth').fill(person.born);
+  await page.getByRole('combobox', { name: 'Gender' }).click();
+  await page.getByRole('option', { name: 'Female', exact: true }).click();
+  await field('Phone').fill('7999 0001');
+}
+
+test('a new patient gets a doctor, a visit and an appointment', async () => {
+  await fillIn({ firstName: 'Sina', lastName: 'Faletau', born: '03051984' });
+  await button('Register patient').click();
+  await expect.element(button('Assign doctor')).toBeDisabled();
+  await page.getByRole('radio').first().click();
+
+  // The care team's server fails once: the dialog says so and stays.
+  await world.fail({ mode: 'status', status: 500, path: '/care-team', times: 1 });
+  await button('Assign doctor').click();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  expect(onAdded).not.toHaveBeenCalled();
+  await button('Assign doctor').click();
+  await page.getByRole('combobox', { name: 'Appointment type' }).click();
+  await page.getByRole('option', { name: 'Consultation' }).click();
+  await button('Book appointment').click();
+  await expect.element(page.getByText('Sina Faletau is registered')).toBeVisible();
+
+  const created = (await patients()).find(each => each.lastName === 'Faletau');
+  expect(created).toMatchObject({ dateOfBirth: '1984-05-03T00:00:00.000Z', phoneNumber: '79990001' });
+  const ofPatient = async (table: string) =>
+    (await world.records('ehr', table)).filter(each => each.patientId === created?._id);
+  expect(await ofPatient('care-assignments')).toHaveLength(1);
+  expect(await ofPatient('encounters')).toHaveLength(1);
+  expect(await ofPatient('appointments')).toHaveLength(1);
+  expect(getLastAddedPatient()).toMatchObject({ _id: created?._id, veltoId: created?.veltoId });
+});
+
+test('somebody who is registered already is offered before a second record is made', async () => {
+  const [known] = await patients();
+  const [year, month, day] = String(known?.dateOfBirth).slice(0, 10).split('-');
+  const { length } = await patients();
+  await fillIn({
+    firstName: String(known?.firstName),
+    lastName: String(known?.lastName),
+    born: `${day}${month}${year}`,
+  });
+  await button('Register patient').click();
+  await button('Use this patient').first().click();
+  await expect.element(page.getByText('Nothing was changed.', { exact: false })).toBeVisible();
+  expect(await patients()).toHaveLength(length);
+  await button('Skip').click();
+  expect(onAdded.mock.calls[0]?.[0]).toMatchObject({ _id: known?._id, doctor: 'Not Assigned' });
+});
+
+test('a deactivated record is added only by those who may restore it', async () => {
+  const [known] = await patients();
+  await world.put('ehr', 'patients', [{ ...known, isActive: false, currentFacilityIds: [] }]);
+  await field('Velto ID, government ID, phone or name').fill(String(known?.veltoId));
+  await page.getByRole('radio', { name: String(known?.firstName) }).click();
+  await button('Add to this facility').click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Ask an administrator to restore it');
+  expect((await patients()).find(each => each._id === known?._id)?.currentFacilityIds).toEqual([]);
+});
+
+test('while the server is out of reach a patient waits on this device, and a search says that it failed', async () => {
+  await world.fail({ mode: 'down' });
+  await userEvent.fill(field('Velto ID, government ID, phone or name'), 'nobody at all');
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  expect(page.getByText('No patient found', { exact: false }).elements()).toEqual([]);
+  await fillIn({ firstName: 'Sina', lastName: 'Faletau', born: '03051984' });
+  await button('Register patient').click();
+  await button('Skip').click();
+  await expect.element(page.getByText('Saved on this device', { exact: false })).toBeVisible();
+  expect(onAdded.mock.calls[0]?.[0]).toMatchObject({
+    _isLocal: true,
+    veltoId: expect.stringMatching(/^TEMP-/),
+  });
+});
