@@ -97,6 +97,15 @@ test('books a registered patient into a session of the doctor’s day', async ()
       durationMinutes: 210,
     },
   ]);
+
+  // The desk books on without the server, from what this device knows.
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await button('Morning').click();
+  await button('Book Appointment').click();
+  await expect.element(page.getByRole('radio', { name: String(doctor.department) })).toBeChecked();
+  await page.getByRole('dialog').getByRole('button', { name: 'Book Appointment' }).click();
+  await vi.waitFor(() => expect(onBooked).toHaveBeenCalledTimes(2));
+  expect(onBooked).toHaveBeenLastCalledWith(expect.objectContaining({ _offlineQueued: true }));
 });
 
 test('a caller who may be a patient already is compared with them first', async () => {

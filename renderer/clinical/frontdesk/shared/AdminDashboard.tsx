@@ -1,5 +1,6 @@
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { ScreenProps } from '#ui/shell/screen';
+import { SupportChatHost } from '#ui/support-chat/SupportChatHost';
 import { AdminViewSwitch } from './AdminViewSwitch';
 import { useAdminViews } from './useAdminViews';
 
@@ -13,5 +14,11 @@ interface AdminDashboardProps {
 
 /** The administrators' views for a page whose root does nothing else at a navigation. */
 export function AdminDashboard({ first, ...props }: AdminDashboardProps) {
-  return <AdminViewSwitch {...props} views={useAdminViews(first)} />;
+  const views = useAdminViews(first);
+  return (
+    <>
+      <AdminViewSwitch {...props} views={views} />
+      <SupportChatHost user={props.user} />
+    </>
+  );
 }
