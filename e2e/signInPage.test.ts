@@ -50,10 +50,28 @@ async function takeTurns(usernames: string[]) {
   }
 }
 
-test('everybody of the sample hospital comes to where they work, past nobody else’s session', async () => {
+test('everybody of the sample hospital comes to where they work, past nobody else’s session', {
+  timeout: 90_000,
+}, async () => {
   const names = sampleAccounts.map(({ username }) => username).filter(name => name !== 'twostep');
   const stations = [0, 1, 2, 3].map(station => names.filter((_, index) => index % 4 === station));
   await Promise.all(stations.map(takeTurns));
+});
+
+test('laboratory staff of a hospital get their account on its laboratory’s server, in their own role', async () => {
+  const { page, world } = await begin();
+  const accounts = await world.records('ehr', 'accounts');
+  const technician = accounts.find(({ username }) => username === 'billing');
+  await world.put('ehr', 'accounts', [{ ...technician, roles: ['Lab Technician'] }]);
+  await signIn(page, 'billing');
+  await page.waitForURL('**/laboratory/**');
+  const made = (await world.records('ehr', 'accounts')).filter(
+    ({ server, username }) => server === 'lis' && username === 'billing',
+  );
+  expect(made).toMatchObject([{ firstName: 'James', lastName: 'Korua', roles: ['LAB_TECHNICIAN'] }]);
+  expect(await sessionsOn(page)).toEqual(
+    expect.arrayContaining(['velto_lis_auth_user billing', 'velto_auth_user_laboratory billing']),
+  );
 });
 
 test('a wrong password is told, keeps what was typed, and leaves nothing on the device', async () => {

@@ -27,27 +27,35 @@ const askLaboratory = (address: string, body: Fields) =>
     { timeoutMs: PATIENCE_MS },
   ).catch(() => undefined);
 
-/**
- * Laboratory staff have their accounts on the laboratory's own server. True when it knows this person: their
- * page is about to take this one's place. Never shows an error, since everybody else is asked for there too.
- */
-export async function tryLisLoginFirst({ emailOrUsername, password }: Credentials): Promise<boolean> {
+async function openLaboratorySession({ emailOrUsername, password }: Credentials): Promise<boolean> {
   if (!emailOrUsername || !password || !desktopBridge()?.dashboard) return false;
   const name = EMAIL_ADDRESS_SHAPE.test(emailOrUsername) ? 'email' : 'username';
   const answer = await askLaboratory('/auth/login', { [name]: emailOrUsername, password });
   if (!answer?.ok || !isRecord(answer.body) || answer.body.success === false) return false;
 
-  const data = isRecord(answer.body.data) ? answer.body.data : {};
+  const { body } = answer;
+  const data = isRecord(body.data) ? body.data : {};
   const given = (...names: string[]) =>
-    asText(firstOf(...[answer.body as Fields, data].flatMap(part => names.map(each => part[each]))));
+    asText(firstOf(...[body, data].flatMap(part => names.map(each => part[each]))));
   // A server that asks for a code gives no token yet: the former user's must not open their session instead.
   clearLisAuth();
   const token = given('access_token', 'token', 'accessToken');
-  const user = [answer.body.user, data.user].find(isRecord);
+  const user = [body.user, data.user].find(isRecord);
   if (token) persistLisAuth(token, user, given('refresh_token', 'refreshToken'));
+  return true;
+}
 
+const showLaboratory = () => switchDashboard({ scope: 'laboratory', window: 'laboratory' });
+
+/**
+ * Laboratory staff have their accounts on the laboratory's own server. True when it knows this person: their
+ * page is about to take this one's place. Never shows an error, since everybody else is asked for there too.
+ */
+export async function tryLisLoginFirst(credentials: Credentials): Promise<boolean> {
+  if (!(await openLaboratorySession(credentials))) return false;
+  // Whatever the device still holds of the health records' sessions is somebody else's.
   for (const scope of scopesInUse()) clearScopedSession(scope as SessionScope);
-  return switchDashboard({ scope: 'laboratory', window: 'laboratory' });
+  return showLaboratory();
 }
 
 /** Gives laboratory staff of a hospital their account on its laboratory's server, and signs them in there. */
@@ -72,5 +80,5 @@ export async function openLaboratoryAccount(
     role: (roles.includes('lab_admin') ? 'lab_admin' : roles[0]!).toUpperCase(),
     laboratoryId,
   });
-  return tryLisLoginFirst(credentials);
+  return (await openLaboratorySession(credentials)) && showLaboratory();
 }
