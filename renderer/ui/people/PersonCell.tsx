@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { CutText } from '../page/CutText';
 import { PersonAvatar } from './PersonAvatar';
 import './people.css';
 
@@ -19,10 +20,10 @@ export function PersonCell({ name, detail, picture, mark }: PersonCellProps) {
       <PersonAvatar name={shown} picture={picture} />
       <span>
         <span className="ui-person-name">
-          <span className="ui-cut">{shown}</span>
+          <CutText>{shown}</CutText>
           {mark}
         </span>
-        {detail && <span className="ui-person-detail ui-cut">{detail}</span>}
+        {detail && <CutText className="ui-person-detail">{detail}</CutText>}
       </span>
     </span>
   );

@@ -187,7 +187,6 @@ export function AdminDashboardShell(props: AdminDashboardShellProps) {
               user.profilePhoto ||
               user.profilePicture ||
               user.photo,
-            avatarLabel: 'User',
             presence,
           }}
           settingsActive={activePage === 'settings'}

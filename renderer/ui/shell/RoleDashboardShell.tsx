@@ -2,7 +2,6 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { getPageFeature, usePermissions } from '#core/access/accessControl';
 import { getUserDisplayName } from '#core/display/names';
 import { getFacilityName, type StoredSessionUser } from '#core/session/sessionStore';
-import noAvatar from '../assets/icons/no-avatar.svg?url';
 import { SupportChatHost } from '../support-chat/SupportChatHost';
 import { useBadgeCount } from './badges';
 import { LogoutConfirmModal } from './LogoutConfirmModal';
@@ -124,8 +123,7 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
           person={{
             name,
             line: user.email,
-            avatar: user.avatar || user.profilePhoto || user.profilePicture || user.photo || noAvatar,
-            avatarLabel: name,
+            avatar: user.avatar || user.profilePhoto || user.profilePicture || user.photo,
             presence: 'online',
             onOpen: props.onProfileClick,
           }}

@@ -1,8 +1,8 @@
 import { Tooltip, UnstyledButton } from '@mantine/core';
 import { IconLayoutSidebarLeftCollapse, IconLayoutSidebarLeftExpand } from '@tabler/icons-react';
 import type { ReactNode, Ref, UIEventHandler } from 'react';
-import { AvatarImage } from '#ui/documents/viewer/AvatarImage';
 import logo from '../assets/images/logos/logo.png';
+import { StoredAvatar } from '../people/StoredAvatar';
 import { badgeText } from './badges';
 import { ShellIcon } from './icon';
 import './shell.css';
@@ -21,7 +21,6 @@ export interface SidebarPerson {
   name: string;
   line?: string;
   avatar?: string;
-  avatarLabel: string;
   presence: 'online' | 'offline' | 'syncing';
   onOpen?: () => void;
 }
@@ -50,7 +49,7 @@ export function Sidebar(props: SidebarProps) {
   const card = (
     <>
       <span className="sh-avatar">
-        <AvatarImage src={person.avatar} alt={person.avatarLabel} name={person.name} size={36} />
+        <StoredAvatar src={person.avatar} name={person.name} size={36} />
         <span className="sh-presence" data-state={person.presence} title={PRESENCE[person.presence]} />
       </span>
       <span className="sh-person-text">

@@ -11,7 +11,7 @@ export async function findProfilePicture(known: string | undefined): Promise<str
     const me = recordOf(await apiClient.get('/auth/me'), 'user');
     const { profilePicture, avatar, profilePhoto, profileImage, photo } = me ?? {};
     const key = asText(firstOf(profilePicture, avatar, profilePhoto, profileImage, photo));
-    return key ? await storageService.resolveImageUrl(key) : undefined;
+    return key ? ((await storageService.resolveImageUrl(key)) ?? undefined) : undefined;
   } catch {
     return undefined;
   }

@@ -1,5 +1,4 @@
-import { AvatarImage } from '#ui/documents/viewer/AvatarImage';
-import { PersonAvatar } from '#ui/people/PersonAvatar';
+import { StoredAvatar } from '#ui/people/StoredAvatar';
 import { PLACEHOLDER_AVATAR } from './lastAddedPatient';
 
 interface PatientPictureProps {
@@ -12,10 +11,5 @@ interface PatientPictureProps {
 
 /** A patient's face, or their initials where there is no photo. */
 export function PatientPicture({ name, photo, size = 32 }: PatientPictureProps) {
-  if (!photo || photo === PLACEHOLDER_AVATAR) return <PersonAvatar name={name} size={size} />;
-  return (
-    <span className="ui-avatar" style={{ width: size, height: size }}>
-      <AvatarImage src={photo} alt="" />
-    </span>
-  );
+  return <StoredAvatar name={name} src={photo === PLACEHOLDER_AVATAR ? null : photo} size={size} />;
 }

@@ -1,0 +1,81 @@
+import { localCache } from '#core/cache/localCache';
+import type { ApiError } from '#core/http/ApiError';
+import { extractUploadKey, uploads } from './uploads';
+
+/** A patient's photo that waits on this device for its upload. */
+export interface PendingPhoto {
+  /** The file as a data address. */
+  dataUrl: string;
+  fileName: string;
+  fileType: string;
+  queuedAt: number;
+}
+
+const SLOT = 'pending_patient_photos';
+const LARGEST = 2 * 1024 * 1024;
+const TOO_LARGE = 'Photo is too large to save for offline upload (max 2MB). Please choose a smaller image.';
+const NOT_KEPT = 'The photo could not be kept on this device. Please add it again once you are back online.';
+
+const photos = () => localCache.getData<Record<string, PendingPhoto>>(SLOT) ?? {};
+
+function readAsDataUrl(file: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error ?? new Error('Failed to read the selected file.'));
+    reader.readAsDataURL(file);
+  });
+}
+
+/** Keeps a photo for later; fails when this device cannot hold it, so that nobody relies on it. */
+export async function queuePendingPatientPhoto(patientId: string, file: File | Blob): Promise<boolean> {
+  if (!patientId || !file) return false;
+  if (file.size > LARGEST) throw new Error(TOO_LARGE);
+  const photo: PendingPhoto = {
+    dataUrl: await readAsDataUrl(file),
+    fileName: (file instanceof File && file.name) || 'photo.jpg',
+    fileType: file.type || 'image/jpeg',
+    queuedAt: Date.now(),
+  };
+  if (!localCache.setData(SLOT, { ...photos(), [patientId]: photo })) throw new Error(NOT_KEPT);
+  return true;
+}
+
+export const getPendingPatientPhoto = (patientId: string): PendingPhoto | null => photos()[patientId] ?? null;
+
+/** The patients whose photos wait, for whoever sends them when the server is back. */
+export const patientsWithPendingPhotos = (): string[] => Object.keys(photos());
+
+export function clearPendingPatientPhoto(patientId: string): void {
+  const { [patientId]: _, ...others } = photos();
+  localCache.setData(SLOT, others);
+}
+
+function fileOf({ dataUrl, fileName, fileType }: PendingPhoto): File {
+  const [head = '', text = ''] = dataUrl.split(',', 2);
+  const bytes = Uint8Array.from(atob(text), letter => letter.charCodeAt(0));
+  const type = fileType || /^data:([^;,]+)/.exec(head)?.[1] || 'image/jpeg';
+  return new File([bytes], fileName || 'photo.jpg', { type });
+}
+
+/** Refused for good: not a matter of who is signed in, of patience or of the server's health. */
+function isFinal({ status = 0, isOffline }: ApiError): boolean {
+  return !isOffline && status >= 400 && status < 500 && ![401, 403, 408, 429].includes(status);
+}
+
+/** Uploads a kept photo and gives its stored key; it stays kept until the server took it or refused it for good. */
+export async function retryPendingPatientPhoto(patientId: string): Promise<string | null> {
+  const kept = getPendingPatientPhoto(patientId);
+  if (!kept) return null;
+  try {
+    const answer = await uploads.uploadPatientPhoto(fileOf(kept), patientId);
+    // Somebody may have taken a newer photo while this one was on its way.
+    if (getPendingPatientPhoto(patientId)?.queuedAt === kept.queuedAt) clearPendingPatientPhoto(patientId);
+    return extractUploadKey(answer) || null;
+  } catch (error) {
+    const failure = error as ApiError;
+    if (isFinal(failure)) clearPendingPatientPhoto(patientId);
+    if (failure.isOffline) return null;
+    throw error;
+  }
+}
