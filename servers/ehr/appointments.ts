@@ -55,6 +55,17 @@ function rowsFor(call: Call, more: Query = {}, query: Query = call.query): (Appo
 const list = (call: Call, more?: Query) =>
   paged(rowsFor(call, more), call.query, { show: row => shown(call, row) });
 
+/** What comes first is wanted first: today and the days ahead, then what has been, latest first. */
+function nearestFirst(call: Call): Appointment[] {
+  const rows = rowsFor(call);
+  const { tz, sort, sortBy } = call.query;
+  const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: tz }).split(' ');
+  const start = startOfDay(today, tz);
+  const ahead = rows.filter(row => row.scheduledDate >= start);
+  if (sort || sortBy || ahead.length === 0) return rows;
+  return [...ahead, ...rows.filter(row => row.scheduledDate < start).reverse()];
+}
+
 /** Nobody can be in two places: a timed booking clashes with an open one of the same person or doctor. */
 function checkClash(call: Call, wanted: Partial<Appointment>, self?: string): void {
   if (wanted.bookingType !== 'timed' || !wanted.startTime || !wanted.endTime) return;
@@ -140,6 +151,26 @@ function reschedule(call: Call<'id'>): Fields {
   return shown(call, table(call).update(row._id, { ...booking, ...more }));
 }
 
+/** From check-in to the start of the consultation, in words. */
+function averageWait(rows: readonly Appointment[]): string | undefined {
+  const waits = rows
+    .map(row => (Date.parse(String(row.startedAt)) - Date.parse(String(row.checkedInAt))) / 60_000)
+    .filter(minutes => minutes >= 0);
+  if (waits.length === 0) return undefined;
+  return `${Math.round(waits.reduce((sum, each) => sum + each, 0) / waits.length)} min`;
+}
+
+/** The hour in which most people come. */
+function peakHours(rows: readonly Appointment[], timeZone: string): string | undefined {
+  const hours = new Map<string, number>();
+  for (const { scheduledDate } of rows) {
+    const hour = new Date(scheduledDate).toLocaleString('sv-SE', { timeZone }).slice(11, 13);
+    hours.set(hour, (hours.get(hour) ?? 0) + 1);
+  }
+  const [busiest] = [...hours].sort((a, b) => b[1] - a[1] || a[0].localeCompare(b[0]));
+  return busiest && `${busiest[0]}:00–${String((Number(busiest[0]) + 1) % 24).padStart(2, '0')}:00`;
+}
+
 function statistics(call: Call, more: Query = {}) {
   const { tz = 'UTC' } = call.query;
   const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: tz }).split(' ');
@@ -165,7 +196,8 @@ function statistics(call: Call, more: Query = {}) {
   };
   const now = all.filter(row => isToday(row.scheduledDate));
   const { teleconsults: teleconsultsToday, ...figures } = count(now);
-  const range = isWithin && count(all.filter(row => isWithin(row.scheduledDate)));
+  const shownRows = isWithin ? all.filter(row => isWithin(row.scheduledDate)) : now;
+  const range = isWithin && count(shownRows);
   const todayAppointments = now.length;
   return {
     totalAppointments: all.length,
@@ -173,6 +205,10 @@ function statistics(call: Call, more: Query = {}) {
     teleconsultsToday,
     ...figures,
     ...(range && { range }),
+    avgWaitTime: averageWait(shownRows),
+    avgWaitTimeAll: averageWait(all),
+    peakHours: peakHours(shownRows, tz),
+    peakHoursAll: peakHours(all, tz),
   };
 }
 
@@ -266,7 +302,21 @@ function receive(call: Call, { patientId, departmentId, providerId, doctorName }
 export default routes(ehr => {
   ehr.sample('appointments', appointments);
   ehr.get('/appointments/all', call => list(call));
-  ehr.get('/appointments/all/list', call => list(call));
+  ehr.get('/appointments/all/list', call =>
+    paged(nearestFirst(call), call.query, { show: row => shown(call, row) }),
+  );
+  ehr.get('/departments/booked-appointments', call => {
+    const counts = new Map<unknown, number>();
+    for (const { departmentId, status } of rowsFor(call)) {
+      if (statusOf(status) !== 'cancelled') counts.set(departmentId, (counts.get(departmentId) ?? 0) + 1);
+    }
+    return call
+      .table<{ name: string; status: string; facilityId: string }>('departments')
+      .by('facilityId', call.facilityId)
+      .filter(({ status }) => status === 'active')
+      .map(({ _id, name }) => ({ departmentId: _id, name, count: counts.get(_id) ?? 0 }))
+      .sort((a, b) => b.count - a.count || a.name.localeCompare(b.name));
+  });
   ehr.get('/appointments/calendar-summary', call => {
     const days = new Map<string, number>();
     const { tz } = call.query;

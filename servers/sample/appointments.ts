@@ -78,6 +78,9 @@ export function appointments(sample: Sample): Appointment[] {
         mode: dice.chance(0.06) ? 'teleconsult' : 'in_person',
         status,
         checkedInAt: ['checked_in', 'in_progress', 'completed'].includes(status) ? startTime : undefined,
+        startedAt: ['in_progress', 'completed'].includes(status)
+          ? new Date(Date.parse(startTime) + (4 + ((n * 7) % 26)) * 60_000).toISOString()
+          : undefined,
         isWalkIn,
         isProvisional: false,
         reasonForVisit: dice.pick(REASONS),
@@ -86,5 +89,51 @@ export function appointments(sample: Sample): Appointment[] {
       });
     }
   }
-  return rows;
+  return [...rows, ...callIns(sample, doctors)];
+}
+
+const CALLERS = [
+  ['Naomi', 'Wartovo', 'female', '1988-07-19', 15],
+  ['Elijah', 'Pundari', 'male', '1961-02-03', 14],
+] as const;
+
+/** Booked by telephone this morning, by people who are no patients yet. */
+function callIns(sample: Sample, doctors: ReturnType<typeof doctorsOf>): Appointment[] {
+  return CALLERS.map(([callerFirstName, callerLastName, callerGender, callerDob, hour], n) => {
+    const doctor = doctors[n % doctors.length]!;
+    const startTime = sample.time(0, hour);
+    const _id = sampleId('appointment', `call ${n}`);
+    return {
+      _id,
+      id: _id,
+      patientId: '',
+      patientName: `${callerFirstName} ${callerLastName}`,
+      veltoId: '',
+      callerFirstName,
+      callerLastName,
+      callerGender,
+      callerDob,
+      callerPhone: `7123 450${n}`,
+      callerPhoneCountryCode: '+675',
+      callerVillage: 'Hanuabada',
+      providerId: doctor.userId,
+      doctorId: doctor.userId,
+      doctorName: doctor.name,
+      departmentId: doctor.departmentId,
+      department: doctor.department,
+      clinic: harbour.name,
+      scheduledDate: startTime,
+      startTime,
+      endTime: sample.time(0, hour, 15),
+      durationMinutes: 15,
+      type: 'consultation',
+      bookingType: 'queue',
+      mode: 'in_person',
+      status: 'scheduled',
+      isWalkIn: false,
+      isProvisional: true,
+      facilityId: harbour._id,
+      createdAt: sample.time(0, 8, 10 + n * 25),
+    };
+  });
 }
