@@ -170,7 +170,8 @@ export default routes(ehr => {
   );
   ehr.post('/facility-features/me/level-requests/:id/withdraw', withdraw('level-requests'), administrators);
 
-  ehr.get('/facility-features/schemes', call => schemesOf(call).by('isActive', true));
+  // Open to everybody: who sets up a facility names its level.
+  ehr.get('/facility-features/schemes', call => schemesOf(call).by('isActive', true), { open: true });
   ehr.get('/facility-features/countries', () =>
     ['PG', 'FJ', 'SB', 'VU', 'WS', 'TO', 'AU', 'NZ'].map(code => ({
       code,

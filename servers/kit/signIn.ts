@@ -218,9 +218,8 @@ export function createAccount(
   checkRequired(fields, ['email', 'password', 'firstName', 'lastName']);
   const { password, role, ...account } = fields;
   const username = String(fields.username || fields.email);
-  for (const identifier of [fields.email, username])
-    if (findAccount(world, fields.server, identifier))
-      refuse(400, 'This email or username is already in use');
+  if (findAccount(world, fields.server, fields.email)) refuse(400, 'This email is already in use');
+  if (findAccount(world, fields.server, username)) refuse(400, 'This username is taken');
   return accountsOf(world).add({
     roles: [String(role ?? 'user')],
     ...account,

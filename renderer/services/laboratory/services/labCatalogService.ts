@@ -1,0 +1,175 @@
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import { lisClient } from '#core/lab/lisClient';
+import { lisDepartmentsService } from './lisDepartmentsService';
+
+type ReadOptions = Parameters<typeof lisClient.get>[2];
+
+/** A test that a laboratory offers, with the definition behind it in `labTest`. */
+export interface CatalogTest extends Fields {
+  _id?: string;
+  id?: string;
+  labTest?: { testCode?: string; testName?: string } & Fields;
+}
+
+export interface CatalogChoice {
+  laboratoryId?: string;
+  limit?: number;
+  /** Asks the server again. */
+  force?: boolean;
+}
+
+export type TestNames = Record<string, string>;
+
+const PAGE_SIZE = 100;
+const MOST_PAGES = 50;
+
+// One set a page: rows everywhere turn test codes into names, and must not ask for each.
+const lists = new Map<string, CatalogTest[]>();
+const underWay = new Map<string, Promise<CatalogTest[]>>();
+let names: TestNames | undefined;
+let naming: Promise<TestNames> | undefined;
+
+function invalidateCatalogCache(): void {
+  lists.clear();
+  underWay.clear();
+  names = undefined;
+  naming = undefined;
+}
+
+async function andForget<T>(write: Promise<T>): Promise<T> {
+  const answer = await write;
+  invalidateCatalogCache();
+  return answer;
+}
+
+const testsOf = (answer: unknown) => listOf<CatalogTest>(answer, 'tests');
+const sizeOf = (limit?: number) => Math.min(limit || PAGE_SIZE, PAGE_SIZE);
+
+function onceEach(tests: CatalogTest[]): CatalogTest[] {
+  const known = new Map<string, CatalogTest>();
+  for (const test of tests) {
+    const id = idOf(test);
+    if (id && !known.has(id)) known.set(id, test);
+  }
+  return [...known.values()];
+}
+
+function pagesOf(answer: unknown): number {
+  const { meta, totalPages } = isRecord(answer) ? answer : {};
+  const count = asNumber(firstOf(isRecord(meta) ? meta.totalPages : undefined, totalPages));
+  return Math.min(count || 1, MOST_PAGES);
+}
+
+const getTests = (query: Fields = {}, options?: ReadOptions) =>
+  lisClient.get('/catalog/tests', { isOutsourced: false, ...query }, options);
+
+async function readAllTests({ laboratoryId, limit }: CatalogChoice): Promise<CatalogTest[]> {
+  const page = (number: number) =>
+    getTests({ limit: sizeOf(limit), laboratoryId, _noMerge: true, page: number });
+  const first = await page(1);
+  const others = Array.from({ length: pagesOf(first) - 1 }, (_, index) => page(index + 2).catch(() => []));
+  const tests = [first, ...(await Promise.all(others))].flatMap(testsOf);
+  return onceEach(tests).filter(({ department }) => !isRecord(department) || department.isActive !== false);
+}
+
+/** Every test of a laboratory, read once a page; an empty list where they cannot be had. */
+function getAllTestsAcrossDepartments(choice: CatalogChoice = {}): Promise<CatalogTest[]> {
+  const key = choice.laboratoryId || 'all';
+  const known = lists.get(key);
+  const running = underWay.get(key);
+  if (!choice.force && known) return Promise.resolve(known);
+  if (!choice.force && running) return running;
+  const reading = readAllTests(choice)
+    .catch(() => [])
+    .then(tests => {
+      // A write in the meantime has emptied the caches: this list is from before it.
+      if (underWay.get(key) !== reading) return tests;
+      underWay.delete(key);
+      if (tests.length > 0) lists.set(key, tests);
+      return tests;
+    });
+  underWay.set(key, reading);
+  return reading;
+}
+
+/** The same department by department, for servers whose whole list is not to be had. */
+async function getAllTestsAcrossDepartmentsOld({ laboratoryId, limit }: CatalogChoice = {}) {
+  const query = { limit: sizeOf(limit), laboratoryId, _noMerge: true };
+  const found = await lisDepartmentsService.getAll({ limit: 100 }).catch(() => []);
+  const departments = listOf(found, 'departments');
+  const asked = departments.length > 0 ? departments.map(idOf).filter(Boolean) : [undefined];
+  const answers = await Promise.all(
+    asked.map(departmentId => getTests({ ...query, departmentId }).catch(() => [])),
+  );
+  return onceEach(answers.flatMap(testsOf));
+}
+
+function nameTests(tests: CatalogTest[]): TestNames {
+  const named: TestNames = {};
+  for (const test of tests) {
+    const { labTest, testCode, code, abbreviation, testName, name, title } = test;
+    const itsCode = asText(firstOf(labTest?.testCode, testCode, code, abbreviation));
+    const itsName = asText(firstOf(labTest?.testName, testName, name, title));
+    if (itsCode && itsName) named[itsCode.toUpperCase()] = itsName;
+  }
+  return named;
+}
+
+/** Test names by their codes in capitals. */
+function getTestNameMap({ force = false }: { force?: boolean } = {}): Promise<TestNames> {
+  if (!force && names) return Promise.resolve(names);
+  if (!force && naming) return naming;
+  const reading = getAllTestsAcrossDepartments({ limit: PAGE_SIZE }).then(tests => {
+    const named = nameTests(tests);
+    if (naming !== reading) return named;
+    naming = undefined;
+    if (Object.keys(named).length > 0) names = named;
+    return named;
+  });
+  naming = reading;
+  return reading;
+}
+
+function labelOf(item: unknown, known: TestNames): string {
+  if (!isRecord(item)) return known[asText(item).toUpperCase()] ?? asText(item);
+  const code = asText(firstOf(item.testCode, item.code));
+  return asText(firstOf(item.testName, item.name, known[code.toUpperCase()], code));
+}
+
+/** What a row says about the tests it holds, in any of the shapes that servers send them. */
+function resolveTestLabel(tests: unknown, known: TestNames = {}, fallback = '—'): string {
+  const all = Array.isArray(tests) ? tests : [tests];
+  return (
+    all
+      .map(item => labelOf(item, known))
+      .filter(Boolean)
+      .join(', ') || fallback
+  );
+}
+
+/** The tests that laboratories offer, their definitions and their panels. */
+export const labCatalogService = {
+  getTests,
+  getAllTestsAcrossDepartments,
+  getAllTestsAcrossDepartmentsOld,
+  invalidateCatalogCache,
+  getTestNameMap,
+  resolveTestLabel,
+  getMasterTests: (query: Fields = {}) => lisClient.get('/laboratory/tests', query),
+  createMasterTest: (test: Fields) => lisClient.post('/laboratory/tests', test),
+  createTest: (test: Fields) => andForget(lisClient.post('/catalog/tests', test)),
+  getTestById: (id: string) => lisClient.get(path`/catalog/tests/${id}`),
+  updateTest: (id: string, changes: Fields) =>
+    andForget(lisClient.patch(path`/catalog/tests/${id}`, changes)),
+  updateTestAvailability: (id: string, body: { availability: string }) =>
+    andForget(lisClient.patch(path`/catalog/tests/${id}/availability`, body)),
+  deleteTest: (id: string) => andForget(lisClient.delete(path`/catalog/tests/${id}`)),
+  getCategories: () => lisClient.get('/catalog/categories'),
+  search: (query: Fields = {}) => lisClient.get('/catalog/search', query),
+  getPanels: (query: Fields = {}) => lisClient.get('/panels', query),
+  createPanel: (panel: Fields) => lisClient.post('/panels', panel),
+  getPanelById: (id: string) => lisClient.get(path`/panels/${id}`),
+  updatePanel: (id: string, changes: Fields) => lisClient.patch(path`/panels/${id}`, changes),
+  deletePanel: (id: string) => lisClient.delete(path`/panels/${id}`),
+};
