@@ -43,6 +43,10 @@ async function fillIn(person: { firstName: string; lastName: string; born: strin
 
 test('a new patient gets a doctor, a visit and an appointment', async () => {
   await fillIn({ firstName: 'Sina', lastName: 'Faletau', born: '03051984' });
+  const canvas = Object.assign(document.createElement('canvas'), { width: 8, height: 8 });
+  const picture = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve));
+  const photo = new File([picture!], 'sina.png', { type: 'image/png' });
+  await userEvent.upload(document.querySelector<HTMLInputElement>('input[type="file"]')!, photo);
   await button('Register patient').click();
   await expect.element(button('Assign doctor')).toBeDisabled();
   await page.getByRole('radio').first().click();
@@ -60,6 +64,7 @@ test('a new patient gets a doctor, a visit and an appointment', async () => {
 
   const created = (await patients()).find(each => each.lastName === 'Faletau');
   expect(created).toMatchObject({ dateOfBirth: '1984-05-03T00:00:00.000Z', phoneNumber: '79990001' });
+  expect(created?.profilePhoto).toBeTruthy();
   const ofPatient = async (table: string) =>
     (await world.records('ehr', table)).filter(each => each.patientId === created?._id);
   expect(await ofPatient('care-assignments')).toHaveLength(1);

@@ -3,6 +3,7 @@ import {
   Button,
   Checkbox,
   FileButton,
+  Input,
   NumberInput,
   Select,
   SimpleGrid,
@@ -118,13 +119,7 @@ export function PatientFields({ form, onForm, problem, photo, onPhoto, children 
           onChange={value => onForm(withStatedAge(String(value)))}
         />
         <Select {...choice('gender', 'Gender', gender.options)} required />
-        <div>
-          <Text component="label" htmlFor="reg-phone" size="sm" fw={600} display="block" mb={6}>
-            Phone{' '}
-            <Text span c="red.7" aria-hidden>
-              *
-            </Text>
-          </Text>
+        <Input.Wrapper label="Phone" required labelProps={{ htmlFor: 'reg-phone' }}>
           <div className="reg-phone">
             <Select
               aria-label="Country code"
@@ -137,7 +132,7 @@ export function PatientFields({ form, onForm, problem, photo, onPhoto, children 
             />
             <TextInput {...text('phoneNumber', '')} id="reg-phone" label={undefined} type="tel" required />
           </div>
-        </div>
+        </Input.Wrapper>
         <Select
           {...choice('governmentIdType', 'Government ID', GOVERNMENT_ID_OPTIONS)}
           allowDeselect={false}

@@ -1,6 +1,6 @@
-import { apiClient } from '#core/http/apiClient';
+import { localCache } from '#core/cache/localCache';
 import { path } from '#core/kit/paths';
-import { readKnown } from './patientReads';
+import { readKnown, serverIdOf } from './patientReads';
 
 export interface PatientSearchQuery {
   /** Name, number or platform ID. */
@@ -52,13 +52,24 @@ const page =
     // A page of one tab must not grow by records of another.
     readKnown(address, { ...defaults, ...query, _noMerge: true }, signal);
 
+/** One patient; one who was registered here and not sent yet is known to this device alone. */
+async function readPatient(
+  id: string,
+  address: (id: string) => string,
+  signal?: AbortSignal,
+): Promise<unknown> {
+  const serverId = await serverIdOf(id);
+  const own = serverId ? undefined : localCache.getCollection('patients').find(each => each._id === id);
+  return own ?? readKnown(address(serverId ?? id), undefined, signal);
+}
+
 /** Patients as lists and dashboards read them. */
 export const patientLists = {
   // Kept on the device under exactly these addresses, where forms that are filled in offline look them up.
   getById: (id: string, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.get(path`/patients/${id}`, undefined, { signal }),
+    readPatient(id, known => path`/patients/${known}`, signal),
   getByIdWithDiagnoses: (id: string, signal?: AbortSignal): Promise<unknown> =>
-    readKnown(path`/patients/${id}/with-diagnoses`, undefined, signal),
+    readPatient(id, known => path`/patients/${known}/with-diagnoses`, signal),
   search: list<PatientSearchQuery>('/patients/search'),
   getAll: list<PatientSearchQuery>('/patients'),
   getPatientDirectory: page<DirectoryQuery>('/patients/directory'),

@@ -84,6 +84,10 @@ describe('registration', () => {
     await patientService.recordVitals(id, { type: 'heartRate', value: 71 });
     expect(recordOf(await patientService.getVitalsHistory(id))).toMatchObject({ heartRate: [{ rate: 71 }] });
     await expect(patientService.getAllergies(ADA)).rejects.toThrow('no copy');
+
+    // The server is back, but the registration was not sent yet.
+    await world.heal();
+    expect(patientOf(await patientService.getById(id))).toMatchObject({ firstName: 'Cleo' });
   });
 });
 

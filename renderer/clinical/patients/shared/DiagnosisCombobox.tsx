@@ -34,6 +34,12 @@ export function DiagnosisLine({ option }: { option: DiagnosisOption }) {
   );
 }
 
+export const OfflineNote = () => (
+  <Text size="xs" c="yellow.8" mt={4} role="status">
+    {OFFLINE_NOTE}
+  </Text>
+);
+
 /** One diagnosis, coded where it is picked from the list; what is typed stands too. Works without the server. */
 export function DiagnosisCombobox(props: DiagnosisComboboxProps) {
   const { value, item, onChange, placeholder, className = 'dc-input', ...field } = props;
@@ -84,6 +90,11 @@ export function DiagnosisCombobox(props: DiagnosisComboboxProps) {
             ))}
             {isUnlisted && <ListMessage>Not in the list. What you typed is kept as it is.</ListMessage>}
           </Combobox.Options>
+          {found.offline && (
+            <Combobox.Footer>
+              <OfflineNote />
+            </Combobox.Footer>
+          )}
         </Combobox.Dropdown>
       </Combobox>
       {codes && (
@@ -91,11 +102,7 @@ export function DiagnosisCombobox(props: DiagnosisComboboxProps) {
           Coded: {codes}
         </Text>
       )}
-      {found.offline && (
-        <Text size="xs" c="yellow.8" mt={4}>
-          {OFFLINE_NOTE}
-        </Text>
-      )}
+      {found.offline && !(open && hasList) && <OfflineNote />}
     </div>
   );
 }

@@ -2,7 +2,8 @@ import { Combobox, Group, Pill, PillsInput, Text, UnstyledButton, useCombobox } 
 import { IconCheck } from '@tabler/icons-react';
 import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import { ListMessage } from '#ui/inputs/ListMessage';
-import { DiagnosisLine } from './DiagnosisCombobox';
+import { DiagnosisLine, OfflineNote } from './DiagnosisCombobox';
+import type { DiagnosisOption } from './diagnosis/diagnosisOption';
 import {
   holds,
   type ListedDiagnosis,
@@ -33,12 +34,20 @@ export function DiagnosisMultiSelect(props: DiagnosisMultiSelectProps) {
   const found = useDiagnosisSearch(typed, 8);
   const text = typed.trim();
 
+  // Picking an entry that stands there without its code adds the code.
+  const isChosen = ({ label: name, icdCode }: DiagnosisOption) =>
+    holds(value, name, icdCode ? { coded: true } : undefined);
   const toggle = (id: string) => {
     const option = found.items.find(each => each.id === id);
     if (!option) return;
     const entry = listedFromOption(option);
-    onChange(holds(value, entry.name) ? withoutDiagnosis(value, entry.name) : withDiagnosis(value, entry));
+    onChange(isChosen(option) ? withoutDiagnosis(value, entry.name) : withDiagnosis(value, entry));
     setTyped('');
+  };
+  const leave = () => {
+    if (freeText && text) onChange(withDiagnosis(value, { name: text }));
+    setTyped('');
+    list.closeDropdown();
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key === 'Backspace' && typed === '' && value.length > 0) onChange(value.slice(0, -1));
@@ -98,7 +107,7 @@ export function DiagnosisMultiSelect(props: DiagnosisMultiSelectProps) {
                 }}
                 onKeyDown={onKeyDown}
                 onFocus={() => list.openDropdown()}
-                onBlur={() => list.closeDropdown()}
+                onBlur={leave}
               />
             </Combobox.EventsTarget>
           </Pill.Group>
@@ -119,12 +128,12 @@ export function DiagnosisMultiSelect(props: DiagnosisMultiSelectProps) {
         )}
         <Combobox.Options mah={240} style={{ overflowY: 'auto' }} aria-label="Diagnoses">
           {found.items.map(option => (
-            <Combobox.Option key={option.id} value={option.id} active={holds(value, option.label)}>
+            <Combobox.Option key={option.id} value={option.id} active={isChosen(option)}>
               <Group justify="space-between" wrap="nowrap">
                 <div>
                   <DiagnosisLine option={option} />
                 </div>
-                {holds(value, option.label) && <IconCheck size={16} aria-label="Chosen" />}
+                {isChosen(option) && <IconCheck size={16} aria-label="Chosen" />}
               </Group>
             </Combobox.Option>
           ))}
@@ -132,9 +141,7 @@ export function DiagnosisMultiSelect(props: DiagnosisMultiSelectProps) {
         </Combobox.Options>
         {found.offline && found.items.length > 0 && (
           <Combobox.Footer>
-            <Text size="xs" c="yellow.8">
-              {OFFLINE_NOTE}
-            </Text>
+            <OfflineNote />
           </Combobox.Footer>
         )}
       </Combobox.Dropdown>

@@ -10,8 +10,8 @@ export interface ListedDiagnosis {
 
 const same = (name: string) => name.trim().toLowerCase();
 
-export const holds = (list: readonly ListedDiagnosis[], name: string): boolean =>
-  list.some(each => same(each.name) === same(name));
+export const holds = (list: readonly ListedDiagnosis[], name: string, { coded = false } = {}): boolean =>
+  list.some(each => same(each.name) === same(name) && (!coded || Boolean(each.code)));
 
 /** The list with one more, unless it is there. An entry without a code gets the one that was picked now. */
 export function withDiagnosis(list: readonly ListedDiagnosis[], added: ListedDiagnosis): ListedDiagnosis[] {
