@@ -53,7 +53,7 @@ async function openPage(
   { as, ...rest }: Pick<Opening, 'world' | 'size' | 'as'>,
 ): Promise<Shown> {
   const folder = mkdtempSync(join(tmpdir(), 'velto-look-'));
-  await buildPages({ outDir: folder, pages: ['admin-auth', page], unfinished: true });
+  await buildPages({ outDir: folder, pages: ['admin-auth', page, 'support-chat-frame'], unfinished: true });
   const opened = await openApplication(browser, {
     distPath: folder,
     page,

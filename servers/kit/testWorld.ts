@@ -39,6 +39,7 @@ export async function openWorld({ sample = false }: { sample?: boolean | 'large'
       pacsApiBaseUrl: `${address}/${name}/pacs/api/v1`,
       surveillanceApiBaseUrl: `${address}/${name}/ehr/api/v1`,
       storageHosts: ['127.0.0.1'],
+      supportChatUrl: `${address}/${name}/files/support-chat.js`,
     },
     /** By user name, e-mail address or role, without a password; the laboratory has accounts of its own. */
     signIn: (as: string, server: ServerName = 'ehr') =>

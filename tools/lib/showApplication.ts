@@ -98,6 +98,7 @@ export async function showApplication(showing: Showing): Promise<void> {
     pacsApiBaseUrl: at('pacs'),
     surveillanceApiBaseUrl: at('ehr'),
     storageHosts: ['127.0.0.1'],
+    supportChatUrl: `${servers.address}/main/files/support-chat.js`,
     ...own,
     ...showing.settings,
   };

@@ -10,8 +10,9 @@ export function completePage(
 ): { html: string; headers: Record<string, string> } {
   if (!isPageName(page)) return { html, headers: {} };
   const supportChatOrigin = `${APP_SCHEME}://${SUPPORT_HOST}`;
+  const dashboardOrigin = `${APP_SCHEME}://${APP_HOST}`;
   return {
-    html: completeDocument(html, page, { ...settings, supportChatOrigin }),
-    headers: framingHeader(page, `${APP_SCHEME}://${APP_HOST}`),
+    html: completeDocument(html, page, { ...settings, supportChatOrigin, dashboardOrigin }),
+    headers: framingHeader(page, dashboardOrigin),
   };
 }

@@ -26,6 +26,8 @@ export interface Settings {
   supportChatName: string;
   /** The origin of the support chat's own frame, kept apart from the dashboards'. */
   supportChatOrigin: string;
+  /** The origin of the dashboards, with which that frame speaks. */
+  dashboardOrigin: string;
   /** The legal pages that the sign-in form names. */
   termsOfUseUrl: string;
   privacyPolicyUrl: string;
@@ -46,6 +48,7 @@ const defaults: Settings = {
   supportChatUrl: '',
   supportChatName: 'Velto Support',
   supportChatOrigin: '',
+  dashboardOrigin: '',
   termsOfUseUrl: '',
   privacyPolicyUrl: '',
 };
