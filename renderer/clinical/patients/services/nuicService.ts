@@ -1,3 +1,4 @@
+import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
 import { recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
@@ -42,11 +43,12 @@ export const nuicService = {
         signal,
       }),
     ) ?? {},
-  issue: (patientId: string, code: NuicParts & { nuic?: string; reason?: string }): Promise<unknown> =>
-    apiClient.post(path`/patients/${patientId}/nuic`, code, {
-      collection: 'patients',
-      itemId: patientId,
-      operation: 'update',
-      noOffline: true,
-    }),
+  async issue(patientId: string, code: NuicParts & { nuic?: string; reason?: string }): Promise<void> {
+    // Not the client's own write: that would lay the parts over the cached patient's fields.
+    await apiClient.request(path`/patients/${patientId}/nuic`, {
+      method: 'POST',
+      body: JSON.stringify(code),
+    });
+    emitDataChanged('patients', 'update');
+  },
 };
