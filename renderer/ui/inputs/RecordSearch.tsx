@@ -72,7 +72,7 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
     setTyped(next);
     if (value) onChange(null);
     combobox.openDropdown();
-    // Enter chooses the first answer, unless the arrows chose another.
+    // Enter takes only what the arrows chose: the first answer may be another patient.
     combobox.resetSelectedOption();
   };
 

@@ -15,7 +15,7 @@ import { type OpenMenu, type RowAction, RowMenu } from './RowMenu';
 import { TableHead } from './TableHead';
 import { type Pages, TablePages } from './TablePages';
 import { type RowHandlers, TableRow } from './TableRow';
-import { type Column, pageCount, type Sort, sortRows } from './tableRules';
+import { type Column, pageCount, type Sort, sortRows, widestRows } from './tableRules';
 import { useFixedWidths } from './useFixedWidths';
 import { useRowKeys } from './useRowKeys';
 
@@ -104,9 +104,19 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     body.current?.querySelector(`tr[data-index="${index}"]`)?.scrollIntoView({ block: 'nearest' });
 
   const long = drawn.length > LONG;
-  const rowHeight = people ? 52 : 40;
-  const virtual = useLongRows({ count: drawn.length, long, rowHeight, scroller, kept: keys.current });
   const widths = useFixedWidths(scroller, long, columns);
+  const widest = useMemo(
+    () => (long && !widths ? widestRows(drawn, columns) : []),
+    [long, widths, drawn, columns],
+  );
+  // The row with the focus stays drawn, or the keyboard would lose its place.
+  const virtual = useLongRows({
+    count: drawn.length,
+    long,
+    rowHeight: people ? 52 : 40,
+    scroller,
+    kept: [keys.current, ...widest],
+  });
 
   // Rows are memoised: they get handlers that stay the same and call the newest functions.
   const latest = useRef({ onOpen, openMenu, selected, onSelect, rowKey });
@@ -184,6 +194,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
           aria-rowcount={drawn.length + 1}
           data-people={people || undefined}
           data-opens={onOpen ? true : undefined}
+          data-fixed={widths ? true : undefined}
           style={widths?.table}
         >
           {widths?.columns}

@@ -6,8 +6,8 @@ interface LongRowsOptions {
   long: boolean;
   rowHeight: number;
   scroller: RefObject<HTMLElement | null>;
-  /** The row with the focus: it stays drawn, or the keyboard would lose its place. */
-  kept: number;
+  /** Rows that are drawn wherever the table is scrolled to. */
+  kept: readonly number[];
 }
 
 /** Knows which rows of a long table are in view. */
@@ -24,9 +24,8 @@ export function useLongRows({ count, long, rowHeight, scroller, kept }: LongRows
       const from = Math.max(0, startIndex - overscan);
       const to = Math.min(count - 1, endIndex + overscan);
       const range = Array.from({ length: to - from + 1 }, (_, offset) => from + offset);
-      if (kept < from) range.unshift(kept);
-      if (kept > to && kept < count) range.push(kept);
-      return range;
+      const others = kept.filter(index => index < count && (index < from || index > to));
+      return others.length > 0 ? [...range, ...others].sort((a, b) => a - b) : range;
     },
   });
 }

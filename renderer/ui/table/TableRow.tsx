@@ -1,7 +1,7 @@
 import { Checkbox, VisuallyHidden } from '@mantine/core';
-import { IconDots } from '@tabler/icons-react';
 import { memo, type ReactNode } from 'react';
 import { formatDay } from '#core/kit/dates';
+import { CutText } from '../page/CutText';
 import type { RowAction } from './RowMenu';
 import type { CellValue, Column } from './tableRules';
 
@@ -32,6 +32,15 @@ const shown = (value: CellValue): ReactNode => {
   if (value instanceof Date) return formatDay(value);
   return typeof value === 'boolean' ? (value ? 'Yes' : 'No') : String(value);
 };
+
+// A constant: an icon component in every row would cost more than the rest of its button.
+const dots = (
+  <svg viewBox="0 0 16 16" width="16" height="16" fill="currentColor" aria-hidden="true">
+    <circle cx="3" cy="8" r="1.25" />
+    <circle cx="8" cy="8" r="1.25" />
+    <circle cx="13" cy="8" r="1.25" />
+  </svg>
+);
 
 function DrawnRow<Row>(props: TableRowProps<Row>) {
   const { row, index, columns, handlers, name, openLabel, actions, critical, selected, current, measure } =
@@ -65,7 +74,7 @@ function DrawnRow<Row>(props: TableRowProps<Row>) {
         return (
           <td key={column.id} data-align={align}>
             {position === 0 && critical && <VisuallyHidden>Critical: </VisuallyHidden>}
-            {column.cell ? column.cell(row) : <span className="ui-cut">{shown(value)}</span>}
+            {column.cell ? column.cell(row) : <CutText>{shown(value)}</CutText>}
           </td>
         );
       })}
@@ -92,7 +101,7 @@ function DrawnRow<Row>(props: TableRowProps<Row>) {
               style={hasMenu ? undefined : { visibility: 'hidden' }}
               onClick={event => handlers.menu(row, event.currentTarget)}
             >
-              <IconDots size={16} />
+              {dots}
             </button>
           )}
         </td>

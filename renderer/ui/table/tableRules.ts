@@ -65,3 +65,20 @@ export function pageText(page: number, size: number, total: number): string {
   if (total === 0) return 'None';
   return `${(page - 1) * size + 1} to ${Math.min(page * size, total)} of ${total.toLocaleString('en')}`;
 }
+
+/**
+ * For each column a row with one of its longest texts: with them drawn, the columns find the width that the
+ * whole table needs. A thousand rows, evenly chosen, tell enough.
+ */
+export function widestRows<Row>(rows: readonly Row[], columns: readonly Column<Row>[]): number[] {
+  const step = Math.max(1, Math.floor(rows.length / 1000));
+  const widest = columns.map(({ value }) => {
+    let [best, length] = [0, -1];
+    for (let at = 0; value && at < rows.length; at += step) {
+      const own = String(value(rows[at]!) ?? '').length;
+      if (own > length) [best, length] = [at, own];
+    }
+    return best;
+  });
+  return [...new Set(widest)];
+}

@@ -85,6 +85,7 @@ export const theme = createTheme({
     },
     Button: { defaultProps: { size: 'sm' }, styles: { label: { fontWeight: 600 } } },
     ActionIcon: { defaultProps: { variant: 'subtle', color: 'gray' } },
+    Checkbox: { defaultProps: { radius: 'xs' } },
     Input: { defaultProps: { size: 'sm' } },
     InputWrapper: { styles: { label: { fontWeight: 600, marginBottom: 6 }, error: { marginTop: 4 } } },
     Modal: {

@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { ReasonDialog } from './ReasonDialog';
+import { type Prompt, usePrompt } from './usePrompt';
+
+test('a reason that could not be saved stays in its dialog', async () => {
+  const onConfirm = vi.fn(async (_reason: string) => {});
+  onConfirm.mockRejectedValueOnce(new Error('The visit has already begun.'));
+  const onClose = vi.fn();
+  await render(
+    <VeltoProvider>
+      <ReasonDialog
+        title="Cancel the visit?"
+        confirmLabel="Cancel visit"
+        onConfirm={onConfirm}
+        onClose={onClose}
+      />
+    </VeltoProvider>,
+  );
+  const confirm = page.getByRole('button', { name: 'Cancel visit' });
+  await confirm.click();
+  await expect.element(page.getByText('Please give a reason.')).toBeVisible();
+  expect(onConfirm).not.toHaveBeenCalled();
+
+  await page.getByRole('textbox').fill(' Moved to Monday ');
+  await confirm.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('The visit has already begun.');
+  await expect.element(page.getByRole('textbox')).toHaveValue(' Moved to Monday ');
+  expect(onClose).not.toHaveBeenCalled();
+
+  await confirm.click();
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(onConfirm.mock.calls).toEqual([['Moved to Monday'], ['Moved to Monday']]);
+});
+
+test('a prompt answers with the text, the yes, or nothing', async () => {
+  let prompt: Prompt | undefined;
+  function Asking() {
+    prompt = usePrompt();
+    return null;
+  }
+  await render(
+    <VeltoProvider>
+      <Asking />
+    </VeltoProvider>,
+  );
+  const name = prompt!.ask({ title: 'Rename', label: 'Name', value: 'Ward' });
+  const sure = prompt!.confirm({ title: 'Leave the round?' });
+  await page.getByRole('textbox', { name: 'Name' }).fill('Ward 3 ');
+  await userEvent.keyboard('{Enter}');
+  expect(await name).toBe('Ward 3');
+  await expect.element(page.getByText('Leave the round?')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  expect(await sure).toBe(false);
+});
