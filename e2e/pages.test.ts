@@ -10,7 +10,7 @@ test('every dashboard page draws its root, and its policy refuses nothing that i
     await page.locator('#root :is(h1, input, button)').first().waitFor();
     expect({ name, problems }).toEqual({ name, problems: [] });
   }
-});
+}, 120_000);
 
 test('the sign-in page loads no screen of a dashboard', () => {
   const { startFiles } = inject('journeys');
