@@ -7,7 +7,7 @@ import type { Encounter } from '../sample/encounters';
 
 /** What a client sends of each kind, and the unit when it names none. */
 const KINDS: Record<string, { field: string; unit: string; list: string }> = {
-  glucose: { field: 'level', unit: 'mmol/L', list: 'glucose' },
+  glucose: { field: 'level', unit: 'mg/dL', list: 'glucose' },
   'heart-rate': { field: 'rate', unit: 'bpm', list: 'heartRate' },
   'blood-pressure': { field: 'systolic', unit: 'mmHg', list: 'bloodPressure' },
   temperature: { field: 'temperature', unit: 'F', list: 'temperature' },

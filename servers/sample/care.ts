@@ -65,8 +65,8 @@ export function readings(sample: Sample): Reading[] {
       add('oxygen-saturation', '%', saturation, { saturation });
       const breaths = Math.round(dice.int(13, 19) + young * 0.8) + worse * 5;
       add('respiratory-rate', 'breaths/min', breaths, { rate: breaths });
-      const level = Math.round((4.6 + dice.next() * 3.5) * 10) / 10;
-      if (level > 6) add('glucose', 'mmol/L', level, { level, testType: 'random' });
+      const level = Math.round(83 + dice.next() * 63);
+      if (level > 108) add('glucose', 'mg/dL', level, { level, testType: 'random' });
       if (round !== rounds[0]) continue;
       const weight = Math.round(years < 16 ? 4 + years * 3.2 : dice.int(48, 92));
       const height = Math.round(years < 16 ? 52 + 25 * Math.min(1, years) + years * 5.5 : dice.int(150, 184));

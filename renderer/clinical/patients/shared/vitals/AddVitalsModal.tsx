@@ -1,0 +1,28 @@
+import { lazy, Suspense } from 'react';
+import type { PatientLike } from '#ui/people/patientFacts';
+import type { EncounterLink, VitalsReading, VitalType } from '../../services/vitalTypes';
+
+export type RecordedVital = VitalsReading & { patientId: string };
+
+export interface AddVitalsModalProps {
+  /** Whose vitals: the record as the screen has it. */
+  patient: PatientLike & { _id?: unknown; id?: unknown; photo?: unknown; avatar?: unknown };
+  /** The vital that is open at first; of the chart's cards, their `tab`. */
+  type?: Exclude<VitalType, 'multiVitals'>;
+  /** The visit during which it is measured. */
+  visitLink?: EncounterLink;
+  onClose: () => void;
+  /** Called once for each reading that was saved. */
+  onSaved?: (reading: RecordedVital) => void;
+}
+
+const RecordVitals = lazy(() =>
+  import('../../vitals/RecordVitalsDialog').then(module => ({ default: module.RecordVitalsDialog })),
+);
+
+/** The dialog in which somebody records vital signs of one patient: mount it to open it. */
+export const AddVitalsModal = (props: AddVitalsModalProps) => (
+  <Suspense fallback={null}>
+    <RecordVitals {...props} />
+  </Suspense>
+);

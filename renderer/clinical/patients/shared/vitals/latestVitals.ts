@@ -1,0 +1,148 @@
+import { type Fields, firstOf, isRecord, listOf, recordOf } from '#core/kit/answers';
+import { leadingNumber, toMgPerDl } from './vitalNumbers';
+import { readVital, type VitalKey, vitalsRecordOf, vitalTimeOf } from './vitalReader';
+
+/** One chart row of a vital: its reading under the vital's own name, and when it was taken. */
+export type VitalHistoryRow = Fields & { recordedAt?: string; recordedByName?: string };
+
+export type VitalSeries = 'sugar' | 'heartRate' | 'bp' | 'temp' | 'spo2' | 'respiration';
+
+const glucoseLevel = (row: Fields) => {
+  const level = firstOf(row.value, row.level);
+  const number = leadingNumber(level);
+  return number === null ? level : toMgPerDl(number, row.unit);
+};
+
+/** Where a history answer keeps each series, and the shape that its rows get. */
+const SERIES: Record<VitalSeries, { list: string; shape: (row: Fields) => Fields }> = {
+  sugar: {
+    list: 'glucose',
+    shape: row => ({ level: glucoseLevel(row), testType: firstOf(row.measurementType, row.testType) }),
+  },
+  heartRate: {
+    list: 'heartRate',
+    shape: row => ({ rate: firstOf(row.value, row.rate), measurementType: row.measurementType }),
+  },
+  bp: {
+    list: 'bloodPressure',
+    shape: row => ({ systolic: firstOf(row.systolic, row.value), diastolic: row.diastolic }),
+  },
+  temp: {
+    list: 'temperature',
+    shape: row => ({ temperature: firstOf(row.value, row.temperature), unit: row.unit }),
+  },
+  spo2: { list: 'oxygenSaturation', shape: row => ({ saturation: firstOf(row.value, row.saturation) }) },
+  respiration: { list: 'respiratoryRate', shape: row => ({ rate: firstOf(row.value, row.rate) }) },
+};
+
+const seriesNamed = (type: string): VitalSeries | undefined => {
+  const name = type === 'temperature' ? 'temp' : type;
+  return Object.hasOwn(SERIES, name) ? (name as VitalSeries) : undefined;
+};
+
+/** The rows of one history list in the shape that charts draw; empty for what is no list or no known vital. */
+export function normaliseVitalHistory(rows: unknown, type: string): VitalHistoryRow[] {
+  const name = seriesNamed(type);
+  if (!name || !Array.isArray(rows)) return [];
+  const { list, shape } = SERIES[name];
+  return rows.filter(isRecord).map(row => ({
+    [list]: shape(row),
+    recordedAt: row.recordedAt as string | undefined,
+    ...(row.recordedByName ? { recordedByName: row.recordedByName as string } : {}),
+  }));
+}
+
+/** The six series of an answer of `getVitalsHistory`; the chart and the visit history draw these. */
+export function vitalHistories(answer: unknown): Record<VitalSeries, VitalHistoryRow[]> {
+  const lists = recordOf(answer) ?? {};
+  const names = Object.keys(SERIES) as VitalSeries[];
+  return Object.fromEntries(
+    names.map(name => [name, normaliseVitalHistory(lists[SERIES[name].list], name)]),
+  ) as Record<VitalSeries, VitalHistoryRow[]>;
+}
+
+/** The newest value of each vital, all in the units that screens show. */
+export interface LatestVitals {
+  /** mg/dL */
+  glucose?: number;
+  /** How the glucose was measured, e.g. "fasting": its limits depend on it. */
+  glucoseType?: string;
+  heartRate?: number;
+  systolicBP?: number;
+  diastolicBP?: number;
+  /** °C, whatever it was measured in. */
+  temperature?: number;
+  oxygenSaturation?: number;
+  respiratoryRate?: number;
+  weight?: number;
+  weightUnit?: string;
+  height?: number;
+  heightUnit?: string;
+  recordedAt?: string;
+}
+
+const NAMES: Partial<Record<VitalKey, keyof LatestVitals>> = {
+  sugar: 'glucose',
+  heartRate: 'heartRate',
+  temp: 'temperature',
+  spo2: 'oxygenSaturation',
+  respiration: 'respiratoryRate',
+  weight: 'weight',
+  height: 'height',
+};
+
+function vitalsIn(record: unknown): LatestVitals {
+  const found: Fields = {};
+  for (const [key, name] of Object.entries(NAMES) as [VitalKey, string][]) {
+    const vital = readVital(record, key);
+    if (!vital) continue;
+    found[name] = vital.value;
+    if (key === 'sugar' && vital.measurementType) found.glucoseType = vital.measurementType;
+    if (key === 'weight') found.weightUnit = vital.unit || 'kg';
+    if (key === 'height') found.heightUnit = vital.unit || 'cm';
+  }
+  const systolic = readVital(record, 'bpSys');
+  const diastolic = readVital(record, 'bpDia');
+  // Both halves come from one record: a pressure put together from two measurements was never measured.
+  if (systolic || diastolic)
+    Object.assign(found, { systolicBP: systolic?.value, diastolicBP: diastolic?.value });
+  return found;
+}
+
+const timeOf = (row: Fields) => Date.parse(vitalTimeOf(row)) || 0;
+
+const newestOf = (rows: readonly Fields[]): Fields | undefined =>
+  rows.reduce<Fields | undefined>(
+    (newest, row) => (newest && timeOf(newest) > timeOf(row) ? newest : row),
+    undefined,
+  );
+
+const historyRow = (list: string, row: Fields): Fields => ({ type: list, ...row, kind: list });
+
+/**
+ * The latest vitals of one patient from whatever was loaded of them: the answer of `getLatestVitals`, of
+ * `getVitalsHistory` and of the first page of `getAllVitals`, each unwrapped here. The history wins over the
+ * summary, and the page fills what both lack. Null when none is known.
+ */
+export function latestVitals(summary: unknown, history?: unknown, readings?: unknown): LatestVitals | null {
+  const inner = recordOf(summary);
+  const latest = vitalsIn(inner);
+  let recordedAt = vitalTimeOf(vitalsRecordOf(inner) ?? {});
+  const lists = recordOf(history) ?? {};
+  for (const list of [...Object.values(SERIES).map(each => each.list), 'weight', 'height']) {
+    const newest = newestOf(Array.isArray(lists[list]) ? lists[list].filter(isRecord) : []);
+    if (!newest) continue;
+    Object.assign(latest, vitalsIn(historyRow(list, newest)));
+    const time = vitalTimeOf(newest);
+    if ((Date.parse(time) || 0) > (Date.parse(recordedAt) || 0)) recordedAt = time;
+  }
+  for (const row of listOf(readings)) {
+    const { systolicBP, diastolicBP, ...others } = vitalsIn(row);
+    if (latest.systolicBP === undefined && latest.diastolicBP === undefined)
+      Object.assign(latest, { systolicBP, diastolicBP });
+    for (const [name, value] of Object.entries(others))
+      if ((latest as Fields)[name] === undefined) Object.assign(latest, { [name]: value });
+  }
+  const isKnown = Object.values(latest).some(value => value !== undefined);
+  return isKnown ? { ...latest, ...(recordedAt && { recordedAt }) } : null;
+}

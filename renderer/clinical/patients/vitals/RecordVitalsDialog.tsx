@@ -1,0 +1,101 @@
+import { Button, Chip, Group, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { asText } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { DateInput } from '#ui/inputs/DateInput';
+import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
+import { PatientPicture } from '../shared/PatientPicture';
+import type { AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
+import { gender } from '../vocabulary';
+import { useVitalsEntry } from './useVitalsEntry';
+import { VitalField } from './VitalField';
+import { VitalTabs } from './VitalTabs';
+import { defaultWay, enteredText, VITAL_KINDS, vitalFieldLabel } from './vitalsEntryRules';
+import './vitals-entry.css';
+
+export function RecordVitalsDialog(props: AddVitalsModalProps) {
+  const { patient, onClose } = props;
+  const { draft, change, clear, active, setActive, saved, save, isTouched } = useVitalsEntry(props);
+  const { ways, tab } = VITAL_KINDS.find(kind => kind.type === active)!;
+  const name = patientName(patient);
+  const sex = gender.label((patient as { gender?: unknown }).gender);
+  const set = (part: 'ways' | 'notes', value: string) =>
+    change({ [part]: { ...draft[part], [active]: value } });
+
+  return (
+    <Dialog
+      title="Record vital signs"
+      className="ve-dialog"
+      closeLabel="Back"
+      size={600}
+      onClose={onClose}
+      onSubmit={save.run}
+      unsaved={isTouched}
+      busy={save.busy}
+      foot={
+        <Button type="submit" fullWidth loading={save.busy}>
+          Save vitals
+        </Button>
+      }
+    >
+      <div className="ve-patient">
+        <PatientPicture name={name} photo={asText(patient.photo) || asText(patient.avatar)} size={40} />
+        <div>
+          <b>{name}</b>
+          <span>{[patientAge(patient), sex].filter(Boolean).join(' · ')}</span>
+        </div>
+        <span>{patientNumber(patient)}</span>
+      </div>
+      <VitalTabs draft={draft} saved={saved} active={active} onChoose={setActive} />
+      <div role="tabpanel" id="ve-panel" aria-labelledby={`ve-tab-${active}`} className="ve-panel">
+        <Group justify="space-between" mih={28}>
+          {ways ? (
+            <Chip.Group
+              value={draft.ways[active] ?? defaultWay(active)}
+              onChange={value => set('ways', String(value))}
+            >
+              <Group gap={6}>
+                {ways.map(way => (
+                  <Chip key={way.value} value={way.value} size="xs">
+                    {way.label}
+                  </Chip>
+                ))}
+              </Group>
+            </Chip.Group>
+          ) : (
+            <span className="ve-name">{active === 'temperature' ? tab : vitalFieldLabel(active)}</span>
+          )}
+          {enteredText(draft, active) && (
+            <Button variant="subtle" color="gray" size="compact-xs" onClick={() => clear(active)}>
+              Clear
+            </Button>
+          )}
+        </Group>
+        <VitalField type={active} draft={draft} onChange={change} />
+      </div>
+      <Textarea
+        label={`Note on ${tab}`}
+        rows={2}
+        mb="md"
+        value={draft.notes[active] ?? ''}
+        onChange={event => set('notes', event.target.value)}
+      />
+      <SimpleGrid cols={2} mb="md">
+        <DateInput
+          label="Date taken"
+          value={draft.date}
+          max={today()}
+          onChange={event => change({ date: event.target.value })}
+        />
+        <TextInput
+          label="Time taken"
+          type="time"
+          value={draft.time}
+          onChange={event => change({ time: event.target.value })}
+        />
+      </SimpleGrid>
+      <ActionError of={save} mb={0} />
+    </Dialog>
+  );
+}

@@ -1,0 +1,26 @@
+import type { CSSProperties } from 'react';
+import { EditableValue } from './EditableValue';
+import { type GaugeRange, valueOfTick } from './gaugeRules';
+import { TickScale } from './TickScale';
+
+interface ValueGaugeProps {
+  label: string;
+  color: string;
+  range: GaugeRange;
+  value: number | null;
+  onChange: (value: number) => void;
+}
+
+/** One of the two pressures, on a ruler with a tick for every mmHg. */
+export function ValueGauge({ label, color, range, value, onChange }: ValueGaugeProps) {
+  const field = { label, unit: 'mmHg', range, value, onChange };
+  return (
+    <div className="ve-gauge" style={{ '--ve-color': `var(--mantine-color-${color}-7)` } as CSSProperties}>
+      <header>
+        <span>{label}</span>
+        <EditableValue {...field} />
+      </header>
+      <TickScale {...field} pitch={15.5} isMajor={tick => valueOfTick(tick, range) % 5 === 0} />
+    </div>
+  );
+}

@@ -1,0 +1,55 @@
+import { useState } from 'react';
+import { asText, idOf } from '#core/kit/answers';
+import { useAction } from '#ui/data/useAction';
+import { patientService } from '../services/patientService';
+import type { AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
+import {
+  type EntryType,
+  enteredText,
+  newDraft,
+  readingsOf,
+  saveErrorText,
+  VITAL_KINDS,
+  withoutVital,
+} from './vitalsEntryRules';
+
+const NO_IDENTIFIER = 'Cannot save: this patient record carries no ID. Reopen it from the patient list.';
+
+export function useVitalsEntry({ patient, type, visitLink, onClose, onSaved }: AddVitalsModalProps) {
+  const [draft, setDraft] = useState(() => newDraft());
+  const [active, setActive] = useState<EntryType>(type ?? 'bp');
+  const [saved, setSaved] = useState<EntryType[]>([]);
+
+  const saveVitals = async () => {
+    const patientId = idOf(patient) || asText(patient.patientId);
+    if (!patientId) throw new Error(NO_IDENTIFIER);
+    const readings = readingsOf(draft, visitLink);
+    const results = await Promise.allSettled(
+      readings.map(reading => patientService.recordVitals(patientId, reading)),
+    );
+    const stored = readings.filter((_, place) => results[place]?.status === 'fulfilled');
+    const failure = results.find(result => result.status === 'rejected');
+    if (failure) {
+      // What the server has leaves the form: the next try sends only the rest.
+      const types = stored.map(reading => reading.type as EntryType);
+      setDraft(now => types.reduce(withoutVital, now));
+      setSaved(before => [...before, ...types]);
+    }
+    for (const reading of stored) onSaved?.({ ...reading, patientId });
+    if (failure) throw new Error(saveErrorText(failure.reason));
+  };
+
+  const save = useAction(saveVitals, { onDone: onClose });
+  const isTouched =
+    VITAL_KINDS.some(kind => enteredText(draft, kind.type)) || Object.values(draft.notes).some(Boolean);
+  return {
+    draft,
+    change: (part: Partial<typeof draft>) => setDraft(now => ({ ...now, ...part })),
+    clear: (vital: EntryType) => setDraft(now => withoutVital(now, vital)),
+    active,
+    setActive,
+    saved,
+    save,
+    isTouched,
+  };
+}
