@@ -8,19 +8,21 @@ const LABELS: Record<string, string> = { hospital: 'Hospital', clinic: 'Clinic',
 interface FacilitySetupStepsProps {
   setup: FacilitySetup;
   onDashboard: (view: 'dashboard' | 'departments') => void;
+  /** Where the facility step goes back to; the choice of the organisation's kind when left out. */
+  onBack?: () => void;
 }
 
 /** The screen of the set-up's present step. */
-export function FacilitySetupSteps({ setup, onDashboard }: FacilitySetupStepsProps) {
+export function FacilitySetupSteps(props: FacilitySetupStepsProps) {
   return (
     <Suspense fallback={<AuthWaiting />}>
-      <Step setup={setup} onDashboard={onDashboard} />
+      <Step {...props} />
     </Suspense>
   );
 }
 
-function Step({ setup, onDashboard }: FacilitySetupStepsProps) {
-  const { step, goTo, orgType } = setup;
+function Step({ setup, onDashboard, onBack }: FacilitySetupStepsProps) {
+  const { step, goTo, orgType, facilityInfo } = setup;
   switch (step) {
     case 'orgSelect':
       return (
@@ -34,12 +36,12 @@ function Step({ setup, onDashboard }: FacilitySetupStepsProps) {
       return (
         <setupSteps.facilityInfo
           facilityLabel={LABELS[orgType] ?? 'Hospital'}
-          initialData={setup.facilityInfo}
+          initialData={facilityInfo}
           onNext={values => {
             setup.keepFacilityInfo(values);
             goTo('systemConfig');
           }}
-          onBack={() => goTo('orgSelect')}
+          onBack={onBack ?? (() => goTo('orgSelect'))}
           onLoginRedirect={() => goTo('login')}
         />
       );
@@ -47,7 +49,7 @@ function Step({ setup, onDashboard }: FacilitySetupStepsProps) {
       return (
         <setupSteps.systemConfig
           roleType={orgType}
-          initialData={setup.systemConfig}
+          initialData={{ country: facilityInfo.country, ...setup.systemConfig }}
           loading={setup.busy}
           error={setup.error}
           onComplete={values => void setup.complete(values)}
@@ -64,6 +66,6 @@ function Step({ setup, onDashboard }: FacilitySetupStepsProps) {
         />
       );
     default:
-      return <setupSteps.laboratory step={step} goTo={goTo} />;
+      return <setupSteps.laboratory step={step} goTo={goTo} onSignInNeeded={setup.askToSignIn} />;
   }
 }

@@ -2,7 +2,7 @@ import type { ComponentType } from 'react';
 import type { FeatureState } from '#core/access/features';
 import type { Fields } from '#core/kit/answers';
 import type { StoredSessionUser, TwoStepChallenge } from '#core/session/sessionStore';
-import { notBuiltStep } from './NotBuiltStep';
+import { screen } from '#ui/shell/screen';
 
 /** The steps of the sign-in page; anything else that it shows is an administrators' view. */
 export const ADMIN_AUTH_STEPS = [
@@ -40,11 +40,15 @@ export interface FacilitySetupPage {
   /** The values of the step before. */
   facilityInfo: Fields;
   /** The facility is registered: its values are forgotten, and its administrator's sign-in takes it up. */
-  registered: (facility: PendingSetupFacility | undefined, departments: ProvisionedDepartment[]) => void;
+  registered: (
+    facility: PendingSetupFacility | undefined,
+    departments: ProvisionedDepartment[],
+    administrator: string,
+  ) => void;
   /** The server asks the new administrator for a code. */
   askForCode: (challenge: TwoStepChallenge) => void;
   /** Back to the form, which names the account to sign in with. */
-  askToSignIn: (identifier: string) => void;
+  askToSignIn: () => void;
   /** Signed in: the success card comes next. */
   signedIn: (user: StoredSessionUser) => void;
 }
@@ -80,22 +84,20 @@ interface StepProps {
   laboratory: {
     step: AdminAuthStep;
     goTo: (step: AdminAuthStep) => void;
+    /** Back to the form, which names the laboratory's account. */
+    onSignInNeeded: (identifier: string) => void;
   };
 }
 
-/**
- * The screens of the set-up. One that is built takes its line here, loaded when it is first needed:
- * `orgSelect: screen(() => import('./setup/OrganizationTypeCarousel').then(m => m.OrganizationTypeCarousel))`.
- */
+/** The screens of the set-up, each loaded when it is first needed. */
 export const setupSteps: { [Step in keyof StepProps]: ComponentType<StepProps[Step]> } = {
-  orgSelect: notBuiltStep('Organization Setup'),
-  facilityInfo: notBuiltStep('Facility Setup'),
-  systemConfig: notBuiltStep('Admin & Preferences'),
-  setupSuccess: notBuiltStep('Setup Completed'),
-  laboratory: notBuiltStep('Laboratory Setup'),
+  orgSelect: screen(() => import('./setup/OrganizationTypeCarousel').then(m => m.OrganizationTypeCarousel)),
+  facilityInfo: screen(() => import('./setup/FacilityInfoStep').then(m => m.FacilityInfoStep)),
+  systemConfig: screen(() => import('./setup/AdminAccountStep').then(m => m.AdminAccountStep)),
+  setupSuccess: screen(() => import('./setup/SetupSuccessCard').then(m => m.SetupSuccessCard)),
+  laboratory: screen(() => import('./laboratory/LaboratorySetup').then(m => m.LaboratorySetup)),
 };
 
 /** Registers the facility with its administrator and signs them in; what it throws stands on the last step. */
-export const completeFacilitySetup: (values: Fields, page: FacilitySetupPage) => Promise<void> = async () => {
-  throw new Error('Setting up a facility is not available yet.');
-};
+export const completeFacilitySetup = async (values: Fields, page: FacilitySetupPage): Promise<void> =>
+  (await import('./setup/completeFacilitySetup')).completeFacilitySetup(values, page);

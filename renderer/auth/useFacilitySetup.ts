@@ -8,6 +8,7 @@ import {
   type PendingSetupFacility,
   type ProvisionedDepartment,
 } from './setupSteps';
+import { setupBanner } from './shared/setupBanner';
 
 const RETURN_KEY = 'admin_return_to_org_select';
 
@@ -31,24 +32,57 @@ function forgetReturn(): void {
 
 type SessionSide = Pick<FacilitySetupPage, 'askForCode' | 'signedIn'>;
 
-/** The set-up of a new organisation: its step on this page, and what was typed so far. */
-export function useFacilitySetup(session: SessionSide) {
-  const [step, setStep] = useState<AdminAuthStep>(() => (returningOrgType() ? 'orgSelect' : 'login'));
-  const [orgType, setOrgType] = useState(() => returningOrgType() ?? 'hospital');
+const BANNER_NAMES: Record<string, string> = {
+  hospital: 'Hospital',
+  clinic: 'Clinic',
+  pharmacy: 'Pharmacy',
+  laboratory: 'Lab',
+};
+
+/**
+ * The set-up of a new organisation: its step on this page, and what was typed so far. A page for one kind of
+ * organisation names it, and has no carousel.
+ */
+export function useFacilitySetup(session: SessionSide, only?: string) {
+  const [returning] = useState(() => (only ? undefined : returningOrgType()));
+  const [step, setStep] = useState<AdminAuthStep>(returning ? 'orgSelect' : 'login');
+  const [orgType, setOrgType] = useState(only ?? returning ?? 'hospital');
   const [facilityInfo, setFacilityInfo] = useState<Fields>({});
   const [systemConfig, setSystemConfig] = useState<Fields>({});
   const [busy, setBusy] = useState(false);
   const [error, setError] = useState('');
   const [departments, setDepartments] = useState<ProvisionedDepartment[]>([]);
   const [pendingSetupFacility, setPending] = useState<PendingSetupFacility>();
-  const [notice, setNotice] = useState('');
+  const [administrator, setAdministrator] = useState<string>();
 
-  useEffect(forgetReturn, []);
+  useEffect(() => {
+    if (returning) forgetReturn();
+  }, [returning]);
+
+  const forgetTyped = () => {
+    setFacilityInfo({});
+    setSystemConfig({});
+    setError('');
+  };
+
+  const goTo = (next: AdminAuthStep) => {
+    // Whoever comes next must not find the former person's entries, a password among them.
+    if (next === 'login') {
+      forgetTyped();
+      setAdministrator(undefined);
+    }
+    setStep(next);
+  };
 
   const choose = (typeId: string) => {
-    if (typeId !== orgType) setFacilityInfo({});
+    if (typeId !== orgType) forgetTyped();
     setOrgType(typeId);
     setStep(typeId === 'laboratory' ? 'labFacility' : 'facilityInfo');
+  };
+
+  const askToSignIn = (identifier: string) => {
+    setAdministrator(identifier);
+    setStep('login');
   };
 
   const complete = async (values: Fields) => {
@@ -60,22 +94,20 @@ export function useFacilitySetup(session: SessionSide) {
       await completeFacilitySetup(values, {
         orgType,
         facilityInfo,
-        registered(facility, provisioned) {
-          setFacilityInfo({});
-          setSystemConfig({});
+        registered(facility, provisioned, identifier) {
+          forgetTyped();
           setPending(facility);
           setDepartments(provisioned);
+          setAdministrator(identifier);
         },
         askForCode(challenge) {
           setStep('login');
           session.askForCode(challenge);
         },
-        askToSignIn(identifier) {
-          setNotice(`Setup complete! Sign in with "${identifier}" and the password you created.`);
-          setStep('login');
-        },
+        askToSignIn: () => setStep('login'),
         signedIn(user) {
           setPending(undefined);
+          setAdministrator(undefined);
           setStep('setupSuccess');
           session.signedIn(user);
         },
@@ -89,7 +121,7 @@ export function useFacilitySetup(session: SessionSide) {
 
   return {
     step,
-    goTo: setStep,
+    goTo,
     orgType,
     facilityInfo,
     keepFacilityInfo: setFacilityInfo,
@@ -98,18 +130,20 @@ export function useFacilitySetup(session: SessionSide) {
     error,
     departments,
     pendingSetupFacility,
-    notice,
+    /** For the sign-in form: the account that was just created. */
+    notice: setupBanner(BANNER_NAMES[orgType] ?? 'Hospital', administrator),
     start() {
-      setNotice('');
-      setError('');
-      setStep('orgSelect');
+      forgetTyped();
+      setAdministrator(undefined);
+      setStep(only ? 'facilityInfo' : 'orgSelect');
     },
     choose,
     complete,
+    askToSignIn,
     /** Its administrator has signed in. */
     adopted() {
       setPending(undefined);
-      setNotice('');
+      setAdministrator(undefined);
     },
   };
 }

@@ -1,6 +1,6 @@
 import { Anchor, Button, Stack, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { checkPasswordRules, resetPasswordWithOtp } from '#core/session/sessionStore';
+import { checkPasswordRules, type PasswordReset, resetPasswordWithOtp } from '#core/session/sessionStore';
 import { PasswordInput } from '#ui/inputs/PasswordInput';
 import { AuthAlert, AuthFrame } from './AuthFrame';
 import { signInErrorMessage } from './signInErrors';
@@ -11,12 +11,18 @@ interface ResetPasswordScreenProps {
   onBack: () => void;
   /** The sign-in page around it; all share one look. */
   dashboardType?: string;
+  /** Sends it to another server than the health records'. */
+  resetPasswordFn?: (reset: PasswordReset) => Promise<unknown>;
+  /** What is wrong with a new password where other rules hold than the health records'. */
+  passwordProblem?: (password: string) => string;
 }
 
 const DIFFERENT = 'Passwords do not match';
 
 /** Takes the code that was sent, and the new password. */
-export function ResetPasswordScreen({ emailOrUsername, onSuccess, onBack }: ResetPasswordScreenProps) {
+export function ResetPasswordScreen(props: ResetPasswordScreenProps) {
+  const { emailOrUsername, onSuccess, onBack, passwordProblem } = props;
+  const { resetPasswordFn = resetPasswordWithOtp } = props;
   const [otpCode, setOtpCode] = useState('');
   const [newPassword, setNewPassword] = useState('');
   const [confirmPassword, setConfirmPassword] = useState('');
@@ -25,11 +31,14 @@ export function ResetPasswordScreen({ emailOrUsername, onSuccess, onBack }: Rese
   const [busy, setBusy] = useState(false);
   const different = confirmPassword !== '' && confirmPassword !== newPassword;
 
+  const unmetRules = (password: string) => (passwordProblem ? [] : checkPasswordRules(password));
   const check = (): string => {
     if (!/^\d{6}$/.test(otpCode)) return 'Please enter the 6-digit code sent to your email';
-    const missing = checkPasswordRules(newPassword);
+    const missing = unmetRules(newPassword);
     setUnmet(missing);
     if (missing.length > 0) return 'Password does not meet requirements';
+    const problem = passwordProblem?.(newPassword);
+    if (problem) return problem;
     return confirmPassword === newPassword ? '' : DIFFERENT;
   };
 
@@ -40,7 +49,7 @@ export function ResetPasswordScreen({ emailOrUsername, onSuccess, onBack }: Rese
     if (problem) return;
     setBusy(true);
     try {
-      await resetPasswordWithOtp({ otpCode, newPassword, confirmPassword, emailOrUsername });
+      await resetPasswordFn({ otpCode, newPassword, confirmPassword, emailOrUsername });
       onSuccess();
     } catch (caught) {
       setError(signInErrorMessage(caught, 'Failed to reset password. Please try again.'));
@@ -86,7 +95,7 @@ export function ResetPasswordScreen({ emailOrUsername, onSuccess, onBack }: Rese
             error={unmet.length > 0 && `Required: ${unmet.join(', ')}`}
             onChange={event => {
               setNewPassword(event.currentTarget.value);
-              setUnmet(checkPasswordRules(event.currentTarget.value));
+              setUnmet(unmetRules(event.currentTarget.value));
             }}
           />
           <PasswordInput

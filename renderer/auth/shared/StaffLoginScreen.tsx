@@ -1,5 +1,6 @@
 import { Anchor, Button, Group } from '@mantine/core';
 import { useState } from 'react';
+import type { PasswordReset } from '#core/session/sessionStore';
 import { AuthFrame } from './AuthFrame';
 import { ForgotPasswordScreen } from './ForgotPasswordScreen';
 import { ResetPasswordScreen } from './ResetPasswordScreen';
@@ -12,16 +13,24 @@ interface StaffLoginScreenProps extends Omit<SignInFieldsProps, 'identifier' | '
   /** The page around it; it looks the same on all. */
   dashboardType?: string;
   images?: readonly string[];
+  /** Forgotten passwords of accounts that another server than the health records' keeps. */
+  passwords?: {
+    forgot: (emailOrUsername: string) => Promise<unknown>;
+    reset: (reset: PasswordReset) => Promise<unknown>;
+    problem: (password: string) => string;
+  };
 }
 
 /** The sign-in form of a role's own page; `children` are further ways in below the form. */
-export function StaffLoginScreen({ title, onBack, images, children, ...form }: StaffLoginScreenProps) {
+export function StaffLoginScreen(props: StaffLoginScreenProps) {
+  const { title, onBack, images, passwords, children, ...form } = props;
   const [identifier, setIdentifier] = useState('');
   const [resetting, setResetting] = useState<'no' | 'code' | { emailOrUsername: string }>('no');
 
   if (resetting === 'code') {
     return (
       <ForgotPasswordScreen
+        forgotPasswordFn={passwords?.forgot}
         onBack={() => setResetting('no')}
         onSuccess={emailOrUsername => setResetting({ emailOrUsername })}
       />
@@ -31,6 +40,8 @@ export function StaffLoginScreen({ title, onBack, images, children, ...form }: S
     return (
       <ResetPasswordScreen
         {...resetting}
+        resetPasswordFn={passwords?.reset}
+        passwordProblem={passwords?.problem}
         onBack={() => setResetting('code')}
         onSuccess={() => setResetting('no')}
       />

@@ -1,11 +1,10 @@
 import { Anchor, Button, Divider, Group, Stack } from '@mantine/core';
 import { lazy, Suspense, useState } from 'react';
-import { openExternalLink } from '#core/bridge/bridge';
-import { settings } from '#core/config/settings';
 import { AuthFrame, AuthWaiting } from '../shared/AuthFrame';
 import { ForgotPasswordScreen } from '../shared/ForgotPasswordScreen';
 import { ResetPasswordScreen } from '../shared/ResetPasswordScreen';
 import { SignInFields } from '../shared/SignInFields';
+import { TermsFooter } from '../shared/TermsFooter';
 import type { Credentials } from '../shared/usePageSignIn';
 
 // Few ever need it, and everybody waits for this page.
@@ -111,19 +110,7 @@ export function AdminLoginScreen(props: AdminLoginScreenProps) {
           Accept Platform Admin invitation
         </Anchor>
       </Stack>
-      <p className="auth-footer">
-        By clicking on the next button, you agree to Velto{' '}
-        <Terms address={settings.termsOfUseUrl}>Terms &amp; Conditions</Terms> and{' '}
-        <Terms address={settings.privacyPolicyUrl}>Privacy Policy.</Terms>
-      </p>
+      <TermsFooter />
     </AuthFrame>
-  );
-}
-
-function Terms({ address, children }: { address: string; children: string }) {
-  return (
-    <Anchor component="button" type="button" fz="xs" onClick={() => openExternalLink(address)}>
-      {children}
-    </Anchor>
   );
 }

@@ -1,6 +1,4 @@
-import { LaboratoryApp } from '#auth/laboratory/LaboratoryApp';
-import { setSessionScope } from '#core/session/sessionStore';
+import { LabApp } from '#auth/laboratory/LabApp';
 import { mountPage } from '../mountPage';
 
-setSessionScope('laboratory');
-mountPage(LaboratoryApp);
+mountPage(LabApp);

@@ -1,6 +1,4 @@
-import { setSessionScope } from '#core/session/sessionStore';
+import { PharmacyApp } from '#auth/pharmacy/PharmacyApp';
 import { mountPage } from '../mountPage';
-import { NotBuiltYet } from '../NotBuiltYet';
 
-setSessionScope('pharmacy');
-mountPage(() => <NotBuiltYet page="pharmacy" roleLabel="Pharmacy" />);
+mountPage(PharmacyApp);

@@ -1,6 +1,4 @@
-import { setSessionScope } from '#core/session/sessionStore';
+import { SurveillanceApp } from '#auth/surveillance/SurveillanceApp';
 import { mountPage } from '../mountPage';
-import { NotBuiltYet } from '../NotBuiltYet';
 
-setSessionScope('surveillance');
-mountPage(() => <NotBuiltYet page="surveillance" roleLabel="Surveillance" />);
+mountPage(SurveillanceApp);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { lastDigit, pastedCode } from './codeBoxes';
+import { lastDigit, pastedCode } from './codeDigits';
 
 test.each([
   ['12-34 56', '123456', 5],

@@ -1,0 +1,102 @@
+import { Button, Group, Stack, TextInput } from '@mantine/core';
+import type { Fields } from '#core/kit/answers';
+import { PasswordInput } from '#ui/inputs/PasswordInput';
+import { PlaceFields } from '../setup/PlaceFields';
+import { SetupStepper } from '../setup/SetupStepper';
+import { useStepForm } from '../setup/useStepForm';
+import { AuthFrame } from '../shared/AuthFrame';
+import { USERNAME_RULE_TEXT } from '../shared/usernameRules';
+import { asLabAdmin, emptyLabAdmin, type LabAdminValues, labAdminProblem } from './labSetupRules';
+import { LAB_IMAGES, LAB_SETUP_STEPS } from './labSteps';
+import '../setup/setup.css';
+
+interface LabAdminStepProps {
+  initialData: Fields;
+  onNext: (values: Fields) => void;
+  onBack: () => void;
+}
+
+/** Who administers the laboratory, and how and where it is reached. */
+export function LabAdminStep({ initialData, onNext, onBack }: LabAdminStepProps) {
+  const form = useStepForm<LabAdminValues>({ ...emptyLabAdmin, ...initialData });
+  const { field, values } = form;
+  return (
+    <AuthFrame wide images={LAB_IMAGES}>
+      <SetupStepper steps={LAB_SETUP_STEPS} at={1} />
+      <h1 className="auth-title">Administrator and contact</h1>
+      <form
+        noValidate
+        onSubmit={event => {
+          event.preventDefault();
+          if (form.show(labAdminProblem(values))) onNext(asLabAdmin(values));
+        }}
+      >
+        <Stack gap="md">
+          <div className="setup-two">
+            <TextInput
+              size="md"
+              label="First name"
+              autoComplete="given-name"
+              autoFocus
+              {...field('adminFirstName')}
+            />
+            <TextInput size="md" label="Last name" autoComplete="family-name" {...field('adminLastName')} />
+          </div>
+          <TextInput
+            size="md"
+            label="Username"
+            placeholder="Optional"
+            autoComplete="username"
+            autoCapitalize="none"
+            spellCheck={false}
+            description={USERNAME_RULE_TEXT}
+            inputWrapperOrder={['label', 'input', 'description', 'error']}
+            {...field('adminUsername')}
+          />
+          <div className="setup-two">
+            <TextInput
+              size="md"
+              label="Email address"
+              type="email"
+              autoComplete="email"
+              {...field('emailAddress')}
+            />
+            <TextInput
+              size="md"
+              label="Phone number"
+              type="tel"
+              autoComplete="tel"
+              placeholder="+675 321 0000"
+              {...field('phoneNumber')}
+            />
+          </div>
+          <PlaceFields form={form} name={String(initialData.labName || 'Laboratory')} />
+          <div className="setup-two">
+            <PasswordInput
+              size="md"
+              label="Password"
+              what="password"
+              autoComplete="new-password"
+              {...field('adminPassword')}
+            />
+            <PasswordInput
+              size="md"
+              label="Confirm password"
+              what="confirmation"
+              autoComplete="new-password"
+              {...field('confirmPassword')}
+            />
+          </div>
+        </Stack>
+        <Group justify="flex-end" gap="xs" mt="lg">
+          <Button size="md" variant="default" onClick={onBack}>
+            Back
+          </Button>
+          <Button size="md" type="submit">
+            Continue
+          </Button>
+        </Group>
+      </form>
+    </AuthFrame>
+  );
+}

@@ -1,0 +1,104 @@
+import { localCache } from '#core/cache/localCache';
+import { writeText } from '#core/cache/roomyStorage';
+import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { lisAuthService } from '#core/lab/labSignIn';
+import { clearLisAuth, setLisCountryCodeGetter, setLisFacilityIdGetter } from '#core/lab/lisClient';
+import { clearOfflineDatabase } from '#core/offline/database';
+import { scopesInUse, writeKey } from '#core/session/sessionKeys';
+import {
+  clearScopedSession,
+  getFacilityCountryCode,
+  getFacilityId,
+  type SessionScope,
+  setFacilityName,
+  setLaboratoryId,
+  setSessionScope,
+} from '#core/session/sessionStore';
+
+export type LabUser = Fields;
+
+const EXTERNAL_KEY = 'velto_lab_external_laboratory';
+
+/** From here on this page works as the laboratory's: its keys, its copies, its headers. */
+export function enterLabScope(): void {
+  setSessionScope('laboratory');
+  localCache.setFacilityIdGetter(getFacilityId);
+  setLisFacilityIdGetter(getFacilityId);
+  setLisCountryCodeGetter(getFacilityCountryCode);
+}
+
+/** Back to the sign-in page's own session. */
+export function leaveLabScope(): void {
+  setSessionScope('admin');
+  localCache.setFacilityIdGetter(getFacilityId);
+  setLisFacilityIdGetter(null);
+  setLisCountryCodeGetter(null);
+}
+
+/** Empties the copies of whoever worked here before; what they have not sent yet waits for them. */
+export function clearCopies(): void {
+  localCache.flushPendingWrites();
+  localCache.clearAllCachedData();
+  localCache.clearUnscopedOrphans();
+  clearOfflineDatabase().catch(() => {});
+}
+
+/**
+ * Makes room for a new laboratory session: before anything of it is stored, since the copies share their
+ * storage with it. Nobody's session may be found here by the next person.
+ */
+export function clearFormerSessions(): void {
+  clearLisAuth();
+  clearCopies();
+  for (const scope of scopesInUse()) clearScopedSession(scope as SessionScope);
+}
+
+/** Remembers that this name belongs to a laboratory. */
+export function rememberLabUser(identifier: unknown): void {
+  const name = asText(identifier).trim().toLowerCase();
+  if (name) writeText(`velto_lab_user_${name}`, 'true');
+}
+
+/** Keeps the copies of each laboratory user apart. */
+export function scopeCacheToLab(user: LabUser | undefined): void {
+  const id = idOf(user);
+  if (id) localCache.setFacilityIdGetter(() => `lab_${id}`);
+}
+
+const idIn = (record: unknown, first: '_id' | 'id', second: '_id' | 'id') =>
+  isRecord(record) ? firstOf(record[first], record[second]) : undefined;
+
+export const laboratoryIdOf = (user: LabUser): string =>
+  asText(
+    firstOf(
+      user.laboratoryId,
+      idIn(user.primaryLaboratory, 'id', '_id'),
+      idIn(user.laboratory, '_id', 'id'),
+      user.facilityId,
+      idIn(user.facility, '_id', 'id'),
+    ),
+  );
+
+function storeLaboratoryId(id: string): void {
+  if (!id) return;
+  writeKey('velto_facility_id', id, 'laboratory');
+  setLaboratoryId(id);
+}
+
+/** Stores which laboratory the person works in and what it is like; never fails. */
+export async function storeLabContext(user: LabUser | undefined, fallbackName = ''): Promise<void> {
+  const known = laboratoryIdOf(user ?? {});
+  storeLaboratoryId(known);
+  const info = recordOf(await lisAuthService.getLaboratoryInfo().catch(() => undefined));
+  if (!info) {
+    setFacilityName(fallbackName);
+    return;
+  }
+  if (!known) storeLaboratoryId(asText(firstOf(info._id, info.id, info.laboratoryId)));
+  if (info.currency) writeKey('velto_currency', asText(info.currency), 'laboratory');
+  const taxRate = asText(info.taxRate);
+  if (taxRate) writeKey('velto_tax_rate', taxRate, 'laboratory');
+  setFacilityName(asText(info.name) || fallbackName);
+  const standsAlone = typeof info.isExternal === 'boolean' ? info.isExternal : !info.linkedFacilityId;
+  writeText(EXTERNAL_KEY, String(standsAlone));
+}

@@ -1,0 +1,144 @@
+import { useEffect, useRef, useState } from 'react';
+import { clearLastAddedPatient } from '#clinical/patients/shared/lastAddedPatient';
+import { listen } from '#core/events/windowEvents';
+import { storageService } from '#core/files/storageService';
+import { asText, firstOf, isRecord, recordOf } from '#core/kit/answers';
+import { type LabCodeNeeded, lisAuthService } from '#core/lab/labSignIn';
+import { clearLisAuth, persistLisAuth } from '#core/lab/lisClient';
+import { signInErrorMessage } from '../shared/signInErrors';
+import type { Credentials } from '../shared/usePageSignIn';
+import {
+  clearCopies,
+  clearFormerSessions,
+  type LabUser,
+  rememberLabUser,
+  scopeCacheToLab,
+  storeLabContext,
+} from './labContext';
+
+const LOGIN_FAILED = 'Login failed. Please check your credentials.';
+const CODE_FAILED = 'Invalid verification code. Please try again.';
+
+/** What the person's work has left in this page and on the device, but for what they have not sent yet. */
+function forgetWork(): void {
+  clearCopies();
+  storageService.clearCache();
+  clearLastAddedPatient();
+}
+
+const profile = async () => recordOf(await lisAuthService.getProfile());
+
+/** The session of laboratory staff, which their own server keeps. `ignoresExpiry` is asked at each expiry. */
+export function useLabSession(ignoresExpiry: () => boolean) {
+  const [restoring, setRestoring] = useState(true);
+  const [user, setUser] = useState<LabUser>();
+  const [challenge, setChallenge] = useState<LabCodeNeeded>();
+  const [error, setError] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [codeError, setCodeError] = useState('');
+  const [codeBusy, setCodeBusy] = useState(false);
+  const started = useRef(false);
+
+  const enter = async (arrived: LabUser | undefined) => {
+    if (!arrived) throw new Error(LOGIN_FAILED);
+    scopeCacheToLab(arrived);
+    await storeLabContext(arrived);
+    setUser(arrived);
+    setChallenge(undefined);
+  };
+
+  const signIn = async (credentials: Credentials): Promise<void> => {
+    setError('');
+    setBusy(true);
+    try {
+      clearFormerSessions();
+      const { emailOrUsername, password } = credentials;
+      const answer = await lisAuthService.login(emailOrUsername, password);
+      if (answer.requires2FA) {
+        setCodeError('');
+        setChallenge(answer);
+        return;
+      }
+      const arrived = answer.user ?? (await profile());
+      rememberLabUser(firstOf(emailOrUsername, arrived?.email));
+      await enter(arrived);
+    } catch (caught) {
+      setError(signInErrorMessage(caught, LOGIN_FAILED));
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  const verify = async (code: string): Promise<void> => {
+    setCodeError('');
+    setCodeBusy(true);
+    try {
+      const answer = await lisAuthService.verify2FA(code, challenge?.userId);
+      const data = isRecord(answer.data) ? answer.data : {};
+      const token = asText(firstOf(answer.access_token, answer.token, data.access_token, data.token));
+      const known = [answer.user, data.user, answer.data].find(isRecord);
+      const refreshToken = asText(firstOf(answer.refresh_token, data.refresh_token));
+      if (token) persistLisAuth(token, known, refreshToken);
+      await enter(known ?? (await profile()));
+    } catch (caught) {
+      setCodeError(signInErrorMessage(caught, CODE_FAILED));
+    } finally {
+      setCodeBusy(false);
+    }
+  };
+
+  const latest = useRef({ enter, ignoresExpiry });
+  useEffect(() => {
+    latest.current = { enter, ignoresExpiry };
+  });
+
+  useEffect(() => {
+    if (started.current) return;
+    started.current = true;
+    lisAuthService
+      .restoreAuth()
+      .then(session => session && latest.current.enter(session.user))
+      // A session that cannot be taken up is none.
+      .catch(() => {})
+      .finally(() => setRestoring(false));
+  }, []);
+
+  useEffect(
+    () =>
+      listen('velto:lis-session-expired', () => {
+        if (latest.current.ignoresExpiry()) return;
+        // The server has ended it already: nobody is told, and no late answer can end the next session.
+        clearLisAuth();
+        forgetWork();
+        setUser(undefined);
+        setChallenge(undefined);
+      }),
+    [],
+  );
+
+  return {
+    restoring,
+    user,
+    challenge,
+    error,
+    busy,
+    codeError,
+    codeBusy,
+    signIn,
+    verify,
+    resend: () => lisAuthService.resend2FA(challenge?.userId, challenge?.emailOrUsername),
+    /** Takes up the session that a set-up has opened. */
+    take: setUser,
+    cancelCode() {
+      setChallenge(undefined);
+      setCodeError('');
+    },
+    async signOut(): Promise<void> {
+      forgetWork();
+      await lisAuthService.logout();
+      clearFormerSessions();
+      setError('');
+      setUser(undefined);
+    },
+  };
+}

@@ -1,0 +1,87 @@
+import { useEffect, useState } from 'react';
+import { desktopBridge } from '#core/bridge/bridge';
+import { localCache } from '#core/cache/localCache';
+import { clearScopedSession, getFacilityId, setSessionScope } from '#core/session/sessionStore';
+import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
+import { FacilitySetupSteps } from '../FacilitySetupSteps';
+import { AuthWaiting } from '../shared/AuthFrame';
+import { CodeStep } from '../shared/PageSignInSteps';
+import { leaveForSignIn, orderedRolesOf } from '../shared/roleRouting';
+import { setupBanner, useSetupHint } from '../shared/setupBanner';
+import { takeFlag } from '../shared/startFlag';
+import { usePageSignIn } from '../shared/usePageSignIn';
+import { useFacilitySetup } from '../useFacilitySetup';
+import { PharmacyDashboard } from './PharmacyDashboard';
+import { PharmacyLoginScreen } from './PharmacyLoginScreen';
+import { PHARMACY_REFUSAL, PHARMACY_ROLE_GATE } from './pharmacyGate';
+
+setSessionScope('pharmacy');
+localCache.setFacilityIdGetter(getFacilityId);
+
+/** The page of pharmacy staff: it signs them in itself, and sets up new pharmacies. */
+export function PharmacyApp() {
+  const [hint, setHint] = useSetupHint('pharmacy_setup_complete_hint');
+  const signIn = usePageSignIn({
+    admit: ({ user }) =>
+      orderedRolesOf(user).some(role => PHARMACY_ROLE_GATE.has(role))
+        ? { stay: user }
+        : { refused: PHARMACY_REFUSAL },
+  });
+  const setup = useFacilitySetup(
+    {
+      askForCode: challenge => signIn.challengeWith(challenge),
+      signedIn(user) {
+        signIn.enter(user);
+        setup.goTo('login');
+      },
+    },
+    'pharmacy',
+  );
+  const { logout, dialog } = useGuardedLogout({
+    onLeft() {
+      clearScopedSession('admin');
+      setHint(undefined);
+      setup.goTo('login');
+      signIn.reset();
+    },
+  });
+  const { restoring, user } = signIn;
+
+  const [checked, setChecked] = useState(false);
+  const { start } = setup;
+  useEffect(() => {
+    if (restoring || checked) return;
+    setChecked(true);
+    if (!user && takeFlag('pharmacy_start_setup')) start();
+  }, [restoring, checked, user, start]);
+
+  if (restoring) return <AuthWaiting />;
+  if (user) {
+    return (
+      <>
+        <PharmacyDashboard user={user} onLogout={logout} />
+        {dialog}
+      </>
+    );
+  }
+  if (setup.step !== 'login') {
+    const leave = () => {
+      if (!leaveForSignIn()) setup.goTo('login');
+    };
+    return <FacilitySetupSteps setup={setup} onBack={leave} onDashboard={() => setup.goTo('login')} />;
+  }
+  if (signIn.challenge) return <CodeStep signIn={signIn} />;
+  return (
+    <PharmacyLoginScreen
+      onLogin={signIn.signIn}
+      onSetupNew={() => {
+        setHint(undefined);
+        setup.start();
+      }}
+      onBack={desktopBridge()?.dashboard && leaveForSignIn}
+      error={signIn.error}
+      loading={signIn.busy}
+      successMessage={setup.notice || setupBanner('Pharmacy', hint)}
+    />
+  );
+}

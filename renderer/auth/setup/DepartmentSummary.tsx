@@ -1,0 +1,28 @@
+import type { summariseDepartmentPreview } from './departmentPreview';
+
+/** The departments that a facility would start with; nothing where the server could not tell. */
+export function DepartmentSummary(props: ReturnType<typeof summariseDepartmentPreview>) {
+  const { enabled, disabled, warnings } = props;
+  if (enabled.length + disabled.length + warnings.length === 0) return null;
+  return (
+    <section className="setup-preview" aria-live="polite">
+      {enabled.length > 0 && (
+        <>
+          <h3>Departments it starts with</h3>
+          <p>{enabled.join(', ')}</p>
+        </>
+      )}
+      {disabled.length > 0 && (
+        <>
+          <h3>Ready to switch on later</h3>
+          <p>{disabled.join(', ')}</p>
+        </>
+      )}
+      {warnings.map(warning => (
+        <p key={warning} className="setup-warning">
+          {warning}
+        </p>
+      ))}
+    </section>
+  );
+}
