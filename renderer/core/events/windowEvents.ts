@@ -65,7 +65,8 @@ export interface WindowEvents {
   'velto:logout': undefined;
   'velto:avatar-updated': { avatar: string };
   'velto:prn-interval-review-changed': undefined;
-  'velto:chat-unread': { active?: number; total: number };
+  /** A screen that counts by itself sets the unread total; `active: false` gives the counting back. */
+  'velto:chat-unread': { active?: boolean; total?: number } | undefined;
 }
 
 export type WindowEventName = keyof WindowEvents;

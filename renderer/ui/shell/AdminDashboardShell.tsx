@@ -11,6 +11,7 @@ import {
   type StoredSessionUser,
   watchFacilityManagementFlags,
 } from '#core/session/sessionStore';
+import { useChatUnreadCount } from '../messaging/useChatUnreadCount';
 import { isPlatformAdmin, isPostmortemAdmin, isReceptionist, showsAdminEntry } from './adminNavRules';
 import { useBadgeCount } from './badges';
 import { FacilityLevelBadge } from './FacilityLevelBadge';
@@ -90,7 +91,7 @@ export function AdminDashboardShell(props: AdminDashboardShellProps) {
   const tasks = useBadgeCount('tasks');
   const formRequests = useBadgeCount('formRequests');
   const postmortems = useBadgeCount('postmortems', isPostmortemAdmin(user));
-  const unread = useBadgeCount('chat');
+  const unread = useChatUnreadCount(true, activePage);
   useFacilityFeatures();
   useEffect(() => watchFacilityManagementFlags(() => redraw(n => n + 1)), []);
   useWindowEvent('velto:prn-interval-review-changed', () => redraw(n => n + 1));

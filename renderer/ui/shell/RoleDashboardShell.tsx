@@ -2,6 +2,7 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { getPageFeature, usePermissions } from '#core/access/accessControl';
 import { getUserDisplayName } from '#core/display/names';
 import { getFacilityName, type StoredSessionUser } from '#core/session/sessionStore';
+import { useChatUnreadCount } from '../messaging/useChatUnreadCount';
 import { SupportChatHost } from '../support-chat/SupportChatHost';
 import { useBadgeCount } from './badges';
 import { LogoutConfirmModal } from './LogoutConfirmModal';
@@ -62,7 +63,7 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
   const { canAccessScreen } = usePermissions({ enabled: !lab });
   const tasks = useBadgeCount('tasks', !lab);
   const chat = WITH_CHAT.has(roleLabel);
-  const unread = useBadgeCount('chat', chat);
+  const unread = useChatUnreadCount(chat, selectedNav);
 
   const name = getUserDisplayName(user, roleLabel) || roleLabel;
   const entries = navItems

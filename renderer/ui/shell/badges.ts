@@ -15,9 +15,10 @@ export function provideBadge(name: BadgeName, source: BadgeSource): void {
   for (const start of [...waiting]) start();
 }
 
-/** The current count, 0 while nobody provides it or while switched off. */
-export function useBadgeCount(name: BadgeName, enabled = true): number {
+/** The current count, 0 while nobody provides it or while switched off. A new `refreshKey` counts anew. */
+export function useBadgeCount(name: BadgeName, enabled = true, refreshKey?: unknown): number {
   const [count, setCount] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the key only starts the counting anew
   useEffect(() => {
     if (!enabled) return;
     let stop: (() => void) | undefined;
@@ -31,10 +32,9 @@ export function useBadgeCount(name: BadgeName, enabled = true): number {
     return () => {
       waiting.delete(start);
       stop?.();
-      setCount(0);
     };
-  }, [name, enabled]);
-  return count;
+  }, [name, enabled, refreshKey]);
+  return enabled ? count : 0;
 }
 
 /** Badge text: nothing at 0, "99+" above 99. */

@@ -1,0 +1,196 @@
+import { ActionIcon, Title } from '@mantine/core';
+import { IconMessagePlus } from '@tabler/icons-react';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { raise } from '#core/events/windowEvents';
+import { asText, expectList, isRecord } from '#core/kit/answers';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { Loaded } from '../data/Loaded';
+import { useAction } from '../data/useAction';
+import { useLoaded } from '../data/useLoaded';
+import { EmptyState } from '../feedback/EmptyState';
+import { Conversation } from './conversation/Conversation';
+import { POLL_MS } from './conversation/useMessages';
+import { createDirectRoom, NewRoomDialog } from './rooms/NewRoomDialog';
+import { RoomList } from './rooms/RoomList';
+import { directRoomWith, inOrderOfTalk } from './rooms/roomRules';
+import { chatService } from './services/chatService';
+import { CHAT_SOCKET_EVENTS, CHAT_UNREAD_EVENT } from './services/chatSocket';
+import type { ChatMessage, ChatRoom } from './services/chatTypes';
+import { useChatSocket, useSocketEvents } from './useChatSocket';
+import { useOnlineUsers } from './useOnlineUsers';
+import './messaging.css';
+
+export interface OpenDirectWith {
+  userId: string;
+  displayName?: string;
+  avatarUrl?: string;
+  /** A text to begin with; it is not sent. */
+  draft?: string;
+}
+
+export interface MessagesOptions {
+  openDirectWith?: OpenDirectWith;
+}
+
+interface DirectMessagesViewProps {
+  user: Partial<StoredSessionUser>;
+  /** What another screen asks for. */
+  initialOptions?: MessagesOptions | Record<string, unknown> | null;
+  /** Offers the people who are online now in place of the staff directory. */
+  useChatRoster?: boolean;
+}
+
+interface OpenRoom {
+  id: string;
+  /** Known before the list has it. */
+  made?: ChatRoom;
+  draft?: string;
+}
+
+/** Talks with colleagues: the conversations at the left, the open one beside them. */
+export function DirectMessagesView({ user, initialOptions, useChatRoster }: DirectMessagesViewProps) {
+  const me = asText(user.id ?? user._id);
+  const line = useChatSocket();
+  const online = useOnlineUsers(line);
+  const [open, setOpen] = useState<OpenRoom>();
+  const [creating, setCreating] = useState(false);
+
+  const rooms = useLoaded({
+    choice: [me],
+    load: async () => inOrderOfTalk(expectList<ChatRoom>(await chatService.getRooms(), 'rooms')),
+    every: line.connected ? undefined : POLL_MS,
+    changes: ['chat-rooms', 'chat-messages'],
+  });
+  const { data: list, reload } = rooms;
+  const room = open && (list?.find(({ id }) => id === open.id) ?? open.made);
+
+  const markRead = useCallback(
+    async (roomId: string) => {
+      await chatService.markRead(roomId).catch(() => undefined);
+      await reload();
+    },
+    [reload],
+  );
+  const openRoom = (next: OpenRoom) => {
+    setOpen(next);
+    void markRead(next.id);
+  };
+
+  const greeted = useRef(false);
+  useSocketEvents(line.socket, {
+    [CHAT_SOCKET_EVENTS.connected]: () => {
+      if (!greeted.current) void reload();
+      greeted.current = true;
+    },
+    [CHAT_SOCKET_EVENTS.newMessage]: ({ roomId }: ChatMessage) =>
+      void (roomId && roomId === open?.id ? markRead(roomId) : reload()),
+    [CHAT_SOCKET_EVENTS.participantRemoved]: ({ roomId, userId }: { roomId: string; userId: string }) => {
+      if (userId === me && roomId === open?.id) setOpen(undefined);
+      void reload();
+    },
+  });
+
+  // The frame's badge follows this list, and counts by itself again afterwards.
+  const total = list?.reduce((sum, { unreadCount = 0 }) => sum + unreadCount, 0);
+  useEffect(() => {
+    if (total !== undefined) raise(CHAT_UNREAD_EVENT, { active: true, total });
+  }, [total]);
+  useEffect(() => () => raise(CHAT_UNREAD_EVENT, { active: false }), []);
+
+  const asked = isRecord(initialOptions) ? (initialOptions as MessagesOptions).openDirectWith : undefined;
+  const direct = useAction(
+    async ({ userId, displayName, avatarUrl, draft }: OpenDirectWith, known: readonly ChatRoom[]) => {
+      const made =
+        directRoomWith(known, userId) ??
+        (await createDirectRoom({ userId, userSource: 'velto', displayName, avatarUrl }));
+      return { id: made.id, made, draft };
+    },
+    { failed: 'Failed to create room', onDone: openRoom },
+  );
+  const answered = useRef<OpenDirectWith>(undefined);
+  const { run } = direct;
+  useEffect(() => {
+    if (!asked?.userId || !list || answered.current === asked) return;
+    answered.current = asked;
+    void run(asked, list);
+  }, [asked, list, run]);
+
+  const startNew = { label: 'New conversation', onClick: () => setCreating(true) };
+  return (
+    <div className="msg-view">
+      <aside className="msg-side">
+        <header className="msg-head">
+          <Title order={1} fz="lg">
+            Messages
+          </Title>
+          <ActionIcon
+            variant="light"
+            color="blue"
+            size={36}
+            aria-label={startNew.label}
+            title={startNew.label}
+            onClick={startNew.onClick}
+          >
+            <IconMessagePlus size={20} />
+          </ActionIcon>
+        </header>
+        <Loaded
+          from={rooms}
+          failed="The conversations could not be loaded."
+          empty={<EmptyState type="messages" size="small" title="No conversations yet" action={startNew} />}
+        >
+          {shown => (
+            <RoomList
+              rooms={shown}
+              me={me}
+              active={open?.id}
+              online={online}
+              onOpen={id => openRoom({ id })}
+              onMarkRead={markRead}
+            />
+          )}
+        </Loaded>
+      </aside>
+      {room ? (
+        <Conversation
+          key={room.id}
+          room={room}
+          rooms={list ?? []}
+          me={me}
+          line={line}
+          online={online}
+          draft={open.draft}
+          onChanged={reload}
+          onLeft={() => {
+            setOpen(undefined);
+            void reload();
+          }}
+        />
+      ) : (
+        <div className="msg-none">
+          {direct.error ? (
+            <p role="alert">{direct.error}</p>
+          ) : (
+            <EmptyState
+              type="messages"
+              title="No conversation open"
+              description="Choose one at the left, or start a new one."
+            />
+          )}
+        </div>
+      )}
+      {creating && (
+        <NewRoomDialog
+          me={me}
+          rooms={list ?? []}
+          onlineOnly={useChatRoster}
+          onClose={() => setCreating(false)}
+          onCreated={made => {
+            setCreating(false);
+            openRoom({ id: made.id, made });
+          }}
+        />
+      )}
+    </div>
+  );
+}

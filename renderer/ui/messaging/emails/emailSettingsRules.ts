@@ -1,0 +1,30 @@
+import type { EmailCatalogEntry, EmailSettingsChange, EmailTypes } from '../services/emailSettingsService';
+
+export interface EmailSwitches {
+  master: boolean;
+  types: EmailTypes;
+}
+
+const GROUPS = ['Appointments', 'Laboratory', 'Pharmacy', 'Hospital'];
+
+export const isOn = (types: EmailTypes, key: string): boolean => types[key] !== false;
+
+/** What a save has to send; undefined when nothing differs. */
+export function changeBetween(saved: EmailSwitches, edited: EmailSwitches): EmailSettingsChange | undefined {
+  const keys = Object.keys({ ...saved.types, ...edited.types });
+  const changed = keys.filter(key => isOn(saved.types, key) !== isOn(edited.types, key));
+  const master = saved.master !== edited.master;
+  if (!master && changed.length === 0) return undefined;
+  return {
+    ...(master && { masterEnabled: edited.master }),
+    ...(changed.length > 0 && {
+      types: Object.fromEntries(changed.map(key => [key, isOn(edited.types, key)])),
+    }),
+  };
+}
+
+/** The catalog by area, in the order of the page; other areas are not the facility's to switch. */
+export const groupsOf = (catalog: readonly EmailCatalogEntry[]) =>
+  GROUPS.map(name => ({ name, entries: catalog.filter(({ group }) => group === name) })).filter(
+    ({ entries }) => entries.length > 0,
+  );

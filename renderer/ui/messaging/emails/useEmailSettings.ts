@@ -1,0 +1,111 @@
+import { useEffect, useState } from 'react';
+import { apiErrorMessage } from '#core/kit/errors';
+import { useAction } from '../../data/useAction';
+import { useLoaded } from '../../data/useLoaded';
+import { usePrompt } from '../../dialogs/usePrompt';
+import { emailSettingsService, type FacilityEmailSettings } from '../services/emailSettingsService';
+import { changeBetween, type EmailSwitches, isOn } from './emailSettingsRules';
+
+interface Status {
+  text: string;
+  type: 'success' | 'error' | 'info';
+}
+
+const switchesOf = ({ masterEnabled, types }: FacilityEmailSettings): EmailSwitches => ({
+  master: masterEnabled,
+  types,
+});
+
+/** The e-mail switches of one facility, as stored and as edited. */
+export function useEmailSettings(facilityId: string | undefined) {
+  const prompt = usePrompt();
+  const loaded = useLoaded({
+    choice: [facilityId],
+    when: Boolean(facilityId),
+    load: () => emailSettingsService.get(facilityId!),
+  });
+  const [stored, setStored] = useState<EmailSwitches>();
+  const [edited, setEdited] = useState<EmailSwitches>();
+  const [status, setStatus] = useState<Status>();
+
+  const saved = stored ?? (loaded.data && switchesOf(loaded.data));
+  const shown = edited ?? saved;
+  const change = saved && shown && changeBetween(saved, shown);
+  const dirty = change !== undefined;
+
+  const settle = (switches: EmailSwitches, text: string) => {
+    setStored(switches);
+    setEdited(undefined);
+    setStatus({ text, type: 'success' });
+  };
+  const save = useAction(
+    async () => {
+      if (!facilityId || !saved || !change) return;
+      const answer = await emailSettingsService.update(facilityId, change);
+      // A queued change answers with itself alone: the switches that it leaves out stay as they were.
+      const types = answer.isQueued ? { ...saved.types, ...change.types } : answer.types;
+      const master = answer.isQueued ? (change.masterEnabled ?? saved.master) : answer.masterEnabled;
+      settle({ master, types }, 'Saved.');
+    },
+    { failed: 'Failed to save settings.' },
+  );
+  const reset = useAction(
+    async () => {
+      if (!facilityId) return;
+      settle(switchesOf(await emailSettingsService.reset(facilityId)), 'Settings reset to defaults.');
+    },
+    { failed: 'Failed to reset settings.' },
+  );
+  const clearStatus = () => {
+    setStatus(undefined);
+    save.clearError();
+    reset.clearError();
+  };
+
+  useEffect(() => {
+    if (!dirty) return;
+    const warn = (event: BeforeUnloadEvent) => event.preventDefault();
+    window.addEventListener('beforeunload', warn);
+    return () => window.removeEventListener('beforeunload', warn);
+  }, [dirty]);
+
+  const failure = save.error || reset.error;
+  return {
+    loading: loaded.loading,
+    loadError: facilityId
+      ? loaded.error && !loaded.data
+        ? apiErrorMessage(loaded.error, 'Failed to load email settings.')
+        : ''
+      : 'No facility selected.',
+    settings: loaded.data,
+    switches: shown,
+    dirty,
+    status: failure ? ({ text: failure, type: 'error' } satisfies Status) : status,
+    saving: save.busy,
+    resetting: reset.busy,
+    toggleMaster() {
+      if (shown) setEdited({ ...shown, master: !shown.master });
+      clearStatus();
+    },
+    toggle(key: string) {
+      if (!shown?.master) return;
+      setEdited({ ...shown, types: { ...shown.types, [key]: !isOn(shown.types, key) } });
+      clearStatus();
+    },
+    save() {
+      clearStatus();
+      void save.run();
+    },
+    discard() {
+      clearStatus();
+      setEdited(undefined);
+      setStatus({ text: 'Changes discarded.', type: 'info' });
+    },
+    async reset() {
+      const title = 'Reset all email toggles to defaults? All emails will resume sending.';
+      if (!(await prompt.confirm({ title, confirmLabel: 'Reset to defaults' }))) return;
+      clearStatus();
+      void reset.run();
+    },
+  };
+}

@@ -1,0 +1,180 @@
+import { Button, CloseButton, FileButton, Group, Stack, Textarea, TextInput, Title } from '@mantine/core';
+import { useState } from 'react';
+import { expectList } from '#core/kit/answers';
+import { ActionError } from '../../data/ActionError';
+import { Loaded } from '../../data/Loaded';
+import { useAction } from '../../data/useAction';
+import { useLoaded } from '../../data/useLoaded';
+import { Dialog } from '../../dialogs/Dialog';
+import { usePrompt } from '../../dialogs/usePrompt';
+import { useStoredPicture } from '../../documents/viewer/useStoredPicture';
+import { PersonAvatar } from '../../people/PersonAvatar';
+import { PersonCell } from '../../people/PersonCell';
+import { type ChatContact, listChatContacts, participantOf } from '../services/chatPeople';
+import { chatService } from '../services/chatService';
+import type { ChatParticipant, ChatRoom } from '../services/chatTypes';
+import { ContactSelect } from './ContactSelect';
+import { usePreview } from './NewRoomDialog';
+import { isDirect, isRoomAdmin, roomName } from './roomRules';
+
+interface RoomDetailsDialogProps {
+  room: ChatRoom;
+  me: string;
+  onChanged: () => void;
+  onLeft: () => void;
+  onClose: () => void;
+}
+
+/** Who is in a conversation; administrators of a group also change it here. */
+export function RoomDetailsDialog({ room, me, onChanged, onLeft, onClose }: RoomDetailsDialogProps) {
+  const { id } = room;
+  const prompt = usePrompt();
+  const mayChange = !isDirect(room) && isRoomAdmin(room, me);
+  const members = useLoaded({
+    choice: [id],
+    load: async () => expectList<ChatParticipant>(await chatService.getRoomParticipants(id), 'participants'),
+  });
+  const people = useLoaded({ choice: [me], when: mayChange, load: () => listChatContacts(me) });
+  const [name, setName] = useState(room.name ?? '');
+  const [description, setDescription] = useState(room.description ?? '');
+  const [picture, setPicture] = useState<File | null>(null);
+  const [added, setAdded] = useState<ChatContact[]>([]);
+  const stored = useStoredPicture(room.avatarUrl);
+  const preview = usePreview(picture);
+
+  const changed = name !== (room.name ?? '') || description !== (room.description ?? '') || picture !== null;
+  const save = useAction(
+    async () => {
+      if (changed) await chatService.updateRoom(id, { name, description, avatar: picture ?? undefined });
+      setPicture(null);
+      for (const person of added) {
+        await chatService.addRoomParticipant(id, participantOf(person));
+        setAdded(left => left.filter(each => each.id !== person.id));
+      }
+    },
+    {
+      onDone: () => {
+        onChanged();
+        onClose();
+      },
+    },
+  );
+  const remove = useAction((userId: string) => chatService.removeRoomParticipant(id, userId), {
+    reload: members,
+    onDone: onChanged,
+  });
+  const leave = useAction(() => chatService.removeRoomParticipant(id, me), { onDone: onLeft });
+  const erase = useAction(() => chatService.deleteRoom(id), { onDone: onLeft });
+
+  const askToRemove = async ({ userId, displayName }: ChatParticipant) => {
+    const title = `Remove ${displayName || 'this person'} from the group?`;
+    if (await prompt.confirm({ title, confirmLabel: 'Remove', danger: true })) void remove.run(userId);
+  };
+  const askToLeave = async () => {
+    const title = 'Leave this group?';
+    if (await prompt.confirm({ title, confirmLabel: 'Leave', danger: true })) void leave.run();
+  };
+  const askToErase = async () => {
+    const question = { title: 'Delete this group?', message: 'Its messages are deleted for everybody.' };
+    if (await prompt.confirm({ ...question, confirmLabel: 'Delete', danger: true })) void erase.run();
+  };
+
+  return (
+    <Dialog
+      title={roomName(room, me)}
+      sub={!mayChange && room.description}
+      size={480}
+      onClose={onClose}
+      onSubmit={mayChange ? () => name.trim() && save.run() : undefined}
+      unsaved={changed || added.length > 0}
+      busy={save.busy}
+      foot={
+        <>
+          {!isDirect(room) && (
+            <Button variant="subtle" color="red" mr="auto" onClick={mayChange ? askToErase : askToLeave}>
+              {mayChange ? 'Delete group' : 'Leave group'}
+            </Button>
+          )}
+          <Button variant="default" onClick={onClose}>
+            {mayChange ? 'Cancel' : 'Close'}
+          </Button>
+          {mayChange && (
+            <Button
+              type="submit"
+              loading={save.busy}
+              disabled={!name.trim() || !(changed || added.length > 0)}
+            >
+              Save
+            </Button>
+          )}
+        </>
+      }
+    >
+      {[save, remove, leave, erase].map((action, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: always the same four
+        <ActionError key={index} of={action} />
+      ))}
+      {mayChange && (
+        <>
+          <Group mb="md" gap="sm">
+            <PersonAvatar name={name} picture={preview ?? stored.address} size={44} />
+            <FileButton accept="image/png,image/jpeg" onChange={setPicture}>
+              {props => (
+                <Button {...props} variant="default" size="xs">
+                  Change picture
+                </Button>
+              )}
+            </FileButton>
+          </Group>
+          <TextInput
+            label="Group name"
+            required
+            mb="md"
+            value={name}
+            onChange={event => setName(event.currentTarget.value)}
+          />
+          <Textarea
+            label="Description"
+            rows={2}
+            mb="md"
+            value={description}
+            onChange={event => setDescription(event.currentTarget.value)}
+          />
+        </>
+      )}
+      <Title order={4} mb="xs">
+        People
+      </Title>
+      <Loaded from={members} failed="The people could not be loaded.">
+        {list => (
+          <Stack gap={6} mb="md" mah={260} style={{ overflowY: 'auto' }}>
+            {list.map(person => (
+              <Group key={person.userId} justify="space-between" wrap="nowrap">
+                <PersonCell
+                  name={person.userId === me ? `${person.displayName} (you)` : (person.displayName ?? '')}
+                  detail={person.role === 'admin' && !isDirect(room) ? 'Administrator' : undefined}
+                />
+                {mayChange && person.userId !== me && (
+                  <CloseButton
+                    aria-label={`Remove ${person.displayName}`}
+                    disabled={remove.busy}
+                    onClick={() => askToRemove(person)}
+                  />
+                )}
+              </Group>
+            ))}
+          </Stack>
+        )}
+      </Loaded>
+      {mayChange && (
+        <ContactSelect
+          label="Add people"
+          people={people}
+          without={members.data?.map(({ userId }) => userId) ?? []}
+          chosen={added}
+          onChange={setAdded}
+        />
+      )}
+    </Dialog>
+  );
+}
