@@ -26,7 +26,9 @@ async function openScreen(page: Page, path: string): Promise<void> {
     const entry = page
       .getByRole('button', { name })
       .or(page.getByRole('tab', { name }))
-      .or(page.getByRole('link', { name }));
+      .or(page.getByRole('link', { name }))
+      // A choice in a row of views.
+      .or(page.locator('label').filter({ hasText: name }));
     await entry
       .first()
       .click({ timeout: 8_000 })

@@ -22,7 +22,7 @@ export function PageCard({ title, count, tools, flush = false, children }: PageC
       withBorder
       radius="lg"
       aria-labelledby={title === undefined ? undefined : id}
-      style={{ overflow: 'hidden', borderColor: 'var(--velto-line)' }}
+      style={{ overflow: 'clip', borderColor: 'var(--velto-line)' }}
     >
       {headed && (
         <Group

@@ -12,20 +12,21 @@ import { PaymentField, ReminderField, VillageField } from './contactFields';
 import { DoctorDepartmentStep } from './DoctorDepartmentStep';
 import { RecentPatients } from './RecentPatients';
 import { TypePicker } from './TypePicker';
-import { type BookingForm, type SubmitBooking, useBookingForm } from './useBookingForm';
+import { type BookingForm, type BookingStart, type SubmitBooking, useBookingForm } from './useBookingForm';
+
+export type { BookingStart } from './useBookingForm';
 
 interface AppointmentBookingFormProps {
   /** Books it; a rejection is shown in the form, which keeps what was entered. */
   onSubmit: SubmitBooking;
   onCancel?: () => void;
-  patient?: PatientRecord;
-  /** "YYYY-MM-DD" */
-  date?: string;
+  /** What is settled before the form opens. */
+  start?: BookingStart;
 }
 
 /** Books an appointment for a registered patient: at a fixed time, in a session's queue, or for somebody here now. */
-export function AppointmentBookingForm({ onSubmit, onCancel, patient, date }: AppointmentBookingFormProps) {
-  const form = useBookingForm(onSubmit, { patient, date });
+export function AppointmentBookingForm({ onSubmit, onCancel, start = {} }: AppointmentBookingFormProps) {
+  const form = useBookingForm(onSubmit, start);
   const [asksDepartment, setAsksDepartment] = useState(false);
   const { draft, problem, busy, change } = form;
 

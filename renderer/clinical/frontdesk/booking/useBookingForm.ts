@@ -8,6 +8,7 @@ import { patientName } from '#ui/people/patientFacts';
 import type { NewAppointment } from '../services/appointment';
 import type { ServedDepartment } from '../shared/assignDepartmentRules';
 import { useClinicName, useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
+import { addMinutesToTime } from '../shared/doctorDayRules';
 import {
   type BookingDisplay,
   type BookingDraft,
@@ -37,12 +38,29 @@ const doctorOfPatient = ({ assignedDoctor, doctor, doctorId }: PatientRecord): s
   return asText(firstOf(carer.userId, idOf(carer), doctorId));
 };
 
+/** Where a booking begins: a patient, or a free place on a doctor's day. */
+export interface BookingStart {
+  patient?: PatientRecord;
+  /** "YYYY-MM-DD" */
+  date?: string;
+  /** "HH:MM" */
+  time?: string;
+  /** The doctor's user. */
+  providerId?: string;
+}
+
 /** What the front desk enters for a registered patient, and what becomes of it. */
-export function useBookingForm(submit: SubmitBooking, first: { patient?: PatientRecord; date?: string }) {
+export function useBookingForm(submit: SubmitBooking, first: BookingStart) {
   const [patient, setPatient] = useState<PatientRecord | null>(first.patient ?? null);
   const [entered, setEntered] = useState<BookingDraft>(() => ({
     ...newBooking(),
     scheduledDate: first.date ?? '',
+    providerId: first.providerId ?? '',
+    ...(first.time && {
+      bookingType: 'timed',
+      time: first.time,
+      toTime: addMinutesToTime(first.time, 30),
+    }),
   }));
   const [problem, setProblem] = useState<Problem>();
   const [busy, setBusy] = useState(false);

@@ -12,8 +12,9 @@ type Body = object;
 /** The appointment's next step. Offline, the copy on this device shows the state that the step leads to. */
 const step =
   (name: string, status?: AppointmentStatus) =>
-  (id: string, body: Body = {}): Promise<unknown> =>
+  (id: string, body: Body = {}, options: Pick<PostOptions, 'noOffline'> = {}): Promise<unknown> =>
     apiClient.patch(`${path`/appointments/${id}`}/${name}`, body, {
+      ...options,
       collection,
       itemId: id,
       ...(status && { localOnlyFields: { status } }),

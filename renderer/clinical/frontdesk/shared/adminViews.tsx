@@ -1,7 +1,9 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { messagingScreens } from '#ui/messaging/screens';
 import type { ScreenProps } from '#ui/shell/screen';
 import { frontDeskScreens } from '../screens';
+import type { Appointment } from '../services/appointment';
 import { type AdminNavigation, backViewOf, offeredView, optionsOf } from './adminNavigationRules';
 import { notBuilt } from './NotBuiltView';
 
@@ -50,15 +52,15 @@ const referrals = view(notBuilt('referrals', 'Referrals'));
  */
 const views: Readonly<Record<string, DrawView>> = {
   dashboard: home,
-  messages: view(notBuilt('messages', 'Messages'), context => ({
+  messages: view(messagingScreens.messages, context => ({
     backPage: backPage(context),
     initialOptions: given(context, 'messages'),
   })),
   appointments: view(
-    notBuilt('appointments', 'Appointments'),
+    frontDeskScreens.appointments,
     context => ({
-      initialView: given(context, 'appointments')?.view,
-      initialAppointment: given(context, 'appointments')?.appointment ?? null,
+      initialView: given(context, 'appointments')?.view as string | undefined,
+      initialAppointment: given(context, 'appointments')?.appointment as Appointment | null | undefined,
     }),
     visits('appointments'),
   ),
@@ -123,7 +125,7 @@ const views: Readonly<Record<string, DrawView>> = {
   ),
   vaccineSettings: view(notBuilt('registry', 'Immunization Schedule')),
   settings: view(notBuilt('settings', 'Settings'), ({ onUserUpdate }) => ({ onUserUpdate })),
-  emailSettings: view(notBuilt('settings', 'Email Notifications')),
+  emailSettings: view(messagingScreens.emailSettings),
   facilityFeatures: view(notBuilt('settings', 'Facility Features')),
   audit: view(notBuilt('audit', 'Audit Logs/Conflicts')),
   formBuilder: view(notBuilt('formBuilder', 'Form Builder')),

@@ -1,0 +1,111 @@
+import { ActionIcon, Group, NativeSelect, NumberInput, Text } from '@mantine/core';
+import { type RefObject, useState } from 'react';
+import { pageText } from '#ui/table/tableRules';
+import { pageNumbers, pageWithin } from './pagerRules';
+
+export interface ListPage {
+  page: number;
+  size: number;
+}
+
+interface AppointmentListPaginationProps extends ListPage {
+  total: number;
+  onChange: (page: ListPage) => void;
+  /** The top of the list, shown again after a jump. */
+  top: RefObject<HTMLElement | null>;
+}
+
+/** Pages of a long list: by number, by step, or straight to one. */
+export function AppointmentListPagination(props: AppointmentListPaginationProps) {
+  const { size, total, onChange, top } = props;
+  const pages = Math.max(1, Math.ceil(total / size));
+  const page = Math.min(props.page, pages);
+  const [typed, setTyped] = useState<string | number>();
+
+  const change = (next: ListPage) => {
+    onChange(next);
+    const list = top.current;
+    if (list && list.getBoundingClientRect().top < 0)
+      list.scrollIntoView({ behavior: 'smooth', block: 'start' });
+  };
+  const goTo = (wanted: unknown) => change({ page: pageWithin(wanted, pages), size });
+  const take = () => {
+    if (typed !== undefined && typed !== '' && Number(typed) !== page) goTo(typed);
+    setTyped(undefined);
+  };
+  const arrow = (sign: string, name: string, target: number) => (
+    <ActionIcon
+      variant="default"
+      title={name}
+      aria-label={name}
+      disabled={target < 1 || target > pages || target === page}
+      onClick={() => goTo(target)}
+    >
+      {sign}
+    </ActionIcon>
+  );
+
+  return (
+    <Group component="nav" aria-label="Pages" justify="space-between" className="ap-pages">
+      <Group gap="sm">
+        <NativeSelect
+          size="xs"
+          aria-label="Rows"
+          leftSection={<Text size="xs">Rows</Text>}
+          leftSectionWidth={44}
+          w={104}
+          data={['20', '50', '100']}
+          value={String(size)}
+          onChange={event => change({ page: 1, size: Number(event.currentTarget.value) })}
+        />
+        <Text size="sm" c="dimmed" role="status">
+          {pageText(page, size, total)}
+        </Text>
+      </Group>
+      {pages > 1 && (
+        <Group gap={4}>
+          {arrow('«', 'First page', page === 1 ? 0 : 1)}
+          {arrow('‹', 'Previous', page - 1)}
+          {pageNumbers(page, pages).map((number, index) =>
+            number === 'gap' ? (
+              // biome-ignore lint/suspicious/noArrayIndexKey: a gap is known by its place only
+              <span key={`gap ${index}`}>…</span>
+            ) : (
+              <ActionIcon
+                key={number}
+                color="blue"
+                variant={number === page ? 'filled' : 'default'}
+                aria-label={`Page ${number}`}
+                aria-current={number === page ? 'page' : undefined}
+                onClick={() => goTo(number)}
+              >
+                {number}
+              </ActionIcon>
+            ),
+          )}
+          {arrow('›', 'Next', page + 1)}
+          {arrow('»', 'Last page', page === pages ? 0 : pages)}
+          <Text size="xs" c="dimmed" ml={8}>
+            Go to
+          </Text>
+          <NumberInput
+            size="xs"
+            w={52}
+            hideControls
+            aria-label="Go to page"
+            min={1}
+            max={pages}
+            clampBehavior="none"
+            value={typed ?? page}
+            onChange={setTyped}
+            onBlur={take}
+            onKeyDown={event => event.key === 'Enter' && take()}
+          />
+          <Text size="xs" c="dimmed">
+            / {pages.toLocaleString()}
+          </Text>
+        </Group>
+      )}
+    </Group>
+  );
+}

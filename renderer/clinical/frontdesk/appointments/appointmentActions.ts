@@ -1,0 +1,80 @@
+import { isRecord, recordOf } from '#core/kit/answers';
+import { type Appointment, appointmentsService } from '../services/appointmentsService';
+import type { AppointmentActions } from '../shared/appointmentRules';
+import { knownDoctor, resolvePatientName } from './appointmentNames';
+
+export type Operation =
+  'checkIn' | 'start' | 'complete' | 'notAvailable' | 'noShow' | 'cancel' | 'createPatient';
+
+interface OperationRule {
+  call: (id: string) => Promise<unknown>;
+  /** What the lists show at once. */
+  shows: (answer: unknown) => Partial<Appointment>;
+  /** Stands before the reason of a failure. */
+  failed: string;
+  /** Operations of one kind wait for each other: the same appointment's, or everybody's. */
+  kind: string;
+  oneAtATime?: boolean;
+  /** Said after success. */
+  says?: (appointment: Appointment) => string;
+}
+
+const step = (call: OperationRule['call'], status: string, words: string): OperationRule => ({
+  call,
+  shows: () => ({ status }),
+  failed: `Could not ${words} the appointment`,
+  kind: 'step',
+});
+
+function movedBack(appointment: Appointment): string {
+  const name = resolvePatientName(appointment);
+  const doctor = knownDoctor(appointment);
+  const queue = doctor ? `${doctor}'s queue` : 'the queue';
+  return `${name === 'Unknown' ? 'The patient' : name} is marked not available and moved to the back of ${queue}.`;
+}
+
+export const OPERATIONS: Readonly<Record<Operation, OperationRule>> = {
+  checkIn: step(appointmentsService.checkIn, 'checked_in', 'check in'),
+  start: step(appointmentsService.start, 'in_progress', 'start'),
+  complete: step(appointmentsService.complete, 'completed', 'complete'),
+  notAvailable: {
+    call: appointmentsService.requeue,
+    shows: () => ({ status: 'scheduled', requeuedAt: new Date().toISOString() }),
+    failed: 'Could not mark patient as not available',
+    kind: 'not available',
+    oneAtATime: true,
+    says: movedBack,
+  },
+  noShow: {
+    call: appointmentsService.noShow,
+    shows: () => ({ status: 'no_show' }),
+    failed: 'Could not mark as no-show',
+    kind: 'no show',
+  },
+  cancel: {
+    call: appointmentsService.cancel,
+    shows: () => ({ status: 'cancelled' }),
+    failed: 'Could not cancel appointment',
+    kind: 'cancel',
+  },
+  createPatient: {
+    call: appointmentsService.confirmPatient,
+    shows: answer => {
+      const patientId = recordOf(answer, 'appointment')?.patientId ?? recordOf(answer, 'patient')?.patientId;
+      return { isProvisional: false, ...(typeof patientId === 'string' && patientId && { patientId }) };
+    },
+    failed: 'Could not create the patient record',
+    kind: 'create patient',
+    oneAtATime: true,
+  },
+};
+
+/** Which flag of the row's rights each button stands for, in the order in which they are offered. */
+export const STEPS: readonly { operation: Operation; right: keyof AppointmentActions; label: string }[] = [
+  { operation: 'checkIn', right: 'checkIn', label: 'Check In' },
+  { operation: 'start', right: 'start', label: 'Start' },
+  { operation: 'complete', right: 'complete', label: 'Complete' },
+];
+
+/** The write waits on this device until the server can be reached. */
+export const isQueued = (answer: unknown): boolean => isRecord(answer) && answer._offlineQueued === true;

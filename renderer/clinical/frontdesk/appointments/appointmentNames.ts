@@ -1,0 +1,99 @@
+import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { parseMoment, toIsoDay } from '#core/kit/dates';
+import type { Appointment } from '../services/appointment';
+
+const IDENTIFIER =
+  /^([0-9a-f]{24}|[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12})$/i;
+
+/** A name that a person can read; some servers put an identifier in its place. */
+const nameFrom = (value: unknown): string => {
+  const name = asText(value).trim();
+  return IDENTIFIER.test(name) ? '' : name;
+};
+
+const fullName = ({ firstName, lastName }: Fields): string =>
+  [firstName, lastName].map(asText).join(' ').trim();
+
+function nameOfPerson(person: unknown): string {
+  if (!isRecord(person)) return '';
+  const { user, userInfo, userData } = person;
+  for (const holder of [person, user, userInfo, userData].filter(isRecord)) {
+    const name = firstOf(
+      ...[holder.name, holder.fullName, holder.displayName, fullName(holder)].map(nameFrom),
+    );
+    if (name) return name;
+  }
+  return '';
+}
+
+export const NOT_ASSIGNED = 'Not Assigned';
+
+/** Whoever sees the patient, with their title; "Not Assigned" when nobody is named. */
+export function resolveDoctorName(appointment: Appointment): string {
+  const { doctor, provider, assignedDoctor } = appointment;
+  const { doctorName, providerName, assignedDoctorName } = appointment;
+  const name = firstOf(
+    ...[doctor, provider, assignedDoctor].map(nameOfPerson),
+    ...[doctorName, providerName, assignedDoctorName, assignedDoctor, provider, doctor].map(nameFrom),
+  );
+  if (!name || name === NOT_ASSIGNED) return NOT_ASSIGNED;
+  return /^dr\b/i.test(name) ? name : `Dr. ${name}`;
+}
+
+export const shownDoctor = (appointment: Appointment): string =>
+  nameFrom(appointment.doctorName) || resolveDoctorName(appointment);
+
+/** For sentences: empty when no doctor is named. */
+export function knownDoctor(appointment: Appointment): string {
+  const name = shownDoctor(appointment);
+  return ['Unassigned', NOT_ASSIGNED].includes(name) ? '' : name;
+}
+
+export function resolvePatientName(appointment: Appointment): string {
+  const { patientName, patient, name } = appointment;
+  return (
+    firstOf(asText(patientName).trim(), nameOfPerson(patient), fullName(appointment), asText(name)) ??
+    'Unknown'
+  );
+}
+
+export function formatBedLabel(bed: unknown): string {
+  if (!isRecord(bed)) return '';
+  const number = asText(bed.bedNumber);
+  const ward = asText(bed.wardName);
+  return [number ? `Bed ${number}` : 'Bed', ward].filter(Boolean).join(' · ');
+}
+
+/** The number that the patient knows; never an inner identifier. */
+export function platformIdOf(appointment: Appointment): string {
+  const patient = isRecord(appointment.patient) ? appointment.patient : {};
+  const { veltoId, patientId, patientID } = appointment;
+  const known = [patient.mrn, patient.veltoId, patient.patientId, veltoId, patientId, patientID];
+  return known.map(value => asText(value).trim()).find(text => /^VEL[a-z0-9-]+$/i.test(text)) ?? '--';
+}
+
+/** The patient's record, by which other services know them. */
+export const patientRecordOf = ({ patientId, patient }: Appointment): string =>
+  asText(patientId) || (isRecord(patient) ? idOf(patient) : '');
+
+/** When it begins, by the workstation's clock. */
+export const startOf = ({ startTime, scheduledDate, date }: Appointment): Date | undefined =>
+  parseMoment(firstOf(startTime, scheduledDate, date));
+
+export const dayOf = (appointment: Appointment): string => {
+  const start = startOf(appointment);
+  return start ? toIsoDay(start) : '';
+};
+
+const idIn = (value: unknown): string => (isRecord(value) ? asText(firstOf(value.id, value._id)) : '');
+
+/** What tells one doctor's appointments from another's. */
+export const doctorKeyOf = (appointment: Appointment): string => {
+  const { providerId, doctorId, doctor, provider, doctorName } = appointment;
+  const ids = [providerId, doctorId].map(asText);
+  return firstOf(...ids, idIn(doctor), idIn(provider), doctorName) ?? resolveDoctorName(appointment);
+};
+
+/** The doctor's identifier, or nothing for one who is known by name only. */
+export const doctorIdOf = ({ doctorId, providerId, doctor, provider }: Appointment): string =>
+  firstOf(asText(doctorId), asText(providerId), idIn(doctor), idIn(provider)) ?? '';

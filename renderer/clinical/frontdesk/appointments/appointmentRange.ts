@@ -1,0 +1,91 @@
+import { addDays, MONTHS, parseDay, today, toIsoDay } from '#core/kit/dates';
+
+export type CalendarMode = 'day' | 'week' | 'month' | 'year';
+
+/** First and last day, "YYYY-MM-DD". */
+export interface DayRange {
+  start: string;
+  end: string;
+}
+
+const dateOf = (day: string): Date => parseDay(day) ?? new Date();
+const american = (day: string, format: Intl.DateTimeFormatOptions) =>
+  dateOf(day).toLocaleDateString('en-US', format);
+
+/** The Monday of a day's week. */
+const weekStartOf = (day: string): string => addDays(day, -((dateOf(day).getDay() + 6) % 7));
+
+/** The days that are shown when this day is chosen. */
+export function getAppointmentRange(mode: CalendarMode, day: string): DayRange {
+  const date = dateOf(day);
+  const year = date.getFullYear();
+  if (mode === 'week') return { start: weekStartOf(day), end: addDays(weekStartOf(day), 6) };
+  if (mode === 'year')
+    return { start: toIsoDay(new Date(year, 0, 1)), end: toIsoDay(new Date(year, 11, 31)) };
+  if (mode !== 'month') return { start: day, end: day };
+  const month = date.getMonth();
+  return { start: toIsoDay(new Date(year, month, 1)), end: toIsoDay(new Date(year, month + 1, 0)) };
+}
+
+const dayAndMonth = (day: string) =>
+  `${dateOf(day).getDate()} ${MONTHS[dateOf(day).getMonth()]?.slice(0, 3)}`;
+
+/** A short caption for the figures of a range. */
+export function formatRangeLabel(mode: CalendarMode, { start, end }: DayRange): string {
+  const date = dateOf(start);
+  if (mode === 'year') return String(date.getFullYear());
+  if (mode === 'month') return `${MONTHS[date.getMonth()]?.slice(0, 3)} ${date.getFullYear()}`;
+  if (mode === 'week') return `${dayAndMonth(start)} – ${dayAndMonth(end)}`;
+  return start === today() ? 'Today' : dayAndMonth(start);
+}
+
+export interface StripDay {
+  date: string;
+  /** "MON" */
+  weekday: string;
+  /** "05" */
+  number: string;
+}
+
+/** The seven days around a day, from Monday on. */
+export const weekStrip = (day: string): StripDay[] =>
+  Array.from({ length: 7 }, (_, index) => {
+    const date = addDays(weekStartOf(day), index);
+    return {
+      date,
+      weekday: american(date, { weekday: 'short' }).toUpperCase(),
+      number: date.slice(8),
+    };
+  });
+
+const monthAndYear = (day: string) => american(day, { month: 'long', year: 'numeric' });
+
+export function rangeHeading(mode: CalendarMode, day: string): string {
+  if (mode === 'year') return day.slice(0, 4);
+  if (mode === 'month') return monthAndYear(day);
+  if (mode === 'day') return `${american(day, { weekday: 'short' })} ${day.slice(8)}`;
+  const { start, end } = getAppointmentRange('week', day);
+  const short = (date: string) => american(date, { month: 'short', day: 'numeric' });
+  return `Week of ${short(start)} – ${short(end)}`;
+}
+
+/** The month around a day or week; nothing where the heading says it already. */
+export function monthCaption(mode: CalendarMode, day: string): string {
+  if (mode === 'year' || mode === 'month') return '';
+  return monthAndYear(mode === 'week' ? weekStartOf(day) : day);
+}
+
+/** "Wednesday, 30/12/2026" */
+export const todayCaption = (now = new Date()): string =>
+  `${now.toLocaleDateString('en-US', { weekday: 'long' })}, ${now.toLocaleDateString('en-GB')}`;
+
+/** The same day one period on, or back; the 31st becomes the last day of a shorter month. */
+export function stepDay(mode: CalendarMode, day: string, by: 1 | -1): string {
+  if (mode === 'day') return addDays(day, by);
+  if (mode === 'week') return addDays(day, 7 * by);
+  const date = dateOf(day);
+  const month = date.getMonth() + (mode === 'year' ? 12 * by : by);
+  const last = new Date(date.getFullYear(), month + 1, 0);
+  last.setDate(Math.min(date.getDate(), last.getDate()));
+  return toIsoDay(last);
+}

@@ -1,0 +1,163 @@
+import { Alert, Button, Group, Select, Stack, Text, UnstyledButton } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { useRef, useState } from 'react';
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { vocabulary } from '#ui/badges/vocabulary';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { type Appointment, appointmentOf, appointmentsService } from '../../services/appointmentsService';
+import { patientRecordOf, resolvePatientName } from '../appointmentNames';
+import { type Bed, type BedAllocation, listBeds, listWards } from './bedService';
+
+/** The bed as the appointment shows it. */
+export interface AssignedBed {
+  bedId: string;
+  bedNumber: string;
+  wardId: string;
+  wardName: string;
+  allocatedAt: string;
+}
+
+interface BedAssignmentPanelProps {
+  appointment: Appointment;
+  onAssign: (request: BedAllocation, bed: AssignedBed) => Promise<unknown>;
+  onCancel: () => void;
+}
+
+const BED_STATES = vocabulary({
+  available: ['Free', 'good'],
+  occupied: ['Occupied', 'neutral'],
+  cleaning: ['Cleaning', 'warning'],
+  maintenance: ['Maintenance', 'warning'],
+  reserved: ['Reserved', 'info'],
+  blocked: ['Blocked', 'critical'],
+  pending_discharge: ['Pending discharge', 'info'],
+});
+const isFree = (bed: Bed) => asText(bed.status).toLowerCase() === 'available';
+const numberOf = (bed: Bed) => asText(firstOf(bed.bedNumber, bed.number));
+
+/** Gives the appointment's patient a bed. */
+export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssignmentPanelProps) {
+  const [wardId, setWardId] = useState('');
+  const [bedId, setBedId] = useState('');
+  const [problem, setProblem] = useState('');
+  const [busy, setBusy] = useState(false);
+  const underWay = useRef(false);
+
+  const known = patientRecordOf(appointment);
+  const full = useLoaded({
+    choice: [idOf(appointment)],
+    when: !known,
+    load: async signal => appointmentOf(await appointmentsService.getById(idOf(appointment), signal)) ?? null,
+  });
+  const patientId = known || (full.data ? patientRecordOf(full.data) : '');
+  const wards = useLoaded({ load: listWards });
+  const beds = useLoaded({
+    choice: [wardId],
+    when: wardId !== '',
+    load: signal => listBeds(wardId, signal),
+  });
+  const ward = wards.data?.find(each => idOf(each) === wardId);
+  const wardName = asText(firstOf(ward?.name, ward?.wardName));
+  const bed = beds.data?.find(each => idOf(each) === bedId);
+
+  const assign = async () => {
+    if (underWay.current) return;
+    if (!wardId) return setProblem('Please select a ward.');
+    if (!bed) return setProblem('Please select a bed from the grid below.');
+    if (!patientId) return setProblem('Patient data is still loading. Please wait a moment and try again.');
+    underWay.current = true;
+    setBusy(true);
+    setProblem('');
+    const now = new Date().toISOString();
+    try {
+      await onAssign(
+        { patientId, bedId, allocationDate: now },
+        { bedId, bedNumber: numberOf(bed), wardId, wardName, allocatedAt: now },
+      );
+    } catch (error) {
+      setProblem(apiErrorMessage(error, 'Failed to assign bed. Please try again.'));
+      // Somebody else may have taken it.
+      void beds.reload();
+    } finally {
+      underWay.current = false;
+      setBusy(false);
+    }
+  };
+
+  return (
+    <PageCard title={`Bed for ${resolvePatientName(appointment)}`}>
+      <Stack gap="md">
+        {problem && (
+          <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />}>
+            {problem}
+          </Alert>
+        )}
+        <Loaded from={wards} failed="The wards could not be loaded." empty="This facility has no wards yet">
+          {list => (
+            <Select
+              label="Ward"
+              placeholder="Select Ward"
+              maw={360}
+              searchable
+              allowDeselect={false}
+              data={list.map(each => ({
+                value: idOf(each),
+                label: `${asText(firstOf(each.name, each.wardName))}${
+                  each.availableBeds === undefined ? '' : ` (${each.availableBeds} free)`
+                }`,
+              }))}
+              value={wardId || null}
+              onChange={next => {
+                setWardId(next ?? '');
+                setBedId('');
+                setProblem('');
+              }}
+            />
+          )}
+        </Loaded>
+        <Loaded
+          from={beds}
+          failed="The beds could not be loaded."
+          empty="This ward has no beds"
+          waiting={
+            <Text size="sm" c="dimmed">
+              Choose a ward to see its beds.
+            </Text>
+          }
+        >
+          {list => (
+            // biome-ignore lint/a11y/useSemanticElements: a fieldset cannot be laid out as a grid
+            <div className="ap-beds" role="group" aria-label="Beds">
+              {list.map(each => (
+                <UnstyledButton
+                  key={idOf(each)}
+                  className="ap-bed"
+                  disabled={!isFree(each)}
+                  aria-pressed={idOf(each) === bedId}
+                  onClick={() => {
+                    setBedId(idOf(each));
+                    setProblem('');
+                  }}
+                >
+                  <b>{numberOf(each) || 'Bed'}</b>
+                  <span>{each.patientName || BED_STATES.label(each.status)}</span>
+                </UnstyledButton>
+              ))}
+            </div>
+          )}
+        </Loaded>
+        <Group justify="flex-end" gap="xs">
+          <Button variant="default" disabled={busy} onClick={onCancel}>
+            Cancel
+          </Button>
+          <Button loading={busy} onClick={assign}>
+            Assign Bed
+          </Button>
+        </Group>
+      </Stack>
+    </PageCard>
+  );
+}

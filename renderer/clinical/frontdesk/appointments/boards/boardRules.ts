@@ -1,0 +1,108 @@
+import { asNumber, asText, firstOf } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import { vocabulary } from '#ui/badges/vocabulary';
+import type { Appointment } from '../../services/appointment';
+import { CLOSED_APPOINTMENT_STATUSES, normaliseAppointmentStatus } from '../../shared/appointmentRules';
+import { resolvePatientName } from '../appointmentNames';
+
+const isOpen = (appointment: Appointment) =>
+  !CLOSED_APPOINTMENT_STATUSES.includes(normaliseAppointmentStatus(appointment));
+
+function rankOf(appointment: Appointment): number {
+  const status = normaliseAppointmentStatus(appointment);
+  if (status === 'in_progress') return 0;
+  return ['checked_in', 'checkedin'].includes(status) ? 1 : 2;
+}
+
+const minutesOf = ({ durationMinutes, duration }: Appointment): number =>
+  asNumber(durationMinutes) ?? asNumber(duration) ?? 30;
+
+/** What is left of a consultation that is under way. */
+function minutesLeft(appointment: Appointment, now: number): number {
+  const { startedAt, startTime, updatedAt } = appointment;
+  const since = parseMoment(asText(firstOf(startedAt, startTime, updatedAt)));
+  const gone = since ? Math.max(0, Math.floor((now - since.getTime()) / 60_000)) : 0;
+  return Math.max(0, minutesOf(appointment) - gone);
+}
+
+export interface QueuedAppointment extends Appointment {
+  /** Expected minutes until it is their turn. */
+  waitTimeCalculated: number;
+}
+
+/** Who is still to be seen, in their order, and how long each will wait. */
+export function computeQueueWaits(rows: readonly Appointment[], now = Date.now()): QueuedAppointment[] {
+  const queue = rows.filter(isOpen).sort((a, b) => rankOf(a) - rankOf(b));
+  let wait = 0;
+  return queue.map((appointment, index) => {
+    const entry = { ...appointment, waitTimeCalculated: wait };
+    const isUnderWay = index === 0 && rankOf(appointment) === 0;
+    wait += isUnderWay ? minutesLeft(appointment, now) : minutesOf(appointment);
+    return entry;
+  });
+}
+
+export interface WalkInEntry extends QueuedAppointment {
+  name: string;
+  waitTime: string;
+}
+
+export function waitText(minutes: number): string {
+  if (minutes <= 0) return 'Now';
+  const hours = Math.floor(minutes / 60);
+  if (hours === 0) return `~${minutes} min`;
+  return minutes % 60 === 0 ? `~${hours} h` : `~${hours} h ${minutes % 60} min`;
+}
+
+export const walkInEntries = (rows: readonly Appointment[], now = Date.now()): WalkInEntry[] =>
+  computeQueueWaits(rows, now).map(entry => ({
+    ...entry,
+    name: resolvePatientName(entry),
+    waitTime: waitText(entry.waitTimeCalculated),
+  }));
+
+/** Came without a booking, by any of the marks that servers give. */
+export const isWalkIn = ({ isWalkIn: marked, type, appointmentType }: Appointment): boolean =>
+  marked === true ||
+  [type, appointmentType].some(word =>
+    /^walk_?in$/.test(
+      asText(word)
+        .toLowerCase()
+        .replace(/[\s-]+/g, '_'),
+    ),
+  );
+
+export const ROOM_STATUSES = vocabulary({
+  in_use: ['In use', 'info'],
+  free: ['Free', 'good'],
+  maintenance: ['Maintenance', 'warning'],
+  blocked: ['Blocked', 'critical'],
+});
+
+export interface Room {
+  id?: string;
+  name?: string;
+  status?: string;
+  occupant?: { doctorName?: string } | null;
+  department?: string;
+}
+
+export const roomStatusOf = ({ status }: Room): { label: string; color: string } => ({
+  label: ROOM_STATUSES.label(status) || 'Unknown',
+  color: ROOM_STATUSES.has(status) ? ROOM_STATUSES.color(status) : 'good',
+});
+
+export const roomDetail = ({ status, occupant, department }: Room): string =>
+  (status === 'in_use' ? occupant?.doctorName : department) || '--';
+
+export interface DepartmentBookings {
+  departmentId?: string;
+  name?: string;
+  count?: number;
+}
+
+/** Each department's share of the fullest one, from 0 to 1. */
+export function bookingShares(rows: readonly DepartmentBookings[]): number[] {
+  const most = Math.max(1, ...rows.map(({ count }) => count ?? 0));
+  return rows.map(({ count }) => Math.min(1, (count ?? 0) / most));
+}

@@ -1,0 +1,131 @@
+import { Alert, Button, Group, Text } from '@mantine/core';
+import { IconPhone } from '@tabler/icons-react';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Dialog } from '#ui/dialogs/Dialog';
+import type { Appointment } from '../../services/appointment';
+import type { AppointmentActions } from '../../shared/appointmentRules';
+import { AppointmentStatus } from '../AppointmentStatus';
+import { type Operation, STEPS } from '../appointmentActions';
+import { platformIdOf, resolvePatientName } from '../appointmentNames';
+import type { AppointmentOperations } from '../useAppointmentActions';
+import { appointmentDetails } from './appointmentDetails';
+
+interface AppointmentDetailPopupProps {
+  appointment: Appointment;
+  allowed: AppointmentActions;
+  actions: AppointmentOperations;
+  onClose: () => void;
+  onReschedule: () => void;
+  onAssignBed: () => void;
+  onDelete: () => void;
+}
+
+/** One appointment with everything that may be done with it now. */
+export function AppointmentDetailPopup(props: AppointmentDetailPopupProps) {
+  const { appointment, allowed, actions, onClose } = props;
+  const isCaller = Boolean(appointment.isProvisional);
+  return (
+    <Dialog
+      title={resolvePatientName(appointment)}
+      size={660}
+      onClose={onClose}
+      foot={isCaller ? <CallerButtons {...props} /> : <AppointmentButtons {...props} />}
+    >
+      <ActionError of={actions} />
+      <Group gap="sm" mb="md">
+        <Text size="sm" c="dimmed">
+          {platformIdOf(appointment)}
+        </Text>
+        {isCaller ? (
+          <Tag color="critical">Call-In · Not Registered</Tag>
+        ) : (
+          <AppointmentStatus of={appointment} />
+        )}
+      </Group>
+      {isCaller && (
+        <Alert color="yellow" icon={<IconPhone size={18} />} mb="md">
+          This caller phoned in and is not a registered patient yet. No patient record exists, so the doctor
+          cannot see this appointment. Click <b>Create Patient</b> once you've verified they're coming, or{' '}
+          <b>Delete</b> to discard it entirely.
+        </Alert>
+      )}
+      <dl className="ap-details">
+        {appointmentDetails(appointment, allowed).map(({ label, value, wide }) => (
+          <div key={label} data-wide={wide || undefined}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </Dialog>
+  );
+}
+
+function CallerButtons({ appointment, actions, onClose, onDelete }: AppointmentDetailPopupProps) {
+  const isCreating = actions.isRunning('createPatient', appointment);
+  const create = async () => {
+    if (await actions.run('createPatient', appointment)) onClose();
+  };
+  return (
+    <>
+      <Button variant="light" color="red" onClick={onDelete}>
+        Delete
+      </Button>
+      <Button disabled={isCreating} onClick={create}>
+        {isCreating ? 'Creating...' : 'Create Patient'}
+      </Button>
+    </>
+  );
+}
+
+function AppointmentButtons(props: AppointmentDetailPopupProps) {
+  const { appointment, allowed, actions, onClose, onReschedule, onAssignBed, onDelete } = props;
+  const isRunning = (operation: Operation) => actions.isRunning(operation, appointment);
+  const start = (operation: Operation) => {
+    onClose();
+    void actions.run(operation, appointment);
+  };
+  /** Stays open until it has worked, so that a refusal is seen. */
+  const finish = async (operation: Operation) => {
+    if (await actions.run(operation, appointment)) onClose();
+  };
+  return (
+    <div className="ap-buttons">
+      {STEPS.filter(({ right }) => allowed[right]).map(({ operation, label }) => (
+        <Button key={operation} disabled={isRunning(operation)} onClick={() => start(operation)}>
+          {label}
+        </Button>
+      ))}
+      {allowed.reschedule && (
+        <Button variant="default" onClick={onReschedule}>
+          Reschedule
+        </Button>
+      )}
+      {allowed.notAvailable && (
+        <Button variant="default" disabled={isRunning('notAvailable')} onClick={() => finish('notAvailable')}>
+          {isRunning('notAvailable') ? 'Moving...' : 'Not Available'}
+        </Button>
+      )}
+      {allowed.noShow && (
+        <Button variant="default" disabled={isRunning('noShow')} onClick={() => finish('noShow')}>
+          {isRunning('noShow') ? '...' : 'No Show'}
+        </Button>
+      )}
+      {allowed.assign && (
+        <Button variant="default" onClick={onAssignBed}>
+          Assign Bed
+        </Button>
+      )}
+      <span className="ap-buttons-gap" />
+      {allowed.cancel && (
+        <Button variant="light" color="red" disabled={isRunning('cancel')} onClick={() => start('cancel')}>
+          {isRunning('cancel') ? '...' : 'Cancel'}
+        </Button>
+      )}
+      <Button variant="subtle" color="red" onClick={onDelete}>
+        Delete
+      </Button>
+    </div>
+  );
+}

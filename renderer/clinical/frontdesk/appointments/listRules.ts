@@ -1,0 +1,158 @@
+import { asNumber, asText, idOf } from '#core/kit/answers';
+import { endOfDay, parseMoment } from '#core/kit/dates';
+import type { Appointment } from '../services/appointment';
+import { normaliseAppointmentStatus } from '../shared/appointmentRules';
+import { dayOf, doctorIdOf, resolvePatientName, startOf } from './appointmentNames';
+import type { DayRange } from './appointmentRange';
+
+export interface ListFilter {
+  range: DayRange;
+  /** A status code, or "all". */
+  status: string;
+  search: string;
+  /** The doctor's user, or an empty text. */
+  providerId: string;
+}
+
+const FRESH_MS = 300_000;
+
+/** What the server would have sent for this filter. */
+export function fitsFilter(appointment: Appointment, filter: ListFilter): boolean {
+  const { range, status, search, providerId } = filter;
+  const day = dayOf(appointment);
+  if (!day || day < range.start || day > range.end) return false;
+  if (status !== 'all' && normaliseAppointmentStatus(appointment) !== status) return false;
+  if (providerId && doctorIdOf(appointment) !== providerId) return false;
+  const { veltoId, doctorName, department, reasonForVisit } = appointment;
+  const text = [resolvePatientName(appointment), veltoId, doctorName, department, reasonForVisit]
+    .map(asText)
+    .join(' ')
+    .toLowerCase();
+  return search
+    .toLowerCase()
+    .split(/\s+/)
+    .every(word => text.includes(word));
+}
+
+/** Each appointment once; what has no identifier cannot be acted on. */
+export function withoutRepeats(rows: readonly Appointment[]): Appointment[] {
+  const seen = new Set<string>();
+  return rows.filter(row => {
+    const id = idOf(row);
+    if (!id || seen.has(id)) return false;
+    seen.add(id);
+    return true;
+  });
+}
+
+const waits = ({ _isLocal, _syncFailed }: Appointment) => Boolean(_isLocal && !_syncFailed);
+
+/** Made here, and perhaps not yet in the server's list. */
+export function localAdditions(
+  rows: readonly Appointment[],
+  device: readonly Appointment[],
+  filter: ListFilter,
+  now = Date.now(),
+): Appointment[] {
+  const known = new Set(rows.map(idOf));
+  return device.filter(row => {
+    const isFresh = row._isLocal || now - Date.parse(row._syncedAt ?? '') < FRESH_MS;
+    return isFresh && !known.has(idOf(row)) && fitsFilter(row, filter);
+  });
+}
+
+/** The fields that the desk changes: while a change waits to be sent, the server's are the older ones. */
+const CHANGED_HERE = [
+  'status',
+  'requeuedAt',
+  'scheduledDate',
+  'startTime',
+  'endTime',
+  'durationMinutes',
+  'bookingType',
+  'isProvisional',
+  'assignedBed',
+  '_isLocal',
+] as const;
+
+export function withWaitingChanges(
+  rows: readonly Appointment[],
+  device: readonly Appointment[],
+): Appointment[] {
+  const waiting = new Map(device.filter(waits).map(row => [idOf(row), row]));
+  return rows.map(row => {
+    const own = waiting.get(idOf(row));
+    if (!own) return row;
+    const changed = CHANGED_HERE.filter(field => own[field] !== undefined).map(field => [field, own[field]]);
+    return { ...row, ...Object.fromEntries(changed) };
+  });
+}
+
+const KEPT = 1000;
+
+/** This device's copies after a live answer: the server's rows are newer, except where changes wait. */
+export function keptOnDevice(rows: readonly Appointment[], device: readonly Appointment[]): Appointment[] {
+  const unsent = device.filter(row => row._isLocal);
+  const held = new Set(unsent.map(idOf));
+  const fresh = rows.filter(row => !held.has(idOf(row)));
+  const known = new Set([...held, ...fresh.map(idOf)]);
+  const others = device.filter(row => !known.has(idOf(row)));
+  return [...unsent, ...fresh, ...others.slice(0, Math.max(0, KEPT - fresh.length))];
+}
+
+/** Changes shown before the server's lists have them, by appointment. */
+export type Patches = Readonly<Record<string, { fields: Partial<Appointment>; at: number }>>;
+
+const PATCH_MS = 30_000;
+
+export const addPatch = (
+  patches: Patches,
+  id: string,
+  fields: Partial<Appointment>,
+  at = Date.now(),
+): Patches => ({ ...patches, [id]: { fields: { ...patches[id]?.fields, ...fields }, at } });
+
+const sameValue = (a: unknown, b: unknown) => a === b || JSON.stringify(a) === JSON.stringify(b);
+
+/** Forgets what the server's rows say by now, and what it had time enough to say. */
+export function settlePatches(patches: Patches, rows: readonly Appointment[], now = Date.now()): Patches {
+  const byId = new Map(rows.map(row => [idOf(row), row]));
+  const open = Object.entries(patches).filter(([id, { fields, at }]) => {
+    const row = byId.get(id);
+    const agrees = row && Object.entries(fields).every(([field, value]) => sameValue(row[field], value));
+    return !agrees && now - at <= PATCH_MS;
+  });
+  return open.length === Object.keys(patches).length ? patches : Object.fromEntries(open);
+}
+
+export const withPatches = (rows: readonly Appointment[], patches: Patches): readonly Appointment[] =>
+  Object.keys(patches).length === 0
+    ? rows
+    : rows.map(row => {
+        const patch = patches[idOf(row)];
+        return patch ? { ...row, ...patch.fields } : row;
+      });
+
+const GRACE_MS = 10_800_000;
+
+/** When nobody can be expected any more. Nothing for an appointment without an end. */
+function endOf(appointment: Appointment): Date | undefined {
+  const { endTime, toTime, bookingType } = appointment;
+  const minutes = asNumber(appointment.durationMinutes) ?? 30;
+  if (!endTime && !toTime && minutes >= 720) return undefined;
+  const start = startOf(appointment);
+  const isMidnight = start && start.getHours() === 0 && start.getMinutes() === 0;
+  // Booked for a day, not for an hour: whoever comes in the afternoon is in time.
+  if (isMidnight && bookingType !== 'timed') return endOfDay(start);
+  const told = parseMoment(endTime) ?? parseMoment(asText(toTime));
+  return told ?? (start && new Date(start.getTime() + minutes * 60_000));
+}
+
+/** Those who did not come: still expected three hours after their appointment ended. */
+export function missedAppointments(rows: readonly Appointment[], now = Date.now()): Appointment[] {
+  return rows.filter(row => {
+    if (row._isLocal || !['scheduled', 'pending'].includes(normaliseAppointmentStatus(row))) return false;
+    const end = endOf(row);
+    return end !== undefined && now - end.getTime() > GRACE_MS;
+  });
+}

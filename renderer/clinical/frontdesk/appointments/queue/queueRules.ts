@@ -1,0 +1,101 @@
+import { asText, firstOf } from '#core/kit/answers';
+import { formatTime, parseMoment } from '#core/kit/dates';
+import { vocabulary } from '#ui/badges/vocabulary';
+import type { Appointment } from '../../services/appointment';
+import { normaliseAppointmentStatus } from '../../shared/appointmentRules';
+import { dayOf, doctorKeyOf, shownDoctor, startOf } from '../appointmentNames';
+
+/** The few states that matter on a board; everything else is still to come. */
+const BOARD_STATUSES = vocabulary({
+  scheduled: ['Scheduled', 'warning'],
+  confirmed: ['Confirmed', 'good'],
+  checked_in: ['Checked In', 'good'],
+  in_progress: ['In Progress', 'info'],
+  completed: ['Completed', 'neutral'],
+  cancelled: ['Cancelled', 'critical'],
+  no_show: ['No Show', 'neutral'],
+  rescheduled: ['Rescheduled', 'violet'],
+});
+
+export function boardStatusOf(appointment: Appointment): { label: string; color: string } {
+  const status = normaliseAppointmentStatus(appointment).replace('noshow', 'no_show');
+  const code = BOARD_STATUSES.has(status) ? status : 'scheduled';
+  return { label: BOARD_STATUSES.label(code), color: BOARD_STATUSES.color(code) };
+}
+
+/** One doctor's appointments of one hour, chosen on the schedule. */
+export interface QueueFilter {
+  doctorKey: string;
+  doctorName: string;
+  hour: number;
+  day: string;
+}
+
+type Standing = 'open' | 'done' | 'dropped';
+
+export interface QueueEntry {
+  appointment: Appointment;
+  standing: Standing;
+  /** "#1", or "—" for whoever no longer waits. */
+  position: string;
+}
+
+const STANDINGS: Record<string, Standing> = {
+  completed: 'done',
+  no_show: 'dropped',
+  noshow: 'dropped',
+  cancelled: 'dropped',
+  rescheduled: 'dropped',
+};
+const ORDER: readonly Standing[] = ['open', 'done', 'dropped'];
+
+export const isBookedFor = (day: string) => (appointment: Appointment) => dayOf(appointment) === day;
+
+const joinedAt = ({ requeuedAt, createdAt, bookedAt, scheduledDate, startTime }: Appointment): number =>
+  parseMoment(asText(firstOf(requeuedAt, createdAt, bookedAt, scheduledDate, startTime)))?.getTime() ??
+  Number.POSITIVE_INFINITY;
+
+/** First come, first served: whoever was not there when called waits behind those who booked before that. */
+export function queueEntries(rows: readonly Appointment[], day: string, filter?: QueueFilter): QueueEntry[] {
+  const standingOf = (row: Appointment) => STANDINGS[normaliseAppointmentStatus(row)] ?? 'open';
+  const own = rows.filter(isBookedFor(day)).filter(row => {
+    if (filter?.day !== day) return true;
+    return doctorKeyOf(row) === filter.doctorKey && startOf(row)?.getHours() === filter.hour;
+  });
+  let place = 0;
+  return own
+    .map(appointment => ({ appointment, standing: standingOf(appointment), at: joinedAt(appointment) }))
+    .sort((a, b) => ORDER.indexOf(a.standing) - ORDER.indexOf(b.standing) || a.at - b.at)
+    .map(({ appointment, standing }) => ({
+      appointment,
+      standing,
+      position: standing === 'open' ? `#${++place}` : '—',
+    }));
+}
+
+export function ageText(since: string | undefined, now = Date.now()): string {
+  const moment = parseMoment(since);
+  if (!moment) return '';
+  const minutes = Math.floor((now - moment.getTime()) / 60_000);
+  if (minutes < 1) return 'just now';
+  if (minutes < 60) return `${minutes}m ago`;
+  return minutes < 1440 ? `${Math.round(minutes / 60)}h ago` : `${Math.round(minutes / 1440)}d ago`;
+}
+
+/** The line under the name: the doctor, and since when the appointment stands. */
+export function queueDetail(appointment: Appointment, now = Date.now()): string {
+  const booked = ageText(asText(firstOf(appointment.createdAt, appointment.bookedAt)), now);
+  return [shownDoctor(appointment), appointment.requeuedAt && 'requeued', booked && `booked ${booked}`]
+    .filter(Boolean)
+    .join(' · ');
+}
+
+export const expectedAt = (appointment: Appointment): string => {
+  const start = startOf(appointment);
+  return start ? `Exp. ${formatTime(start)}` : '--';
+};
+
+const two = (hour: number) => String(hour).padStart(2, '0');
+
+export const filterLabel = ({ doctorName, hour }: QueueFilter): string =>
+  `${doctorName} · ${two(hour)}:00–${two(hour + 1)}:00`;

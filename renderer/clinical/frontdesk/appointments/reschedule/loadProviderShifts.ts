@@ -1,0 +1,30 @@
+import { getBrowserTz } from '#core/http/apiClient';
+import { asText, idOf, listOf } from '#core/kit/answers';
+import { filterByFacility } from '#core/session/requestScope';
+import { getFacilityId } from '#core/session/sessionStore';
+import {
+  type Appointment,
+  appointmentsService,
+  type DoctorAvailability,
+  type DoctorSession,
+} from '../../services/appointmentsService';
+import { shiftBlocks, shiftDoctorId, shiftDoctorName } from './rescheduleRules';
+
+/** Some appointments name their doctor by word only. */
+async function findDoctor(name: string, date: string, signal?: AbortSignal): Promise<string> {
+  const answer = await appointmentsService.getDoctorAvailability({ date, tz: getBrowserTz() }, signal);
+  const doctors = filterByFacility<DoctorAvailability>(listOf(answer, 'doctors'), getFacilityId());
+  return idOf(doctors.find(doctor => asText(doctor.name).toLowerCase() === name.toLowerCase()));
+}
+
+/** When the appointment's doctor works on a day; nothing where nobody knows. */
+export async function loadProviderShifts(
+  appointment: Appointment,
+  date: string,
+  signal?: AbortSignal,
+): Promise<DoctorSession[]> {
+  const name = shiftDoctorName(appointment);
+  const doctorId = shiftDoctorId(appointment) || (name && (await findDoctor(name, date, signal)));
+  if (!doctorId) return [];
+  return shiftBlocks(await appointmentsService.getProviderShifts([doctorId], date), doctorId);
+}

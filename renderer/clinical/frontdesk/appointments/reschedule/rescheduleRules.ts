@@ -1,0 +1,89 @@
+import { asNumber, asText, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { parseMoment, today, toIsoDay } from '#core/kit/dates';
+import { type BookingTimes, localInstant } from '../../booking/bookingRules';
+import type { Appointment, DoctorSession } from '../../services/appointment';
+import { addMinutesToTime, clockNow, minutesBetween } from '../../shared/doctorDayRules';
+import type { RescheduleRequest } from '../useAppointmentActions';
+
+export const TASK_PAST_DATE_MESSAGE = "You can't add past dates. Choose a date and time later than now.";
+
+/** True for a moment that has come already; false for none. */
+export function isPastDateTime(value: string | Date, now = new Date()): boolean {
+  const moment = parseMoment(value);
+  return moment !== undefined && moment <= now;
+}
+
+/** The dialog begins with the times that the appointment has now. */
+export function presentTimes(appointment: Appointment): BookingTimes {
+  const { scheduledDate, scheduledAt, date, bookingType } = appointment;
+  const start = parseMoment(firstOf(...[scheduledDate, scheduledAt, date].map(asText)));
+  if (!start)
+    return { scheduledDate: '', bookingType: 'queue', time: '', toTime: '', providerScheduleId: '' };
+  const time = clockNow(start);
+  const known = asNumber(appointment.durationMinutes) ?? 0;
+  const isTimed = bookingType === 'timed';
+  const minutes = !isTimed && known > 0 && known <= 720 ? known : 30;
+  return {
+    scheduledDate: toIsoDay(start),
+    bookingType: isTimed ? 'timed' : 'queue',
+    time,
+    toTime: addMinutesToTime(time, minutes),
+    providerScheduleId: '',
+  };
+}
+
+/** A session that is under way begins now, which is over by the time of saving: a few minutes are added. */
+export function leadTime(times: Partial<BookingTimes>, day: string, now = new Date()): Partial<BookingTimes> {
+  if (!times.providerScheduleId || day !== today() || times.time !== clockNow(now)) return times;
+  return { ...times, time: addMinutesToTime(times.time, 5) };
+}
+
+export type Rescheduling = { request: RescheduleRequest; problem?: undefined } | { problem: string };
+
+export function rescheduleRequest(times: BookingTimes, reason: string, now = new Date()): Rescheduling {
+  const { scheduledDate, time, toTime, bookingType } = times;
+  if (!scheduledDate || !time) return { problem: 'Please select a date and a From time.' };
+  const start = localInstant(scheduledDate, time);
+  if (isPastDateTime(start, now)) return { problem: TASK_PAST_DATE_MESSAGE };
+  const minutes = minutesBetween(time, toTime) ?? 30;
+  return {
+    request: {
+      scheduledDate: start.toISOString(),
+      reason: reason.trim(),
+      durationMinutes: minutes > 0 ? minutes : 30,
+      bookingType: bookingType || 'queue',
+    },
+  };
+}
+
+const IDENTIFIER = /^([0-9a-f]{8}-[0-9a-f]{4}-|[0-9a-f]{24}$)/i;
+
+/** The doctor's identifier, from whichever field holds one. */
+export function shiftDoctorId(appointment: Appointment): string {
+  const { doctor, provider, assignedDoctor } = appointment;
+  const idsIn = (person: unknown, ...fields: string[]) =>
+    isRecord(person) ? fields.map(field => person[field]) : [];
+  const { doctorId, providerId, assignedDoctorId, doctorID, assignedProviderId } = appointment;
+  return (
+    [
+      ...[doctorId, providerId, assignedDoctorId, doctorID, assignedProviderId],
+      ...[doctor, provider].flatMap(each => idsIn(each, '_id', 'id', 'userId', 'staffId', 'providerId')),
+      ...idsIn(assignedDoctor, '_id', 'id', 'userId', 'staffId'),
+      ...[doctor, provider, assignedDoctor],
+    ]
+      .map(asText)
+      .find(id => IDENTIFIER.test(id)) ?? ''
+  );
+}
+
+export function shiftDoctorName({ doctor, provider }: Appointment): string {
+  const names = [doctor, isRecord(doctor) && doctor.name, isRecord(provider) && provider.name];
+  return asText(firstOf(...names.map(name => (typeof name === 'string' ? name.trim() : ''))));
+}
+
+/** One doctor's blocks among the answer's, which is ordered by doctor. */
+export function shiftBlocks(answer: unknown, doctorId: string): DoctorSession[] {
+  const byDoctor = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
+  const own = isRecord(byDoctor) ? byDoctor[doctorId] : undefined;
+  return listOf<DoctorSession>(own, 'blocks');
+}

@@ -1,0 +1,135 @@
+import { useCallback, useRef, useState } from 'react';
+import { localCache } from '#core/cache/localCache';
+import { clearDataChangeSource, setDataChangeSource } from '#core/events/dataChanged';
+import { statusOf } from '#core/http/ApiError';
+import { idOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { type Appointment, appointmentsService } from '../services/appointmentsService';
+import { isQueued, OPERATIONS, type Operation } from './appointmentActions';
+import type { ShownAppointments } from './useAppointmentList';
+
+/** By this name the page knows its own changes, which it reloads for at once. */
+export const CHANGE_SOURCE = 'appointments page';
+
+const TRY_AGAIN = 'Please try again.';
+
+interface ActionContext {
+  list: Pick<ShownAppointments, 'patch' | 'remove'>;
+  reload: () => Promise<unknown>;
+}
+
+const keyOf = (operation: Operation, appointment: Appointment) => {
+  const { kind, oneAtATime } = OPERATIONS[operation];
+  return oneAtATime ? kind : `${kind} ${idOf(appointment)}`;
+};
+
+/** What the desk does with appointments: each change shows at once, and a failure changes nothing. */
+export function useAppointmentActions({ list, reload }: ActionContext) {
+  const [running, setRunning] = useState<ReadonlySet<string>>(new Set());
+  const [error, setError] = useState('');
+  const [notice, setNotice] = useState('');
+  const underWay = useRef(new Set<string>());
+
+  const once = async (key: string, act: () => Promise<void>): Promise<boolean> => {
+    if (underWay.current.has(key)) return false;
+    underWay.current.add(key);
+    setRunning(new Set(underWay.current));
+    setDataChangeSource(CHANGE_SOURCE);
+    try {
+      await act();
+      return true;
+    } catch {
+      return false;
+    } finally {
+      clearDataChangeSource();
+      underWay.current.delete(key);
+      setRunning(new Set(underWay.current));
+    }
+  };
+
+  /** Shows a change before the lists are loaded anew; one that waits stays shown until it is sent. */
+  const show = (appointment: Appointment, fields: Partial<Appointment>, answer: unknown) => {
+    const id = idOf(appointment);
+    list.patch(id, fields);
+    if (!isQueued(answer)) return;
+    const waiting = { ...fields, _isLocal: true };
+    if (!localCache.updateItem('appointments', id, waiting))
+      localCache.addItem('appointments', { ...appointment, ...waiting }, true);
+  };
+
+  const run = (operation: Operation, appointment: Appointment): Promise<boolean> => {
+    const rule = OPERATIONS[operation];
+    return once(keyOf(operation, appointment), async () => {
+      try {
+        const answer = await rule.call(idOf(appointment));
+        show(appointment, rule.shows(answer), answer);
+        setError('');
+        if (rule.says) setNotice(rule.says(appointment));
+      } catch (failure) {
+        setError(`${rule.failed}: ${apiErrorMessage(failure, TRY_AGAIN)}`);
+        throw failure;
+      }
+      void reload();
+    });
+  };
+
+  const reschedule = async (appointment: Appointment, change: RescheduleRequest): Promise<void> => {
+    setDataChangeSource(CHANGE_SOURCE);
+    try {
+      const answer = await appointmentsService.reschedule(idOf(appointment), change);
+      show(appointment, timesAfter(appointment, change), answer);
+    } finally {
+      clearDataChangeSource();
+    }
+    void reload();
+  };
+
+  const remove = (appointment: Appointment): Promise<boolean> => {
+    const id = idOf(appointment);
+    return once(`delete ${id}`, async () => {
+      try {
+        await (appointment.isProvisional
+          ? appointmentsService.deleteProvisional(id)
+          : appointmentsService.delete(id));
+      } catch (failure) {
+        // Somebody else has deleted it already; anything else leaves it where it is.
+        if (statusOf(failure) !== 404) {
+          setError('Could not delete appointment. Please try again.');
+          throw failure;
+        }
+        localCache.deleteItem('appointments', id);
+      }
+      list.remove(id);
+      void reload();
+    });
+  };
+
+  return {
+    run,
+    reschedule,
+    remove,
+    isRunning: (operation: Operation, appointment: Appointment) => running.has(keyOf(operation, appointment)),
+    error,
+    setError,
+    clearError: useCallback(() => setError(''), []),
+    notice,
+    setNotice,
+  };
+}
+
+export type AppointmentOperations = ReturnType<typeof useAppointmentActions>;
+
+export interface RescheduleRequest {
+  /** The new start, in UTC. */
+  scheduledDate: string;
+  reason: string;
+  durationMinutes?: number;
+  bookingType?: 'timed' | 'queue';
+}
+
+export function timesAfter(appointment: Appointment, change: RescheduleRequest): Partial<Appointment> {
+  const { reason, ...times } = change;
+  const minutes = change.durationMinutes ?? appointment.durationMinutes ?? 30;
+  const end = new Date(Date.parse(change.scheduledDate) + minutes * 60_000);
+  return { ...times, startTime: change.scheduledDate, endTime: end.toISOString() };
+}

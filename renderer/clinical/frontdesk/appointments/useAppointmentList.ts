@@ -1,0 +1,84 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { idOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { type Appointment, appointmentsService } from '../services/appointmentsService';
+import { keepOnDevice, type ListRequest, loadAppointmentList, rowsOnDevice } from './appointmentList';
+import { addPatch, missedAppointments, type Patches, settlePatches, withPatches } from './listRules';
+
+/** Colleagues at other desks change the same lists, and no server tells us of it. */
+export const REFRESH_MS = 15_000;
+
+/** The appointments on screen: the server's, with what was just done here laid over them. */
+export function useAppointmentList(request: ListRequest) {
+  const { filter, page, limit, whole } = request;
+  const [patches, setPatches] = useState<Patches>({});
+  const [removed, setRemoved] = useState<ReadonlySet<string>>(new Set());
+  const list = useLoaded({
+    choice: [filter.range.start, filter.range.end, filter.providerId, whole],
+    view: [filter.status, filter.search, page, limit],
+    load: signal => loadAppointmentList(request, signal),
+    every: REFRESH_MS,
+  });
+  const { data, loadedAt } = list;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the same rows loaded later settle older patches too
+  useEffect(() => {
+    if (data) setPatches(before => settlePatches(before, data.rows));
+  }, [data, loadedAt]);
+  useEffect(() => {
+    if (data) keepOnDevice(data);
+  }, [data]);
+
+  const failed = !data && Boolean(list.error);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: read once for each failure, not at every keystroke
+  const fallback = useMemo(() => (failed ? rowsOnDevice(filter) : []), [failed]);
+  const rows = useMemo(
+    () => withPatches(data?.rows ?? fallback, patches).filter(row => !removed.has(idOf(row))),
+    [data, fallback, patches, removed],
+  );
+  const patch = useCallback(
+    (id: string, fields: Partial<Appointment>) => setPatches(before => addPatch(before, id, fields)),
+    [],
+  );
+  const remove = useCallback((id: string) => setRemoved(before => new Set(before).add(id)), []);
+
+  return {
+    state: list,
+    rows,
+    total: data?.total ?? fallback.length,
+    failed,
+    live: data?.live === true,
+    loadedAt,
+    patch,
+    remove,
+    reload: list.reload,
+  };
+}
+
+export type ShownAppointments = ReturnType<typeof useAppointmentList>;
+
+/** Closes the appointments of people who did not come, once each, and only on the server's word of now. */
+export function useMissedAppointments(list: ShownAppointments, onMarked: () => void): void {
+  const { rows, live, loadedAt, patch } = list;
+  const sent = useRef(new Set<string>());
+  const latest = useRef({ rows, patch, onMarked });
+  useEffect(() => {
+    latest.current = { rows, patch, onMarked };
+  });
+  useEffect(() => {
+    if (!live || !loadedAt) return;
+    const missed = missedAppointments(latest.current.rows)
+      .map(idOf)
+      .filter(id => !sent.current.has(id));
+    if (missed.length === 0) return;
+    for (const id of missed) sent.current.add(id);
+    const mark = async (id: string) => {
+      // Never from the queue: by then they may have come.
+      await appointmentsService.noShow(id, {}, { noOffline: true });
+      latest.current.patch(id, { status: 'no_show' });
+    };
+    void Promise.allSettled(missed.map(mark)).then(results => {
+      if (results.some(({ status }) => status === 'fulfilled')) latest.current.onMarked();
+    });
+  }, [live, loadedAt]);
+}

@@ -1,0 +1,139 @@
+import { useDebouncedValue, useMediaQuery } from '@mantine/hooks';
+import { useRef, useState } from 'react';
+import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
+import { useDataChanged } from '#core/events/useDataChanged';
+import { idOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import {
+  getFacilityType,
+  isBirthManagementEnabled,
+  type StoredSessionUser,
+} from '#core/session/sessionStore';
+import type { Appointment } from '../services/appointment';
+import { canCheckInPatients, getAppointmentActions } from '../shared/appointmentRules';
+import { useDoctorChoices } from '../shared/bookingLists';
+import type { Choice } from '../shared/LoadedSelect';
+import type { ListPage } from './AppointmentListPagination';
+import { resolvePatientName } from './appointmentNames';
+import type { QueueFilter } from './queue/queueRules';
+import { clockText, moveFailure, planMove } from './schedule-grid/scheduleGridRules';
+import { CHANGE_SOURCE, timesAfter, useAppointmentActions } from './useAppointmentActions';
+import { useAppointmentList, useMissedAppointments } from './useAppointmentList';
+import { useBoards } from './useBoards';
+import { useCalendar } from './useCalendar';
+
+const CHANGES = ['appointments', 'doctors', 'staff'];
+
+/** A clinic has no wards unless it delivers babies; elsewhere the facility's features decide. */
+const mayAssignBeds = () =>
+  isFeatureVisible('ipd', (getFacilityType() ?? '').toLowerCase() !== 'clinic' || isBirthManagementEnabled());
+
+/** Everything that the page of appointments shows and does. */
+export function useAppointmentsPage(user: StoredSessionUser) {
+  useFacilityFeatures();
+  const canCheckIn = canCheckInPatients(user);
+  const canAssignBeds = mayAssignBeds();
+  const isCompact = useMediaQuery('(max-width: 1200px)', false, { getInitialValueInEffect: false });
+
+  const calendar = useCalendar();
+  const [status, setStatus] = useState('all');
+  const [search, setSearch] = useState('');
+  const [doctor, setDoctor] = useState<Choice>();
+  const [listPage, setListPage] = useState<ListPage>({ page: 1, size: 20 });
+  const [queueFilter, setQueueFilter] = useState<QueueFilter>();
+  const [asked] = useDebouncedValue(search.trim(), 300);
+  const doctors = useDoctorChoices();
+
+  const whole = calendar.display !== 'list';
+  const filter = { range: calendar.range, status, search: asked, providerId: doctor?.value ?? '' };
+  // Another period, doctor or search begins at its first page.
+  const listKey = JSON.stringify(filter);
+  const [pagedKey, setPagedKey] = useState(listKey);
+  if (pagedKey !== listKey) {
+    setPagedKey(listKey);
+    setListPage({ ...listPage, page: 1 });
+  }
+
+  const list = useAppointmentList({ filter, page: listPage.page, limit: listPage.size, whole });
+  const rows = useRef(list.rows);
+  rows.current = list.rows;
+  const boards = useBoards({
+    range: calendar.range,
+    label: calendar.label,
+    providerId: filter.providerId,
+    loaded: () => rows.current,
+  });
+  const reloadFigures = () => Promise.all([boards.figures.reload(), boards.departments.reload()]);
+  const reload = () => Promise.all([list.reload(), boards.walkIns.reload(), reloadFigures()]);
+  useMissedAppointments(list, () => void reloadFigures());
+  useDataChanged(CHANGES, () => void Promise.all([reload(), boards.rooms.reload()]), {
+    sourceId: CHANGE_SOURCE,
+    trailing: true,
+  });
+  const actions = useAppointmentActions({ list, reload });
+
+  const move = async (id: string, hour: number) => {
+    const appointment = list.rows.find(row => idOf(row) === id);
+    const plan = appointment && planMove(appointment, calendar.day, hour, list.rows);
+    if (!appointment || !plan) return;
+    if (!plan.start) return actions.setError(plan.refusal);
+    const change = { scheduledDate: plan.start.toISOString(), reason: 'Rescheduled via schedule grid' };
+    const { scheduledDate, startTime, endTime } = appointment;
+    // The card stays where it was dropped while the server is asked.
+    list.patch(id, timesAfter(appointment, change));
+    try {
+      await actions.reschedule(appointment, change);
+      actions.clearError();
+      actions.setNotice(`${resolvePatientName(appointment)} moved to ${clockText(plan.start)}.`);
+    } catch (error) {
+      list.patch(id, { scheduledDate, startTime, endTime });
+      const message = apiErrorMessage(error, 'Please try again.');
+      actions.setError(moveFailure(appointment, plan.start, message, error));
+    }
+  };
+
+  const showCrowd = (crowd: QueueFilter) => {
+    setQueueFilter(crowd);
+    const isKnownByNameOnly = crowd.doctorKey === crowd.doctorName;
+    if (!doctor && !isKnownByNameOnly) {
+      const listed = doctors.data?.find(({ value }) => value === crowd.doctorKey);
+      setDoctor(listed ?? { value: crowd.doctorKey, label: crowd.doctorName });
+    }
+    calendar.setDisplay('queue');
+  };
+
+  return {
+    calendar,
+    filters: {
+      status,
+      setStatus,
+      search,
+      setSearch,
+      doctor,
+      setDoctor,
+      doctors,
+      isSet: status !== 'all' || asked !== '' || doctor !== undefined,
+      clear: () => {
+        setStatus('all');
+        setSearch('');
+        setDoctor(undefined);
+      },
+    },
+    list,
+    listPage,
+    setListPage,
+    boards,
+    boardSize: isCompact ? 4 : 6,
+    queueFilter,
+    clearQueueFilter: () => setQueueFilter(undefined),
+    showCrowd,
+    move,
+    actions,
+    reload,
+    canAssignBeds,
+    allowedFor: (appointment: Appointment) =>
+      getAppointmentActions(appointment, { canCheckIn, canAssignBeds }),
+  };
+}
+
+export type AppointmentsPageState = ReturnType<typeof useAppointmentsPage>;

@@ -1,0 +1,30 @@
+import { useState } from 'react';
+import { today } from '#core/kit/dates';
+import { type CalendarMode, formatRangeLabel, getAppointmentRange } from './appointmentRange';
+
+export type DisplayMode = 'list' | 'grid' | 'queue';
+
+/** The time that the whole page speaks of: list, figures and boards alike. */
+export function useCalendar() {
+  const [listMode, setMode] = useState<CalendarMode>('month');
+  const [display, setDisplay] = useState<DisplayMode>('list');
+  const [day, setDay] = useState(today);
+  const mode: CalendarMode = display === 'list' ? listMode : 'day';
+  const range = getAppointmentRange(mode, day);
+  return {
+    mode,
+    setMode,
+    display,
+    setDisplay,
+    day,
+    setDay,
+    openDay: (date: string) => {
+      setDay(date);
+      setMode('day');
+    },
+    range,
+    label: formatRangeLabel(mode, range),
+  };
+}
+
+export type PageCalendar = ReturnType<typeof useCalendar>;
