@@ -78,7 +78,13 @@ export function StaffCombobox<Item>(props: StaffComboboxProps<Item>) {
   };
 
   return (
-    <Combobox store={store} onOptionSubmit={pick} disabled={disabled} zIndex={dropdownZIndex}>
+    <Combobox
+      store={store}
+      onOptionSubmit={pick}
+      disabled={disabled}
+      zIndex={dropdownZIndex}
+      keepMounted={false}
+    >
       <Combobox.Target>
         <TextInput
           label={props.label}
@@ -124,7 +130,7 @@ export function StaffCombobox<Item>(props: StaffComboboxProps<Item>) {
               <Combobox.Option
                 key={getId(item)}
                 value={getId(item)}
-                selected={isChosen(item)}
+                aria-selected={isChosen(item)}
                 active={isChosen(item)}
                 className="staff-combobox-row"
               >

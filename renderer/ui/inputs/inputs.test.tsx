@@ -1,0 +1,198 @@
+import { useState } from 'react';
+import { describe, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { openWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '../testing/accessibility';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { DateInput } from './DateInput';
+import { PasswordInput } from './PasswordInput';
+import { StaffCombobox } from './StaffCombobox';
+import { StaffUserPicker } from './StaffUserPicker';
+import { SuggestInput } from './SuggestInput';
+import { TimePeriodDropdown } from './TimePeriodDropdown';
+
+// Only there to end what hangs: a busy machine may take long for the same work.
+const PATIENCE = 20_000;
+
+const option = (name: string | RegExp) => page.getByRole('option', { name });
+
+describe('a date', () => {
+  function Field({ start }: { start: string }) {
+    const [value, setValue] = useState(start);
+    return (
+      <VeltoProvider>
+        <DateInput label="Born" value={value} onChange={event => setValue(event.target.value)} />
+        <output>{value}</output>
+      </VeltoProvider>
+    );
+  }
+
+  test('is reported when it is whole; a wrong entry says so and keeps the last one', async () => {
+    await render(<Field start="2024-05-03" />);
+    const field = page.getByRole('textbox', { name: 'Born' });
+    const value = page.getByRole('status');
+    await expect.element(field).toHaveValue('03 / 05 / 2024');
+    await userEvent.fill(field, '120');
+    await userEvent.tab();
+    const message = 'Enter the full date as DD/MM/YYYY. Kept 03/05/2024.';
+    await expect.element(page.getByRole('alert')).toHaveTextContent(message);
+    await expect.element(field).toHaveValue('03 / 05 / 2024');
+
+    await userEvent.clear(field);
+    await userEvent.type(field, '29022020');
+    await expect.element(value).toHaveTextContent('2020-02-29');
+    await userEvent.clear(field);
+    await expect.element(value).toHaveTextContent(/^$/);
+  });
+});
+
+describe('suggestions', () => {
+  test('only the latest search counts, and picking ends those under way', async () => {
+    const answers = new Map<string, (items: string[]) => void>();
+    const search = (text: string) => new Promise<string[]>(resolve => answers.set(text, resolve));
+    const onPick = vi.fn();
+    function Field() {
+      const [text, setText] = useState('');
+      return (
+        <VeltoProvider>
+          <SuggestInput
+            ariaLabel="Laboratory"
+            value={text}
+            onChange={setText}
+            onPick={onPick}
+            search={search}
+            itemKey={name => name}
+            itemName={name => name}
+          />
+        </VeltoProvider>
+      );
+    }
+    await render(<Field />);
+    const field = page.getByRole('combobox', { name: 'Laboratory' });
+    await field.click();
+    await field.fill('har');
+    await vi.waitFor(() => expect([...answers.keys()]).toEqual(['', 'har']), PATIENCE);
+    answers.get('har')?.(['Harbour Laboratory', 'Harvest Clinic']);
+    answers.get('')?.(['Central Laboratory']);
+    await expect.element(option('Harbour Laboratory')).toBeVisible();
+    await expect.element(option('Central Laboratory')).not.toBeInTheDocument();
+    await userEvent.keyboard('{ArrowUp}{ArrowDown}{ArrowDown}{Enter}');
+    expect(onPick.mock.calls).toEqual([['Harvest Clinic']]);
+    await expect.element(page.getByRole('option')).not.toBeInTheDocument();
+    await expect.element(field).toHaveValue('har');
+  });
+});
+
+describe('the staff list', () => {
+  const people = [
+    { id: '1', firstName: 'Alice', lastName: 'Namaliu' },
+    { _id: '2', name: 'Peter Kaupa' },
+  ];
+
+  test('shows who is chosen, finds by name and chooses by keyboard', async () => {
+    const onChange = vi.fn();
+    await render(
+      <VeltoProvider>
+        <StaffCombobox label="Nurse" value="1" options={people} onChange={onChange} />
+      </VeltoProvider>,
+    );
+    const field = page.getByRole('textbox', { name: 'Nurse' });
+    await expect.element(page.getByText('Alice Namaliu')).toBeVisible();
+    await field.click();
+    await expect.element(option('Alice Namaliu')).toHaveAttribute('aria-selected', 'true');
+    await field.fill('zzz');
+    await expect.element(option('No matches')).toBeVisible();
+    expect(await seriousFindings()).toEqual([]);
+    await field.fill('kau');
+    await userEvent.keyboard('{ArrowDown}{Enter}');
+    expect(onChange.mock.calls).toEqual([['2', people[1]]]);
+  });
+
+  test('fetched once it opens, says when that failed', async () => {
+    const fetchOptions = vi.fn(async (text: string) => {
+      if (text) throw new Error('The roster is closed.');
+      return people;
+    });
+    await render(
+      <VeltoProvider>
+        <StaffCombobox label="Nurse" value="9" fetchOptions={fetchOptions} onChange={() => {}} />
+      </VeltoProvider>,
+    );
+    expect(fetchOptions).not.toHaveBeenCalled();
+    const field = page.getByRole('textbox', { name: 'Nurse' });
+    await field.click();
+    await expect.element(option('Peter Kaupa')).toBeVisible();
+    await field.fill(' ali ');
+    await expect.element(option('The roster is closed.')).toBeVisible();
+    expect(fetchOptions.mock.calls).toEqual([[''], ['ali']]);
+  });
+});
+
+test('the directory offers only people with an account who are not members yet', async () => {
+  const world = await openWorld();
+  applySettings(world.settings);
+  const { token, facilityId } = await world.signIn('doctor');
+  setAuthToken(token);
+  const base = {
+    facilityIds: [facilityId],
+    lastName: 'Zuma',
+    role: 'Nurse',
+    department: 'ICU',
+    isActive: true,
+  };
+  await world.put('ehr', 'staff', [
+    { ...base, _id: 's1', userId: 'u1', firstName: 'Ann' },
+    { ...base, _id: 's2', userId: 'u2', firstName: 'Ben' },
+    { ...base, _id: 's3', firstName: 'Cal' },
+  ]);
+  const onPick = vi.fn();
+  await render(
+    <VeltoProvider>
+      <StaffUserPicker excludeUserIds={['u2']} onPick={onPick} />
+    </VeltoProvider>,
+  );
+  const field = page.getByRole('textbox', { name: 'Search staff' });
+  await field.fill('zuma');
+  await expect.element(option(/Ann Zuma/)).toBeVisible();
+  expect(page.getByRole('option').elements()).toHaveLength(1);
+  await option(/Ann Zuma/).click();
+  expect(onPick.mock.calls).toEqual([[{ userId: 'u1', name: 'Ann Zuma', role: 'Nurse' }]]);
+  await expect.element(field).toHaveValue('');
+
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await field.fill('zum');
+  await expect.element(option(/connection/)).toBeVisible();
+});
+
+test('a password is shown on demand', async () => {
+  await render(
+    <VeltoProvider>
+      <PasswordInput placeholder="New password" defaultValue="secret" style={{ paddingRight: 12 }} />
+    </VeltoProvider>,
+  );
+  const field = page.getByPlaceholder('New password');
+  await expect.element(field).toHaveAttribute('type', 'password');
+  await page.getByRole('button', { name: 'Show New password' }).click();
+  await expect.element(field).toHaveAttribute('type', 'text');
+  await expect.element(page.getByRole('button', { name: 'Hide New password' })).toBeVisible();
+  await expect.element(field).toHaveStyle({ paddingRight: '40px' });
+});
+
+test('a period outside the list reads as weekly, with nothing chosen', async () => {
+  const onChange = vi.fn();
+  await render(
+    <VeltoProvider>
+      <TimePeriodDropdown value="" onChange={onChange} />
+    </VeltoProvider>,
+  );
+  await page.getByRole('button', { name: 'Weekly' }).click();
+  await expect.element(page.getByRole('menuitemradio', { name: 'All Time' })).toBeVisible();
+  expect(page.getByRole('menuitemradio', { checked: true }).elements()).toEqual([]);
+  expect(await seriousFindings()).toEqual([]);
+  await page.getByRole('menuitemradio', { name: 'Monthly' }).click();
+  expect(onChange.mock.calls).toEqual([['MONTHLY']]);
+  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+});
