@@ -61,6 +61,7 @@ const allocationOf = (call: Call) => (bed: Bed) => {
   const stay = staysInBed(call).find(each => each.bedId === bed._id);
   return {
     id: stay?._id,
+    admissionId: stay?._id,
     status: 'active',
     bedId: bed._id,
     bedNumber: bed.bedNumber,
@@ -72,6 +73,25 @@ const allocationOf = (call: Call) => (bed: Bed) => {
     allocatedAt: stay?.startedAt,
   };
 };
+
+/** The beds that somebody has lain in, the last one first. */
+const releasedBeds = (call: Call, patientId: string) =>
+  call
+    .table<Encounter>('encounters')
+    .by('patientId', patientId)
+    .filter(stay => stay.status !== 'active' && stay.bedId && stay.facilityId === call.facilityId)
+    .sort((a, b) => b.startedAt.localeCompare(a.startedAt))
+    .map(stay => ({
+      id: `${stay._id} ${stay.bedId}`,
+      status: 'released',
+      admissionId: stay._id,
+      patientId,
+      bedId: stay.bedId,
+      bedNumber: stay.bedNumber,
+      wardName: stay.ward,
+      allocatedAt: stay.startedAt,
+      releasedAt: stay.endedAt,
+    }));
 
 export default routes(ehr => {
   ehr.get(
@@ -117,10 +137,11 @@ export default routes(ehr => {
   ehr.get(
     '/bed-management/allocations',
     call => {
+      const { patientId, status } = call.query;
       const taken = new Set(staysInBed(call).map(stay => stay.bedId));
       const rows = ownBeds(call).filter(bed => taken.has(bed._id));
-      const wanted = call.query.patientId;
-      return listed(rows.map(allocationOf(call)).filter(each => !wanted || each.patientId === wanted));
+      const present = rows.map(allocationOf(call)).filter(each => !patientId || each.patientId === patientId);
+      return listed(status === 'all' && patientId ? [...present, ...releasedBeds(call, patientId)] : present);
     },
     feature,
   );

@@ -135,9 +135,15 @@ export default routes(ehr => {
       const { _id, id, patientId, facilityId, ...changes } = call.body;
       return call.table(table).update(entry(call)._id, changes);
     });
-    ehr.delete(
-      `/patient-medical-history/${table}/:id`,
-      call => void call.table(table).remove(entry(call)._id),
-    );
+    ehr.delete(`/patient-medical-history/${table}/:id`, call => {
+      const { _id, patientId, allergen } = entry(call);
+      call.table(table).remove(_id);
+      const patient = call.table('patients').get(patientId);
+      // The record names them too.
+      if (Array.isArray(patient?.allergies) && patient.allergies.includes(allergen))
+        call
+          .table('patients')
+          .update(patient._id, { allergies: patient.allergies.filter(name => name !== allergen) });
+    });
   }
 });

@@ -39,6 +39,13 @@ function ageText(dateOfBirth?: string): string | undefined {
   return `${Math.floor(days / 365.2425)} years`;
 }
 
+/** The names in the record, and those that have an entry of their own by now. */
+function allergiesOf(call: Call, patient: Patient): unknown[] {
+  const entries = call.table('allergies').by('patientId', patient._id);
+  const active = entries.filter(each => each.status === 'active').map(each => each.allergen);
+  return [...new Set([...(patient.allergies ?? []), ...active])];
+}
+
 /** The record with where the patient is now and who cares for them. */
 function shown(call: Call, patient: Patient): Fields {
   const stays = call.table<Encounter>('encounters').by('patientId', patient._id);
@@ -46,6 +53,7 @@ function shown(call: Call, patient: Patient): Fields {
   const last = stay ?? stays.sort((a, b) => b.startedAt.localeCompare(a.startedAt))[0];
   return {
     ...patient,
+    allergies: allergiesOf(call, patient),
     age: ageText(patient.dateOfBirth),
     currentFacilities: facilitiesOf(patient).map(id => call.table('facilities').get(id)?.name),
     type: stay?.type,

@@ -1,0 +1,50 @@
+import { asText } from '#core/kit/answers';
+import type { EmergencyDischarge, EmergencyVisit } from '../services/emergencyService';
+
+/** The patient is still the emergency department's, or has just been given to a ward. */
+export const OPEN_ED_VISIT_STATUSES: readonly string[] = [
+  'arrived',
+  'triaged',
+  'treatment_in_progress',
+  'observation',
+  'admitted',
+];
+
+export const isOpenEdVisit = ({ status }: EmergencyVisit): boolean =>
+  OPEN_ED_VISIT_STATUSES.includes(asText(status).toLowerCase());
+
+const ED_OUTCOME_LABELS: Record<string, string> = {
+  discharged: 'Discharged — recovered/stable',
+  died: 'Died in ED',
+  absconded: 'Absconded from ED',
+  lhaor: 'Left hospital at own risk (LHAOR)',
+  referred: 'Referred to another facility',
+  repatriation: 'Repatriated',
+  ward_transfer: 'Transferred to a ward',
+  unknown: 'Outcome unknown',
+  regular: 'Discharged — recovered/stable',
+  against_medical_advice: 'Left against medical advice (LAMA)',
+  transfer: 'Transferred to another facility',
+  death: 'Died in ED',
+};
+
+export interface DischargeForm {
+  dischargeSummary: string;
+  /** A code of `DISCHARGE_OUTCOMES`. */
+  dischargeType: string;
+  followUpInstructions: string;
+}
+
+/** The general discharge form in the words of the emergency department. */
+export function describeEdOutcome(form: DischargeForm): EmergencyDischarge {
+  const { dischargeType } = form;
+  const label = Object.hasOwn(ED_OUTCOME_LABELS, dischargeType)
+    ? ED_OUTCOME_LABELS[dischargeType]
+    : undefined;
+  const summary = form.dischargeSummary.trim();
+  const instructions = form.followUpInstructions.trim();
+  return {
+    outcome: [label ?? 'Discharged from ED', summary].filter(Boolean).join(' — '),
+    ...(instructions && { dischargeInstructions: instructions }),
+  };
+}

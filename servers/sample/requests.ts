@@ -1,0 +1,272 @@
+import { type Sample, sampleId } from '../kit/sample';
+import type { Encounter } from './encounters';
+import { harbour, hilltop, LABORATORY_ID } from './facilities';
+import { type Patient, yearsOf } from './patients';
+
+const HOUR = 3_600_000;
+const DAY = 24 * HOUR;
+
+const recentStays = (sample: Sample, days: number) =>
+  sample.rows<Encounter>('ehr/encounters').filter(each => each.startedAt > sample.time(-days));
+const later = (moment: string, hours: number) => new Date(Date.parse(moment) + hours * HOUR).toISOString();
+const ofStay = ({ patientId, _id, facilityId, doctorId, doctorName }: Encounter) => ({
+  patientId,
+  encounterId: _id,
+  facilityId,
+  doctorId,
+  doctorName,
+});
+const row = (kind: string, key: string | number, fields: object) => {
+  const _id = sampleId(kind, key);
+  return { _id, id: _id, ...fields };
+};
+
+type Analyte = [name: string, unit: string, low: number, high: number, critical: number];
+
+/** What a laboratory finds in each test, with its normal range and what is dangerously high. */
+const PANELS: Record<string, { name: string; analytes: Analyte[] }> = {
+  FBC: {
+    name: 'Full blood count',
+    analytes: [
+      ['Haemoglobin', 'g/dL', 11.5, 16.5, 20],
+      ['White blood cells', '10^9/L', 4, 11, 14],
+      ['Platelets', '10^9/L', 150, 400, 900],
+    ],
+  },
+  UE: {
+    name: 'Urea and electrolytes',
+    analytes: [
+      ['Sodium', 'mmol/L', 135, 145, 155],
+      ['Potassium', 'mmol/L', 3.5, 5.1, 5.8],
+      ['Creatinine', 'µmol/L', 60, 110, 400],
+    ],
+  },
+  GLU: { name: 'Glucose', analytes: [['Glucose', 'mmol/L', 3.9, 7.8, 20]] },
+};
+
+/** Orders as the laboratory keeps them, the finished ones with their results. */
+export function labRequests(sample: Sample): object[] {
+  const dice = sample.dice('lab requests');
+  return recentStays(sample, 200)
+    .filter(stay => stay.type === 'IPD' || dice.chance(0.35))
+    .flatMap((stay, index) => {
+      const codes = dice.chance(0.5) ? ['FBC', 'UE'] : [dice.pick(['FBC', 'UE', 'GLU'])];
+      const isDone = stay.status !== 'active' || dice.chance(0.7);
+      const results = codes.flatMap(code =>
+        PANELS[code]!.analytes.map(([name, unit, low, high, critical]) => {
+          const value = Math.round((low + (high - low) * (dice.next() * 1.5 - 0.25)) * 10) / 10;
+          const flag = value > critical ? 'critical' : value < low ? 'low' : value > high ? 'high' : 'normal';
+          return {
+            testCode: code,
+            testName: name,
+            value,
+            unit,
+            flag,
+            referenceRange: `${low} - ${high}`,
+            verifiedByName: 'Kila Morea',
+          };
+        }),
+      );
+      return row('lab request', stay._id, {
+        requestNumber: `LAB-${String(4_000 + index)}`,
+        ...ofStay(stay),
+        facilityId: LABORATORY_ID,
+        laboratoryId: LABORATORY_ID,
+        tests: codes.map(testCode => ({ testCode, testName: PANELS[testCode]!.name })),
+        status: isDone ? 'completed' : 'in_progress',
+        priority: dice.pick(['routine', 'routine', 'routine', 'urgent', 'stat']),
+        requestingClinicianName: stay.doctorName,
+        requestDate: later(stay.startedAt, 1),
+        createdAt: later(stay.startedAt, 1),
+        ...(isDone && { dispatchedAt: later(stay.startedAt, 5), results }),
+      });
+    });
+}
+
+const PICTURES: [description: string, modality: string, bodyPart: string, finding: string][] = [
+  ['Chest X-ray', 'x_ray', 'Chest', 'The lungs are clear and the heart is of normal size.'],
+  ['Abdominal ultrasound', 'ultrasound', 'Abdomen', 'Gallstones without inflammation of the gallbladder.'],
+  ['Wrist X-ray', 'x_ray', 'Wrist', 'Undisplaced fracture of the distal radius.'],
+  ['Head CT', 'ct_scan', 'Head', 'No bleeding and no mass.'],
+];
+
+export function imagingRequests(sample: Sample): object[] {
+  const dice = sample.dice('imaging');
+  return recentStays(sample, 400)
+    .filter(() => dice.chance(0.3))
+    .map((stay, index) => {
+      const [studyDescription, modality, bodyPart, findings] = dice.pick(PICTURES);
+      const status =
+        stay.status === 'active' ? dice.pick(['requested', 'in_progress', 'reported']) : 'reported';
+      return row('imaging request', stay._id, {
+        requestNumber: `IMG-${String(2_000 + index)}`,
+        ...ofStay(stay),
+        studyDescription,
+        modality,
+        bodyPart,
+        clinicalIndication: stay.reasonForVisit,
+        priority: dice.pick(['routine', 'routine', 'urgent', 'stat']),
+        status,
+        requestingClinicianName: stay.doctorName,
+        requestedAt: stay.startedAt,
+        createdAt: stay.startedAt,
+        ...(status === 'reported' && {
+          findings,
+          impression: findings,
+          reportedAt: later(stay.startedAt, 6),
+          reportedByName: 'Radiology',
+        }),
+      });
+    });
+}
+
+export function referrals(sample: Sample): object[] {
+  const dice = sample.dice('referrals');
+  return recentStays(sample, 400)
+    .filter(stay => stay.facilityId === harbour._id && dice.chance(0.12))
+    .map((stay, index) =>
+      row('referral', stay._id, {
+        referralNumber: `REF-${String(700 + index)}`,
+        ...ofStay(stay),
+        referredFromFacility: harbour._id,
+        referredFromFacilityName: harbour.name,
+        referredToFacility: hilltop._id,
+        referredToFacilityName: hilltop.name,
+        referringClinician: { id: stay.doctorId, name: stay.doctorName },
+        reasonShort: `Follow-up of ${stay.diagnosis.toLowerCase()}`,
+        reasonForReferral: `Please see for follow-up of ${stay.diagnosis.toLowerCase()} near the patient's home.`,
+        diagnosis: stay.diagnosis,
+        priority: dice.pick(['routine', 'routine', 'urgent', 'emergency']),
+        status: dice.pick(['sent', 'received', 'accepted', 'completed']),
+        referralDate: stay.startedAt,
+        createdAt: stay.startedAt,
+      }),
+    );
+}
+
+const OPERATIONS: Record<string, string> = {
+  'K35.8': 'Appendicectomy',
+  'K40.9': 'Repair of inguinal hernia',
+  'S82.2': 'Fixation of tibial fracture',
+  'L03.9': 'Drainage of abscess',
+};
+
+export function theatreBookings(sample: Sample): object[] {
+  const dice = sample.dice('theatre');
+  return recentStays(sample, 500)
+    .filter(stay => stay.type === 'IPD' && OPERATIONS[stay.icdCode])
+    .map((stay, index) => {
+      const isOver = stay.status !== 'active' || stay.startedAt < sample.time(-2);
+      const scheduledStart = isOver ? later(stay.startedAt, 20) : sample.time(1, 9, 30);
+      return row('theatre booking', stay._id, {
+        bookingNumber: `OT-${String(300 + index)}`,
+        ...ofStay(stay),
+        procedureNameSnapshot: OPERATIONS[stay.icdCode],
+        theatreName: dice.pick(['Theatre 1', 'Theatre 2']),
+        scheduledStart,
+        durationMinutes: dice.pick([45, 60, 90]),
+        urgency: 'routine',
+        status: isOver ? 'completed' : 'scheduled',
+        outcome: isOver ? 'successful' : undefined,
+        surgeonNameSnapshot: stay.doctorName,
+        anesthetistNameSnapshot: 'Ruth Temu',
+        assistingSurgeons: [{ id: 'a1', name: 'Simon Vagi' }],
+        nursingStaff: [{ id: 'n1', name: 'Rose Kila' }],
+        reportPublishedAt: isOver ? later(scheduledStart, 30) : undefined,
+        createdAt: stay.startedAt,
+      });
+    });
+}
+
+/** Age in weeks, vaccine, dose and how many there are. */
+const SCHEDULE: [weeks: number, name: string, code: string, dose: number, of: number][] = [
+  [0, 'BCG', 'BCG', 1, 1],
+  [6, 'Pentavalent', 'PENTA', 1, 3],
+  [10, 'Pentavalent', 'PENTA', 2, 3],
+  [14, 'Pentavalent', 'PENTA', 3, 3],
+  [39, 'Measles-rubella', 'MR', 1, 2],
+  [78, 'Measles-rubella', 'MR', 2, 2],
+];
+
+export function immunizations(sample: Sample): object[] {
+  const dice = sample.dice('immunizations');
+  const now = Date.parse(sample.time(0));
+  return sample
+    .rows<Patient>('ehr/patients')
+    .filter(patient => yearsOf(patient) < 8)
+    .flatMap(patient =>
+      SCHEDULE.flatMap(([weeks, vaccineName, vaccineCode, doseNumber, seriesTotal], at) => {
+        const given = Date.parse(patient.dateOfBirth) + (weeks * 7 + dice.int(0, 12)) * DAY;
+        if (given > now) return [];
+        const next = SCHEDULE[at + 1];
+        const due = Date.parse(patient.dateOfBirth) + (next?.[0] ?? 0) * 7 * DAY;
+        const administeredDate = new Date(given).toISOString();
+        return row('immunization', `${patient._id} ${at}`, {
+          patientId: patient._id,
+          vaccineName,
+          vaccineCode,
+          doseNumber,
+          seriesTotal,
+          status: 'completed',
+          fhirStatus: 'completed',
+          administeredDate,
+          nextDueDate: next && due > given ? new Date(due).toISOString() : undefined,
+          administeredBy: { name: 'Rose Kila', role: 'nurse' },
+          manufacturer: 'Serum Institute',
+          lotNumber: `L${dice.int(1000, 9999)}`,
+          route: 'intramuscular',
+          site: 'left thigh',
+          hasAdverseReaction: dice.chance(0.03),
+          facilityId: patient.facilityId,
+          createdAt: administeredDate,
+        });
+      }),
+    );
+}
+
+const TREATMENTS = [
+  'Wound cleaned and dressed',
+  'Nebulised salbutamol 5 mg, breathing easier afterwards',
+  'Intravenous fluids: 500 ml normal saline over one hour',
+  'Tepid sponging, paracetamol 1 g by mouth',
+];
+
+export function treatments(sample: Sample): object[] {
+  const dice = sample.dice('treatments');
+  return recentStays(sample, 120)
+    .filter(stay => stay.type !== 'OPD')
+    .flatMap(stay =>
+      Array.from({ length: dice.int(1, 3) }, (_, n) =>
+        row('treatment', `${stay._id} ${n}`, {
+          patientId: stay.patientId,
+          facilityId: stay.facilityId,
+          treatmentProvided: dice.pick(TREATMENTS),
+          dateTime: later(stay.startedAt, 2 + n * 9),
+          officerId: stay.doctorId,
+          officerName: stay.doctorName,
+          createdAt: later(stay.startedAt, 2 + n * 9),
+        }),
+      ),
+    );
+}
+
+export function consultationRequests(sample: Sample): object[] {
+  const dice = sample.dice('consultations');
+  return recentStays(sample, 60)
+    .filter(stay => stay.type === 'IPD' && dice.chance(0.3))
+    .map((stay, index) =>
+      row('consultation request', stay._id, {
+        consultationNumber: `CON-${String(100 + index)}`,
+        ...ofStay(stay),
+        requestingDoctorId: stay.doctorId,
+        requestingDoctorName: stay.doctorName,
+        departmentName: dice.pick(['Surgery', 'Paediatrics', 'Intensive Care']),
+        provisionalDiagnosis: stay.diagnosis,
+        objectOfConsultation: ['opinion'],
+        clinicalNotes: 'Please advise on further treatment.',
+        urgency: dice.pick(['routine', 'urgent']),
+        status: stay.status === 'active' ? dice.pick(['pending', 'accepted']) : 'completed',
+        createdAt: later(stay.startedAt, 12),
+      }),
+    );
+}
