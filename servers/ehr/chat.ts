@@ -75,11 +75,9 @@ function shownRoom(asking: Asking, room: Room & Row): Fields {
   return { ...shown, unreadCount: unreadIn(asking, room), lastMessage };
 }
 
-function shownMessage(asking: Asking, message: Message & Row, host?: string): Fields {
+function shownMessage(asking: Asking, message: Message & Row): Fields {
   const parent = message.parentMessageId && messages(asking).get(message.parentMessageId);
-  const call = { world: asking.world, table: asking.table, headers: { host } } as unknown as Call;
-  const attachmentSignedUrl =
-    message.attachmentUrl && host ? addressOf(call, message.attachmentUrl) : undefined;
+  const attachmentSignedUrl = message.attachmentUrl ? addressOf(asking, message.attachmentUrl) : undefined;
   return { ...message, attachmentSignedUrl, ...(parent && { parentMessage: parent }) };
 }
 
@@ -123,9 +121,12 @@ function edit(asking: Asking, id: unknown, content: unknown): Fields {
 }
 
 function remove(asking: Asking, id: unknown): void {
-  const { _id: messageId, roomId } = needOwn(asking, id);
-  messages(asking).update(messageId, { isDeleted: true, content: '' });
-  tell(asking, needRoom(asking, roomId), 'chat:message-deleted', { messageId, roomId });
+  const { _id: messageId, roomId, senderId } = messages(asking).need(id);
+  const room = needRoom(asking, roomId);
+  const keepsOrder = room.type !== 'direct' && isRoomAdmin(room, asking.user._id);
+  if (senderId !== asking.user._id && !keepsOrder) refuse(403, 'This message is somebody else’s');
+  messages(asking).update(messageId, { isDeleted: true, content: '', attachmentUrl: undefined });
+  tell(asking, room, 'chat:message-deleted', { messageId, roomId });
 }
 
 function read(asking: Asking, id: unknown): void {
@@ -215,7 +216,7 @@ export default routes(ehr => {
         userSource: 'velto',
         ...each,
         displayName: each.displayName || known,
-        role: index ? 'member' : 'admin',
+        role: index || type === 'direct' ? 'member' : 'admin',
       };
     });
     // Two people have one direct room, whoever opens it.

@@ -20,6 +20,20 @@ const ROOMS: [name: string, members: string[], says: [who: string, text: string]
       ['nurse', 'The cleaner is told.'],
     ],
   ],
+  [
+    '',
+    ['pharmacist', 'doctor'],
+    [['pharmacist', 'Amoxicillin 250 mg is out. May I give 500 mg, half the number?']],
+  ],
+  [
+    'Meals and repairs',
+    ['admin', 'headnurse', 'catering', 'maintenance', 'frontdesk'],
+    [
+      ['headnurse', 'Bed 4 does not go up any more.'],
+      ['maintenance', 'I come at ten.'],
+      ['catering', 'Lunch is half an hour later today.'],
+    ],
+  ],
 ];
 
 export function chatRooms(sample: Sample): object[] {

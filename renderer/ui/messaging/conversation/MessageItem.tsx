@@ -9,7 +9,7 @@ import { isRichText, plainTextOf, safeMarkup } from '../messageText';
 import { SyncPendingBadge } from '../SyncPendingBadge';
 import type { ChatMessage } from '../services/chatTypes';
 import { isPicture } from './attachmentRules';
-import { isWaiting, sizeText } from './conversationRules';
+import { DELETED, isWaiting, sizeText } from './conversationRules';
 
 export interface MessageActions {
   onReply: (message: ChatMessage) => void;
@@ -38,7 +38,8 @@ function fileIcon(type = '') {
 /** One message: its text, its file, and what can be done with it. */
 export function MessageItem(props: MessageItemProps) {
   const { message, own, inGroup, mayDelete } = props;
-  const { content = '', isDeleted, parentMessage } = message;
+  const { isDeleted, parentMessage } = message;
+  const content = isDeleted ? DELETED : (message.content ?? '');
   const name = message.senderDisplayName || 'Unknown';
   const withFile = hasFile(message) && !isDeleted;
   const withText = content !== '' || !withFile;
