@@ -90,8 +90,18 @@ async function newestChange(path: string): Promise<number> {
   return Math.max(0, ...(await Promise.all(names.map(name => newestChange(join(path, name))))));
 }
 
+let ensuring: Promise<string> | undefined;
+
 /** Bundles the host for development, unless the one that is there is newer than its sources. */
-export async function ensureHost(): Promise<string> {
+export function ensureHost(): Promise<string> {
+  // Two at once in one process would take each other's drafts.
+  ensuring ??= bundleIfChanged().finally(() => {
+    ensuring = undefined;
+  });
+  return ensuring;
+}
+
+async function bundleIfChanged(): Promise<string> {
   const sources = ['app/src', 'app/build.ts', 'package-lock.json', 'renderer/core/config'].map(path =>
     join(root, path),
   );
