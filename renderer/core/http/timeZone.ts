@@ -8,12 +8,18 @@ export const LEGACY_TIME_ZONES: Readonly<Record<string, string>> = {
   'Pacific/Truk': 'Pacific/Chuuk',
 };
 
+let known: { zone: string | undefined; at: number } | undefined;
+
 /** The time zone of this device, or undefined when the platform cannot tell. */
 export function getBrowserTz(): string | undefined {
+  // Asking the platform takes longer than all else that a call prepares, and people seldom travel.
+  if (known && performance.now() - known.at < 60_000) return known.zone;
+  let zone: string | undefined;
   try {
-    const zone = Intl.DateTimeFormat().resolvedOptions().timeZone;
-    return LEGACY_TIME_ZONES[zone] ?? zone;
+    zone = Intl.DateTimeFormat().resolvedOptions().timeZone;
   } catch {
-    return undefined;
+    // Some platforms have no time zone data.
   }
+  known = { zone: zone && (LEGACY_TIME_ZONES[zone] ?? zone), at: performance.now() };
+  return known.zone;
 }

@@ -95,7 +95,7 @@ class Schedule {
         return apiClient.post('/patients', patient, { timeoutMs });
       }
       if (kind === 'note') {
-        return apiClient.post(`/patients/${subject.id}/notes`, { text: `w${number}` }, { timeoutMs });
+        return apiClient.post(`/patients/${subject.id}/notes`, { note: `w${number}` }, { timeoutMs });
       }
       return apiClient.patch(`/patients/${subject.id}`, { [`w${number}`]: true, last: number });
     };
@@ -103,16 +103,18 @@ class Schedule {
       .in(send)
       .then(
         answer => {
+          // The store may still finish what a closed page had begun, but nobody hears of it.
+          if (page.isClosed()) return;
           write.told = 'done';
           const record = answer as Held & { data?: Held };
           if (kind === 'patient') subject.id = record._id ?? record.data?._id;
         },
         () => {
-          write.told = 'failed';
+          if (!page.isClosed()) write.told = 'failed';
         },
       )
       .finally(() => {
-        subject.busyOn = undefined;
+        if (!page.isClosed()) subject.busyOn = undefined;
         this.underWay.delete(call);
       });
     this.underWay.add(call);
@@ -165,7 +167,7 @@ class Schedule {
 
   async check(): Promise<void> {
     const patients = await this.world.records('ehr', 'patients');
-    const notes = await this.world.records('ehr', 'patients/notes');
+    const notes = await this.world.records('ehr', 'patient-notes');
     const asked = await this.world.requests('ehr');
     for (const { writes } of this.subjects) {
       const [first, ...later] = writes as [Write, ...Write[]];
@@ -176,11 +178,11 @@ class Schedule {
       if (patient) expect(patient.createdBy).toBe(first.author.user.id);
 
       for (const write of later.filter(({ kind }) => kind === 'note')) {
-        const own = notes.filter(({ text }) => text === `w${write.number}`);
+        const own = notes.filter(({ note }) => note === `w${write.number}`);
         if (write.told === 'done') expect(own, `note ${write.number}`).toHaveLength(1);
         else expect(own.length, `note ${write.number}`).toBeLessThan(2);
         const [note] = own;
-        if (note) expect(note).toMatchObject({ patientId: patient!._id, createdBy: write.author.user.id });
+        if (note) expect(note).toMatchObject({ patientId: patient!._id, authorId: write.author.user.id });
       }
 
       const changes = later.filter(({ kind, told }) => kind === 'change' && told === 'done');

@@ -24,7 +24,7 @@ afterEach(async () => {
 
 const ana = { firstName: 'Ana', lastName: 'Kila', gender: 'female', dateOfBirth: '1990-04-02' };
 const patients = () => world.records('ehr', 'patients');
-const notes = async () => (await world.records('ehr', 'patients/notes')).map(({ text }) => text);
+const notes = async () => (await world.records('ehr', 'patient-notes')).map(({ note }) => note);
 const writes = async () => (await world.requests('ehr')).filter(({ method }) => method !== 'GET');
 const queued = () => page.db.syncQueue.toArray();
 const cached = (collection: string) => page.localCache.getCollection<Held>(collection);
@@ -37,7 +37,7 @@ async function offline<T>(work: () => Promise<T>): Promise<T> {
   return result;
 }
 const registerAna = async () => (await page.apiClient.post<Held>('/patients', ana))._id;
-const addNote = (id: string, text: string) => page.apiClient.post(`/patients/${id}/notes`, { text });
+const addNote = (id: string, note: string) => page.apiClient.post(`/patients/${id}/notes`, { note });
 
 async function existingPatient(): Promise<string> {
   const [patient] = await world.put('ehr', 'patients', [{ ...ana, facilityId: nurse.facilityId }]);
@@ -84,8 +84,8 @@ describe('a patient registered offline', () => {
     expect(await sync()).toEqual({ synced: 0, failed: 3, total: 3 });
     expect(refused.map(({ status, data }) => [status, data])).toEqual([
       [422, ana],
-      [null, { text: 'first' }],
-      [null, { text: 'second' }],
+      [null, { note: 'first' }],
+      [null, { note: 'second' }],
     ]);
     const message = 'gender must be known phone is missing';
     expect(refused[0]!.message).toBe(message);
@@ -255,13 +255,13 @@ test('a birth registered offline gives the newborn its identifier everywhere', a
   await offline(async () => {
     const birth = { weight: 3100, _tempChildPatientId: 'TEMP-1' };
     await page.queueOfflineWrite('/registry/births', 'POST', birth, { collection: 'births' });
-    await page.queueOfflineWrite('/patients/TEMP-1/notes', 'POST', { text: 'Cried at once' });
+    await page.queueOfflineWrite('/patients/TEMP-1/notes', 'POST', { note: 'Cried at once' });
   });
   const [child] = await world.put('ehr', 'patients', [{ ...ana, facilityId: nurse.facilityId }]);
   const answer = { data: { _id: 'b1', birthRegistry: { childPatientId: child!._id } } };
   await world.fail({ mode: 'nonsense', path: '/registry/births', body: answer, times: 1 });
   expect(await sync()).toEqual({ synced: 2, failed: 0, total: 2 });
-  expect(await world.records('ehr', 'patients/notes')).toMatchObject([{ patientId: child!._id }]);
+  expect(await world.records('ehr', 'patient-notes')).toMatchObject([{ patientId: child!._id }]);
   const [birth] = cached('births');
   expect(birth ?? {}).not.toHaveProperty('_tempChildPatientId');
 });

@@ -53,8 +53,12 @@ interface Failure {
 const MOST_FAILURES = 5;
 const LONGEST_WAIT_MS = 300_000;
 const LONGEST_SILENCE_MS = 60_000;
-/** Outcomes are written together: often enough to lose little with a closed page, seldom enough to be cheap. */
+/**
+ * Outcomes are written together: often enough to lose little with a closed page, and so seldom that rewriting
+ * long cached lists takes no more than a small part of the time.
+ */
 const SETTLE_MS = 250;
+const SETTLE_SHARE = 30;
 /** After this many rows in a row without an answer, the server is taken to be out of reach. */
 const SILENT_ROWS = 2;
 
@@ -105,7 +109,9 @@ export class SyncPass {
   #mappings: IdMappingRow[] = [];
   #changes: CacheChange[] = [];
   #created: NewIdentifier[] = [];
-  #settledAt = performance.now();
+  #settleNext = performance.now() + SETTLE_MS;
+  #settling: Promise<void> | undefined;
+  #storeFailure: unknown;
 
   constructor(
     private readonly clients: ReadonlyMap<SyncSource, SyncClient>,
@@ -119,11 +125,13 @@ export class SyncPass {
       for (const [place, row] of rows.entries()) {
         if (!this.#present.has(row.id)) continue;
         if (!this.#mayGo(row)) this.#held.add(row);
-        else await this.#send(row, rows.slice(place + 1));
+        else await this.#send(row, () => rows.slice(place + 1));
         this.#count(row, -1);
-        if (performance.now() - this.#settledAt > SETTLE_MS) await this.#settle();
+        if (performance.now() > this.#settleNext) this.#settleMeanwhile();
+        if (this.#storeFailure) throw this.#storeFailure;
       }
     } finally {
+      await this.#settling;
       await this.#settle();
     }
   }
@@ -176,7 +184,7 @@ export class SyncPass {
       );
   }
 
-  async #send(row: SyncQueueRow, later: readonly SyncQueueRow[]): Promise<void> {
+  async #send(row: SyncQueueRow, later: () => readonly SyncQueueRow[]): Promise<void> {
     const source = syncSourceOf(row.source);
     const orphaned = [...namedLocalIds(row)].some(id => !this.#ids.has(id) && this.#lost.has(id));
     if (orphaned) return this.#refuse(row, { message: PARENT_REFUSED });
@@ -274,7 +282,7 @@ export class SyncPass {
     }
   }
 
-  async #fail(row: SyncQueueRow, failure: Failure, later: readonly SyncQueueRow[]): Promise<void> {
+  async #fail(row: SyncQueueRow, failure: Failure, later: () => readonly SyncQueueRow[]): Promise<void> {
     const source = syncSourceOf(row.source);
     const { status } = failure;
     if (isOutOfReach(status)) return this.#noteSilence(row, source);
@@ -316,7 +324,7 @@ export class SyncPass {
     await db.syncQueue.update(row.id, { unanswered: 0, ...changes, lastRetryAt: Date.now() });
   }
 
-  #acceptExisting(row: SyncQueueRow, failure: Failure, later: readonly SyncQueueRow[]): void {
+  #acceptExisting(row: SyncQueueRow, failure: Failure, later: () => readonly SyncQueueRow[]): void {
     const { collection, itemId } = row;
     const localId = createdId(row);
     const serverId = existingId(failure.data);
@@ -326,7 +334,7 @@ export class SyncPass {
       this.#awaited.delete(localId);
     } else if (localId) {
       this.#lose(row, 'exists');
-      if (later.some(other => namedLocalIds(other).has(localId)))
+      if (later().some(other => namedLocalIds(other).has(localId)))
         message = `${message} ${CHANGES_KEPT}`.trim();
     }
     if (itemId && collection) {
@@ -369,13 +377,27 @@ export class SyncPass {
     });
   }
 
+  /** The store works while the next rows are on their way. */
+  #settleMeanwhile(): void {
+    this.#settling ??= this.#settle()
+      .catch(error => {
+        this.#storeFailure = error;
+      })
+      .finally(() => {
+        this.#settling = undefined;
+      });
+  }
+
   /**
    * Writes the outcomes so far: first the cached lists, then identifiers and rows together. A page closed
    * before that leaves the rows, and their keys let the servers recognise what they have already.
    */
   async #settle(): Promise<void> {
     const [done, mappings] = [this.#done, this.#mappings];
+    const start = performance.now();
     applyToCache(this.#changes, this.#created);
+    const end = performance.now();
+    this.#settleNext = end + Math.max(SETTLE_MS, SETTLE_SHARE * (end - start));
     [this.#done, this.#mappings, this.#changes, this.#created] = [[], [], [], []];
     await withRoom(() =>
       db.transaction('rw', db.syncQueue, db.idMappings, async () => {
@@ -385,6 +407,5 @@ export class SyncPass {
       }),
     );
     for (const { source } of done) decrementPendingCount(source);
-    this.#settledAt = performance.now();
   }
 }

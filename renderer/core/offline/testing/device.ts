@@ -136,6 +136,7 @@ export async function openPage(settings: PageSettings) {
     ...core,
     /** Runs something as this page, so that it ends when the page is closed. */
     in: <T>(work: () => T): T => pageOf.run(life, work),
+    isClosed: () => life.closed,
     user: () => user,
     signIn(next: PageUser | undefined): void {
       user = next;
