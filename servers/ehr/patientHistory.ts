@@ -87,12 +87,31 @@ function summary(call: OfPatient): Fields {
   };
 }
 
+/** The same with all that a doctor's chart begins with. */
+function wholeSummary(call: OfPatient): Fields {
+  const { clinicalSummary, activeMedications } = summary(call);
+  const { allergies, chronicConditions, condition } = call.table('patients').need(call.params.patientId);
+  const operations = rowsOf(call, 'theatre-bookings').filter(each => each.status === 'completed');
+  return {
+    clinicalSummary: {
+      ...(clinicalSummary as Fields),
+      recentProcedures: newestFirst(operations, 'scheduledStart').map(each => each.procedureNameSnapshot),
+    },
+    currentMedications: activeMedications,
+    allergies,
+    chronicConditions,
+    condition,
+  };
+}
+
 export default routes(ehr => {
   ehr.sample('patient-notes', patientNotes);
   ehr.sample('lab-results', labResults);
 
   const history = '/patient-medical-history/:patientId';
   ehr.get(`${history}/summary`, summary);
+  ehr.get('/dashboard/patient/:patientId/summary', wholeSummary);
+  ehr.get('/dashboard/patient/:patientId/all-summary', wholeSummary);
   ehr.get(`${history}/visits`, call => paged(staysOf(call), call.query, { show: visitOf, limit: 1000 }));
   ehr.get(`${history}/timeline`, call => paged(timeline(call) as Row[], call.query, { limit: 1000 }));
   ehr.get(`${history}/lab-results`, call =>

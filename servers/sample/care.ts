@@ -134,7 +134,17 @@ export function orders(sample: Sample): object[] {
       const kind = dice.pick(['medication', 'medication', 'laboratory', 'imaging'] as const);
       const [name, dose, frequency, route] = dice.pick(MEDICINES);
       const details = {
-        medication: { name, medicationName: name, dose, frequency, route },
+        medication: {
+          name,
+          medicationName: name,
+          dose,
+          dosage: dose,
+          frequency,
+          route,
+          signatureType: 'electronic',
+          signedBy: stay.doctorName,
+          signedAt: stay.startedAt,
+        },
         laboratory: { name: 'Full blood count' },
         imaging: { name: dice.pick(EXAMINATIONS) },
       }[kind];
