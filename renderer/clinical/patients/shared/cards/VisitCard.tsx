@@ -1,0 +1,62 @@
+import { IconCalendarEvent } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { firstRaised, keyOf } from './cardVocabulary';
+import './cards.css';
+
+interface VisitCardProps {
+  /** As it is shown. */
+  date: string;
+  /** How far it is, at the right. */
+  chip?: ReactNode;
+  /** A colour of the theme for the left edge, where the whole card must be noticed. */
+  edge?: string;
+  title: ReactNode;
+  /** Said before the button: whether there is a report. */
+  foot?: ReactNode;
+  /** What the card opens; the whole card is then a target. */
+  open?: { label: string; onClick: () => void };
+  children?: ReactNode;
+}
+
+/** One thing that was ordered, given or planned for a patient. */
+export function VisitCard({ date, chip, edge, title, foot, open, children }: VisitCardProps) {
+  return (
+    <article
+      className="pc-card"
+      data-edge={edge ? true : undefined}
+      style={edge ? { borderLeftColor: `var(--mantine-color-${edge}-6)` } : undefined}
+    >
+      <header className="pc-head">
+        <span className="pc-date">
+          <IconCalendarEvent size={14} aria-hidden="true" />
+          {date}
+        </span>
+        {chip}
+      </header>
+      <p className="pc-title">{title}</p>
+      {children}
+      {(foot || open) && (
+        <footer className="pc-foot">
+          <span>{foot}</span>
+          {open && (
+            <button type="button" className="pc-open" onClick={open.onClick}>
+              {open.label}
+            </button>
+          )}
+        </footer>
+      )}
+    </article>
+  );
+}
+
+/** Named only when it is not the usual one. */
+export function PriorityTag({ of, critical }: { of: unknown; critical: readonly string[] }) {
+  const priority = keyOf(of);
+  if (!priority || priority === 'routine') return null;
+  return (
+    <div className="pc-tags">
+      <Tag color={critical.includes(priority) ? 'critical' : 'warning'}>{firstRaised(of)} Priority</Tag>
+    </div>
+  );
+}

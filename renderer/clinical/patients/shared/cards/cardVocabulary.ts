@@ -1,0 +1,44 @@
+import { asText } from '#core/kit/answers';
+import { vocabulary } from '#ui/badges/vocabulary';
+
+export const referralStatus = vocabulary({
+  pending: ['Pending', 'yellow'],
+  sent: ['Sent', 'blue'],
+  received: ['Received', 'violet'],
+  seen: ['Seen', 'cyan'],
+  accepted: ['Accepted', 'green'],
+  completed: ['Completed', 'teal'],
+  discharged: ['Discharged', 'gray'],
+  declined: ['Declined', 'red'],
+  cancelled: ['Cancelled', 'pink'],
+});
+
+export const immunizationStatus = vocabulary({
+  completed: ['Completed', 'good'],
+  not_done: ['Not Done', 'neutral'],
+  refused: ['Refused', 'warning'],
+  contraindicated: ['Contraindicated', 'critical'],
+});
+
+const IMAGING_COLORS: Record<string, string> = {
+  reported: 'good',
+  dispatched: 'good',
+  cancelled: 'critical',
+  completed: 'info',
+  in_progress: 'info',
+};
+const LAB_COLORS: Record<string, string> = { completed: 'good', pending: 'warning' };
+
+export const keyOf = (status: unknown): string => asText(status).trim().toLowerCase().replaceAll('-', '_');
+
+/** "in_progress" becomes "In Progress". */
+export const inWords = (code: unknown): string =>
+  asText(code)
+    .replaceAll('_', ' ')
+    .replace(/(^|\s)\S/g, letter => letter.toUpperCase());
+
+export const firstRaised = (text: unknown): string =>
+  asText(text).replace(/^./, letter => letter.toUpperCase());
+
+export const imagingColor = (status: unknown): string => IMAGING_COLORS[keyOf(status)] ?? 'warning';
+export const labColor = (status: unknown): string => LAB_COLORS[keyOf(status)] ?? 'info';

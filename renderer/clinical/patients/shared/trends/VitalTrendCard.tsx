@@ -1,0 +1,231 @@
+import { ActionIcon, Select, Text, Tooltip } from '@mantine/core';
+import { useElementSize } from '@mantine/hooks';
+import { IconPlus } from '@tabler/icons-react';
+import { memo, type PointerEvent, useMemo, useState } from 'react';
+import { formatDateTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { ChartFrame } from '#ui/charts/ChartFrame';
+import {
+  buildVitalChart,
+  CHART_HEIGHT,
+  pointDay,
+  pointText,
+  type VitalCard,
+  type VitalChartGeometry,
+  type VitalPeriod,
+  type VitalReadingPoint,
+} from './vitalChart';
+import { VITAL_STATUS_COLOURS } from './vitalStatus';
+import './trends.css';
+
+interface VitalTrendCardProps {
+  card: VitalCard;
+  /** Within the period, oldest first; see `pointsOf`. */
+  points: readonly VitalReadingPoint[];
+  period: VitalPeriod;
+  onPeriod: (period: VitalPeriod) => void;
+  /** Left out where nothing may be recorded. */
+  onAdd?: () => void;
+}
+
+const PERIODS = [
+  { value: 'weekly', label: 'Weekly' },
+  { value: 'monthly', label: 'Monthly' },
+  { value: 'yearly', label: 'Yearly' },
+];
+
+const colour = (name: string, shade = 6) => `var(--mantine-color-${name}-${shade})`;
+
+/** How one vital of a patient went, against its normal band. */
+export function VitalTrendCard({ card, points, period, onPeriod, onAdd }: VitalTrendCardProps) {
+  const { ref, width } = useElementSize();
+  const chart = useMemo(() => buildVitalChart(card.id, points, Math.floor(width)), [card.id, points, width]);
+  const last = chart?.coords.at(-1);
+  const shown = last ? `${pointText(card.id, last)} ${card.unit}` : '--';
+  return (
+    <ChartFrame
+      title={card.label}
+      height={CHART_HEIGHT}
+      rows={points}
+      empty="No vitals data for this period"
+      summary={`${card.label}, ${points.length} readings, the last one ${shown} (${last?.status ?? 'N/A'}).`}
+      columns={[
+        { id: 'time', title: 'Time', value: point => formatDateTime(new Date(point.time)) },
+        { id: 'value', title: card.unit, value: point => pointText(card.id, point) },
+      ]}
+      detail={
+        <>
+          <Text span fw={600} fz="lg" c="gray.9">
+            {shown}
+          </Text>{' '}
+          {last && <Tag color={VITAL_STATUS_COLOURS[last.status]}>{last.status}</Tag>}
+        </>
+      }
+      tools={
+        <div className="vt-tools">
+          {onAdd && (
+            <Tooltip label="Record vitals">
+              <ActionIcon aria-label={`${card.label}: record vitals`} onClick={onAdd}>
+                <IconPlus size={18} />
+              </ActionIcon>
+            </Tooltip>
+          )}
+          <Select
+            aria-label="Period"
+            size="xs"
+            w={104}
+            data={PERIODS}
+            value={period}
+            allowDeselect={false}
+            onChange={value => onPeriod(value as VitalPeriod)}
+          />
+        </div>
+      }
+    >
+      <div className="vt-scroll" ref={ref}>
+        {chart && <Chart card={card} chart={chart} />}
+      </div>
+    </ChartFrame>
+  );
+}
+
+interface ChartProps {
+  card: VitalCard;
+  chart: VitalChartGeometry;
+}
+
+function Chart({ card, chart }: ChartProps) {
+  const [hovered, setHovered] = useState<number>();
+  const find = (event: PointerEvent<SVGSVGElement>) => {
+    const box = event.currentTarget.getBoundingClientRect();
+    const [x, y] = [event.clientX - box.left, event.clientY - box.top];
+    // Points stand at equal distances, so the nearest needs no search.
+    const step = (chart.plotR - chart.plotL) / Math.max(1, chart.coords.length - 1);
+    const at = chart.single ? 0 : Math.round((x - chart.plotL) / step);
+    const point = chart.coords[at];
+    setHovered(point && Math.hypot(point.x - x, point.y - y) <= 12 ? at : undefined);
+  };
+  return (
+    <svg
+      className="vt-chart"
+      width={chart.width}
+      height={CHART_HEIGHT}
+      aria-hidden="true"
+      onPointerMove={find}
+      onPointerLeave={() => setHovered(undefined)}
+    >
+      <Drawing card={card} chart={chart} />
+      {hovered !== undefined && <Hovered card={card} chart={chart} at={hovered} />}
+    </svg>
+  );
+}
+
+const radiusOf = (count: number) => (count > 40 ? 2.2 : count > 20 ? 2.8 : 3.6);
+
+/** All that a moving pointer leaves as it is. */
+const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
+  const { coords, plotL, plotR, plotT, plotB, band } = chart;
+  const radius = radiusOf(coords.length);
+  const every = Math.max(1, Math.ceil(coords.length / Math.max(6, Math.floor(chart.width / 110))));
+  const fill = `vt-fill-${card.id}`;
+  return (
+    <>
+      <defs>
+        <linearGradient id={fill} x1="0" y1="0" x2="0" y2="1">
+          <stop offset="0" stopColor={colour(card.color)} stopOpacity={0.28} />
+          <stop offset="1" stopColor={colour(card.color)} stopOpacity={0} />
+        </linearGradient>
+      </defs>
+      {band && (
+        <g className="vt-band">
+          <rect x={plotL} y={band.y} width={plotR - plotL} height={band.height} />
+          <path d={`M${plotL} ${band.y}H${plotR}M${plotL} ${band.y + band.height}H${plotR}`} />
+          <text x={plotR - 4} y={band.y + 12} textAnchor="end">
+            Normal
+          </text>
+        </g>
+      )}
+      {chart.ticks.map(({ y, label }) => (
+        <g key={y} className="vt-tick">
+          <path d={`M${plotL} ${y}H${plotR}`} />
+          <text x={plotL - 6} y={y + 4} textAnchor="end">
+            {label}
+          </text>
+        </g>
+      ))}
+      {chart.areaPath && <path d={chart.areaPath} fill={`url(#${fill})`} />}
+      {chart.single ? (
+        <path
+          d={`M${plotL} ${coords[0]!.y}H${plotR}`}
+          stroke={colour(card.color)}
+          strokeWidth={2}
+          strokeDasharray="5 5"
+        />
+      ) : (
+        <path d={chart.linePath} fill="none" stroke={colour(card.color)} strokeWidth={2.5} />
+      )}
+      {coords.map((point, at) => {
+        const isLast = at === coords.length - 1;
+        const isNormal = point.status === 'Normal' || point.status === 'N/A';
+        const tint = colour(isNormal ? card.color : VITAL_STATUS_COLOURS[point.status]);
+        return (
+          <circle
+            key={`${point.time} ${point.value}`}
+            cx={point.x}
+            cy={point.y}
+            r={radius + (isLast ? 1.2 : 0)}
+            fill={tint}
+            {...((isLast || !isNormal) && { stroke: tint, strokeOpacity: 0.16, strokeWidth: 6 })}
+          />
+        );
+      })}
+      {coords.map((point, at) => {
+        const isLast = at === coords.length - 1;
+        // The last day is always named; one just before it would run into it.
+        if (!isLast && (at % every !== 0 || coords.length - 1 - at < every / 2)) return null;
+        return (
+          <text
+            key={`${point.time} ${point.value}`}
+            className="vt-day"
+            x={at === 0 ? plotL : point.x}
+            y={plotB + 18}
+            textAnchor={at === 0 ? 'start' : isLast ? 'end' : 'middle'}
+          >
+            {pointDay(point)}
+          </text>
+        );
+      })}
+      <path d={`M${plotL} ${plotT}V${plotB}`} className="vt-axis" />
+    </>
+  );
+});
+
+function Hovered({ card, chart, at }: ChartProps & { at: number }) {
+  const point = chart.coords[at]!;
+  const lines = [`${pointText(card.id, point)} ${card.unit}`, `${pointDay(point)} · ${point.status}`];
+  const width = 5.6 * Math.max(...lines.map(line => line.length)) + 20;
+  const x = Math.min(chart.plotR - width, Math.max(chart.plotL, point.x - width / 2));
+  const y = point.y - 52 < chart.plotT ? point.y + 12 : point.y - 52;
+  const tint = colour(point.status === 'Normal' ? card.color : VITAL_STATUS_COLOURS[point.status]);
+  return (
+    <g className="vt-hovered">
+      <path d={`M${point.x} ${chart.plotT}V${chart.plotB}`} />
+      <circle
+        cx={point.x}
+        cy={point.y}
+        r={radiusOf(chart.coords.length) + 2}
+        fill={tint}
+        stroke={tint}
+        strokeOpacity={0.28}
+        strokeWidth={6}
+      />
+      <rect x={x} y={y} width={width} height={40} rx={6} />
+      <text x={x + 10} y={y + 16}>
+        {lines[0]}
+      </text>
+      <text x={x + 10} y={y + 32}>
+        {lines[1]}
+      </text>
+    </g>
+  );
+}

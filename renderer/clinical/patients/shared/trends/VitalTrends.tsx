@@ -1,0 +1,37 @@
+import { useMemo, useState } from 'react';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { type VitalSeries, vitalHistories } from '../vitals/latestVitals';
+import { VitalTrendCard } from './VitalTrendCard';
+import { pointsOf, VITAL_CARDS, type VitalCard, type VitalPeriod } from './vitalChart';
+
+interface VitalTrendsProps {
+  /** The answer of `getVitalsHistory`. */
+  history: unknown;
+  onAdd?: (tab: VitalCard['tab']) => void;
+}
+
+const OPTIONS = VITAL_CARDS.map(({ id, label }) => ({ value: id, label }));
+
+/** The trend of one vital at a time, chosen from the six. */
+export function VitalTrends({ history, onAdd }: VitalTrendsProps) {
+  const [chosen, setChosen] = useState<VitalSeries>('bp');
+  const [period, setPeriod] = useState<VitalPeriod>('monthly');
+  const rows = useMemo(() => vitalHistories(history), [history]);
+  const points = useMemo(() => pointsOf(chosen, rows[chosen], period), [chosen, rows, period]);
+  const card = VITAL_CARDS.find(({ id }) => id === chosen)!;
+  return (
+    <>
+      <div className="vt-choice">
+        <ViewTabs label="Vital" value={chosen} onChange={setChosen} options={OPTIONS} />
+      </div>
+      <VitalTrendCard
+        key={chosen}
+        card={card}
+        points={points}
+        period={period}
+        onPeriod={setPeriod}
+        onAdd={onAdd && (() => onAdd(card.tab))}
+      />
+    </>
+  );
+}

@@ -1,0 +1,208 @@
+import { formatDay } from '#core/kit/dates';
+import type { VitalHistoryRow, VitalSeries } from '../vitals/latestVitals';
+import { readVital, readVitalValue, type VitalKey } from '../vitals/vitalReader';
+import { classifyVital, type VitalStatus } from './vitalStatus';
+
+export interface VitalCard {
+  id: VitalSeries;
+  label: string;
+  unit: string;
+  /** A colour of the theme. */
+  color: string;
+  /** The tab of the dialog in which a new reading is entered. */
+  tab: 'sugar' | 'heartRate' | 'bp' | 'temperature' | 'spo2' | 'respiration';
+}
+
+export const VITAL_CARDS: readonly VitalCard[] = [
+  { id: 'sugar', label: 'Blood Sugar', unit: 'mg / dL', color: 'yellow', tab: 'sugar' },
+  { id: 'heartRate', label: 'Heart Rate', unit: 'bpm', color: 'cyan', tab: 'heartRate' },
+  { id: 'bp', label: 'B.P', unit: 'mmHg', color: 'red', tab: 'bp' },
+  { id: 'temp', label: 'Temperature', unit: '°C', color: 'green', tab: 'temperature' },
+  { id: 'spo2', label: 'SpO₂', unit: '%', color: 'violet', tab: 'spo2' },
+  { id: 'respiration', label: 'Respiration', unit: 'bpm', color: 'orange', tab: 'respiration' },
+];
+
+interface ChartRange {
+  series: VitalKey;
+  normalLow?: number;
+  normalHigh?: number;
+  /** The axis never goes beyond these. */
+  min: number;
+  max: number;
+  span?: number;
+}
+
+export const VITAL_CHART_RANGES: Record<VitalSeries, ChartRange> = {
+  sugar: { series: 'sugar', normalLow: 70, normalHigh: 140, min: 0, max: 800, span: 40 },
+  heartRate: { series: 'heartRate', normalLow: 60, normalHigh: 100, min: 0, max: 300, span: 30 },
+  bp: { series: 'bpSys', normalLow: 90, normalHigh: 120, min: 0, max: 320, span: 40 },
+  temp: { series: 'temp', normalLow: 36, normalHigh: 37.5, min: 25, max: 45, span: 3 },
+  spo2: { series: 'spo2', normalLow: 94, normalHigh: 100, min: 0, max: 100, span: 8 },
+  respiration: { series: 'respiration', normalLow: 12, normalHigh: 20, min: 0, max: 100, span: 12 },
+};
+
+export type VitalPeriod = 'weekly' | 'monthly' | 'yearly';
+const DAY = 86_400_000;
+const PERIOD_DAYS: Record<VitalPeriod, number> = { weekly: 7, monthly: 30, yearly: 365 };
+
+export interface VitalReadingPoint {
+  value: number;
+  /** Diastolic. */
+  secondaryValue?: number;
+  measurementType?: string;
+  /** In milliseconds. */
+  time: number;
+}
+
+/** The readings of one vital within a period, oldest first; the same one twice within a minute counts once. */
+export function pointsOf(
+  id: VitalSeries,
+  rows: readonly VitalHistoryRow[],
+  period: VitalPeriod,
+  now = Date.now(),
+): VitalReadingPoint[] {
+  const { series } = VITAL_CHART_RANGES[id];
+  const start = now - PERIOD_DAYS[period] * DAY;
+  const points = new Map<string, VitalReadingPoint>();
+  for (const row of rows) {
+    const time = Date.parse(row.recordedAt ?? '');
+    if (!(time >= start)) continue;
+    const found = readVital(row, series);
+    if (!found || found.value <= 0) continue;
+    const key = `${found.value} ${Math.floor(time / 60_000)}`;
+    if (points.has(key)) continue;
+    const second = id === 'bp' ? readVitalValue(row, 'bpDia') : null;
+    points.set(key, {
+      value: found.value,
+      time,
+      ...(second !== null && second > 0 && { secondaryValue: second }),
+      ...(id === 'sugar' && found.measurementType && { measurementType: found.measurementType }),
+    });
+  }
+  return [...points.values()].sort((a, b) => a.time - b.time);
+}
+
+export interface VitalChartPoint extends VitalReadingPoint {
+  x: number;
+  y: number;
+  status: VitalStatus;
+}
+
+export interface VitalChartGeometry {
+  linePath: string;
+  /** Empty for one point. */
+  areaPath: string;
+  coords: VitalChartPoint[];
+  min: number;
+  max: number;
+  width: number;
+  plotL: number;
+  plotR: number;
+  plotT: number;
+  plotB: number;
+  band?: { y: number; height: number };
+  ticks: { y: number; label: string }[];
+  single: boolean;
+}
+
+const TOP = 16;
+const BOTTOM = 142;
+const LEFT = 40;
+export const CHART_HEIGHT = 168;
+
+function axisOf({ normalLow, normalHigh, min, max, span = 10 }: ChartRange, values: readonly number[]) {
+  const least = values.reduce((a, b) => Math.min(a, b));
+  const most = values.reduce((a, b) => Math.max(a, b));
+  const lowest = Math.min(least, normalLow ?? least);
+  const highest = Math.max(most, normalHigh ?? most);
+  const pad = Math.max(0.18 * (highest - lowest), 2);
+  let [from, to] = [lowest - pad, highest + pad];
+  if (to - from < span) {
+    const middle = (from + to) / 2;
+    [from, to] = [middle - span / 2, middle + span / 2];
+  }
+  [from, to] = [Math.max(from, min), Math.min(to, max)];
+  return to > from ? { from, to } : { from: min, to: max };
+}
+
+/** Halfway between two points the line runs level, so that it never swings beyond a reading. */
+function smoothLine(points: readonly { x: number; y: number }[]): string {
+  const text = (value: number) => value.toFixed(1);
+  return points
+    .map((point, at) => {
+      const before = points[at - 1];
+      if (!before) return `M${text(point.x)} ${text(point.y)}`;
+      const middle = text((before.x + point.x) / 2);
+      return `C${middle} ${text(before.y)} ${middle} ${text(point.y)} ${text(point.x)} ${text(point.y)}`;
+    })
+    .join('');
+}
+
+/** Where everything of one vital's trend is drawn; nothing without readings. */
+export function buildVitalChart(
+  id: VitalSeries,
+  points: readonly VitalReadingPoint[],
+  boxWidth = 0,
+): VitalChartGeometry | undefined {
+  if (points.length === 0) return undefined;
+  const range = VITAL_CHART_RANGES[id];
+  const { from, to } = axisOf(
+    range,
+    points.map(point => point.value),
+  );
+  const base = Math.max(320, boxWidth);
+  const width = points.length === 1 ? base : Math.max(base, 56 + 64 * (points.length - 1));
+  const plotR = width - 16;
+  const yOf = (value: number) => {
+    const y = TOP + (BOTTOM - TOP) * (1 - (value - from) / (to - from || 1));
+    return Math.min(BOTTOM, Math.max(TOP, y));
+  };
+  const xOf = (at: number) =>
+    points.length === 1 ? (LEFT + plotR) / 2 : LEFT + (at / (points.length - 1)) * (plotR - LEFT);
+  const coords = points.map((point, at) => ({
+    ...point,
+    x: xOf(at),
+    y: yOf(point.value),
+    status: classifyVital(id, point.value, point.measurementType),
+  }));
+  const linePath = smoothLine(coords);
+  const { normalLow, normalHigh } = range;
+  const bandTop = normalHigh === undefined ? BOTTOM : yOf(Math.min(normalHigh, to));
+  const bandHeight = normalLow === undefined ? 0 : yOf(Math.max(normalLow, from)) - bandTop;
+  const single = coords.length === 1;
+  return {
+    linePath,
+    areaPath: single
+      ? ''
+      : `${linePath}L${coords.at(-1)!.x.toFixed(1)} ${BOTTOM}L${coords[0]!.x.toFixed(1)} ${BOTTOM}Z`,
+    coords,
+    min: from,
+    max: to,
+    width,
+    plotL: LEFT,
+    plotR,
+    plotT: TOP,
+    plotB: BOTTOM,
+    ...(bandHeight > 1 && { band: { y: bandTop, height: bandHeight } }),
+    ticks: [0, 1, 2, 3].map(step => {
+      const value = to - (step / 3) * (to - from);
+      return { y: yOf(value), label: value.toFixed(id === 'temp' ? 1 : 0) };
+    }),
+    single,
+  };
+}
+
+/** "118/76", "37.2" or "82". */
+export const pointText = (id: VitalSeries, { value, secondaryValue }: VitalReadingPoint): string =>
+  id === 'temp'
+    ? value.toFixed(1)
+    : [value, secondaryValue]
+        .filter(each => each !== undefined)
+        .map(each => Math.round(each))
+        .join('/');
+
+/** "05 Mar" */
+export const pointDay = ({ time }: VitalReadingPoint): string =>
+  formatDay(new Date(time), 'short')
+    .replace(/ \d{4}$/, '')
+    .padStart(6, '0');
