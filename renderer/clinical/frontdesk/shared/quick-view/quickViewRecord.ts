@@ -1,0 +1,154 @@
+import { asText, type Fields, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
+import { pickAvatarUrl } from './pickAvatarUrl';
+import {
+  firstGiven,
+  formatDisplayText,
+  formatGenderLabel,
+  formatPhoneWithCountryCode,
+} from './quickViewTexts';
+import { formatVitalsSummary } from './vitalsSummary';
+
+/** What the quick view is put together from; an answer that failed is missing. */
+export interface QuickViewAnswers {
+  patient?: unknown;
+  latest?: unknown;
+  history?: unknown;
+  orders?: unknown;
+  admissions?: unknown;
+  allocations?: unknown;
+}
+
+export type QuickViewSource = keyof QuickViewAnswers;
+
+/** A patient's row with what else is known of them, as texts that can be shown. */
+export interface PatientQuickViewRecord extends Fields {
+  name: string;
+  location: string;
+  gender: string;
+  ward: string;
+  bed: string;
+  /** "MW-04 - Medical Ward" */
+  wardDisplay: string;
+  diagnosis: string;
+  medications: string;
+  procedure: string;
+  vitals: string;
+  pastClinic: string;
+  pastMedications: string;
+  allergies: string;
+  chronicConditions: string;
+  phoneNumber: string;
+  avatar?: string;
+  /** What could not be loaded: an empty field that comes from there does not mean "none". */
+  notLoaded: readonly QuickViewSource[];
+}
+
+const bodyOf = (answer: unknown): Fields => recordOf(answer) ?? {};
+const inner = (value: unknown): Fields => (isRecord(value) ? value : {});
+
+const patientOf = ({ patientId, patient }: Fields): string => idOf(patientId) || idOf(patient);
+
+interface Place {
+  ward?: unknown;
+  bed?: unknown;
+}
+
+/** Where the patient's own admission says they lie: a search by name also finds others. */
+function admissionPlace(answer: unknown, patientId: string): Place {
+  const own = listOf(answer, 'admissions').filter(each => patientOf(each) === patientId);
+  const isPresent = ({ status }: Fields) => ['active', 'admitted'].includes(asText(status).toLowerCase());
+  const { ward, wardName, bedNumber, bed } = own.find(isPresent) ?? own[0] ?? {};
+  return { ward: firstGiven(ward, wardName), bed: firstGiven(bedNumber, bed) };
+}
+
+function allocatedPlace(answer: unknown, patientId: string): Place {
+  const isOver = ({ status }: Fields) => ['released', 'discharged'].includes(asText(status).toLowerCase());
+  const own = listOf(answer, 'allocations').find(each => !isOver(each) && patientOf(each) === patientId);
+  if (!own) return {};
+  const byId = inner(own.bedId);
+  const bed = inner(own.bed);
+  return {
+    ward: firstGiven(own.wardName, inner(byId.wardId).name, inner(bed.ward).name),
+    bed: firstGiven(own.bedNumber, byId.bedNumber, bed.bedNumber),
+  };
+}
+
+function medicationNames(answer: unknown): string {
+  return listOf(answer, 'orders', 'medications')
+    .map(order =>
+      formatDisplayText(firstGiven(order.medicationName, order.name, order.medication), 'Unknown'),
+    )
+    .join(', ');
+}
+
+/** Puts the record together; of each field the first source that says something wins. */
+export function buildQuickView(
+  row: Fields,
+  patientId: string,
+  answers: QuickViewAnswers,
+  notLoaded: readonly QuickViewSource[] = [],
+): PatientQuickViewRecord {
+  const patient = bodyOf(answers.patient);
+  const latest = bodyOf(answers.latest);
+  const known = inner(latest.patient);
+  const stay = inner(patient.activeEncounter);
+  const summary = inner(latest.clinicalSummary);
+  const admitted = admissionPlace(answers.admissions, patientId);
+  const allocated = allocatedPlace(answers.allocations, patientId);
+  const fullName = [patient.firstName, patient.lastName].map(asText).filter(Boolean).join(' ');
+  const text = (fallback: string, ...values: unknown[]) => formatDisplayText(firstGiven(...values), fallback);
+  const place = (name: 'ward' | 'bed', other: string) =>
+    firstGiven(
+      admitted[name],
+      allocated[name],
+      ...[stay, patient, known].flatMap(each => [each[name], each[other]]),
+      row[name],
+    );
+
+  const ward = formatDisplayText(place('ward', 'wardName'));
+  const bed = formatDisplayText(place('bed', 'bedNumber'), '');
+  const vitals = formatVitalsSummary(
+    firstGiven(patient.vitals, stay.vitals, summary.latestVitals),
+    answers.history === undefined ? undefined : bodyOf(answers.history),
+  );
+  return {
+    ...row,
+    name: text('Unknown', patient.patientName, patient.name, fullName, known.name, row.name),
+    location: text(
+      'N/A',
+      ...[patient.city, patient.village, patient.location, known.location, known.village, row.location],
+    ),
+    gender: formatGenderLabel(firstGiven(patient.gender, known.gender, row.gender)),
+    ward,
+    bed,
+    wardDisplay: bed && ward !== 'N/A' ? `${bed} - ${ward}` : ward,
+    diagnosis: text(
+      'N/A',
+      ...[patient.activeDiagnosis, patient.diagnosis, stay.diagnosis, summary.activeDiagnosis, row.diagnosis],
+    ),
+    medications: text(
+      'N/A',
+      medicationNames(answers.orders),
+      ...[patient.currentMedications, patient.medications, stay.medications],
+      ...[latest.activeMedications, summary.medications, row.medications],
+    ),
+    procedure: text(
+      'N/A',
+      ...[patient.recentProcedure, patient.procedure, stay.procedure, summary.recentProcedure, row.procedure],
+    ),
+    vitals: vitals ?? formatDisplayText(firstGiven(row.vitals)),
+    pastClinic: text('N/A', known.pastClinic, patient.pastClinic, row.pastClinic),
+    pastMedications: text('None', known.pastMedications, patient.pastMedications, row.pastMedications),
+    allergies: text('', patient.allergies, known.allergies),
+    chronicConditions: text(
+      '',
+      ...[patient.chronicConditions, patient.ongoingConditions, known.chronicConditions],
+    ),
+    phoneNumber: formatPhoneWithCountryCode(
+      firstGiven(patient.phone, patient.phoneNumber, known.phone, row.phoneNumber),
+      firstGiven(patient.phoneCountryCode, known.phoneCountryCode, row.phoneCountryCode),
+    ),
+    avatar: [patient, known, row].map(pickAvatarUrl).find(Boolean),
+    notLoaded,
+  };
+}
