@@ -65,6 +65,7 @@ export function CounterBox({ label, unit, vital, value, onChange }: CounterBoxPr
         allowNegative={false}
         hideControls
         placeholder="--"
+        data-autofocus
         size="lg"
         rightSection={unit}
         rightSectionWidth={88}

@@ -1,3 +1,5 @@
+import { ActionIcon } from '@mantine/core';
+import { IconX } from '@tabler/icons-react';
 import { type KeyboardEvent, useState } from 'react';
 import { type GaugeRange, typedValue } from './gaugeRules';
 
@@ -6,22 +8,19 @@ interface EditableValueProps {
   unit: string;
   range: GaugeRange;
   value: number | null;
-  onChange: (value: number) => void;
+  onChange: (value: number | null) => void;
   /** Of a typed number, in the field's own step. */
   step?: number;
+  /** Has the focus when the dialog opens. */
+  first?: boolean;
 }
 
-/** A value that turns into a number field when it is clicked. */
-export function EditableValue({
-  label,
-  unit,
-  range,
-  value,
-  onChange,
-  step = range.step,
-}: EditableValueProps) {
+/** A value that turns into a number field when it is clicked, or when somebody just types. */
+export function EditableValue(props: EditableValueProps) {
+  const { label, unit, range, value, onChange, step = range.step, first } = props;
   const [text, setText] = useState<string>();
   const [note, setNote] = useState('');
+  const [isBack, setBack] = useState(false);
 
   const take = () => {
     if (text === undefined) return;
@@ -37,24 +36,49 @@ export function EditableValue({
     );
     onChange(typed);
   };
-  const handleKey = (event: KeyboardEvent) => {
-    if (event.key === 'Escape') setText(undefined);
-    if (event.key !== 'Enter') return;
+  const edit = (start: string) => {
+    setBack(false);
+    setText(start);
+  };
+  const startTyping = (event: KeyboardEvent) => {
+    if (!/^\d$/.test(event.key)) return;
     event.preventDefault();
-    take();
+    edit(event.key);
+  };
+  const handleKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    event.preventDefault();
+    setBack(true);
+    if (event.key === 'Enter') take();
+    else setText(undefined);
+  };
+  const clear = () => {
+    setNote('');
+    onChange(null);
   };
 
   return (
     <div className="ve-value">
       {text === undefined ? (
-        <button
-          type="button"
-          title="Click to edit"
-          aria-label={`${label}: ${value === null ? 'not entered' : `${value} ${unit}`}. Click to edit`}
-          onClick={() => setText(value === null ? '' : String(value))}
-        >
-          <b data-empty={value === null || undefined}>{value ?? '--'}</b> {unit}
-        </button>
+        <>
+          <button
+            type="button"
+            title="Click to edit"
+            aria-label={`${label}: ${value === null ? 'not entered' : `${value} ${unit}`}. Click to edit`}
+            // biome-ignore lint/a11y/noAutofocus: it comes back where the number field had the focus
+            autoFocus={isBack}
+            data-autofocus={first || undefined}
+            onClick={() => edit(value === null ? '' : String(value))}
+            onKeyDown={startTyping}
+          >
+            <b data-empty={value === null || undefined}>{value ?? '--'}</b> {unit}
+          </button>
+          {value !== null && (
+            <ActionIcon size="xs" aria-label={`Clear ${label.toLowerCase()}`} onClick={clear}>
+              <IconX size={12} />
+            </ActionIcon>
+          )}
+        </>
       ) : (
         <input
           // Escape closes this field, not the dialog around it.
@@ -65,7 +89,7 @@ export function EditableValue({
           step={step}
           aria-label={label}
           value={text}
-          onFocus={event => event.target.select()}
+          onFocus={event => event.target.value.length > 1 && event.target.select()}
           onChange={event => setText(event.target.value)}
           onBlur={take}
           onKeyDown={handleKey}

@@ -11,12 +11,12 @@ import { gender } from '../vocabulary';
 import { useVitalsEntry } from './useVitalsEntry';
 import { VitalField } from './VitalField';
 import { VitalTabs } from './VitalTabs';
-import { defaultWay, enteredText, VITAL_KINDS, vitalFieldLabel } from './vitalsEntryRules';
+import { VITAL_KINDS } from './vitalsEntryRules';
 import './vitals-entry.css';
 
 export function RecordVitalsDialog(props: AddVitalsModalProps) {
   const { patient, onClose } = props;
-  const { draft, change, clear, active, setActive, saved, save, isTouched } = useVitalsEntry(props);
+  const { draft, change, active, setActive, saved, save, isTouched } = useVitalsEntry(props);
   const { ways, tab } = VITAL_KINDS.find(kind => kind.type === active)!;
   const name = patientName(patient);
   const sex = gender.label((patient as { gender?: unknown }).gender);
@@ -34,13 +34,13 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
       unsaved={isTouched}
       busy={save.busy}
       foot={
-        <Button type="submit" fullWidth loading={save.busy}>
+        <Button type="submit" loading={save.busy}>
           Save vitals
         </Button>
       }
     >
       <div className="ve-patient">
-        <PatientPicture name={name} photo={asText(patient.photo) || asText(patient.avatar)} size={40} />
+        <PatientPicture name={name} photo={asText(patient.photo) || asText(patient.avatar)} size={36} />
         <div>
           <b>{name}</b>
           <span>{[patientAge(patient), sex].filter(Boolean).join(' · ')}</span>
@@ -49,39 +49,32 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
       </div>
       <VitalTabs draft={draft} saved={saved} active={active} onChoose={setActive} />
       <div role="tabpanel" id="ve-panel" aria-labelledby={`ve-tab-${active}`} className="ve-panel">
-        <Group justify="space-between" mih={28}>
-          {ways ? (
-            <Chip.Group
-              value={draft.ways[active] ?? defaultWay(active)}
-              onChange={value => set('ways', String(value))}
-            >
-              <Group gap={6}>
-                {ways.map(way => (
-                  <Chip key={way.value} value={way.value} size="xs">
-                    {way.label}
-                  </Chip>
-                ))}
-              </Group>
-            </Chip.Group>
-          ) : (
-            <span className="ve-name">{active === 'temperature' ? tab : vitalFieldLabel(active)}</span>
-          )}
-          {enteredText(draft, active) && (
-            <Button variant="subtle" color="gray" size="compact-xs" onClick={() => clear(active)}>
-              Clear
-            </Button>
-          )}
-        </Group>
+        {ways && (
+          <Chip.Group
+            value={draft.ways[active] ?? ways[0]!.value}
+            onChange={value => set('ways', String(value))}
+          >
+            <Group gap={6}>
+              {ways.map(way => (
+                <Chip key={way.value} value={way.value} size="xs">
+                  {way.label}
+                </Chip>
+              ))}
+            </Group>
+          </Chip.Group>
+        )}
         <VitalField type={active} draft={draft} onChange={change} />
       </div>
       <Textarea
         label={`Note on ${tab}`}
-        rows={2}
-        mb="md"
+        autosize
+        minRows={1}
+        maxRows={4}
+        mb="sm"
         value={draft.notes[active] ?? ''}
         onChange={event => set('notes', event.target.value)}
       />
-      <SimpleGrid cols={2} mb="md">
+      <SimpleGrid cols={2} mb="sm">
         <DateInput
           label="Date taken"
           value={draft.date}

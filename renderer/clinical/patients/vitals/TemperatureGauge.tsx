@@ -24,7 +24,7 @@ export function TemperatureGauge({ value, scale, onChange }: TemperatureGaugePro
     if (next !== scale) onChange(value === null ? null : inScale(value, next), next);
   };
   const field = { label: 'Temperature', unit: `°${scale}`, range, value };
-  const take = (next: number) => onChange(next, scale);
+  const take = (next: number | null) => onChange(next, scale);
   return (
     <div className="ve-gauge" style={{ '--ve-color': `var(--mantine-color-${color}-7)` } as CSSProperties}>
       <header>
@@ -51,7 +51,7 @@ export function TemperatureGauge({ value, scale, onChange }: TemperatureGaugePro
         </Menu>
       </header>
       <TickScale {...field} onChange={take} pitch={10} isMajor={tick => tick % 5 === 0} />
-      <EditableValue {...field} key={scale} onChange={take} step={0.1} />
+      <EditableValue {...field} first key={scale} onChange={take} step={0.1} />
     </div>
   );
 }

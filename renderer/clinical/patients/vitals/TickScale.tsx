@@ -42,8 +42,7 @@ export function TickScale({ label, unit, range, value, onChange, pitch, isMajor 
   }, []);
 
   const pick = (event: MouseEvent<HTMLDivElement>) => {
-    const box = event.currentTarget;
-    const x = event.clientX - box.getBoundingClientRect().left + box.scrollLeft;
+    const x = event.clientX - event.currentTarget.firstElementChild!.getBoundingClientRect().left;
     onChange(valueOfTick(Math.min(ticks - 1, Math.max(0, Math.floor(x / pitch))), range));
   };
   const move = (event: KeyboardEvent) => {
@@ -61,6 +60,7 @@ export function TickScale({ label, unit, range, value, onChange, pitch, isMajor 
     <div
       ref={strip}
       className="ve-scale"
+      data-long={ticks > 50 || undefined}
       role="slider"
       tabIndex={0}
       aria-label={label}

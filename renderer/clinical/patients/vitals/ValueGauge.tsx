@@ -8,17 +8,19 @@ interface ValueGaugeProps {
   color: string;
   range: GaugeRange;
   value: number | null;
-  onChange: (value: number) => void;
+  onChange: (value: number | null) => void;
+  /** The one where the typing starts. */
+  first?: boolean;
 }
 
 /** One of the two pressures, on a ruler with a tick for every mmHg. */
-export function ValueGauge({ label, color, range, value, onChange }: ValueGaugeProps) {
+export function ValueGauge({ label, color, range, value, onChange, first }: ValueGaugeProps) {
   const field = { label, unit: 'mmHg', range, value, onChange };
   return (
     <div className="ve-gauge" style={{ '--ve-color': `var(--mantine-color-${color}-7)` } as CSSProperties}>
       <header>
         <span>{label}</span>
-        <EditableValue {...field} />
+        <EditableValue {...field} first={first} />
       </header>
       <TickScale {...field} pitch={15.5} isMajor={tick => valueOfTick(tick, range) % 5 === 0} />
     </div>

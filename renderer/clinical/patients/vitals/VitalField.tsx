@@ -28,6 +28,7 @@ export function VitalField({ type, draft, onChange }: VitalFieldProps) {
           rightSection="mg/dL"
           rightSectionWidth={60}
           size="lg"
+          data-autofocus
         />
       );
     case 'bp':
@@ -35,6 +36,7 @@ export function VitalField({ type, draft, onChange }: VitalFieldProps) {
         <>
           <ValueGauge
             label="Systolic"
+            first
             color="red"
             range={PRESSURE_RANGES.systolic}
             value={draft.systolic}

@@ -45,7 +45,6 @@ export function useVitalsEntry({ patient, type, visitLink, onClose, onSaved }: A
   return {
     draft,
     change: (part: Partial<typeof draft>) => setDraft(now => ({ ...now, ...part })),
-    clear: (vital: EntryType) => setDraft(now => withoutVital(now, vital)),
     active,
     setActive,
     saved,

@@ -171,5 +171,3 @@ export function saveErrorText(error: unknown): string {
   const text = Array.isArray(message) ? message.map(asText).filter(Boolean).join('. ') : asText(message);
   return `Failed to save vitals: ${text.trim() || 'Please try again.'}`;
 }
-
-export const defaultWay = (type: EntryType): string | undefined => kindOf(type).ways?.[0]?.value;

@@ -1,0 +1,31 @@
+import { lazy, Suspense } from 'react';
+import type { NamedPerson } from '#core/display/names';
+import type { EncounterLink } from '../../services/vitalTypes';
+
+/** What was saved; null for a value that was not entered. */
+export interface LoggedBodyMetrics {
+  weight: number | null;
+  weightUnit: string;
+  height: number | null;
+  heightUnit: string;
+  bmi: number | null;
+}
+
+export interface LogWeightHeightModalProps {
+  patient: NamedPerson & { _id?: unknown; id?: unknown };
+  onClose: () => void;
+  onSuccess?: (values: LoggedBodyMetrics) => void;
+  /** The visit during which it is measured. */
+  visitLink?: EncounterLink;
+}
+
+const LogWeightHeight = lazy(() =>
+  import('../../vitals/LogWeightHeight').then(module => ({ default: module.LogWeightHeight })),
+);
+
+/** Logs a patient's weight, height or both: mount it to open it. */
+export const LogWeightHeightModal = (props: LogWeightHeightModalProps) => (
+  <Suspense fallback={null}>
+    <LogWeightHeight {...props} />
+  </Suspense>
+);

@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { applySettings } from '#core/config/settings';
+import { sessionStore } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { AddVitalsModal } from '../shared/vitals/AddVitalsModal';
+
+let world: TestWorld;
+const onSaved = vi.fn();
+const onClose = vi.fn();
+
+beforeEach(async () => {
+  localStorage.clear();
+  onSaved.mockClear();
+  onClose.mockClear();
+  sessionStore.setSessionScope('admin');
+  world = await openWorld();
+  applySettings(world.settings);
+  const { user, facilityId } = await sessionStore
+    .loginWithPassword({ emailOrUsername: 'nurse', password: 'Hospital1!' })
+    .then(() => world.signIn('nurse'));
+  const here = { facilityId, currentFacilityIds: [facilityId], isActive: true };
+  await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', lastName: 'Low', ...here }]);
+  await world.put('ehr', 'encounters', [
+    { _id: 'v1', patientId: 'p1', status: 'active', doctorId: user.id, facilityId },
+  ]);
+  await render(
+    <VeltoProvider>
+      <AddVitalsModal
+        patient={{ _id: 'p1', name: 'Ada Low' }}
+        type="bp"
+        onSaved={onSaved}
+        onClose={onClose}
+      />
+    </VeltoProvider>,
+  );
+});
+afterEach(() => world.close());
+
+const tab = (name: string) => page.getByRole('tab', { name });
+const save = page.getByRole('button', { name: 'Save vitals' });
+const stored = async () =>
+  (await world.records('ehr', 'patient-vitals')).map(({ kind, value }) => [kind, value]).sort();
+
+test('what the server took is not sent again after a failure', async () => {
+  // The focus waits on the first pressure: the numbers can simply be typed.
+  await expect.element(page.getByRole('button', { name: /^Systolic: not entered/ })).toHaveFocus();
+  await userEvent.keyboard('128{Enter}');
+  await page.getByRole('slider', { name: 'Diastolic' }).click();
+  await tab('Heart rate').click();
+  await page.getByRole('textbox', { name: 'Heart Rate (bpm)' }).fill('72');
+  await expect.element(tab('Blood pressure')).toHaveTextContent('128/80');
+
+  await world.fail({ mode: 'status', status: 500, path: '/heart-rate', times: 1 });
+  await save.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to save vitals: ');
+  await expect.element(tab('Blood pressure')).toHaveTextContent('Saved');
+  await expect.element(tab('Heart rate')).toHaveTextContent('72');
+  expect(onClose).not.toHaveBeenCalled();
+
+  await save.click();
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  expect(await stored()).toEqual([
+    ['blood-pressure', '128/80'],
+    ['heart-rate', 72],
+  ]);
+  expect(onSaved.mock.calls.map(([reading]) => [reading.type, reading.patientId])).toEqual([
+    ['bp', 'p1'],
+    ['heartRate', 'p1'],
+  ]);
+});
+
+test('a temperature beyond the scale says what became of it, and Escape keeps the old one', async () => {
+  await tab('Temperature').click();
+  await page.getByTitle('Click to edit').click();
+  await page.getByRole('spinbutton', { name: 'Temperature' }).fill('45');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('45 became 42')).toBeVisible();
+  await userEvent.keyboard('38{Escape}');
+  await expect.element(tab('Temperature')).toHaveTextContent('42°');
+  await page.getByRole('button', { name: 'Celsius (°C)' }).click();
+  await page.getByText('Fahrenheit (°F)').click();
+  await expect.element(tab('Temperature')).toHaveTextContent('107.6°');
+});
