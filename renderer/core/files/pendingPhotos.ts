@@ -1,5 +1,6 @@
 import { localCache } from '#core/cache/localCache';
 import type { ApiError } from '#core/http/ApiError';
+import { getServerIdForLocalId } from '#core/offline/database';
 import { extractUploadKey, uploads } from './uploads';
 
 /** A patient's photo that waits on this device for its upload. */
@@ -67,8 +68,11 @@ function isFinal({ status = 0, isOffline }: ApiError): boolean {
 export async function retryPendingPatientPhoto(patientId: string): Promise<string | null> {
   const kept = getPendingPatientPhoto(patientId);
   if (!kept) return null;
+  // The photo of a patient registered offline waits until the server knows the patient.
+  const known = patientId.startsWith('local_') ? await getServerIdForLocalId(patientId) : patientId;
+  if (!known) return null;
   try {
-    const answer = await uploads.uploadPatientPhoto(fileOf(kept), patientId);
+    const answer = await uploads.uploadPatientPhoto(fileOf(kept), known);
     // Somebody may have taken a newer photo while this one was on its way.
     if (getPendingPatientPhoto(patientId)?.queuedAt === kept.queuedAt) clearPendingPatientPhoto(patientId);
     return extractUploadKey(answer) || null;

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest';
 import { localCache } from '#core/cache/localCache';
 import { applySettings, settings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
+import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { storageService } from './storageService';
 
@@ -65,6 +66,20 @@ describe('a patient photo taken offline', () => {
     setAuthToken((await world.signIn('admin')).token);
     expect(await storageService.retryPendingPatientPhoto(patient)).toBeTruthy();
     expect(storageService.getPendingPatientPhoto(patient)).toBeNull();
+  });
+
+  test('of a patient registered offline follows when the server knows the patient', async () => {
+    const patient = (await world.records('ehr', 'patients'))[0]!._id;
+    await storageService.queuePendingPatientPhoto('local_1', photo());
+    expect(await storageService.retryPendingPatientPhoto('local_1')).toBeNull();
+    const mapping = { collection: 'patients', source: 'ehr' as const, mappedAt: 0 };
+    await db.idMappings.put({ localId: 'local_1', serverId: patient, ...mapping });
+    expect(await storageService.retryPendingPatientPhoto('local_1')).toBeTruthy();
+    const [sent, ...others] = (await world.requests('ehr')).filter(({ path }) =>
+      path.includes('patient-photo'),
+    );
+    expect(sent!.query).toEqual({ patientId: patient });
+    expect(others).toEqual([]);
   });
 
   test('is refused when it is too large to keep', async () => {

@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+
+let isOnline: () => Promise<boolean>;
+
+async function loadMonitor() {
+  vi.resetModules();
+  return (await import('./availability')).NetworkAvailabilityMonitor;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  const desktopBridge = { system: { isOnline: () => isOnline() } };
+  vi.stubGlobal('window', Object.assign(new EventTarget(), { desktopBridge }));
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const never = () => new Promise<never>(() => {});
+const yes = async () => true;
+const no = async () => false;
+
+test.each([
+  { name: 'host offline: the server is not asked', host: no, probe: yes, expected: false, asked: 0 },
+  { name: 'host online, server there', host: yes, probe: yes, expected: true, asked: 1 },
+  { name: 'host online, server gone', host: yes, probe: no, expected: false, asked: 1 },
+  { name: 'host silent: the server decides', host: never, probe: yes, expected: true, asked: 1 },
+  { name: 'server silent', host: yes, probe: never, expected: false, asked: 1 },
+  { name: 'no probe', host: yes, probe: undefined, expected: true, asked: 0 },
+])('$name', async ({ host, probe, expected, asked }) => {
+  isOnline = yes;
+  const monitor = await loadMonitor();
+  await vi.advanceTimersByTimeAsync(0);
+  isOnline = host;
+  const ask = vi.fn(probe);
+  if (probe) monitor.registerHeartbeatProbe('ehr', ask);
+  monitor.registerHeartbeatProbe('lis', no);
+  if (!probe) return expect(monitor.getIsNetworkAvailable()).toBe(true);
+
+  expect(monitor.getIsNetworkAvailable()).toBe(true);
+  const check = monitor.forceCheck();
+  await vi.advanceTimersByTimeAsync(8_000);
+  await check;
+  expect(monitor.getIsNetworkAvailable()).toBe(expected);
+  expect(ask).toHaveBeenCalledTimes(asked);
+});
+
+test('the return of the servers is told once, first to those who send what waits', async () => {
+  isOnline = yes;
+  const monitor = await loadMonitor();
+  const told: unknown[] = [];
+  monitor.onBecameAvailable(() => told.push('send'));
+  monitor.onBecameAvailable(() => {
+    throw new Error('broken');
+  });
+  const end = monitor.subscribe(available => told.push(available));
+  isOnline = no;
+  await monitor.forceCheck();
+  isOnline = yes;
+  window.dispatchEvent(new Event('online'));
+  await vi.advanceTimersByTimeAsync(0);
+  await monitor.forceCheck();
+  expect(told).toEqual([false, 'send', true]);
+
+  end();
+  isOnline = no;
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(monitor.getIsNetworkAvailable()).toBe(false);
+  expect(told).toHaveLength(3);
+});
