@@ -1,0 +1,122 @@
+import { expect, test } from 'vitest';
+import { combineDateAndTime, parseFlexibleDate } from './chartDates';
+import {
+  currentMedicationsText,
+  latestVitalsText,
+  medicationListText,
+  patientSummaryOf,
+  primaryDiagnosisText,
+  recentProcedureText,
+} from './clinicalTexts';
+import { buildAlertChips } from './header/alertChips';
+
+const local = (...parts: [number, number, number, number?, number?]) =>
+  new Date(parts[0], parts[1] - 1, parts[2], parts[3] ?? 0, parts[4] ?? 0);
+
+test.each([
+  ['25/12/2024', local(2024, 12, 25)],
+  ['12/05/2024', local(2024, 5, 12)],
+  ['05/25/2024', local(2024, 5, 25)],
+  ['5.3.2024', local(2024, 3, 5)],
+  ['2024-12-25', local(2024, 12, 25)],
+  ['25 December 2024', local(2024, 12, 25)],
+  ['2024-12-25T08:30', local(2024, 12, 25, 8, 30)],
+  [local(2024, 12, 25).getTime(), local(2024, 12, 25)],
+  ['2024-13-45', undefined],
+  ['31/02/2024', undefined],
+  ['about 1960', undefined],
+  ['', undefined],
+  [null, undefined],
+])('reads %s', (value, expected) => {
+  expect(parseFlexibleDate(value)).toEqual(expected);
+});
+
+test.each([
+  ['25/03/2024', '12:30 AM', local(2024, 3, 25, 0, 30)],
+  ['25/03/2024', '3:05 pm', local(2024, 3, 25, 15, 5)],
+  ['25/03/2024', '12:10 PM', local(2024, 3, 25, 12, 10)],
+  ['25/03/2024', 'noon', local(2024, 3, 25)],
+  ['2024-03-25T00:00:00.000Z', '14:30', local(2024, 3, 25, 14, 30)],
+  ['soon', '14:30', undefined],
+])('puts %s and %s together', (date, time, expected) => {
+  expect(combineDateAndTime(date, time)).toEqual(expected);
+});
+
+const labels = (sources: Partial<Parameters<typeof buildAlertChips>[0]>) =>
+  buildAlertChips({ patient: {}, vitals: {}, ...sources }).map(chip => chip.label);
+
+test('an allergy named in several places is one chip, with the date that one of them knows', () => {
+  expect(
+    labels({
+      patient: {
+        allergies: ['penicillin', 'No Known Allergies', 'N/A', '--', '—'],
+        clinical: { allergies: 'Latex' },
+      },
+      allergies: [
+        { allergen: 'Penicillin 💊', recordedDate: '2024-03-05' },
+        { allergen: 'Egg', clinicalStatus: 'resolved' },
+        { allergen: 'Fish', isActive: false },
+        { allergen: 'No known drug allergies' },
+      ],
+      summary: { clinicalSummary: { allergies: [{ substance: 'Latex' }] } },
+    }),
+  ).toEqual(['Penicillin · 05/03/2024', 'Latex']);
+});
+
+test('an illness whose name has a comma stays whole', () => {
+  expect(labels({ patient: { chronicConditions: 'Asthma, unspecified, Gout' } })).toEqual([
+    'Asthma, unspecified',
+    'Gout',
+  ]);
+  expect(labels({ patient: { chronicConditions: 'asthma, gout' } })).toEqual(['asthma', 'gout']);
+});
+
+test('only critical vitals are chips', () => {
+  const at = (value: number) => ({ value, time: 0 });
+  expect(labels({ vitals: { heartRate: at(135), temp: at(40), spo2: at(91), bp: at(180) } })).toEqual([
+    'Critical Heart rate: 135bpm',
+    'Critical Temperature: 40°C',
+  ]);
+});
+
+test('the medicines of now are those not stopped, and unknown is not none', () => {
+  const orders = [
+    { medicationName: 'Metformin' },
+    { name: 'metformin' },
+    { name: 'Warfarin', status: 'Discontinued' },
+    { name: 'Amlodipine' },
+    { name: 'Aspirin' },
+    { name: 'Ramipril' },
+  ];
+  expect(currentMedicationsText({ orders })).toBe('Metformin, Amlodipine, Aspirin');
+  expect(medicationListText({ orders })).toBe('Metformin, Warfarin, Amlodipine, Aspirin, Ramipril');
+  const summary = { currentMedications: [{ name: 'Insulin' }, 'Insulin'] };
+  expect(currentMedicationsText({ orders: [], summary })).toBe('N/A');
+  expect(currentMedicationsText({ summary })).toBe('Insulin');
+  expect(currentMedicationsText({ visits: [{ prescriptions: [{ drug: 'Quinine' }] }] })).toBe('Quinine');
+});
+
+test('diagnosis and procedure come from the newest record that names one', () => {
+  const records = [
+    { diagnosis: '--', chiefComplaints: [{ description: '' }] },
+    { diagnoses: [{ name: 'Malaria' }], procedures: ['Lumbar puncture'] },
+    { diagnosis: 'Gout' },
+  ];
+  expect(primaryDiagnosisText(records)).toBe('Malaria');
+  expect(recentProcedureText(records)).toBe('Lumbar puncture');
+});
+
+test('the vitals line falls back from readings to the summary and the list row', () => {
+  const at = (value: number, secondaryValue?: number) => ({ value, secondaryValue, time: 0 });
+  expect(latestVitalsText({ heartRate: at(82), bp: at(120, 80) })).toBe('HR 82 bpm · BP 120/80 mmHg');
+  expect(latestVitalsText({}, { latestVitals: { bp: '110/70', oxygenSaturation: 97 } })).toBe(
+    'BP 110/70 · SpO2 97',
+  );
+  expect(latestVitalsText({}, {}, { clinical: { vitals: 'HR 70' } })).toBe('HR 70');
+  expect(latestVitalsText({})).toBe('N/A');
+});
+
+test('the clinical part of a summary speaks first', () => {
+  const answer = { diagnosis: 'Old', clinicalSummary: { diagnosis: 'New', recentProcedures: ['A', 'B'] } };
+  expect(patientSummaryOf(answer)).toMatchObject({ diagnosis: 'New', recentProcedure: 'A, B' });
+});

@@ -1,0 +1,21 @@
+import type { Fields } from '#core/kit/answers';
+import type { PatientLike } from '#ui/people/patientFacts';
+
+/** The row of a dashboard's list from which a chart is opened. */
+export interface ChartPatient extends PatientLike {
+  _id?: string;
+  id?: string;
+  type?: string;
+  condition?: string;
+  avatar?: string | null;
+  gender?: string;
+  ward?: string;
+  bed?: unknown;
+  isDeceased?: boolean;
+  allergies?: unknown;
+  chronicConditions?: unknown;
+  bloodGroup?: string;
+  motherName?: string;
+  guardianName?: string;
+  clinical?: Fields;
+}

@@ -1,0 +1,120 @@
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { isNoKnownAllergy } from '../../shared/allergenRules';
+import { classifyVital } from '../../shared/trends/vitalStatus';
+import type { VitalSeries } from '../../shared/vitals/latestVitals';
+import { parseFlexibleDate } from '../chartDates';
+import type { ChartPatient } from '../chartTypes';
+import { cleanText } from '../clinicalTexts';
+import type { CurrentVitals } from '../overview/currentVitals';
+
+export type AlertKind = 'allergy' | 'condition' | 'vital';
+
+/** Something that everybody who treats the patient must see. */
+export interface ChartAlertChip {
+  id: string;
+  /** The name, with the date when it is known. */
+  label: string;
+  name: string;
+  kind: AlertKind;
+  at?: string;
+}
+
+interface ChipSources {
+  patient: ChartPatient;
+  allergies?: readonly Fields[];
+  conditions?: readonly Fields[];
+  summary?: Fields;
+  vitals: CurrentVitals;
+}
+
+const VITAL_NAMES: Record<VitalSeries, [label: string, unit: string]> = {
+  sugar: ['Blood sugar', 'mg/dL'],
+  heartRate: ['Heart rate', 'bpm'],
+  bp: ['Blood pressure', 'mmHg'],
+  temp: ['Temperature', '°C'],
+  spo2: ['SpO2', '%'],
+  respiration: ['Respiration', 'bpm'],
+};
+
+// Digits and signs such as "#" count as emoji for the platform, pictures alone do not.
+const PICTURES = /\p{Extended_Pictographic}|\uFE0F/gu;
+
+/** Still true today: neither switched off, removed nor resolved. */
+const isCurrent = (entry: Fields, status: unknown): boolean =>
+  entry.isActive !== false &&
+  !entry.deletedAt &&
+  (asText(status) || 'active').trim().toLowerCase() === 'active';
+
+const ALLERGY_FIELDS = ['name', 'allergen', 'substance', 'label'];
+const CONDITION_FIELDS = ['name', 'condition', 'diagnosis', 'label'];
+
+/**
+ * The names in a list or in a text parted by commas. Names of illnesses have commas of their own: in "Asthma,
+ * unspecified" the second part begins small and is no illness.
+ */
+function namesIn(source: unknown, fields: readonly string[]): string[] {
+  if (typeof source === 'string')
+    return source.split(fields === CONDITION_FIELDS && /^\s*\p{Lu}/u.test(source) ? /,(?!\s*\p{Ll})/u : ',');
+  if (!Array.isArray(source)) return [];
+  return source.map(item => asText(isRecord(item) ? firstOf(...fields.map(field => item[field])) : item));
+}
+
+/** Allergies, illnesses and critical vitals, each once, however many places name it. */
+export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
+  const { patient, allergies = [], conditions = [], summary = {}, vitals } = sources;
+  const chips = new Map<string, ChartAlertChip>();
+  const add = (kind: AlertKind, text: unknown, date?: unknown) => {
+    const name = cleanText(asText(text).replace(PICTURES, ''));
+    if (!name || isNoKnownAllergy(name)) return;
+    const id = `${kind}:${name.toLowerCase()}`;
+    if (chips.has(id)) return;
+    const at = parseFlexibleDate(date);
+    const label = at ? `${name} · ${formatDay(at)}` : name;
+    chips.set(id, { id, label, name, kind, ...(at && { at: at.toISOString() }) });
+  };
+
+  for (const entry of allergies)
+    if (isCurrent(entry, entry.clinicalStatus))
+      add(
+        'allergy',
+        firstOf(entry.allergen, entry.name),
+        firstOf(entry.recordedDate, entry.onsetDate, entry.createdAt),
+      );
+  for (const entry of conditions)
+    if (isCurrent(entry, firstOf(entry.status, entry.clinicalStatus)))
+      add(
+        'condition',
+        firstOf(entry.condition, entry.name),
+        firstOf(entry.diagnosedDate, entry.onsetDate, entry.recordedDate, entry.createdAt),
+      );
+
+  const clinical = isRecord(patient.clinical) ? patient.clinical : {};
+  const summed = isRecord(summary.clinicalSummary) ? summary.clinicalSummary : {};
+  const { criticalAllergies, chronicConditions, activeDiagnosis, diagnosis } = summary;
+  for (const source of [
+    patient.allergies,
+    clinical.allergies,
+    summary.allergies,
+    criticalAllergies,
+    summed.allergies,
+  ])
+    for (const name of namesIn(source, ALLERGY_FIELDS)) add('allergy', name);
+  for (const source of [
+    patient.chronicConditions,
+    clinical.chronicConditions,
+    clinical.diagnosis,
+    chronicConditions,
+    summary.conditions,
+    activeDiagnosis,
+    diagnosis,
+  ])
+    for (const name of namesIn(source, CONDITION_FIELDS)) add('condition', name);
+
+  for (const [id, [label, unit]] of Object.entries(VITAL_NAMES) as [VitalSeries, [string, string]][]) {
+    const vital = vitals[id];
+    if (vital && classifyVital(id, vital.value, vital.measurementType) === 'Critical')
+      add('vital', `Critical ${label}: ${vital.value}${unit}`);
+  }
+  return [...chips.values()];
+}
