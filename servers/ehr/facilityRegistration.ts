@@ -48,7 +48,7 @@ export default routes(ehr => {
       if (facilities.all().some(({ name }) => same(name, body.name)))
         refuse(409, 'A facility with this name already exists');
       const { adminPassword, adminFirstName, adminLastName, adminUsername, ...fields } = body;
-      const { billing } = (fields.settings ?? {}) as { billing?: Fields };
+      const { billing, system } = (fields.settings ?? {}) as { billing?: Fields; system?: Fields };
       const facility = facilities.add({
         ...(fields as Facility),
         currency: billing?.currency,
@@ -71,6 +71,7 @@ export default routes(ehr => {
           firstName: adminFirstName,
           lastName: adminLastName,
           role: 'admin',
+          twoStep: system?.require2fa === true,
         });
         const { username, email, firstName, lastName } = admin;
         const provisionedDepartments = departments.map(({ code, name, provisionAs: state }) => {

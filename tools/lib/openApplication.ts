@@ -14,6 +14,8 @@ export interface Opening {
   /** A sample account by its role; without one, the page starts signed out. */
   as?: string;
   size?: { width: number; height: number };
+  /** The host's command line, e.g. a setup link. */
+  args?: string[];
   /** Sees the page before it loads anything. */
   watch?: (page: Page) => void;
 }
@@ -27,10 +29,10 @@ export interface OpenApplication {
 
 /** Opens the built application, host and all, in a tab of a browser, as a person with an own device would. */
 export async function openApplication(browser: Browser, opening: Opening): Promise<OpenApplication> {
-  const { distPath, world, as, size = { width: 1440, height: 900 } } = opening;
+  const { distPath, world, as, args, size = { width: 1440, height: 900 } } = opening;
   const userData = await mkdtemp(join(tmpdir(), 'velto-profile-'));
   const [host, context] = await Promise.all([
-    serveForBrowser({ distPath, userData, settings: world.settings, port: 0 }),
+    serveForBrowser({ distPath, userData, settings: world.settings, args, port: 0 }),
     browser.newContext({ viewport: size }),
   ]);
   const page = await context.newPage();

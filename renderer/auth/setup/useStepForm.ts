@@ -1,28 +1,31 @@
 import { useForm } from '@mantine/form';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { Problem } from './facilityRules';
 
 /** The fields of one step, and the one problem that it shows at a time, with the focus on it. */
 export function useStepForm<Values extends object>(initialValues: Values) {
-  const { values, getInputProps, setValues, setFieldError, clearErrors, getInputNode } = useForm<Values>({
-    initialValues,
-  });
+  const form = useForm<Values>({ initialValues });
   const [problem, setProblem] = useState<Problem>();
+  const latest = useRef(form);
+  useEffect(() => {
+    latest.current = form;
+  });
 
-  // After the next paint, since the field may be on another page of the step.
+  // After the next paint, since the field may be on another page of the step; and once, or it would take the
+  // focus back from whoever goes on typing elsewhere.
   useEffect(() => {
     if (!problem) return;
-    setFieldError(problem.field, problem.text);
-    getInputNode(problem.field)?.focus();
-  }, [problem, setFieldError, getInputNode]);
+    latest.current.setFieldError(problem.field, problem.text);
+    latest.current.getInputNode(problem.field)?.focus();
+  }, [problem]);
 
   return {
-    values,
-    field: getInputProps,
-    change: (changes: Partial<Values>) => setValues(changes),
+    values: form.values,
+    field: form.getInputProps,
+    change: (changes: Partial<Values>) => form.setValues(changes),
     /** True when there is nothing wrong. */
     show(found: Problem | undefined): boolean {
-      clearErrors();
+      form.clearErrors();
       setProblem(found && { ...found });
       return !found;
     },

@@ -102,7 +102,7 @@ function useSecondsLeft(endsAt: number): number {
 }
 
 export function CodeFields({ setup }: FieldsProps) {
-  const { form, change, busy, codeEndsAt, resend, back } = setup;
+  const { form, change, busy, codeEndsAt } = setup;
   const left = useSecondsLeft(codeEndsAt);
   return (
     <>
@@ -116,6 +116,14 @@ export function CodeFields({ setup }: FieldsProps) {
       <Text size="sm" c="dimmed">
         Code expires in <b>{countDownText(left)}</b>
       </Text>
+    </>
+  );
+}
+
+/** Below the button that takes the code. */
+export function CodeFoot({ setup: { busy, resend, back } }: FieldsProps) {
+  return (
+    <>
       <Text size="sm" c="dimmed">
         Didn't receive a code?{' '}
         <Anchor

@@ -2,7 +2,7 @@ import { ActionIcon, Button, Stack } from '@mantine/core';
 import { IconArrowLeft, IconCircleCheck } from '@tabler/icons-react';
 import type { DeepLinkSetupPayload } from '#app/src/shared/bridgeTypes';
 import { AuthAlert, AuthFrame } from '../shared/AuthFrame';
-import { CodeFields, InvitationFields, PersonFields } from './AccountSetupFields';
+import { CodeFields, CodeFoot, InvitationFields, PersonFields } from './AccountSetupFields';
 import { useAccountSetup } from './useAccountSetup';
 import './surveillance.css';
 
@@ -74,6 +74,7 @@ export function SurveillanceAccountSetup({
             <Button type="submit" size="md" fullWidth disabled={busy}>
               {BUTTONS[step as 1 | 2 | 3][busy ? 1 : 0]}
             </Button>
+            {step === 3 && <CodeFoot setup={setup} />}
           </Stack>
         </form>
       ) : (
