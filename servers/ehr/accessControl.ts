@@ -60,6 +60,10 @@ const OPERATIONS: Record<string, ReturnType<typeof operation>[]> = {
     operation('dashboard.census.opd.view', 'See the outpatient census'),
     operation('dashboard.census.ed.view', 'See the emergency census'),
     operation('dashboard.task.overview.view', 'See everybody’s tasks'),
+    operation('dashboard.task.accept', 'Accept tasks'),
+    operation('dashboard.task.decline', 'Decline tasks'),
+    operation('dashboard.referral.accept', 'Accept referrals'),
+    operation('dashboard.referral.delegate', 'Give referrals to a doctor'),
   ],
   patients: [operation('patients.counts.view', 'See patient counts')],
   beds: [

@@ -181,7 +181,7 @@ export function tasks(sample: Sample): object[] {
   const names = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each.fullName]));
   const nurses = sample.rows<{ role: string; userId: string; name: string }>('ehr/staff');
   const ours = nurses.filter(each => each.role === 'Nurse');
-  return sample
+  const inWards = sample
     .rows<Encounter>('ehr/encounters')
     .filter(each => each.status === 'active' && each.type === 'IPD')
     .map(stay => {
@@ -208,4 +208,45 @@ export function tasks(sample: Sample): object[] {
         createdAt: sample.time(0, 6),
       };
     });
+  return [...inWards, ...deskTasks(sample, names)];
+}
+
+const DESK_TASKS: [title: string, description: string, hour: number][] = [
+  [
+    'Confirm insurance',
+    'The policy number on the card cannot be read; ask for the letter of the insurer.',
+    9,
+  ],
+  ['Call back about an appointment', 'Wants to move the follow-up to next week.', 11],
+  ['Prepare the discharge letter', 'The family comes for it after lunch.', 13],
+  ['Find the old paper record', 'Archive, second room; the doctor asks for the operation notes.', 15],
+];
+
+/** What the front desk and the administrator have to do today. */
+function deskTasks(sample: Sample, names: ReadonlyMap<string, string>): object[] {
+  const stays = sample.rows<Encounter>('ehr/encounters').filter(each => each.status === 'active');
+  return ['frontdesk', 'admin'].flatMap(username =>
+    DESK_TASKS.flatMap(([title, description, hour], index) => {
+      const stay = stays[index * 3];
+      if (!stay) return [];
+      const _id = sampleId('task', `${username} ${index}`);
+      return {
+        _id,
+        id: _id,
+        type: 'front_desk',
+        title,
+        description,
+        priority: 'normal',
+        status: 'pending',
+        startTime: sample.time(0, hour),
+        endTime: sample.time(0, hour, 30),
+        dueAt: sample.time(0, hour, 30),
+        patientId: stay.patientId,
+        patientName: names.get(stay.patientId),
+        assignedTo: sampleId('ehr user', username),
+        facilityId: stay.facilityId,
+        createdAt: sample.time(0, 7),
+      };
+    }),
+  );
 }

@@ -110,6 +110,12 @@ export function encounters(sample: Sample): Encounter[] {
       add(patient, type, sample.time(day, dice.int(8, 15)), { status, endedAt });
     }
   }
+  // Yesterday's visits, which today's figures are compared with.
+  for (const [index, patient] of others.slice(38, 68).entries()) {
+    const type = index % 4 === 0 ? 'ED' : 'OPD';
+    const ended = { status: 'completed', endedAt: sample.time(-1, 16, index) };
+    add(patient, type, sample.time(-1, 8 + (index % 7), index), ended);
+  }
   return rows;
 }
 
