@@ -22,6 +22,13 @@ export interface BedAllocation extends Fields {
 
 /** Wards, beds and who lies in them. */
 export const bedManagementService = {
+  /** The facility's wards with how many beds they have and how many are taken. */
+  getWards: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
+    readAsSent('/bed-management/wards', query, signal),
+  getOverview: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
+    readAsSent('/bed-management/overview', query, signal),
+  getIcuOverview: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
+    readAsSent('/bed-management/overview/icu', query, signal),
   /** With `patientId` those of one patient; `status` "all" also gives the beds they have left. */
   getAllocations: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
     readAsSent('/bed-management/allocations', query, signal),

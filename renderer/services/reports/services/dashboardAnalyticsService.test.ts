@@ -1,0 +1,53 @@
+import { beforeEach, expect, test } from 'vitest';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { dashboardAnalyticsService } from './dashboardAnalyticsService';
+
+let world: TestWorld;
+beforeEach(async () => {
+  world = await openWorld();
+  applySettings(world.settings);
+  setAuthToken((await world.signIn('frontdesk')).token);
+});
+
+const answerWith = (path: string, body: unknown, status = 200) =>
+  world.fail({ server: 'ehr', mode: 'status', path, status, body });
+
+test('sums the beds over the wards', async () => {
+  await answerWith('/bed-management/wards', [
+    { type: 'ICU', totalBeds: 10, occupiedBeds: 4 },
+    { type: 'general', capacity: 20, occupied: 15, available: 3 },
+  ]);
+  expect(await dashboardAnalyticsService.getBedStats()).toEqual({
+    totalBeds: 30,
+    bedsOccupied: 19,
+    icuBeds: 10,
+    icuBedsLeft: 6,
+  });
+});
+
+test('takes the overviews where no ward is listed, and fails when nothing answers', async () => {
+  await answerWith('/overview/icu', { data: { total: 6, bedsLeft: 2 } });
+  await answerWith('/bed-management/overview', { totalBeds: 40, occupied: 31 });
+  await answerWith('/bed-management/wards', []);
+  expect(await dashboardAnalyticsService.getBedStats()).toEqual({
+    totalBeds: 40,
+    bedsOccupied: 31,
+    icuBeds: 6,
+    icuBedsLeft: 2,
+  });
+  await world.heal();
+  await answerWith('/bed-management', { message: 'Out of order' }, 500);
+  await expect(dashboardAnalyticsService.getBedStats()).rejects.toThrow('Out of order');
+});
+
+test.each([
+  ['Annually', 'YEARLY'],
+  [undefined, 'DAILY'],
+  ['weekly', 'WEEKLY'],
+])('asks for the period %s as %s', async (period, sent) => {
+  await dashboardAnalyticsService.getHospitalSummary({ period });
+  const [asked] = (await world.requests('ehr')).filter(each => each.path.includes('hospital-summary'));
+  expect(asked?.query.period).toBe(sent);
+});
