@@ -1,5 +1,13 @@
+import { createdId } from './localIds';
 import { reseed } from './pendingCounts';
-import { db, OFFLINE_DATA_TABLES, type OfflineDataTable, type OfflineTable, syncSourceOf } from './store';
+import {
+  db,
+  OFFLINE_DATA_TABLES,
+  type OfflineDataTable,
+  type OfflineTable,
+  type SyncQueueRow,
+  syncSourceOf,
+} from './store';
 import { getSyncUser } from './syncUser';
 
 export {
@@ -97,22 +105,35 @@ export async function clearFacilityOfflineData({
   }
   if (!force) return;
   try {
-    const discarded = await db.syncQueue
-      .where('facilityId')
-      .equals(facilityId)
-      .filter(row => {
-        const rowSource = syncSourceOf(row.source);
-        const user = users[rowSource];
-        const own = !row.userId || !user || row.userId === user;
-        return own && (!source || rowSource === source);
-      })
-      .primaryKeys();
-    if (discarded.length === 0) return;
-    await db.syncQueue.bulkDelete(discarded);
-    await reseed();
+    await discardQueuedWrites(row => {
+      const rowSource = syncSourceOf(row.source);
+      const user = users[rowSource];
+      const isOwn = !row.userId || !user || row.userId === user;
+      return row.facilityId === facilityId && isOwn && (!source || rowSource === source);
+    });
   } catch {
     // What could not be deleted stays queued and counted.
   }
+}
+
+/**
+ * Drops queued writes that their author gives up. What somebody else has entered under a record that was to
+ * be created is then not sent without it, and its author is told.
+ */
+export async function discardQueuedWrites(isMeant: (row: SyncQueueRow) => boolean): Promise<void> {
+  const discarded = await db.transaction('rw', db.syncQueue, db.idMappings, async () => {
+    const rows = await db.syncQueue.filter(isMeant).toArray();
+    const lost = rows.flatMap(row => {
+      const localId = createdId(row);
+      const { collection, source } = row;
+      const mapping = { serverId: '', lost: 'refused' as const, collection, source, mappedAt: Date.now() };
+      return localId ? [{ localId, ...mapping }] : [];
+    });
+    await db.idMappings.bulkPut(lost);
+    await db.syncQueue.bulkDelete(rows.map(({ id }) => id));
+    return rows.length;
+  });
+  if (discarded > 0) await reseed();
 }
 
 /** The identifier that a server gave to a record made on this device, or null. */

@@ -110,3 +110,6 @@ db.version(3).stores({
 
 // Opening early moves an upgrade out of the first write; what fails here fails again, visibly, on first use.
 if (typeof indexedDB !== 'undefined') db.open().catch(() => {});
+
+// A disk that runs short may otherwise cost the whole store, and with it what was never sent.
+if (typeof window !== 'undefined') window.navigator?.storage?.persist?.().catch(() => {});

@@ -251,6 +251,21 @@ describe('several people on one device', () => {
   });
 });
 
+test('what belongs to a discarded patient is not sent without her, and its author is told', async () => {
+  const facilityId = nurse.facilityId;
+  const id = await offline(registerAna);
+  page.signIn(await world.signIn('doctor'));
+  await offline(() => addNote(id, 'by the doctor'));
+  page.signIn(nurse);
+  await page.clearFacilityOfflineData({ facilityId, source: 'ehr', force: true });
+  expect(await queued()).toHaveLength(1);
+
+  page.signIn(await world.signIn('doctor'));
+  await sync();
+  expect(refused).toMatchObject([{ data: { note: 'by the doctor' }, status: null }]);
+  expect((await writes()).filter(({ status }) => status)).toEqual([]);
+});
+
 test('a birth registered offline gives the newborn its identifier everywhere', async () => {
   await offline(async () => {
     const birth = { weight: 3100, _tempChildPatientId: 'TEMP-1' };

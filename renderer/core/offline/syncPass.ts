@@ -203,17 +203,15 @@ export class SyncPass {
       this.#held.add(row);
       return;
     }
+    const options = { method: row.method, headers, body: bodyToSend(row, body) };
+    let answer: unknown;
     try {
-      const answer = await client.request(withServerIds(row.endpoint, this.#ids), {
-        method: row.method,
-        headers,
-        body: bodyToSend(row, body),
-      });
-      this.#silence.delete(source);
-      this.#accept(row, body, answer);
+      answer = await client.request(withServerIds(row.endpoint, this.#ids), options);
     } catch (error) {
-      await this.#fail(row, (error ?? {}) as Failure, later);
+      return this.#fail(row, (error ?? {}) as Failure, later);
     }
+    this.#silence.delete(source);
+    this.#accept(row, body, answer);
   }
 
   #accept(row: SyncQueueRow, body: unknown, answer: unknown): void {
@@ -230,6 +228,8 @@ export class SyncPass {
     const temporaryChild = temporaryChildOf(row.data);
     const childId = temporaryChild && answeredChildId(answer);
     if (temporaryChild && childId && childId !== temporaryChild) this.#learn(row, temporaryChild, childId);
+    // Taken, but under a name that only the server knows: what was entered for it can only wait.
+    if (localId && !serverId) this.#lose(row, 'exists');
     if (localId) this.#awaited.delete(localId);
     if (temporaryChild) this.#awaited.delete(temporaryChild);
 
@@ -274,7 +274,7 @@ export class SyncPass {
   #lose(row: SyncQueueRow, why: 'refused' | 'exists'): void {
     const source = syncSourceOf(row.source);
     for (const localId of [createdId(row), temporaryChildOf(row.data)]) {
-      if (!localId) continue;
+      if (!localId || this.#ids.has(localId)) continue;
       this.#awaited.delete(localId);
       this.#lost.set(localId, why);
       const { collection } = row;
