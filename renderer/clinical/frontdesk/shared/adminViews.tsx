@@ -1,4 +1,5 @@
 import type { ComponentType, ReactNode } from 'react';
+import { patientScreens } from '#clinical/patients/screens';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { messagingScreens } from '#ui/messaging/screens';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -68,7 +69,7 @@ const views: Readonly<Record<string, DrawView>> = {
     initialTab: given(context, 'patients')?.tab,
   })),
   patientDetails: view(
-    notBuilt('patients', 'Patient'),
+    patientScreens.patientDetails,
     context => ({ patient: given(context, 'patientDetails') ?? {}, backPage: backPage(context) }),
     // Nothing of one patient may stay on screen under the next one's name.
     context => given(context, 'patientDetails')?._id ?? given(context, 'patientDetails')?.id,

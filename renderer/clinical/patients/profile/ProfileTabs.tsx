@@ -1,0 +1,140 @@
+import { Tabs } from '@mantine/core';
+import { type ReactNode, useState } from 'react';
+import { asText } from '#core/kit/answers';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { Loaded } from '#ui/data/Loaded';
+import { PageCard } from '#ui/page/PageCard';
+import { patientNumber } from '#ui/people/patientFacts';
+import { DataTable } from '#ui/table/DataTable';
+import { LabOrdersList } from '../shared/orders/LabOrdersList';
+import { VitalTrends } from '../shared/trends/VitalTrends';
+import { AddVitalsModal, type AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
+import { ImmunizationsSection } from './sections/ImmunizationsSection';
+import { OverviewTab } from './sections/OverviewTab';
+import { Procedures } from './sections/Procedures';
+import { ImagingSection, ReferralsSection } from './sections/RequestSections';
+import { StayHistory } from './sections/StayHistory';
+import { TreatmentLog } from './sections/TreatmentLog';
+import { isCriticalResult, medicineColumns, resultColumns, visitColumns } from './sections/tables';
+import type { Profile } from './useProfile';
+
+interface ProfileTabsProps {
+  profile: Profile;
+  user: StoredSessionUser;
+  /** Nothing more is recorded of somebody who has died. */
+  readOnly: boolean;
+}
+
+function VitalsTab({ profile, readOnly }: Omit<ProfileTabsProps, 'user'>) {
+  const [type, setType] = useState<AddVitalsModalProps['type']>();
+  const { history, view, patientId, encounter } = profile;
+  return (
+    <div>
+      <Loaded from={history} failed="The vitals could not be loaded.">
+        {answer => <VitalTrends history={answer} onAdd={readOnly ? undefined : setType} />}
+      </Loaded>
+      {type && (
+        <AddVitalsModal
+          patient={{ ...view, _id: patientId }}
+          type={type}
+          visitLink={{
+            encounterId: encounter.admissionId ?? encounter.emergencyVisitId,
+            encounterType: encounter.type,
+          }}
+          onClose={() => setType(undefined)}
+        />
+      )}
+    </div>
+  );
+}
+
+/** The sections below the header; each loads when it is opened. */
+export function ProfileTabs({ profile, user, readOnly }: ProfileTabsProps) {
+  const [tab, setTab] = useState('overview');
+  const { patientId, view, visits, medicines, results, admissions } = profile;
+  const patient = { patientId, patientName: view.name };
+  const tabs: [id: string, label: string, draw: () => ReactNode][] = [
+    ['overview', 'Overview', () => <OverviewTab profile={profile} onTab={setTab} />],
+    [
+      'visits',
+      'Visits',
+      () => (
+        <PageCard title="Visits" count={visits.data?.length} flush>
+          <Loaded from={visits} failed="The visits could not be loaded." empty="No visits yet">
+            {rows => <DataTable label="Visits" rows={rows} columns={visitColumns} />}
+          </Loaded>
+        </PageCard>
+      ),
+    ],
+    ['vitals', 'Vitals', () => <VitalsTab profile={profile} readOnly={readOnly} />],
+    [
+      'labs',
+      'Laboratory',
+      () => (
+        <>
+          <PageCard title="Laboratory orders" flush>
+            <LabOrdersList {...patient} patientNumber={patientNumber(view)} />
+          </PageCard>
+          <PageCard title="Results" count={results.data?.length} flush>
+            <Loaded from={results} failed="The results could not be loaded." empty="No results">
+              {rows => (
+                <DataTable
+                  label="Laboratory results"
+                  rows={rows}
+                  columns={resultColumns}
+                  critical={isCriticalResult}
+                  pageSize={25}
+                />
+              )}
+            </Loaded>
+          </PageCard>
+        </>
+      ),
+    ],
+    ['imaging', 'Imaging', () => <ImagingSection {...patient} />],
+    [
+      'medicines',
+      'Medicines',
+      () => (
+        <PageCard title="Medicines" count={medicines.data?.length} flush>
+          <Loaded
+            from={medicines}
+            failed="The medicines could not be loaded."
+            empty="No medicines prescribed"
+          >
+            {rows => <DataTable label="Medicines" rows={rows} columns={medicineColumns} />}
+          </Loaded>
+        </PageCard>
+      ),
+    ],
+    [
+      'stays',
+      'Stays',
+      () => (
+        <>
+          <StayHistory patientId={patientId} admissions={admissions} />
+          <Procedures patientId={patientId} />
+        </>
+      ),
+    ],
+    ['referrals', 'Referrals', () => <ReferralsSection {...patient} />],
+    ['immunizations', 'Immunizations', () => <ImmunizationsSection patientId={patientId} view={view} />],
+    ['treatments', 'Treatments', () => <TreatmentLog patientId={patientId} user={user} />],
+  ];
+  return (
+    <Tabs value={tab} onChange={value => setTab(asText(value))} keepMounted={false}>
+      <Tabs.List className="pfp-tabs" aria-label="Sections of the record">
+        {tabs.map(([id, label]) => (
+          <Tabs.Tab key={id} value={id}>
+            {label}
+          </Tabs.Tab>
+        ))}
+      </Tabs.List>
+      {tabs.map(([id, , draw]) => (
+        <Tabs.Panel key={id} value={id} className="pfp-panel">
+          {tab === id && draw()}
+        </Tabs.Panel>
+      ))}
+    </Tabs>
+  );
+}

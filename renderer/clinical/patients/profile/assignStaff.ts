@@ -1,0 +1,47 @@
+import { encountersService } from '#clinical/frontdesk/services/encountersService';
+import type { StaffDecision } from '#clinical/frontdesk/shared/AssignStaffModal';
+import { getFacilityId } from '#core/session/sessionStore';
+import { careTeamService } from '../services/careTeamService';
+import { type EncounterContext, resolveEncounterId } from './encounterId';
+
+const NO_PATIENT = 'Patient ID is missing. Please refresh the page and try again.';
+
+/** Makes the assignment that somebody decided on in the dialog. */
+export async function confirmAssignStaff(decision: StaffDecision, context: EncounterContext): Promise<void> {
+  const { doctor, nurse, departmentId, mode, transferFromDepartmentId } = decision;
+  const { patientId, encounter } = context;
+  if (!doctor && !nurse) return;
+  if (!patientId) throw new Error(NO_PATIENT);
+  const facilityId = getFacilityId() ?? undefined;
+
+  if (departmentId && mode === 'transfer' && transferFromDepartmentId) {
+    await careTeamService.transferDepartment(patientId, {
+      fromDepartmentId: transferFromDepartmentId,
+      toDepartmentId: departmentId,
+      facilityId,
+      clinicianId: doctor?.userId ?? nurse?.userId ?? null,
+      reason: 'Transferred via Assign Staff',
+    });
+    return;
+  }
+  if (departmentId) {
+    const assign = (doctorId: string, role: string) =>
+      careTeamService.assignDoctor(patientId, { doctorId, facilityId, role, departmentId });
+    if (doctor) await assign(doctor.userId, 'primary');
+    if (nurse) await assign(nurse.userId, 'nurse');
+    return;
+  }
+  if (nurse) await careTeamService.assignNurse(patientId, { nurseId: nurse.userId, facilityId });
+  if (!doctor) return;
+  const { type } = encounter;
+  const entityId = await resolveEncounterId(type, context).catch(() => undefined);
+  if (entityId && type)
+    await encountersService.assignDoctor({ entityId, entityType: type, doctorId: doctor.userId });
+  else
+    await careTeamService.assignDoctor(patientId, {
+      doctorId: doctor.userId,
+      facilityId,
+      role: 'primary',
+      ...(type && { encounterType: type }),
+    });
+}

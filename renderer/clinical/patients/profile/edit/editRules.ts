@@ -1,0 +1,152 @@
+import { asNumber, asText, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { dateOnly } from '#core/kit/dates';
+import { normalizeUserRoles } from '#core/kit/roles';
+import { PATIENT_UPDATE_FIELDS } from '../../services/patientRecord';
+import type { ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
+import { digitsOf, splitPhone } from '../../shared/phoneNumbers';
+import { activeAllergies, allergenOf, type ProfilePatientView } from '../profileView';
+
+const TEXT_FIELDS = [
+  'firstName',
+  'middleName',
+  'lastName',
+  'gender',
+  'dateOfBirth',
+  'nationalId',
+  'passportNumber',
+  'placeOfBirth',
+  'bloodGroup',
+  'nationality',
+  'maritalStatus',
+  'phoneNumber',
+  'email',
+  'address',
+  'village',
+  'district',
+  'state',
+  'llg',
+  'geoWard',
+  'island',
+  'emergencyContactName',
+  'emergencyContactRelationship',
+  'emergencyContactPhone',
+  'occupation',
+  'educationLevel',
+  'employmentStatus',
+  'employerName',
+  'employerAddress',
+  'insuranceProvider',
+  'insurancePolicyNumber',
+  'condition',
+  'birthCertificateNumber',
+  'driverLicenseNumber',
+  'npfNumber',
+  'voterId',
+  'phoneCountryCode',
+  'lat',
+  'long',
+  'preferredLanguage',
+  'religion',
+  'ethnicity',
+  'alternatePhone',
+  'regionCode',
+  'districtCode',
+  'unknownPatientNotes',
+] as const;
+
+export type EditTextField = (typeof TEXT_FIELDS)[number];
+
+/** The record's own fields; allergies and conditions are lists with entries of their own. */
+export interface PatientEditForm extends Record<EditTextField, string> {
+  dateOfBirthEstimated: boolean;
+  isUnknownPatient: boolean;
+}
+
+export function editFormOf(view: ProfilePatientView): PatientEditForm {
+  const texts = TEXT_FIELDS.map(name => [name, asText(view[name])] as const);
+  return {
+    ...(Object.fromEntries(texts) as Record<EditTextField, string>),
+    phoneNumber: asText(firstOf(view.phoneNumber, view.phone)),
+    dateOfBirth: dateOnly(view.dateOfBirth),
+    dateOfBirthEstimated: view.dateOfBirthEstimated,
+    isUnknownPatient: view.isUnknownPatient,
+  };
+}
+
+/** How the patient is, is a doctor's word. */
+export const maySetCondition = (user: { role?: unknown; roles?: unknown }): boolean =>
+  normalizeUserRoles(user).some(role => role === 'doctor' || role === 'super admin');
+
+function phoneChanges({ phoneNumber, phoneCountryCode }: PatientEditForm): Fields {
+  const code = digitsOf(phoneCountryCode);
+  if (!digitsOf(phoneNumber)) return { phoneNumber: '', ...(code && { phoneCountryCode: `+${code}` }) };
+  if (!code && !/^\s*(\+|00)/.test(phoneNumber)) return { phoneNumber: digitsOf(phoneNumber) };
+  return splitPhone(phoneNumber, phoneCountryCode);
+}
+
+/** Cleared, they cannot be told from never given. */
+const NEVER_EMPTY = ['dateOfBirth', 'lat', 'long'];
+const NULL_WHEN_EMPTY = ['educationLevel', 'employmentStatus'];
+
+/** What is sent of the form: only what was changed, so that nobody's other change is undone. */
+export function recordChanges(
+  before: PatientEditForm,
+  after: PatientEditForm,
+  { canSetCondition }: { canSetCondition: boolean },
+): Fields {
+  const names = Object.keys(after) as (keyof PatientEditForm)[];
+  const changed = new Set<string>(names.filter(name => after[name] !== before[name]));
+  if (!canSetCondition) changed.delete('condition');
+  const body: Fields = {};
+  for (const name of names) {
+    if (!changed.has(name) || !PATIENT_UPDATE_FIELDS.includes(name)) continue;
+    const value = typeof after[name] === 'string' ? after[name].trim() : after[name];
+    if (value === '' && NEVER_EMPTY.includes(name)) continue;
+    if (value === '' && NULL_WHEN_EMPTY.includes(name)) body[name] = null;
+    else body[name] = name === 'lat' || name === 'long' ? asNumber(value) : value;
+  }
+  if (changed.has('phoneNumber') || changed.has('phoneCountryCode')) Object.assign(body, phoneChanges(after));
+  return body;
+}
+
+export interface EditProblem {
+  field: keyof PatientEditForm;
+  message: string;
+}
+
+export function checkEdit(form: PatientEditForm): EditProblem | undefined {
+  if (!form.firstName.trim() && !form.isUnknownPatient)
+    return { field: 'firstName', message: 'A first name is required.' };
+  for (const name of ['lat', 'long'] as const)
+    if (form[name].trim() && asNumber(form[name]) === undefined)
+      return { field: name, message: 'This must be a number such as -9.48.' };
+  return undefined;
+}
+
+export interface ListedAllergy {
+  /** None for one that only the record's text names. */
+  id?: string;
+  name: string;
+}
+
+const same = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
+
+/** The allergies that hold: entries of their own, and what else the record names. */
+export function listedAllergies(entries: readonly Fields[], inRecord: readonly string[]): ListedAllergy[] {
+  const own = activeAllergies(entries).map(entry => ({ id: idOf(entry), name: allergenOf(entry) }));
+  const known = entries.map(allergenOf);
+  const others = inRecord.filter(name => !known.some(each => same(each, name)));
+  return [...own, ...others.map(name => ({ name }))];
+}
+
+export const allergyChanges = (before: readonly ListedAllergy[], after: readonly string[]) => ({
+  removed: before.filter(each => !after.some(name => same(name, each.name))),
+  added: after.filter(name => !before.some(each => same(name, each.name))),
+});
+
+/** A condition that has been saved meanwhile gets its record's identifier, so that it is not saved again. */
+export const withSavedIds = (
+  list: readonly ListedDiagnosis[],
+  saved: readonly ListedDiagnosis[],
+): ListedDiagnosis[] =>
+  list.map(each => (each.id ? each : { ...each, id: saved.find(one => same(one.name, each.name))?.id }));

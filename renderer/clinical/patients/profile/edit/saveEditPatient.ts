@@ -1,0 +1,74 @@
+import { storageService } from '#core/files/storageService';
+import { isOfflineError } from '#core/http/ApiError';
+import type { Fields } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { getFacilityId } from '#core/session/sessionStore';
+import { patientService } from '../../services/patientService';
+import { diagnosisChanges, type ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
+import { allergyChanges, type ListedAllergy } from './editRules';
+
+const PHOTO_WAITS =
+  'You’re offline — the photo will upload automatically once you’re back online. The rest of your changes were saved.';
+const PHOTO_LOST =
+  'Could not save the photo for offline upload. The rest of your changes were saved — please re-add the photo once you’re back online.';
+
+export interface SavedPhoto {
+  /** Of the picture in the storage; the record names it. */
+  key?: string;
+  /** What the person must know of a photo that could not be uploaded. */
+  notice?: string;
+}
+
+/** Stores a picked photo, or keeps it on this device until the server is back. */
+export async function savePhoto(patientId: string, file: File): Promise<SavedPhoto> {
+  try {
+    const key = storageService.extractUploadKey(await storageService.uploadPatientPhoto(file, patientId));
+    storageService.clearPendingPatientPhoto(patientId);
+    return { key };
+  } catch (error) {
+    if (!isOfflineError(error))
+      throw new Error(`Photo upload failed: ${apiErrorMessage(error, 'please try again')}`);
+  }
+  try {
+    await storageService.queuePendingPatientPhoto(patientId, file);
+    return { notice: PHOTO_WAITS };
+  } catch (error) {
+    return { notice: apiErrorMessage(error, PHOTO_LOST) };
+  }
+}
+
+/** A list before and after; left out when it was not loaded or not touched. */
+interface Lists {
+  conditions?: { before: readonly ListedDiagnosis[]; after: readonly ListedDiagnosis[] };
+  allergies?: { before: readonly ListedAllergy[]; after: readonly string[] };
+}
+
+/** Saves the record's own fields; nothing is sent when none was changed. */
+export async function saveRecord(patientId: string, changes: Fields): Promise<void> {
+  if (Object.keys(changes).length === 0) return;
+  const facilityId = getFacilityId();
+  await patientService.update(patientId, { ...changes, ...(facilityId && { facilityId }) });
+}
+
+/** Saves each entry that was added, removed or coded by itself, and names those that failed. */
+export async function saveLists(patientId: string, { conditions, allergies }: Lists): Promise<string[]> {
+  const work: [name: string, run: () => Promise<unknown>][] = [];
+  if (conditions) {
+    const { removed, added, coded } = diagnosisChanges(conditions.before, conditions.after);
+    for (const { id = '', name } of removed) work.push([name, () => patientService.deleteCondition(id)]);
+    for (const { name, code } of added)
+      work.push([name, () => patientService.createCondition(patientId, name, code)]);
+    for (const { id = '', name, code = '' } of coded)
+      work.push([name, () => patientService.setConditionCode(id, code)]);
+  }
+  if (allergies) {
+    const { removed, added } = allergyChanges(allergies.before, allergies.after);
+    for (const { id, name } of removed) if (id) work.push([name, () => patientService.deleteAllergy(id)]);
+    for (const name of added) work.push([name, () => patientService.createAllergy(patientId, name)]);
+    // Older records name allergies in a text of their own, which is only ever written as a whole.
+    if (removed.some(({ id }) => !id))
+      work.push(['Allergies', () => patientService.update(patientId, { allergies: allergies.after })]);
+  }
+  const results = await Promise.allSettled(work.map(([, run]) => run()));
+  return work.filter((_, at) => results[at]?.status === 'rejected').map(([name]) => name);
+}

@@ -1,0 +1,111 @@
+import { useRef, useState } from 'react';
+import { storageService } from '#core/files/storageService';
+import { listOf } from '#core/kit/answers';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Toast } from '#ui/feedback/Toast';
+import { patientService } from '../../services/patientService';
+import { type ListedDiagnosis, listedFromRecords } from '../../shared/diagnosis/listedDiagnosis';
+import { activeRecords, namesIn, type ProfilePatientView } from '../profileView';
+import {
+  checkEdit,
+  type EditProblem,
+  editFormOf,
+  listedAllergies,
+  type PatientEditForm,
+  recordChanges,
+  withSavedIds,
+} from './editRules';
+import { type SavedPhoto, saveLists, savePhoto, saveRecord } from './saveEditPatient';
+
+interface EditPatientOptions {
+  patientId: string;
+  view: ProfilePatientView;
+  canSetCondition: boolean;
+  /** Gets the record's fields as they were saved. */
+  onSaved: (saved: Partial<PatientEditForm>) => void;
+}
+
+/** The edited record: what was there, what was changed, and saving the difference. */
+export function useEditPatient({ patientId, view, canSetCondition, onSaved }: EditPatientOptions) {
+  const [before, setBefore] = useState(() => editFormOf(view));
+  const [form, setForm] = useState(before);
+  const [photo, setPhoto] = useState<File | null>(null);
+  const [problem, setProblem] = useState<EditProblem>();
+  // Undefined as long as nobody touched them.
+  const [editedConditions, setConditions] = useState<ListedDiagnosis[]>();
+  const [editedAllergies, setAllergies] = useState<string[]>();
+  const stored = useRef<{ file: File; saved: SavedPhoto }>(undefined);
+
+  const conditions = useLoaded({
+    choice: [patientId],
+    load: async signal =>
+      listedFromRecords(activeRecords(listOf(await patientService.getConditions(patientId, signal)))),
+  });
+  const allergies = useLoaded({
+    choice: [patientId],
+    load: async signal =>
+      listedAllergies(
+        listOf(await patientService.getAllergies(patientId, signal)),
+        namesIn(view.allergyNames),
+      ),
+  });
+
+  // What a first try has saved must not be saved again.
+  const newConditions = editedConditions && withSavedIds(editedConditions, conditions.data ?? []);
+
+  const storePhoto = async (): Promise<SavedPhoto> => {
+    if (!photo) return {};
+    // A second try must not upload it again.
+    if (stored.current?.file !== photo || !stored.current.saved.key)
+      stored.current = { file: photo, saved: await savePhoto(patientId, photo) };
+    return stored.current.saved;
+  };
+
+  const save = useAction(
+    async () => {
+      const found = checkEdit(form);
+      setProblem(found);
+      if (found) throw new Error(found.message);
+      const { key, notice } = await storePhoto();
+      const changes = recordChanges(before, form, { canSetCondition });
+      await saveRecord(patientId, { ...changes, ...(key && { profilePhoto: key }) });
+      setBefore(form);
+      setPhoto(null);
+      const failed = await saveLists(patientId, {
+        conditions: newConditions && conditions.data && { before: conditions.data, after: newConditions },
+        allergies: editedAllergies && allergies.data && { before: allergies.data, after: editedAllergies },
+      });
+      if (failed.length > 0) {
+        await Promise.all([conditions.reload(), allergies.reload()]);
+        throw new Error(`Saved, except for: ${failed.join('; ')}. Please try again.`);
+      }
+      if (notice) Toast.warning(notice);
+      return form;
+    },
+    { failed: 'Failed to update patient. Please try again.', onDone: onSaved },
+  );
+
+  const isChanged =
+    form !== before || photo !== null || editedConditions !== undefined || editedAllergies !== undefined;
+  return {
+    form,
+    setField: (name: string, value: string | boolean) => setForm(now => ({ ...now, [name]: value })),
+    photo,
+    setPhoto,
+    waitingPhoto: storageService.getPendingPatientPhoto(patientId),
+    problem,
+    conditions: {
+      loaded: conditions,
+      value: newConditions ?? conditions.data ?? [],
+      set: setConditions,
+    },
+    allergies: {
+      loaded: allergies,
+      value: editedAllergies ?? allergies.data?.map(each => each.name) ?? [],
+      set: setAllergies,
+    },
+    save,
+    isChanged,
+  };
+}

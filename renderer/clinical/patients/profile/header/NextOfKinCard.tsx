@@ -1,0 +1,166 @@
+import { ActionIcon, Button, Checkbox, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { IconPencil, IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import { asText, idOf, listOf } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { PageCard } from '#ui/page/PageCard';
+import type { NextOfKin } from '../../services/patientChart';
+import { patientService } from '../../services/patientService';
+import { inWords } from '../../shared/cards/cardVocabulary';
+
+const RELATIONSHIPS = [
+  'spouse',
+  'mother',
+  'father',
+  'son',
+  'daughter',
+  'brother',
+  'sister',
+  'guardian',
+  'friend',
+  'other',
+];
+
+const TEXTS = ['phone', 'alternatePhone', 'address', 'notes'] as const;
+
+/** What is sent: trimmed, and nothing that is empty. */
+export function nextOfKinEntry(entry: NextOfKin): NextOfKin {
+  const texts = TEXTS.map(name => [name, asText(entry[name]).trim()] as const);
+  return {
+    name: entry.name.trim(),
+    relationship: entry.relationship || 'other',
+    isPrimary: entry.isPrimary === true,
+    ...Object.fromEntries(texts.filter(([, text]) => text)),
+  };
+}
+
+/** Whom to ask and tell about the patient. */
+export function NextOfKinCard({ patientId }: { patientId: string }) {
+  const [edited, setEdited] = useState<NextOfKin>();
+  const people = useLoaded({
+    choice: [patientId],
+    load: async signal => listOf<NextOfKin>(await patientService.getNextOfKin(patientId, signal)),
+    changes: ['next-of-kin'],
+  });
+  return (
+    <PageCard
+      title="Next of kin"
+      tools={
+        <ActionIcon aria-label="Add next of kin" onClick={() => setEdited({ name: '' })}>
+          <IconPlus size={18} />
+        </ActionIcon>
+      }
+    >
+      <Loaded
+        from={people}
+        failed="The next of kin could not be loaded."
+        empty={<span className="pfp-sb-label">None recorded</span>}
+      >
+        {rows =>
+          rows.map(person => (
+            <div key={idOf(person)} className="pfp-kin">
+              <div>
+                <b>{person.name}</b> {person.isPrimary && <Tag color="info">Primary</Tag>}
+                <div className="pfp-sb-label">
+                  {[inWords(person.relationship), person.phone].filter(Boolean).join(' · ')}
+                </div>
+              </div>
+              <ActionIcon aria-label={`Edit ${person.name}`} onClick={() => setEdited(person)}>
+                <IconPencil size={16} />
+              </ActionIcon>
+            </div>
+          ))
+        }
+      </Loaded>
+      {edited && (
+        <NextOfKinEditor
+          patientId={patientId}
+          entry={edited}
+          onClose={() => setEdited(undefined)}
+          onSaved={() => {
+            setEdited(undefined);
+            void people.reload();
+          }}
+        />
+      )}
+    </PageCard>
+  );
+}
+
+interface NextOfKinEditorProps {
+  patientId: string;
+  entry: NextOfKin;
+  onClose: () => void;
+  onSaved: () => void;
+}
+
+function NextOfKinEditor({ patientId, entry, onClose, onSaved }: NextOfKinEditorProps) {
+  const [draft, setDraft] = useState<NextOfKin>({ ...entry });
+  const id = idOf(entry);
+  const save = useAction(
+    async () => {
+      if (!draft.name.trim()) throw new Error('A name is required.');
+      const sent = nextOfKinEntry(draft);
+      await (id
+        ? patientService.updateNextOfKin(patientId, id, sent)
+        : patientService.addNextOfKin(patientId, sent));
+    },
+    { failed: 'Could not save next of kin.', onDone: onSaved },
+  );
+  const text = (name: 'name' | (typeof TEXTS)[number], label: string) => ({
+    label,
+    value: asText(draft[name]),
+    onChange: (event: { currentTarget: { value: string } }) =>
+      setDraft({ ...draft, [name]: event.currentTarget.value }),
+  });
+  const relationship = draft.relationship || 'other';
+  return (
+    <Dialog
+      title={id ? 'Edit next of kin' : 'Add next of kin'}
+      onClose={onClose}
+      onSubmit={() => save.run()}
+      busy={save.busy}
+      unsaved={JSON.stringify(draft) !== JSON.stringify(entry)}
+      foot={
+        <>
+          <Button variant="default" onClick={onClose} disabled={save.busy}>
+            Cancel
+          </Button>
+          <Button type="submit" loading={save.busy}>
+            Save
+          </Button>
+        </>
+      }
+    >
+      <ActionError of={save} />
+      <SimpleGrid cols={2} spacing="sm">
+        <TextInput {...text('name', 'Name')} required />
+        <Select
+          label="Relationship"
+          data={[...new Set([...RELATIONSHIPS, relationship])].map(value => ({
+            value,
+            label: inWords(value),
+          }))}
+          value={relationship}
+          allowDeselect={false}
+          onChange={value => setDraft({ ...draft, relationship: value ?? 'other' })}
+        />
+        <TextInput {...text('phone', 'Phone')} type="tel" />
+        <TextInput {...text('alternatePhone', 'Other phone')} type="tel" />
+      </SimpleGrid>
+      <TextInput {...text('address', 'Address')} mt="sm" />
+      <Textarea {...text('notes', 'Notes')} mt="sm" autosize minRows={2} />
+      <Checkbox
+        mt="md"
+        label="Primary contact"
+        checked={draft.isPrimary === true}
+        onChange={event => setDraft({ ...draft, isPrimary: event.currentTarget.checked })}
+      />
+    </Dialog>
+  );
+}

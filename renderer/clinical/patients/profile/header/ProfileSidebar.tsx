@@ -1,0 +1,134 @@
+import { Anchor } from '@mantine/core';
+import type { ReactNode } from 'react';
+import { asText } from '#core/kit/answers';
+import { dateOnly, formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { PageCard } from '#ui/page/PageCard';
+import { NuicRow } from '../../identity/NuicRow';
+import { formatEstimatedAge } from '../../shared/ageRules';
+import { isNoKnownAllergy } from '../../shared/allergenRules';
+import { GOVERNMENT_IDS } from '../../shared/identityVerification';
+import { languageLabel } from '../../shared/languages';
+import { educationLevelLabel, employmentStatusLabel, maritalStatus } from '../../vocabulary';
+import type { ProfilePatientView } from '../profileView';
+import type { Profile } from '../useProfile';
+import { NextOfKinCard } from './NextOfKinCard';
+
+type Row = [label: string, value: ReactNode];
+
+const phoneOf = ({ phoneCountryCode, phoneNumber }: ProfilePatientView) =>
+  phoneNumber ? [phoneCountryCode, phoneNumber].filter(Boolean).join(' ') : '';
+
+const birthOf = (view: ProfilePatientView) =>
+  view.dateOfBirth
+    ? formatEstimatedAge(view.dateOfBirth, view.dateOfBirthEstimated, date =>
+        formatDay(dateOnly(date), 'short'),
+      )
+    : '';
+
+const SECTIONS: { title: string; rows: (view: ProfilePatientView) => Row[] }[] = [
+  {
+    title: 'Person',
+    rows: view => [
+      ['Date of birth', birthOf(view)],
+      ['Place of birth', view.placeOfBirth],
+      ['Nationality', view.nationality],
+      ['Marital status', maritalStatus.label(view.maritalStatus)],
+      ['Language', view.preferredLanguage && languageLabel(view.preferredLanguage)],
+      ['Religion', view.religion],
+      ['Ethnicity', view.ethnicity],
+      ...Object.entries(GOVERNMENT_IDS).map(([field, label]): Row => [label, asText(view[field])]),
+    ],
+  },
+  {
+    title: 'Contact',
+    rows: view => [
+      ['Phone', phoneOf(view)],
+      ['Other phone', view.alternatePhone],
+      ['E-mail', view.email],
+      ['Address', view.address],
+      ['Village', view.village],
+      ['Island', view.island],
+      ['LLG', view.llg],
+      ['District', view.district],
+      ['Province', view.state || asText(view.province)],
+      ['Emergency contact', view.emergencyContactName],
+      ['Relationship', view.emergencyContactRelationship],
+      ['Contact’s phone', view.emergencyContactPhone],
+    ],
+  },
+  {
+    title: 'Work and insurance',
+    rows: view => [
+      ['Occupation', view.occupation],
+      ['Employer', view.employerName],
+      ['Education', educationLevelLabel(view.educationLevel)],
+      ['Employment', employmentStatusLabel(view.employmentStatus)],
+      ['Insurance', view.insuranceProvider],
+      ['Policy', view.insurancePolicyNumber],
+    ],
+  },
+];
+
+const ProfileRow = ({ label, children }: { label: string; children: ReactNode }) => (
+  <div className="pfp-sb-row">
+    <span className="pfp-sb-label">{label}</span>
+    <span className="pfp-sb-value">{children}</span>
+  </div>
+);
+
+/** Allergies as a warning; a failed load never reads like "none". */
+function Allergies({ profile }: { profile: Profile }) {
+  const { allergies, view, loading } = profile;
+  const names = view.allergyNames;
+  if (names.length > 0)
+    return names.map(name => (
+      <Tag key={name} color={isNoKnownAllergy(name) ? 'neutral' : 'critical'}>
+        {name}
+      </Tag>
+    ));
+  if (allergies.data && !allergies.error) return 'None recorded';
+  if (allergies.loading || loading) return '…';
+  return (
+    <span className="pfp-failed">
+      Could not be loaded.{' '}
+      <Anchor component="button" type="button" size="sm" onClick={allergies.reload}>
+        Try again
+      </Anchor>
+    </span>
+  );
+}
+
+/** Who the patient is, in rows; only what is known. */
+export function ProfileSidebar({ profile }: { profile: Profile }) {
+  const { view, patientId, record } = profile;
+  return (
+    <aside className="pfp-sidebar" aria-label="About the patient">
+      <PageCard title="Health">
+        <ProfileRow label="Allergies">
+          <Allergies profile={profile} />
+        </ProfileRow>
+        <ProfileRow label="Chronic conditions">
+          {view.chronicConditions || (record.data ? 'None recorded' : '—')}
+        </ProfileRow>
+        <ProfileRow label="Blood group">{view.bloodGroup || '—'}</ProfileRow>
+        <ProfileRow label="Height and weight">{view.heightWeight || '—'}</ProfileRow>
+      </PageCard>
+      {SECTIONS.map(({ title, rows }) => {
+        const known = rows(view).filter(([, value]) => value);
+        if (known.length === 0) return null;
+        return (
+          <PageCard key={title} title={title}>
+            {known.map(([label, value]) => (
+              <ProfileRow key={label} label={label}>
+                {value}
+              </ProfileRow>
+            ))}
+            {title === 'Person' && patientId && <NuicRow patientId={patientId} />}
+          </PageCard>
+        );
+      })}
+      {patientId && <NextOfKinCard patientId={patientId} />}
+    </aside>
+  );
+}

@@ -1,0 +1,87 @@
+import { Button } from '@mantine/core';
+import { asText } from '#core/kit/answers';
+import { Loaded } from '#ui/data/Loaded';
+import { PageCard } from '#ui/page/PageCard';
+import { DataTable } from '#ui/table/DataTable';
+import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
+import { splitProfileDateTime } from '../profileView';
+import type { Profile } from '../useProfile';
+import { medicineColumns, visitColumns, visitDateOf } from './tables';
+
+const TYPE_WORDS = { IPD: 'Inpatient', OPD: 'Outpatient', ED: 'Emergency' } as const;
+
+/** Where the patient is now and who looks after them. */
+function EncounterCard({ profile }: { profile: Profile }) {
+  const { view, encounter, visits } = profile;
+  const last = visits.data?.[0];
+  const isHere = encounter.type !== undefined;
+  const since = splitProfileDateTime(view.admissionDate || (last && visitDateOf(last)));
+  const facts: [string, string | undefined][] = [
+    ['Type', encounter.type ? TYPE_WORDS[encounter.type] : 'Not in the hospital'],
+    ['Status', inWords(view.status)],
+    [isHere ? 'Since' : 'Last visit', [since.date, since.time].filter(Boolean).join(', ')],
+    ['Department', view.department],
+    ['Ward', view.ward],
+    ['Bed', view.bed],
+    ['Doctor', view.doctor],
+    ['Nurse', view.nurse],
+    ['Diagnosis', view.diagnosis],
+    ['Procedure', view.procedure],
+    ['Past clinic', view.pastClinic],
+  ];
+  return (
+    <PageCard title="Current encounter">
+      <dl className="pfp-encounter">
+        {facts
+          .filter(([, value]) => value)
+          .map(([label, value]) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>{value}</dd>
+            </div>
+          ))}
+      </dl>
+    </PageCard>
+  );
+}
+
+const isPresent = ({ status }: { status?: string }) =>
+  !['completed', 'cancelled', 'discontinued', 'stopped'].includes(keyOf(status));
+
+const RECENT = 5;
+
+/** What somebody who meets the patient for the first time has to know. */
+export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab: string) => void }) {
+  const { visits, medicines, view } = profile;
+  const current = medicines.data && { ...medicines, data: medicines.data.filter(isPresent) };
+  const more = (tab: string, label: string) => (
+    <Button size="xs" variant="subtle" onClick={() => onTab(tab)}>
+      {label}
+    </Button>
+  );
+  return (
+    <>
+      <EncounterCard profile={profile} />
+      {asText(view.aiSummary) && <PageCard title="Summary">{asText(view.aiSummary)}</PageCard>}
+      <PageCard
+        title="Current medicines"
+        count={current?.data.length}
+        flush
+        tools={more('medicines', 'All medicines')}
+      >
+        <Loaded
+          from={current ?? medicines}
+          failed="The medicines could not be loaded."
+          empty="No current medicines"
+        >
+          {rows => <DataTable label="Current medicines" rows={rows} columns={medicineColumns} />}
+        </Loaded>
+      </PageCard>
+      <PageCard title="Recent visits" count={visits.data?.length} flush tools={more('visits', 'All visits')}>
+        <Loaded from={visits} failed="The visits could not be loaded." empty="No visits yet">
+          {rows => <DataTable label="Recent visits" rows={rows.slice(0, RECENT)} columns={visitColumns} />}
+        </Loaded>
+      </PageCard>
+    </>
+  );
+}
