@@ -1,4 +1,3 @@
-import { withoutSecrets } from './secretFields';
 import type { IdMappingRow, SyncQueueRow } from './store';
 
 /** Identifiers of records made on this device, and those that their servers gave them. */
@@ -169,6 +168,3 @@ export function readMappings(rows: readonly IdMappingRow[]): {
   }
   return { ids, lost };
 }
-
-/** A queued body as other parts of the page may see it. */
-export const shownBody = (row: SyncQueueRow): unknown => withoutSecrets(row.data);

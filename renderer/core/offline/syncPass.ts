@@ -1,6 +1,5 @@
 import { raise, type SyncRefusedDetail } from '#core/events/windowEvents';
-import { isDepartmentRefusal } from '#core/http/ApiError';
-import { db, withRoom } from './database';
+import { db } from './database';
 import {
   answeredChildId,
   answeredId,
@@ -13,15 +12,22 @@ import {
   namedLocalIds,
   readMappings,
   segmentsOf,
-  shownBody,
   temporaryChildOf,
   withServerIds,
 } from './localIds';
-import { decrementPendingCount } from './pendingCounts';
 import { HeldWrites } from './recordOrder';
 import { openSecrets, withoutSecrets } from './secretFields';
-import { type IdMappingRow, type SyncQueueRow, type SyncSource, syncSourceOf } from './store';
-import { applyToCache, type CacheChange, type NewIdentifier } from './syncedRecords';
+import { Settlement } from './settlement';
+import { type SyncQueueRow, type SyncSource, syncSourceOf } from './store';
+import {
+  type Failure,
+  isBackingOff,
+  isOutOfReach,
+  MOST_FAILURES,
+  messageOf,
+  refusalDetail,
+  verdictOf,
+} from './syncRules';
 import { getSyncUser } from './syncUser';
 
 export interface SyncRequestOptions {
@@ -43,57 +49,16 @@ export interface SyncResult {
   total: number;
 }
 
-interface Failure {
-  status?: number;
-  data?: Fields;
-  message?: unknown;
-}
-
-/** A row that its server keeps failing on is given up at this attempt. */
-const MOST_FAILURES = 5;
-const LONGEST_WAIT_MS = 300_000;
-const LONGEST_SILENCE_MS = 60_000;
-/**
- * Outcomes are written together: often enough to lose little with a closed page, and so seldom that rewriting
- * long cached lists takes no more than a small part of the time.
- */
-const SETTLE_MS = 250;
-const SETTLE_SHARE = 30;
 /** After this many rows in a row without an answer, the server is taken to be out of reach. */
 const SILENT_ROWS = 2;
-
-const OUT_OF_REACH = [408, 425, 429, 502, 503, 504];
 const PARENT_REFUSED = 'This could not be sent, because the record it belongs to was not accepted.';
 const CHANGES_KEPT = 'Changes to it that were entered here cannot be sent yet and are kept.';
-
-// A status of success comes with an answer that was broken off: the write is repeated to hear it again.
-const isOutOfReach = (status: number | undefined) =>
-  status === undefined || status < 400 || OUT_OF_REACH.includes(status);
-
-function isBackingOff(row: SyncQueueRow, force: boolean): boolean {
-  if (!row.lastRetryAt) return false;
-  const passed = Date.now() - row.lastRetryAt;
-  // A clock that was set back must not keep a row waiting for years.
-  if (passed < 0) return false;
-  if (row.retries > 0) return passed < Math.min(1000 * 2 ** row.retries, LONGEST_WAIT_MS);
-  return !force && passed < Math.min(1000 * 2 ** (row.unanswered ?? 0), LONGEST_SILENCE_MS);
-}
-
-/** The server's own words; a list of them becomes one text. */
-function messageOf(failure: Failure): string {
-  const message = failure.data?.message ?? failure.message ?? '';
-  if (Array.isArray(message)) return message.join(' ');
-  return typeof message === 'string' ? message : JSON.stringify(message);
-}
-
-// A conflict with a code of its own ("bed taken") is no sign that the new record exists.
-const existsAlready = (failure: Failure) =>
-  !isDepartmentRefusal(failure) && /^$|EXIST|DUPLICATE/i.test(String(failure.data?.code ?? ''));
 
 /** One replay of the queue, from a snapshot; what is queued meanwhile waits for the next. */
 export class SyncPass {
   readonly result: SyncResult = { synced: 0, failed: 0, total: 0 };
 
+  readonly #settlement = new Settlement();
   readonly #ids = new Map<string, string>();
   readonly #lost = new Map<string, 'refused' | 'exists'>();
   readonly #held = new HeldWrites(this.#ids);
@@ -103,15 +68,6 @@ export class SyncPass {
   readonly #silence = new Map<SyncSource, number>();
   /** How many rows of the snapshot still concern an item. */
   readonly #waiting = new Map<string, number>();
-
-  #present = new Set<number>();
-  #done: SyncQueueRow[] = [];
-  #mappings: IdMappingRow[] = [];
-  #changes: CacheChange[] = [];
-  #created: NewIdentifier[] = [];
-  #settleNext = performance.now() + SETTLE_MS;
-  #settling: Promise<void> | undefined;
-  #storeFailure: unknown;
 
   constructor(
     private readonly clients: ReadonlyMap<SyncSource, SyncClient>,
@@ -123,16 +79,14 @@ export class SyncPass {
     this.result.total = rows.length;
     try {
       for (const [place, row] of rows.entries()) {
-        if (!this.#present.has(row.id)) continue;
+        if (!this.#settlement.present.has(row.id)) continue;
         if (!this.#mayGo(row)) this.#held.add(row);
         else await this.#send(row, () => rows.slice(place + 1));
         this.#count(row, -1);
-        if (performance.now() > this.#settleNext) this.#settleMeanwhile();
-        if (this.#storeFailure) throw this.#storeFailure;
+        this.#settlement.writeMeanwhile();
       }
     } finally {
-      await this.#settling;
-      await this.#settle();
+      await this.#settlement.complete();
     }
   }
 
@@ -145,7 +99,7 @@ export class SyncPass {
     for (const [localId, serverId] of known.ids) this.#ids.set(localId, serverId);
     for (const [localId, why] of known.lost) this.#lost.set(localId, why);
     for (const row of rows) {
-      this.#present.add(row.id);
+      this.#settlement.present.add(row.id);
       this.#count(row, 1);
       for (const id of [createdId(row), temporaryChildOf(row.data)]) if (id) this.#awaited.add(id);
     }
@@ -175,13 +129,11 @@ export class SyncPass {
 
   /** Whether the server works for anything but the write that it just failed on. */
   #worksOtherwise(source: SyncSource): Promise<boolean> {
-    return this.clients
-      .get(source)!
-      .request('/auth/me', { method: 'GET', headers: {} })
-      .then(
-        () => true,
-        ({ status }: Failure) => !isOutOfReach(status) && status! < 500,
-      );
+    const probe = this.clients.get(source)!.request('/auth/me', { method: 'GET', headers: {} });
+    return probe.then(
+      () => true,
+      (failure: Failure) => !isOutOfReach(failure) && failure.status! < 500,
+    );
   }
 
   async #send(row: SyncQueueRow, later: () => readonly SyncQueueRow[]): Promise<void> {
@@ -215,8 +167,7 @@ export class SyncPass {
   }
 
   #accept(row: SyncQueueRow, body: unknown, answer: unknown): void {
-    const { collection, operation, itemId } = row;
-    const scope = row.cacheScope ?? null;
+    const { operation, itemId } = row;
     const localId = createdId(row);
     let serverId = answeredId(answer);
     // Some servers answer a new part with the whole that it belongs to.
@@ -230,15 +181,11 @@ export class SyncPass {
     if (temporaryChild && childId && childId !== temporaryChild) this.#learn(row, temporaryChild, childId);
     // Taken, but under a name that only the server knows: what was entered for it can only wait.
     if (localId && !serverId) this.#lose(row, 'exists');
-    if (localId) this.#awaited.delete(localId);
-    if (temporaryChild) this.#awaited.delete(temporaryChild);
 
     this.result.synced += 1;
-    this.#done.push(row);
-    if (!collection) return;
+    const knownId = serverId ?? (itemId && this.#itemKey(itemId));
     if (operation === 'delete') {
-      const deletedId = itemId && this.#itemKey(itemId);
-      this.#changes.push({ collection, scope, kind: 'deleted', itemId, serverId: deletedId });
+      this.#settlement.add(row, { kind: 'deleted', serverId: knownId });
       return;
     }
     const answered = isFields(answer) && isFields(answer.data) ? answer.data : answer;
@@ -251,64 +198,51 @@ export class SyncPass {
       record.childPatientId = childId;
       delete record._tempChildPatientId;
     }
-    this.#changes.push({
-      collection,
-      scope,
-      kind: 'saved',
-      itemId,
-      serverId: serverId ?? (itemId && this.#itemKey(itemId)),
-      record,
-      keepsLocalFields: itemId !== null && (this.#waiting.get(itemId) ?? 0) > 1,
-    });
+    const keepsLocalFields = itemId !== null && (this.#waiting.get(itemId) ?? 0) > 1;
+    const isNew = operation === 'create';
+    this.#settlement.add(row, { kind: 'saved', serverId: knownId, record, isNew, keepsLocalFields });
   }
 
   #learn(row: SyncQueueRow, localId: string, serverId: string): void {
-    const { collection } = row;
     this.#ids.set(localId, serverId);
-    const source = syncSourceOf(row.source);
-    this.#mappings.push({ localId, serverId, collection, source, mappedAt: Date.now() });
-    this.#created.push({ localId, serverId, collection, scope: row.cacheScope ?? null });
+    this.#awaited.delete(localId);
+    this.#settlement.addIdentifier(row, localId, serverId);
   }
 
   /** Remembers that no identifier will come, so that what refers to the record is not sent without one. */
   #lose(row: SyncQueueRow, why: 'refused' | 'exists'): void {
-    const source = syncSourceOf(row.source);
     for (const localId of [createdId(row), temporaryChildOf(row.data)]) {
       if (!localId || this.#ids.has(localId)) continue;
-      this.#awaited.delete(localId);
       this.#lost.set(localId, why);
-      const { collection } = row;
-      this.#mappings.push({ localId, serverId: '', lost: why, collection, source, mappedAt: Date.now() });
+      this.#awaited.delete(localId);
+      this.#settlement.addIdentifier(row, localId, '', why);
     }
   }
 
   async #fail(row: SyncQueueRow, failure: Failure, later: () => readonly SyncQueueRow[]): Promise<void> {
     const source = syncSourceOf(row.source);
-    const { status } = failure;
-    if (isOutOfReach(status)) return this.#noteSilence(row, source);
+    const verdict = verdictOf(row, failure);
+    if (verdict === 'silent') return this.#noteSilence(row, source);
     this.#silence.delete(source);
-    if (status === 401) {
-      try {
-        this.clients.get(source)?.onSessionExpired?.();
-      } catch (error) {
-        console.error(error);
-      }
-      this.#blocked.add(source);
-      this.#held.add(row);
-      this.result.failed += 1;
-      return;
-    }
-    if (status === 404 && row.operation === 'delete') return this.#accept(row, null, null);
-    if (status === 409 && row.operation === 'create' && existsAlready(failure)) {
-      return this.#acceptExisting(row, failure, later);
-    }
-    // A refusal without the server's words is some machine's on the way there, e.g. while it is being updated.
-    const isFinal = status! < 500 && Object.keys(failure.data ?? {}).length > 0;
-    if (isFinal) return this.#refuse(row, failure);
+    if (verdict === 'session expired') return this.#waitForSignIn(row, source);
+    if (verdict === 'gone already') return this.#accept(row, null, null);
+    if (verdict === 'exists already') return this.#acceptExisting(row, failure, later);
+    if (verdict === 'refused') return this.#refuse(row, failure);
     // A server in trouble fails on everything, which says nothing about this write.
     if (!(await this.#worksOtherwise(source))) return this.#noteSilence(row, source);
     if (row.retries + 1 < MOST_FAILURES) return this.#retryLater(row, { retries: row.retries + 1 });
     return this.#refuse(row, failure, { gaveUp: true });
+  }
+
+  #waitForSignIn(row: SyncQueueRow, source: SyncSource): void {
+    this.#blocked.add(source);
+    this.#held.add(row);
+    this.result.failed += 1;
+    try {
+      this.clients.get(source)?.onSessionExpired?.();
+    } catch (error) {
+      console.error(error);
+    }
   }
 
   #noteSilence(row: SyncQueueRow, source: SyncSource): Promise<void> {
@@ -325,87 +259,32 @@ export class SyncPass {
   }
 
   #acceptExisting(row: SyncQueueRow, failure: Failure, later: () => readonly SyncQueueRow[]): void {
-    const { collection, itemId } = row;
     const localId = createdId(row);
     const serverId = existingId(failure.data);
     let message = messageOf(failure);
     if (localId && serverId) {
       this.#learn(row, localId, serverId);
-      this.#awaited.delete(localId);
     } else if (localId) {
       this.#lose(row, 'exists');
       if (later().some(other => namedLocalIds(other).has(localId)))
         message = `${message} ${CHANGES_KEPT}`.trim();
     }
-    if (itemId && collection) {
-      const scope = row.cacheScope ?? null;
-      this.#changes.push({ collection, scope, kind: 'saved', itemId, serverId: serverId ?? itemId });
-    }
-    this.#tell(row, failure, message, { alreadyOnServer: true });
-    this.#done.push(row);
+    this.#tell(row, failure, { message, alreadyOnServer: true });
+    this.#settlement.add(row, { kind: 'saved', serverId: serverId ?? row.itemId });
     this.result.synced += 1;
   }
 
   #refuse(row: SyncQueueRow, failure: Failure, flags: Partial<SyncRefusedDetail> = {}): void {
-    const { collection, itemId } = row;
-    const message = messageOf(failure);
     this.#lose(row, 'refused');
-    if (itemId && collection) {
-      const scope = row.cacheScope ?? null;
-      const error = message || `Server rejected (${failure.status})`;
-      const serverId = this.#itemKey(itemId);
-      this.#changes.push({ collection, scope, kind: 'refused', itemId, serverId, error });
-    }
-    this.#tell(row, failure, message, flags);
-    this.#done.push(row);
+    this.#tell(row, failure, flags);
+    const error = messageOf(failure) || `Server rejected (${failure.status})`;
+    const serverId = row.itemId && this.#itemKey(row.itemId);
+    this.#settlement.add(row, { kind: 'refused', serverId, error });
     this.result.failed += 1;
   }
 
   // Told before the row is deleted: a page that is closed in between tells it again rather than never.
-  #tell(row: SyncQueueRow, failure: Failure, message: string, flags: Partial<SyncRefusedDetail>): void {
-    const { collection, endpoint, method, operation, timestamp } = row;
-    raise('velto:sync-refused', {
-      collection,
-      endpoint,
-      method,
-      operation,
-      data: shownBody(row),
-      queuedAt: timestamp,
-      status: failure.status ?? null,
-      message,
-      ...flags,
-    });
-  }
-
-  /** The store works while the next rows are on their way. */
-  #settleMeanwhile(): void {
-    this.#settling ??= this.#settle()
-      .catch(error => {
-        this.#storeFailure = error;
-      })
-      .finally(() => {
-        this.#settling = undefined;
-      });
-  }
-
-  /**
-   * Writes the outcomes so far: first the cached lists, then identifiers and rows together. A page closed
-   * before that leaves the rows, and their keys let the servers recognise what they have already.
-   */
-  async #settle(): Promise<void> {
-    const [done, mappings] = [this.#done, this.#mappings];
-    const start = performance.now();
-    applyToCache(this.#changes, this.#created);
-    const end = performance.now();
-    this.#settleNext = end + Math.max(SETTLE_MS, SETTLE_SHARE * (end - start));
-    [this.#done, this.#mappings, this.#changes, this.#created] = [[], [], [], []];
-    await withRoom(() =>
-      db.transaction('rw', db.syncQueue, db.idMappings, async () => {
-        if (done.length > 0) await db.syncQueue.bulkDelete(done.map(({ id }) => id));
-        if (mappings.length > 0) await db.idMappings.bulkPut(mappings);
-        this.#present = new Set(await db.syncQueue.toCollection().primaryKeys());
-      }),
-    );
-    for (const { source } of done) decrementPendingCount(source);
+  #tell(row: SyncQueueRow, failure: Failure, flags: Partial<SyncRefusedDetail>): void {
+    raise('velto:sync-refused', { ...refusalDetail(row, failure, withoutSecrets(row.data)), ...flags });
   }
 }

@@ -28,6 +28,8 @@ export interface CacheChange {
   itemId: string | null;
   serverId?: string | null;
   record?: Fields;
+  /** The record is added where the list lacks it; a change of an unlisted record adds nothing. */
+  isNew?: boolean;
   /** More writes to the record wait: what was entered here is newer than what the server answered. */
   keepsLocalFields?: boolean;
   /** The server's reason, on a refusal. */
@@ -70,7 +72,7 @@ function applyTo(list: CachedItem[], change: CacheChange): CachedItem[] {
     return list.with(place, { ...before, ...marks });
   }
   const saved = savedItem(before, change);
-  if (!before) return change.record ? [saved, ...list] : list;
+  if (!before) return change.isNew && saved._id ? [saved, ...list] : list;
   const rest = list.filter((item, at) => at === place || !isItem(item, serverId));
   return rest.with(rest.indexOf(before), saved);
 }

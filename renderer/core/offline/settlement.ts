@@ -1,0 +1,79 @@
+import { db, withRoom } from './database';
+import { decrementPendingCount } from './pendingCounts';
+import { type IdMappingRow, type SyncQueueRow, syncSourceOf } from './store';
+import { applyToCache, type CacheChange, type NewIdentifier } from './syncedRecords';
+
+/**
+ * Outcomes are written together: often enough to lose little with a closed page, and so seldom that rewriting
+ * long cached lists takes no more than a small part of the time.
+ */
+const INTERVAL_MS = 250;
+const LEAST_SHARE = 30;
+
+/** What a pass has achieved and has still to write down. */
+export class Settlement {
+  /** Rows that are still in the queue; their authors may discard them while a pass runs. */
+  present = new Set<number>();
+
+  #done: SyncQueueRow[] = [];
+  #mappings: IdMappingRow[] = [];
+  #changes: CacheChange[] = [];
+  #created: NewIdentifier[] = [];
+  #next = performance.now() + INTERVAL_MS;
+  #running: Promise<void> | undefined;
+  #failure: unknown;
+
+  /** The row can leave the queue, with what that means for the cached lists. */
+  add(row: SyncQueueRow, change?: Omit<CacheChange, 'collection' | 'scope' | 'itemId'>): void {
+    const { collection, itemId, cacheScope: scope = null } = row;
+    this.#done.push(row);
+    if (change && collection) this.#changes.push({ collection, scope, itemId, ...change });
+  }
+
+  addIdentifier(row: SyncQueueRow, localId: string, serverId: string, lost?: IdMappingRow['lost']): void {
+    const { collection, cacheScope: scope = null } = row;
+    const source = syncSourceOf(row.source);
+    const mapping = { localId, serverId, collection, source, mappedAt: Date.now() };
+    this.#mappings.push(lost ? { ...mapping, lost } : mapping);
+    if (serverId) this.#created.push({ localId, serverId, collection, scope });
+  }
+
+  /** When it is time, lets the store work while the next rows are on their way. */
+  writeMeanwhile(): void {
+    if (this.#failure) throw this.#failure;
+    if (performance.now() < this.#next) return;
+    this.#running ??= this.#write()
+      .catch(error => {
+        this.#failure = error;
+      })
+      .finally(() => {
+        this.#running = undefined;
+      });
+  }
+
+  async complete(): Promise<void> {
+    await this.#running;
+    await this.#write();
+  }
+
+  /**
+   * First the cached lists, then identifiers and rows together. A page closed before that leaves the rows, and
+   * their keys let the servers recognise what they have already.
+   */
+  async #write(): Promise<void> {
+    const [done, mappings] = [this.#done, this.#mappings];
+    const start = performance.now();
+    applyToCache(this.#changes, this.#created);
+    const end = performance.now();
+    this.#next = end + Math.max(INTERVAL_MS, LEAST_SHARE * (end - start));
+    [this.#done, this.#mappings, this.#changes, this.#created] = [[], [], [], []];
+    await withRoom(() =>
+      db.transaction('rw', db.syncQueue, db.idMappings, async () => {
+        if (done.length > 0) await db.syncQueue.bulkDelete(done.map(({ id }) => id));
+        if (mappings.length > 0) await db.idMappings.bulkPut(mappings);
+        this.present = new Set(await db.syncQueue.toCollection().primaryKeys());
+      }),
+    );
+    for (const { source } of done) decrementPendingCount(source);
+  }
+}

@@ -1,0 +1,61 @@
+import type { SyncRefusedDetail } from '#core/events/windowEvents';
+import { isDepartmentRefusal } from '#core/http/ApiError';
+import type { Fields } from './localIds';
+import type { SyncQueueRow } from './store';
+
+/** How a failed call reaches the engine; `status` and `data` only when somebody answered. */
+export interface Failure {
+  status?: number;
+  data?: Fields;
+  message?: unknown;
+}
+
+/** A row that its server keeps failing on is given up at this attempt. */
+export const MOST_FAILURES = 5;
+const LONGEST_WAIT_MS = 300_000;
+const LONGEST_SILENCE_MS = 60_000;
+const OUT_OF_REACH = [408, 425, 429, 502, 503, 504];
+
+// A status of success comes with an answer that was broken off: the write is repeated to hear it again.
+export const isOutOfReach = ({ status }: Failure): boolean =>
+  status === undefined || status < 400 || OUT_OF_REACH.includes(status);
+
+export function isBackingOff(row: SyncQueueRow, force: boolean): boolean {
+  if (!row.lastRetryAt) return false;
+  const passed = Date.now() - row.lastRetryAt;
+  // A clock that was set back must not keep a row waiting for years.
+  if (passed < 0) return false;
+  if (row.retries > 0) return passed < Math.min(1000 * 2 ** row.retries, LONGEST_WAIT_MS);
+  return !force && passed < Math.min(1000 * 2 ** (row.unanswered ?? 0), LONGEST_SILENCE_MS);
+}
+
+/** The server's own words; a list of them becomes one text. */
+export function messageOf(failure: Failure): string {
+  const message = failure.data?.message ?? failure.message ?? '';
+  if (Array.isArray(message)) return message.join(' ');
+  return typeof message === 'string' ? message : JSON.stringify(message);
+}
+
+// A conflict with a code of its own ("bed taken") is no sign that the new record exists.
+const saysItExists = (failure: Failure) =>
+  !isDepartmentRefusal(failure) && /^$|EXIST|DUPLICATE/i.test(String(failure.data?.code ?? ''));
+
+export type Verdict = 'silent' | 'session expired' | 'gone already' | 'exists already' | 'refused' | 'failed';
+
+/** What a failed attempt means for its write. */
+export function verdictOf(row: SyncQueueRow, failure: Failure): Verdict {
+  const { status = 0, data = {} } = failure;
+  if (isOutOfReach(failure)) return 'silent';
+  if (status === 401) return 'session expired';
+  if (status === 404 && row.operation === 'delete') return 'gone already';
+  if (status === 409 && row.operation === 'create' && saysItExists(failure)) return 'exists already';
+  // A refusal without the server's words is some machine's on the way there, e.g. while it is being updated.
+  return status < 500 && Object.keys(data).length > 0 ? 'refused' : 'failed';
+}
+
+/** What screens hear of a write that leaves the queue without having been accepted. */
+export function refusalDetail(row: SyncQueueRow, failure: Failure, data: unknown): SyncRefusedDetail {
+  const { collection, endpoint, method, operation, timestamp: queuedAt } = row;
+  const status = failure.status ?? null;
+  return { collection, endpoint, method, operation, data, queuedAt, status, message: messageOf(failure) };
+}

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { localCache } from '#core/cache/localCache';
+import { applySettings } from '#core/config/settings';
+import { apiClient, setApiFacilityIdGetter, setAuthToken } from '#core/http/apiClient';
+import { openWorld } from '#servers/kit/testWorld';
+import { db } from './database';
+import { processSyncQueue } from './syncEngine';
+import { setSyncUserGetter } from './syncUser';
+
+// The platform's own store, locks and events, for which the tests in Node.js have stand-ins.
+test('when the network returns, the page sends what waits, and no second page does so at once', async () => {
+  const world = await openWorld();
+  applySettings(world.settings);
+  const { token, user, facilityId } = await world.signIn('nurse');
+  setAuthToken(token);
+  setApiFacilityIdGetter(() => facilityId);
+  localCache.setFacilityIdGetter(() => facilityId);
+  setSyncUserGetter('ehr', () => user.id);
+
+  await world.fail({ mode: 'down' });
+  const ana = { firstName: 'Ana', lastName: 'Kila', gender: 'female', dateOfBirth: '1990-04-02' };
+  const { _id } = await apiClient.post<{ _id: string }>('/patients', { ...ana, password: 'Correct1!' });
+  await apiClient.patch(`/patients/${_id}`, { phone: '7' });
+  await world.heal();
+
+  let release = () => {};
+  const otherPage = new Promise<void>(done => {
+    release = done;
+  });
+  const held = navigator.locks.request('velto-offline-sync', () => otherPage);
+  await expect.poll(async () => (await navigator.locks.query()).held?.length).toBe(1);
+  expect(await processSyncQueue({ force: true })).toEqual({ synced: 0, failed: 0, total: 0 });
+  release();
+  await held;
+
+  window.dispatchEvent(new Event('online'));
+  await expect.poll(() => db.syncQueue.count(), { timeout: 5_000 }).toBe(0);
+  const expected = { ...ana, phone: '7', password: 'Correct1!' };
+  expect(await world.records('ehr', 'patients')).toMatchObject([expected]);
+  await world.close();
+});
