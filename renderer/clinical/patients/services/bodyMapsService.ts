@@ -1,0 +1,56 @@
+import { apiClient } from '#core/http/apiClient';
+import { expectList, type Fields, isRecord, recordOf } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import type { BodyMap, BodyMapKind, BodyMark, BurnRegion } from '../shared/body-maps/bodyMap';
+import type { AgeBand } from '../shared/body-maps/bodyRegions';
+import { readOfPatient } from './patientReads';
+
+export interface BodyMapFilters {
+  /** Without the versions that were replaced. */
+  latestOnly?: boolean;
+  [more: string]: unknown;
+}
+
+/** A new map, or with `supersedesId` the next version of one. */
+export interface NewBodyMap {
+  kind: BodyMapKind;
+  marks?: (Omit<BodyMark, 'id'> & { id?: string })[];
+  burnRegions?: BurnRegion[];
+  burnTime?: string;
+  weightKg?: number;
+  notes?: string;
+  theatreBookingId?: string | null;
+  ageGroup?: AgeBand;
+  supersedesId?: string;
+  encounterType?: string;
+  encounterId?: string;
+}
+
+const collection = 'bodyMaps';
+
+const given = (filters: BodyMapFilters) =>
+  Object.fromEntries(
+    Object.entries(filters)
+      .filter(([, value]) => value !== undefined && value !== null && value !== false && value !== '')
+      .map(([name, value]) => [name, String(value)]),
+  );
+
+/** Body maps are versions: nothing is changed in place, and without the server nothing can be saved. */
+export const bodyMapsService = {
+  async list(patientId: string, filters: BodyMapFilters = {}, signal?: AbortSignal): Promise<BodyMap[]> {
+    const address = (id: string) => path`/patients/${id}/body-maps`;
+    return expectList<BodyMap>(await readOfPatient(patientId, address, { query: given(filters), signal }));
+  },
+  async create(patientId: string, map: NewBodyMap): Promise<BodyMap> {
+    const options = { collection, noOffline: true };
+    const answer = await apiClient.post<Fields>(path`/patients/${patientId}/body-maps`, map, options);
+    const created = recordOf(answer);
+    return (isRecord(created) && created.id ? created : answer) as unknown as BodyMap;
+  },
+  remove: (patientId: string, mapId: string, reason: string): Promise<unknown> =>
+    apiClient.delete(
+      path`/patients/${patientId}/body-maps/${mapId}`,
+      { collection, itemId: mapId, noOffline: true },
+      { reason },
+    ),
+};

@@ -1,0 +1,94 @@
+import type { BodyMap, BodyMark, BurnRegion } from '#clinical/patients/shared/body-maps/bodyMap';
+import { type Sample, sampleId } from '../kit/sample';
+import type { Encounter } from './encounters';
+import type { Patient } from './patients';
+
+/** What the server keeps of one version. */
+export interface StoredBodyMap extends Omit<BodyMap, 'id' | 'theatreBooking' | 'isLatest'> {
+  _id: string;
+  patientId: string;
+  facilityId: string;
+  removed?: { reason: string; by: string; at: string };
+}
+
+type MapFields = Partial<StoredBodyMap> & Pick<StoredBodyMap, 'kind'>;
+
+const ENCOUNTER_TYPES = { IPD: 'inpatient', OPD: 'outpatient', ED: 'emergency' } as const;
+const HOUR = 3_600_000;
+
+const mark = (regionId: string, x: number, y: number, type: string, more: Partial<BodyMark> = {}) => ({
+  id: `${regionId}-${type}`,
+  view: regionId.endsWith('back') ? ('back' as const) : ('front' as const),
+  regionId,
+  x,
+  y,
+  type,
+  ...more,
+});
+
+const WOUND = mark('left_forearm_front', 0.795, 0.39, 'laceration', {
+  lengthCm: 4.5,
+  notes: 'Clean edges, glass removed',
+});
+const BRUISE = mark('right_thigh_front', 0.4, 0.57, 'contusion', { lengthCm: 9, widthCm: 6 });
+
+/** By the illness for which somebody is here; the first version is two hours older than the second. */
+const MAPS: Record<string, MapFields[]> = {
+  'T14.1': [
+    { kind: 'injury', marks: [WOUND] },
+    {
+      kind: 'injury',
+      marks: [
+        { ...WOUND, notes: 'Sutured, 6 stitches' },
+        mark('head_front', 0.46, 0.045, 'abrasion', { lengthCm: 2 }),
+      ],
+      notes: 'Fell through a window',
+    },
+  ],
+  'S52.5': [{ kind: 'injury', marks: [mark('right_forearm_front', 0.2, 0.44, 'fracture'), BRUISE] }],
+  'S82.2': [{ kind: 'injury', marks: [mark('left_leg_front', 0.58, 0.8, 'fracture'), BRUISE] }],
+  'K35.8': [{ kind: 'surgical', marks: [mark('anterior_trunk', 0.42, 0.42, 'planned_site')] }],
+};
+
+/** A kettle of hot water, the commonest burn of small children. */
+const SCALD: BurnRegion[] = [
+  { regionId: 'anterior_trunk', depth: 'superficial_partial', fraction: 0.5 },
+  { regionId: 'left_upper_arm_front', depth: 'deep_partial', fraction: 1 },
+  { regionId: 'left_forearm_front', depth: 'superficial_partial', fraction: 0.5 },
+];
+
+export function bodyMaps(sample: Sample, assess: (map: StoredBodyMap, patient: Patient) => object): object[] {
+  const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
+  const stays = sample
+    .rows<Encounter>('ehr/encounters')
+    .filter(each => each.startedAt > sample.time(-60) && MAPS[each.icdCode]);
+  const rows: StoredBodyMap[] = [];
+  const add = (stay: Encounter, fields: MapFields, hours: number, supersedesId?: string) => {
+    const _id = sampleId('body map', rows.length);
+    const recordedAt = new Date(Date.parse(stay.startedAt) + hours * HOUR).toISOString();
+    const map: StoredBodyMap = {
+      _id,
+      ...fields,
+      supersedesId,
+      patientId: stay.patientId,
+      facilityId: stay.facilityId,
+      encounterId: stay._id,
+      encounterType: ENCOUNTER_TYPES[stay.type],
+      recordedAt,
+      recordedByName: stay.doctorName,
+      recordedByRole: 'doctor',
+    };
+    rows.push({ ...map, ...assess(map, patients.get(stay.patientId)!) });
+    return _id;
+  };
+  for (const stay of stays) {
+    let former: string | undefined;
+    for (const [version, fields] of MAPS[stay.icdCode]!.entries())
+      former = add(stay, fields, 1 + version * 2, former);
+  }
+  for (const stay of stays.filter(each => each.type === 'ED').slice(0, 6)) {
+    const burnTime = stay.startedAt;
+    add(stay, { kind: 'burn', burnRegions: SCALD, burnTime, weightKg: 18, notes: 'Scald from a kettle' }, 1);
+  }
+  return rows;
+}
