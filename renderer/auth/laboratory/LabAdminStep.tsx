@@ -31,7 +31,7 @@ export function LabAdminStep({ initialData, onNext, onBack }: LabAdminStepProps)
           if (form.show(labAdminProblem(values))) onNext(asLabAdmin(values));
         }}
       >
-        <Stack gap="md">
+        <Stack gap="sm">
           <div className="setup-two">
             <TextInput
               size="md"

@@ -70,7 +70,7 @@ export function LabFacilityStep({ initialData, onNext, onBack, onLoginRedirect }
           if (form.show(labFacilityProblem(values))) onNext(withOperatingHours(values));
         }}
       >
-        <Stack gap="md">
+        <Stack gap="sm">
           <TextInput size="md" label="Lab name" autoComplete="organization" autoFocus {...field('labName')} />
           <div className="setup-two">
             <Select

@@ -48,7 +48,7 @@ export function AdminAccountStep(props: AdminAccountStepProps) {
         }}
       >
         <fieldset className="setup-fields" disabled={loading}>
-          <Stack gap="md">
+          <Stack gap="sm">
             <div className="setup-two">
               <TextInput
                 size="md"

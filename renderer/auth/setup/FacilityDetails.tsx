@@ -13,7 +13,7 @@ interface FacilityDetailsProps {
 export function FacilityDetails({ form, label }: FacilityDetailsProps) {
   const { values, field, change } = form;
   return (
-    <Stack gap="md">
+    <Stack gap="sm">
       <TextInput
         size="md"
         label={`${label} name`}

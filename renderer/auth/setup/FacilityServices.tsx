@@ -43,7 +43,7 @@ export function FacilityServices({ form }: { form: StepFields<FacilityInfoValues
   const summary = summariseDepartmentPreview(preview.data);
 
   return (
-    <Stack gap="md">
+    <Stack gap="sm">
       <div className="setup-two">
         <Select
           size="md"
