@@ -1,7 +1,7 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { newestFirst } from '../chartDates';
 
-export interface ChartNote {
+export interface ChartNote extends Fields {
   _id: string;
   note: string;
   createdAt?: string;
@@ -24,6 +24,8 @@ function toChartNote(note: Fields): ChartNote {
   const createdAt = asText(firstOf(note.createdAt, note.date, note.noteDate));
   const text = textOf(note);
   return {
+    encounterId: note.encounterId,
+    visitId: note.visitId,
     _id: idOf(note) || `${createdAt} ${text}`,
     note: text,
     createdAt,

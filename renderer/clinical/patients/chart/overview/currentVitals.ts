@@ -108,7 +108,10 @@ function rowsOfLatest(id: VitalSeries, latest: unknown): (VitalHistoryRow | unde
       .filter(isRecord)
       .map(reading => rowOf(id, { [name]: reading }, vitalTimeOf(reading))),
   );
-  return [...series, rowOf(id, latest, readVital(latest, VITAL_CHART_RANGES[id].series)?.recordedAt || new Date())];
+  return [
+    ...series,
+    rowOf(id, latest, readVital(latest, VITAL_CHART_RANGES[id].series)?.recordedAt || new Date()),
+  ];
 }
 
 /** All that is known of one vital: its history, or without one whatever visits, events and summaries hold. */

@@ -63,13 +63,17 @@ const hasOwnTime = (visit: Fields) =>
 
 const trimmedIds = (values: readonly unknown[]) => values.map(value => idOf(value).trim()).filter(Boolean);
 
+/** What belongs to a visit: records that name it in one of the usual ways. */
+export function ofVisit<T extends Fields>(visit: Fields, records: readonly T[]): T[] {
+  const ids = new Set(trimmedIds([visit._id, visit.id, ...LINKS.map(name => visit[name])]));
+  return records.filter(record =>
+    trimmedIds([...LINKS.map(name => record[name]), record.visit, record.encounter]).some(id => ids.has(id)),
+  );
+}
+
 /** When the first medicine of a visit was given or ordered: visits without a time are placed by it. */
 function firstOrderOf(visit: Fields, orders: readonly MedicationOrder[]): Date | undefined {
-  const ids = new Set(trimmedIds([visit._id, visit.id, ...LINKS.map(name => visit[name])]));
-  const moments = orders
-    .filter(order =>
-      trimmedIds([...LINKS.map(name => order[name]), order.visit, order.encounter]).some(id => ids.has(id)),
-    )
+  const moments = ofVisit(visit, orders)
     .map(order =>
       parseFlexibleDate(
         first(order, ['administeredAt', 'prescribedAt', 'orderedAt', 'createdAt', 'date', 'startDate']),

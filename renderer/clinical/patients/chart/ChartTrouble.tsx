@@ -1,0 +1,35 @@
+import { Alert, Button, Group } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+
+interface Source {
+  error: unknown;
+  data: unknown;
+  refreshing: boolean;
+  loading: boolean;
+  reload: () => Promise<void>;
+}
+
+/** Says which parts of a view are missing, so that nobody takes the rest for everything. */
+export function ChartTrouble({ of }: { of: readonly (readonly [name: string, source: Source])[] }) {
+  const missing = of.filter(([, { error, data }]) => error && data === undefined);
+  if (missing.length === 0) return null;
+  const names = missing.map(([name]) => name);
+  const sentence = new Intl.ListFormat('en').format(names);
+  return (
+    <Alert role="alert" color="warning" icon={<IconAlertTriangle size={16} />} p="xs" className="pd-trouble">
+      <Group gap="xs" justify="space-between">
+        <span>{sentence.replace(/^./, letter => letter.toUpperCase())} could not be loaded.</span>
+        <Button
+          variant="default"
+          size="compact-xs"
+          loading={missing.some(([, source]) => source.loading || source.refreshing)}
+          onClick={() => {
+            for (const [, source] of missing) void source.reload();
+          }}
+        >
+          Try again
+        </Button>
+      </Group>
+    </Alert>
+  );
+}

@@ -1,0 +1,85 @@
+import { Button, Menu } from '@mantine/core';
+import { IconCheck, IconChevronDown } from '@tabler/icons-react';
+import { useState } from 'react';
+import { apiErrorMessage } from '#core/kit/errors';
+import { vocabulary } from '#ui/badges/vocabulary';
+import { useAction } from '#ui/data/useAction';
+import { Toast } from '#ui/feedback/Toast';
+import { patientService } from '../../services/patientService';
+import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
+
+const patientCondition = vocabulary({
+  stable: ['Stable', 'good'],
+  warning: ['Warning', 'warning'],
+  critical: ['Critical', 'critical'],
+});
+const ALARMING = ['warning', 'critical'];
+
+export interface ConditionChange {
+  patientId: string;
+  value: string;
+}
+
+interface ConditionPickerProps {
+  patientId: string;
+  /** The word that the record holds. */
+  condition: unknown;
+  readOnly?: boolean;
+  onChange?: (change: ConditionChange) => void;
+  /** Called after a change to a word that others must hear of. */
+  onEscalate?: (change: ConditionChange) => void;
+}
+
+const ERROR_MS = 5_000;
+
+/** How the patient is, in a word that lists and alarms go by. */
+export function ConditionPicker(props: ConditionPickerProps) {
+  const { patientId, readOnly } = props;
+  const [chosen, setChosen] = useState<string>();
+  const current = chosen ?? keyOf(props.condition);
+  const label = patientCondition.has(current) ? patientCondition.label(current) : inWords(current);
+  const change = useAction(async (value: string) => {
+    const before = chosen;
+    setChosen(value);
+    try {
+      await patientService.updateCondition(patientId, value);
+    } catch (error) {
+      setChosen(before);
+      Toast.error(apiErrorMessage(error, 'Failed to update condition.'), ERROR_MS);
+      return;
+    }
+    if (ALARMING.includes(value)) props.onEscalate?.({ patientId, value });
+    props.onChange?.({ patientId, value });
+  });
+  const pick = (value: string) => {
+    if (patientId && value !== current) void change.run(value);
+  };
+  return (
+    <Menu position="bottom-end">
+      <Menu.Target>
+        <Button
+          variant="light"
+          color={patientCondition.color(current)}
+          rightSection={!readOnly && <IconChevronDown size={14} />}
+          loading={change.busy}
+          disabled={readOnly || !patientId}
+          aria-label={`Condition: ${label || 'not set'}`}
+        >
+          {label || 'Set condition'}
+        </Button>
+      </Menu.Target>
+      <Menu.Dropdown>
+        <Menu.Label>Condition</Menu.Label>
+        {patientCondition.options.map(option => (
+          <Menu.Item
+            key={option.value}
+            leftSection={<IconCheck size={14} opacity={option.value === current ? 1 : 0} />}
+            onClick={() => pick(option.value)}
+          >
+            {option.label}
+          </Menu.Item>
+        ))}
+      </Menu.Dropdown>
+    </Menu>
+  );
+}

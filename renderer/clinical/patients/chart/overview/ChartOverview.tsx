@@ -1,0 +1,102 @@
+import { Skeleton } from '@mantine/core';
+import { firstOf } from '#core/kit/answers';
+import { PageCard } from '#ui/page/PageCard';
+import type { VitalCard } from '../../shared/trends/vitalChart';
+import { ChartTrouble } from '../ChartTrouble';
+import { newestFirst } from '../chartDates';
+import {
+  cleanText,
+  currentMedicationsText,
+  latestVitalsText,
+  medicationListText,
+  primaryDiagnosisText,
+  recentProcedureText,
+} from '../clinicalTexts';
+import type { PatientChartData } from '../usePatientChart';
+import { resolveVisitDateTime } from '../visits/visitRows';
+import { VitalsSection } from './VitalsSection';
+
+interface ChartOverviewProps {
+  chart: PatientChartData;
+  onAddVitals?: (tab: VitalCard['tab']) => void;
+}
+
+const NOT_LOADED = 'Could not be loaded';
+
+/** The patient in short, and the vitals. */
+export function ChartOverview({ chart, onAddVitals }: ChartOverviewProps) {
+  const { patient, visits, medicines, summary, vitals, latest } = chart;
+  const records = newestFirst(visits.data?.rows ?? [], resolveVisitDateTime);
+  const sources = { orders: medicines.data, summary: summary.data, visits: records };
+  const told = (text: unknown) => cleanText(text);
+  const isPartly = [visits, summary].some(source => source.error && source.data === undefined);
+  const waits = visits.loading || summary.loading;
+  const facts: [label: string, value: string, waits: boolean, failed: boolean, title?: string][] = [
+    [
+      'Primary diagnosis',
+      firstOf(
+        told(summary.data?.activeDiagnosis),
+        primaryDiagnosisText(records),
+        told(summary.data?.diagnosis),
+      ) ?? '',
+      waits,
+      isPartly,
+    ],
+    [
+      'Recent procedure',
+      firstOf(told(summary.data?.recentProcedure), recentProcedureText(records)) ?? '',
+      waits,
+      isPartly,
+    ],
+    [
+      'Current medications',
+      currentMedicationsText(sources),
+      medicines.loading,
+      Boolean(medicines.error) && medicines.data === undefined,
+      medicationListText(sources),
+    ],
+    [
+      'Latest vitals',
+      latestVitalsText(vitals, summary.data, patient),
+      latest.loading,
+      Boolean(latest.error) && latest.data === undefined,
+    ],
+  ];
+  return (
+    <>
+      <PageCard title="Summary">
+        <ChartTrouble
+          of={[
+            ['visits', visits],
+            ['medicines', medicines],
+            ['clinical summary', summary],
+          ]}
+        />
+        <dl className="pd-summary">
+          {facts.map(([label, value, isLoading, isFailed, title]) => {
+            const isEmpty = !value || value === 'N/A';
+            return (
+              <div key={label}>
+                <dt>{label}</dt>
+                <dd title={title || undefined}>
+                  {isLoading && isEmpty ? (
+                    <Skeleton height={14} width="70%" />
+                  ) : isEmpty ? (
+                    isFailed ? (
+                      NOT_LOADED
+                    ) : (
+                      'N/A'
+                    )
+                  ) : (
+                    value
+                  )}
+                </dd>
+              </div>
+            );
+          })}
+        </dl>
+      </PageCard>
+      <VitalsSection chart={chart} onAdd={onAddVitals} />
+    </>
+  );
+}

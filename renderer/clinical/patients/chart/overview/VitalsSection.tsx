@@ -1,0 +1,72 @@
+import { useMemo, useState } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { VitalTrendCard } from '../../shared/trends/VitalTrendCard';
+import {
+  pointsOf,
+  pointText,
+  VITAL_CARDS,
+  type VitalCard,
+  type VitalPeriod,
+} from '../../shared/trends/vitalChart';
+import { classifyVital, VITAL_STATUS_COLOURS } from '../../shared/trends/vitalStatus';
+import type { VitalSeries } from '../../shared/vitals/latestVitals';
+import { ChartTrouble } from '../ChartTrouble';
+import type { PatientChartData } from '../usePatientChart';
+import { trendRows } from './currentVitals';
+
+interface VitalsSectionProps {
+  chart: PatientChartData;
+  /** Opens the entry of one vital; left out where nothing may be recorded. */
+  onAdd?: (tab: VitalCard['tab']) => void;
+}
+
+/** The six vitals as they are now, and how the chosen one went. */
+export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
+  const { vitals, vitalSources, latest, history } = chart;
+  const [chosen, setChosen] = useState<VitalSeries>('bp');
+  const [period, setPeriod] = useState<VitalPeriod>('monthly');
+  const points = useMemo(
+    () => pointsOf(chosen, trendRows(chosen, vitalSources), period),
+    [chosen, vitalSources, period],
+  );
+  const card = VITAL_CARDS.find(({ id }) => id === chosen)!;
+  return (
+    <>
+      <ChartTrouble
+        of={[
+          ['latest vitals', latest],
+          ['vitals history', history],
+        ]}
+      />
+      <fieldset className="pd-vitals" aria-label="Vitals">
+        {VITAL_CARDS.map(({ id, label, unit }) => {
+          const vital = vitals[id];
+          const status = classifyVital(id, vital?.value, vital?.measurementType);
+          return (
+            <button
+              key={id}
+              type="button"
+              aria-pressed={id === chosen}
+              className="pd-vital"
+              onClick={() => setChosen(id)}
+            >
+              <span>{label}</span>
+              <b>
+                {vital ? pointText(id, vital) : '--'} {vital && <small>{unit}</small>}
+              </b>
+              {vital && <Tag color={VITAL_STATUS_COLOURS[status]}>{status}</Tag>}
+            </button>
+          );
+        })}
+      </fieldset>
+      <VitalTrendCard
+        key={chosen}
+        card={card}
+        points={points}
+        period={period}
+        onPeriod={setPeriod}
+        onAdd={onAdd && (() => onAdd(card.tab))}
+      />
+    </>
+  );
+}

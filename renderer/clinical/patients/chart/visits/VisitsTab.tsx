@@ -1,0 +1,82 @@
+import { useMemo, useState } from 'react';
+import { asText, firstOf, listOf } from '#core/kit/answers';
+import { Loaded } from '#ui/data/Loaded';
+import { PageCard } from '#ui/page/PageCard';
+import { type Fact, RecordDialog } from '../../shared/cards/RecordDialog';
+import { ChartTrouble } from '../ChartTrouble';
+import { distinctNames, latestVitalsText } from '../clinicalTexts';
+import { NoteSectionsView } from '../notes/NoteSectionsView';
+import { currentVitals } from '../overview/currentVitals';
+import type { PatientChartData } from '../usePatientChart';
+import { VisitHistoryList } from './VisitHistoryList';
+import { distinctVisitDays, ofVisit, type VisitRow, visitRows } from './visitRows';
+
+/** Everything that the chart holds of one visit. */
+function factsOf({ visit, ...row }: VisitRow, { medicines, notes }: PatientChartData): Fact[] {
+  const ordered = ofVisit(visit, medicines.data ?? []);
+  const written = ofVisit(visit, notes.data?.rows ?? []);
+  const medicineNames = [...ordered, ...listOf(visit.medications), ...listOf(visit.prescriptions)].map(each =>
+    firstOf(each.medicationName, each.name, each.drug),
+  );
+  const vitals = latestVitalsText(currentVitals({ local: [], latest: visit }));
+  return [
+    ['Kind', row.kind === 'ipd' ? 'Inpatient' : 'Outpatient'],
+    ['Place', [row.location, asText(visit.department)].filter(Boolean).join(', ')],
+    [
+      'Ward',
+      [asText(visit.ward), visit.bedNumber && `Bed ${asText(visit.bedNumber)}`].filter(Boolean).join(', '),
+    ],
+    ['Clinician', row.clinician],
+    ['Reason', row.title],
+    ['Diagnosis', firstOf(row.diagnosis, asText(visit.diagnosis))],
+    ['Vitals', vitals === 'N/A' ? '' : vitals],
+    ['Medicines', distinctNames(medicineNames).join(', ')],
+    ['Shared from', row.sharedFrom],
+    ...written.map(
+      (note, at): Fact => [
+        [`Note${written.length > 1 ? ` ${at + 1}` : ''}`, note.authorName].filter(Boolean).join(' · '),
+        <NoteSectionsView key={note._id} text={note.note} />,
+      ],
+    ),
+  ];
+}
+
+/** Where and when the patient was seen. */
+export function VisitsTab({ chart }: { chart: PatientChartData }) {
+  const { visits, medicines, name } = chart;
+  const [open, setOpen] = useState<VisitRow>();
+  const records = visits.data?.rows;
+  const rows = useMemo(() => visitRows(records ?? [], medicines.data), [records, medicines.data]);
+  const days = useMemo(() => distinctVisitDays(records ?? []).length, [records]);
+  return (
+    <PageCard
+      title="Visit history"
+      flush
+      tools={days > 0 && <span className="pd-quiet">Seen on {days === 1 ? 'one day' : `${days} days`}</span>}
+    >
+      <Loaded
+        from={visits}
+        failed="The visits could not be loaded."
+        isEmpty={data => data.rows.length === 0}
+        empty="No visits yet"
+      >
+        {data => (
+          <>
+            <ChartTrouble
+              of={[['some of the visits', { ...visits, error: data.isPartial, data: undefined }]]}
+            />
+            <VisitHistoryList rows={rows} onOpen={setOpen} />
+          </>
+        )}
+      </Loaded>
+      {open && (
+        <RecordDialog
+          title={`Visit of ${open.date}${open.time && `, ${open.time}`}`}
+          sub={name}
+          facts={factsOf(open, chart)}
+          onClose={() => setOpen(undefined)}
+        />
+      )}
+    </PageCard>
+  );
+}

@@ -1,0 +1,17 @@
+import { lazy, Suspense } from 'react';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import type { DoctorPatientChartProps } from '../chart/DoctorPatientChart';
+
+export type { ChartPatient } from '../chart/chartTypes';
+export type { DoctorPatientChartProps };
+
+const Chart = lazy(() =>
+  import('../chart/DoctorPatientChart').then(module => ({ default: module.DoctorPatientChart })),
+);
+
+/** The doctor's view of one patient: `<DoctorPatientChart patient={row} onBack={close} />`. */
+export const DoctorPatientChart = (props: DoctorPatientChartProps) => (
+  <Suspense fallback={<SkeletonRows />}>
+    <Chart {...props} />
+  </Suspense>
+);
