@@ -9,12 +9,16 @@ interface AppointmentFiguresProps {
   label: string;
 }
 
+/** Keeps the tiles at their height. */
+const BLANK = '\u00a0';
+
 /** The figures of the chosen time. Those that could not be loaded are no zeros. */
 export function AppointmentFigures({ from, total, label }: AppointmentFiguresProps) {
   const { data, error } = from;
   const shown = <Value,>(read: (figures: AppointmentStatistics) => Value) =>
     error ? null : data ? read(data) : undefined;
-  const detail = (read: (figures: AppointmentStatistics) => string) => (!error && data && read(data)) || ' ';
+  const detail = (read: (figures: AppointmentStatistics) => string) =>
+    (!error && data && read(data)) || BLANK;
   return (
     <StatTiles
       tiles={[
@@ -49,7 +53,7 @@ export function AppointmentFigures({ from, total, label }: AppointmentFiguresPro
         {
           label: 'Average wait',
           value: shown(figures => figures.avgWaitTime),
-          detail: detail(figures => `Peak ${figures.peakHours}`),
+          detail: detail(figures => (figures.peakHours === '--' ? '' : `Peak ${figures.peakHours}`)),
         },
       ]}
     />

@@ -111,12 +111,14 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
         empty={
           <EmptyState
             type="calendar"
-            title={`No appointments ${calendar.label === 'Today' ? 'today' : `in ${calendar.label}`}`}
+            title={`No appointments for ${calendar.label === 'Today' ? 'today' : calendar.label}`}
             action={{ label: 'Book appointment', onClick: () => handlers.onBook() }}
           />
         }
       />
-      <AppointmentListPagination {...listPage} total={list.total} onChange={state.setListPage} top={top} />
+      {list.total > 0 && (
+        <AppointmentListPagination {...listPage} total={list.total} onChange={state.setListPage} top={top} />
+      )}
     </div>
   );
 }

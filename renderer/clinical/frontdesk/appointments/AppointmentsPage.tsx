@@ -58,9 +58,13 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
     setView({ name: 'list' });
     void state.reload();
   };
+  const finishBooking = (message: string) => {
+    state.actions.setNotice(message);
+    back();
+  };
   const assignBed = async (appointment: Appointment, request: BedAllocation, bed: AssignedBed) => {
     await allocateBed(request);
-    state.list.patch(idOf(appointment), { assignedBed: bed });
+    state.list.applyOptimisticPatch(idOf(appointment), { assignedBed: bed });
     // The patient has the bed already; without this note only the appointment's own line lacks it.
     await appointmentsService.update(idOf(appointment), { assignedBed: bed }).catch(() => {});
     back();
@@ -95,7 +99,7 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
           </>
         )}
       </PageHeader>
-      {view.name === 'book' && <BookingView start={view.start} onBooked={back} onCancel={back} />}
+      {view.name === 'book' && <BookingView start={view.start} onBooked={finishBooking} onCancel={back} />}
       {view.name === 'assign' && (
         <BedAssignmentPanel
           key={idOf(view.for)}
@@ -124,14 +128,14 @@ interface OverviewProps {
 function Overview({ state, onBook, onAssignBed }: OverviewProps) {
   const { calendar, boards, boardSize, list, actions } = state;
   const [open, setOpen] = useState<Appointment>();
-  const [moving, setMoving] = useState<Appointment>();
+  const [moving, openRescheduleDialog] = useState<Appointment>();
   const [deleting, setDeleting] = useState<Appointment>();
   const handlers: AppointmentHandlers = {
     onOpen: appointment => {
       actions.clearError();
       setOpen(appointment);
     },
-    onReschedule: setMoving,
+    onReschedule: openRescheduleDialog,
     onDelete: setDeleting,
     onAssignBed,
     onBook: (hour, doctorKey) =>
@@ -183,7 +187,7 @@ function Overview({ state, onBook, onAssignBed }: OverviewProps) {
           allowed={state.allowedFor(current)}
           actions={actions}
           onClose={() => setOpen(undefined)}
-          onReschedule={leaveFor(setMoving)}
+          onReschedule={leaveFor(openRescheduleDialog)}
           onAssignBed={leaveFor(onAssignBed)}
           onDelete={leaveFor(setDeleting)}
         />
@@ -192,8 +196,8 @@ function Overview({ state, onBook, onAssignBed }: OverviewProps) {
         <RescheduleDialog
           appointment={moving}
           reschedule={actions.reschedule}
-          onDone={() => setMoving(undefined)}
-          onClose={() => setMoving(undefined)}
+          onDone={() => openRescheduleDialog(undefined)}
+          onClose={() => openRescheduleDialog(undefined)}
         />
       )}
       <DeleteConfirmModal

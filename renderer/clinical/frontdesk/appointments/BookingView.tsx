@@ -1,27 +1,27 @@
 import { Stack } from '@mantine/core';
 import { useState } from 'react';
-import { Toast } from '#ui/feedback/Toast';
+import { formatDateTime } from '#core/kit/dates';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AppointmentBookingForm, type BookingStart } from '../booking/AppointmentBookingForm';
+import type { BookingDisplay } from '../booking/bookingRules';
 import { CallInBookingForm } from '../booking/CallInBookingForm';
 import { appointmentsService } from '../services/appointmentsService';
 import { isQueued } from './appointmentActions';
 
 interface BookingViewProps {
   start: BookingStart;
-  onBooked: () => void;
+  /** Gets the sentence that says what was booked. */
+  onBooked: (message: string) => void;
   onCancel: () => void;
 }
 
 /** Books for a registered patient, or for somebody on the telephone. */
 export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
   const [kind, setKind] = useState<'patient' | 'call'>('patient');
-  const finish = (answer: unknown) => {
-    if (isQueued(answer))
-      Toast.info('Booked on this device. It will be sent once the server can be reached.');
-    else Toast.success('Appointment booked');
-    onBooked();
+  const finish = (answer: unknown, { patientName = 'The patient', startTime }: BookingDisplay) => {
+    const booked = `${patientName} is booked for ${formatDateTime(startTime, 'short')}.`;
+    onBooked(isQueued(answer) ? `${booked} It will be sent once the server can be reached.` : booked);
   };
   return (
     <div className="ap-form">
@@ -43,14 +43,20 @@ export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
               start={start}
               onCancel={onCancel}
               onSubmit={async (request, display) =>
-                finish(await appointmentsService.create(request, { localOnlyFields: { ...display } }))
+                finish(
+                  await appointmentsService.create(request, { localOnlyFields: { ...display } }),
+                  display,
+                )
               }
             />
           ) : (
             <CallInBookingForm
               date={start.date}
               onCancel={onCancel}
-              onSubmit={async booking => finish(await appointmentsService.createCall(booking))}
+              onSubmit={async (booking, display) => {
+                const localOnlyFields = { ...display, isProvisional: true };
+                finish(await appointmentsService.createCall(booking, { localOnlyFields }), display);
+              }}
             />
           )}
         </Stack>

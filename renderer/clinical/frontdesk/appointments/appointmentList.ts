@@ -39,7 +39,7 @@ export const rowsOnDevice = (filter: ListFilter): Appointment[] =>
     .filter(row => fitsFilter(row, filter))
     .sort((a, b) => String(a.scheduledDate).localeCompare(String(b.scheduledDate)));
 
-export async function loadAppointmentList(
+export async function loadAppointments(
   { filter, page, limit, whole }: ListRequest,
   signal?: AbortSignal,
 ): Promise<AppointmentList> {

@@ -14,7 +14,7 @@ export const CHANGE_SOURCE = 'appointments page';
 const TRY_AGAIN = 'Please try again.';
 
 interface ActionContext {
-  list: Pick<ShownAppointments, 'patch' | 'remove'>;
+  list: Pick<ShownAppointments, 'applyOptimisticPatch' | 'remove'>;
   reload: () => Promise<unknown>;
 }
 
@@ -50,7 +50,7 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
   /** Shows a change before the lists are loaded anew; one that waits stays shown until it is sent. */
   const show = (appointment: Appointment, fields: Partial<Appointment>, answer: unknown) => {
     const id = idOf(appointment);
-    list.patch(id, fields);
+    list.applyOptimisticPatch(id, fields);
     if (!isQueued(answer)) return;
     const waiting = { ...fields, _isLocal: true };
     if (!localCache.updateItem('appointments', id, waiting))

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
-import { keepOnDevice, type ListRequest, loadAppointmentList, rowsOnDevice } from './appointmentList';
+import { keepOnDevice, type ListRequest, loadAppointments, rowsOnDevice } from './appointmentList';
 import { addPatch, missedAppointments, type Patches, settlePatches, withPatches } from './listRules';
 
 /** Colleagues at other desks change the same lists, and no server tells us of it. */
@@ -16,7 +16,7 @@ export function useAppointmentList(request: ListRequest) {
   const list = useLoaded({
     choice: [filter.range.start, filter.range.end, filter.providerId, whole],
     view: [filter.status, filter.search, page, limit],
-    load: signal => loadAppointmentList(request, signal),
+    load: signal => loadAppointments(request, signal),
     every: REFRESH_MS,
   });
   const { data, loadedAt } = list;
@@ -36,7 +36,7 @@ export function useAppointmentList(request: ListRequest) {
     () => withPatches(data?.rows ?? fallback, patches).filter(row => !removed.has(idOf(row))),
     [data, fallback, patches, removed],
   );
-  const patch = useCallback(
+  const applyOptimisticPatch = useCallback(
     (id: string, fields: Partial<Appointment>) => setPatches(before => addPatch(before, id, fields)),
     [],
   );
@@ -49,7 +49,7 @@ export function useAppointmentList(request: ListRequest) {
     failed,
     live: data?.live === true,
     loadedAt,
-    patch,
+    applyOptimisticPatch,
     remove,
     reload: list.reload,
   };
@@ -59,11 +59,11 @@ export type ShownAppointments = ReturnType<typeof useAppointmentList>;
 
 /** Closes the appointments of people who did not come, once each, and only on the server's word of now. */
 export function useMissedAppointments(list: ShownAppointments, onMarked: () => void): void {
-  const { rows, live, loadedAt, patch } = list;
+  const { rows, live, loadedAt, applyOptimisticPatch } = list;
   const sent = useRef(new Set<string>());
-  const latest = useRef({ rows, patch, onMarked });
+  const latest = useRef({ rows, applyOptimisticPatch, onMarked });
   useEffect(() => {
-    latest.current = { rows, patch, onMarked };
+    latest.current = { rows, applyOptimisticPatch, onMarked };
   });
   useEffect(() => {
     if (!live || !loadedAt) return;
@@ -75,7 +75,7 @@ export function useMissedAppointments(list: ShownAppointments, onMarked: () => v
     const mark = async (id: string) => {
       // Never from the queue: by then they may have come.
       await appointmentsService.noShow(id, {}, { noOffline: true });
-      latest.current.patch(id, { status: 'no_show' });
+      latest.current.applyOptimisticPatch(id, { status: 'no_show' });
     };
     void Promise.allSettled(missed.map(mark)).then(results => {
       if (results.some(({ status }) => status === 'fulfilled')) latest.current.onMarked();

@@ -80,13 +80,13 @@ export function useAppointmentsPage(user: StoredSessionUser) {
     const change = { scheduledDate: plan.start.toISOString(), reason: 'Rescheduled via schedule grid' };
     const { scheduledDate, startTime, endTime } = appointment;
     // The card stays where it was dropped while the server is asked.
-    list.patch(id, timesAfter(appointment, change));
+    list.applyOptimisticPatch(id, timesAfter(appointment, change));
     try {
       await actions.reschedule(appointment, change);
       actions.clearError();
       actions.setNotice(`${resolvePatientName(appointment)} moved to ${clockText(plan.start)}.`);
     } catch (error) {
-      list.patch(id, { scheduledDate, startTime, endTime });
+      list.applyOptimisticPatch(id, { scheduledDate, startTime, endTime });
       const message = apiErrorMessage(error, 'Please try again.');
       actions.setError(moveFailure(appointment, plan.start, message, error));
     }

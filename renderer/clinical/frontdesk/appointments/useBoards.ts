@@ -18,41 +18,44 @@ interface BoardsRequest {
   loaded: () => readonly Appointment[];
 }
 
-const ofFacility = (answer: unknown, ...keys: string[]): Appointment[] =>
-  filterByFacility<Appointment>(expectList(answer, ...keys), getFacilityId());
+type Query = Record<string, string>;
+
+const loadAppointmentStatistics = async (query: Query, label: string, signal: AbortSignal) =>
+  statisticsOf(await appointmentsService.getFacilityStatistics(query, signal), label);
+
+const loadDepartmentBookings = async (query: Query, signal: AbortSignal) =>
+  expectList<DepartmentBookings>(await departmentsService.getBookedAppointments(query, signal));
+
+const loadRooms = async (signal: AbortSignal) => expectList<Room>(await getRoomsStatus({}, signal), 'rooms');
+
+/** The queue as the server has it, or the walk-ins of the list that is on screen. */
+async function loadWalkInQueue(loaded: BoardsRequest['loaded'], signal: AbortSignal): Promise<Appointment[]> {
+  try {
+    const answer = await appointmentsService.getWalkInQueue({}, signal);
+    return filterByFacility<Appointment>(expectList(answer, 'appointments', 'queue'), getFacilityId());
+  } catch (error) {
+    const known = loaded().filter(isWalkIn);
+    if (known.length === 0) throw error;
+    return known;
+  }
+}
 
 /** What stands beside the list: figures, walk-ins, rooms and departments. */
 export function useBoards({ range, label, providerId, loaded }: BoardsRequest) {
-  const { start: startDate, end: endDate } = range;
-  const choice = [startDate, endDate, providerId];
-  const query = { startDate, endDate, ...(providerId && { providerId }) };
+  const choice = [range.start, range.end, providerId];
+  const query = { startDate: range.start, endDate: range.end, ...(providerId && { providerId }) };
   const figures = useLoaded({
     choice,
-    load: async signal => statisticsOf(await appointmentsService.getFacilityStatistics(query, signal), label),
+    load: signal => loadAppointmentStatistics(query, label, signal),
     every: REFRESH_MS,
   });
   const departments = useLoaded({
     choice,
-    load: async signal =>
-      expectList<DepartmentBookings>(await departmentsService.getBookedAppointments(query, signal)),
+    load: signal => loadDepartmentBookings(query, signal),
     every: REFRESH_MS * 2,
   });
-  const walkIns = useLoaded({
-    load: async signal => {
-      try {
-        return ofFacility(await appointmentsService.getWalkInQueue({}, signal), 'appointments', 'queue');
-      } catch (error) {
-        const known = loaded().filter(isWalkIn);
-        if (known.length === 0) throw error;
-        return known;
-      }
-    },
-    every: REFRESH_MS,
-  });
-  const rooms = useLoaded({
-    load: async signal => expectList<Room>(await getRoomsStatus({}, signal), 'rooms'),
-    every: REFRESH_MS * 2,
-  });
+  const walkIns = useLoaded({ load: signal => loadWalkInQueue(loaded, signal), every: REFRESH_MS });
+  const rooms = useLoaded({ load: loadRooms, every: REFRESH_MS * 2 });
   return { figures, departments, walkIns, rooms };
 }
 

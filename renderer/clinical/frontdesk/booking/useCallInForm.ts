@@ -6,6 +6,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityCountryCode, getFacilityId } from '#core/session/sessionStore';
 import type { CallBooking } from '../services/appointment';
 import { useClinicName, useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
+import { type BookingDisplay, bookingDisplay } from './bookingRules';
 import {
   type CallDraft,
   type CallProblem,
@@ -17,7 +18,7 @@ import {
 } from './callInRules';
 import { useDoctorDay } from './useDoctorDay';
 
-export type SubmitCall = (booking: CallBooking) => Promise<unknown>;
+export type SubmitCall = (booking: CallBooking, display: BookingDisplay) => Promise<unknown>;
 
 const FAILED = 'Failed to book the call appointment. Please try again.';
 
@@ -79,7 +80,9 @@ export function useCallInForm(submit: SubmitCall, date = '') {
         if (!draft.callerEmail && email) setEntered(before => ({ ...before, callerEmail: email }));
         return;
       }
-      await submit(callBooking(draft, getFacilityId()));
+      const booking = callBooking(draft, getFacilityId());
+      const patientName = `${booking.callerFirstName} ${booking.callerLastName}`;
+      await submit(booking, bookingDisplay(booking, { patientName, doctorName: doctor?.label }));
     } catch (error) {
       setIsComparing(false);
       setProblem({ field: 'form', message: apiErrorMessage(error, FAILED) });

@@ -38,8 +38,8 @@ async function getProviderShifts(providerIds: readonly string[] | string, date: 
 export const appointmentsService = {
   create: (body: NewAppointment, options: PostOptions = {}): Promise<unknown> =>
     apiClient.post('/appointments', body, { collection, ...options }),
-  createCall: (body: CallBooking): Promise<unknown> =>
-    apiClient.post('/appointments/call', body, { collection, operation: 'create' }),
+  createCall: (body: CallBooking, options: PostOptions = {}): Promise<unknown> =>
+    apiClient.post('/appointments/call', body, { collection, operation: 'create', ...options }),
 
   /** With the bookings that wait on this device. */
   getAll: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>

@@ -98,11 +98,14 @@ test('a morning without the server: each change shows on its own appointment and
 
   await world.heal();
   await apiClient.syncPending({ force: true });
-  expect(await held()).toEqual([
-    ['Ada', 'scheduled'],
-    ['Mary', 'scheduled'],
-    ['Ruth', 'scheduled'],
-  ]);
+  // A pass that began by itself may still be at it.
+  await vi.waitFor(async () =>
+    expect(await held()).toEqual([
+      ['Ada', 'scheduled'],
+      ['Mary', 'scheduled'],
+      ['Ruth', 'scheduled'],
+    ]),
+  );
 });
 
 test('without the server and without a copy, a list says that it is no answer', async () => {

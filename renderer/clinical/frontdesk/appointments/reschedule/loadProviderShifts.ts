@@ -10,10 +10,14 @@ import {
 } from '../../services/appointmentsService';
 import { shiftBlocks, shiftDoctorId, shiftDoctorName } from './rescheduleRules';
 
+async function loadDoctorAvailability(date: string, signal?: AbortSignal): Promise<DoctorAvailability[]> {
+  const answer = await appointmentsService.getDoctorAvailability({ date, tz: getBrowserTz() }, signal);
+  return filterByFacility<DoctorAvailability>(listOf(answer, 'doctors'), getFacilityId());
+}
+
 /** Some appointments name their doctor by word only. */
 async function findDoctor(name: string, date: string, signal?: AbortSignal): Promise<string> {
-  const answer = await appointmentsService.getDoctorAvailability({ date, tz: getBrowserTz() }, signal);
-  const doctors = filterByFacility<DoctorAvailability>(listOf(answer, 'doctors'), getFacilityId());
+  const doctors = await loadDoctorAvailability(date, signal);
   return idOf(doctors.find(doctor => asText(doctor.name).toLowerCase() === name.toLowerCase()));
 }
 

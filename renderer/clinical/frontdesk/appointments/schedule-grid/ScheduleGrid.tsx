@@ -21,6 +21,7 @@ import {
   countText,
   type GridColumn,
   gridColumns,
+  inFormerOrder,
   isMovable,
   trafficOf,
 } from './scheduleGridRules';
@@ -56,7 +57,10 @@ export function ScheduleGrid(props: ScheduleGridProps) {
       keyboardCodes: { start: ['Space'], cancel: ['Escape'], end: ['Space', 'Enter'] },
     }),
   );
-  const columns = gridColumns(rows, day);
+  const [former, setFormer] = useState<{ day: string; keys: string[] }>({ day, keys: [] });
+  const columns = inFormerOrder(gridColumns(rows, day), former.day === day ? former.keys : []);
+  const keys = columns.map(({ key }) => key);
+  if (former.day !== day || former.keys.join() !== keys.join()) setFormer({ day, keys });
   const nameOf = (id: string) => {
     const row = rows.find(each => idOf(each) === id);
     return row ? resolvePatientName(row) : 'The appointment';
@@ -124,7 +128,7 @@ export function ScheduleGrid(props: ScheduleGridProps) {
   );
 }
 
-function Heading({ column: { name, count } }: { column: GridColumn }) {
+function Heading({ column: { key, name, count } }: { column: GridColumn }) {
   return (
     <span
       className="sg-doctor"
@@ -132,7 +136,7 @@ function Heading({ column: { name, count } }: { column: GridColumn }) {
       title={`${name} — ${countText(count, 'appointment')}`}
     >
       <b>{name}</b>
-      <small>{countText(count, 'appt')}</small>
+      {key && <small>{countText(count, 'appt')}</small>}
     </span>
   );
 }

@@ -46,6 +46,15 @@ export function gridColumns(rows: readonly Appointment[], day: string): GridColu
   return [{ key: '', name: 'No appointments this day', count: 0, cells: new Map() }];
 }
 
+/** The doctors who were there before keep their places: a moved card must not shuffle them. */
+export function inFormerOrder(columns: readonly GridColumn[], former: readonly string[]): GridColumn[] {
+  const placeOf = ({ key }: GridColumn) => {
+    const place = former.indexOf(key);
+    return place < 0 ? former.length : place;
+  };
+  return [...columns].sort((a, b) => placeOf(a) - placeOf(b));
+}
+
 export const countText = (count: number, word: string): string => `${count} ${word}${count === 1 ? '' : 's'}`;
 
 /** "Ada Low | Ben Kila | Cara Wari +2 view more" */
