@@ -114,7 +114,7 @@ function create(call: OfPatient) {
     patientId: params.patientId,
     facilityId,
     notes: body.notes as string | undefined,
-    ageGroup: patient.dateOfBirth ? undefined : (body.ageGroup as AgeBand | undefined),
+    ageGroup: patient.dateOfBirth ? undefined : ((body.ageGroup as AgeBand | undefined) ?? base?.ageGroup),
     supersedesId: base?._id,
     encounterType: place.encounterType as string | undefined,
     encounterId: place.encounterId as string | undefined,

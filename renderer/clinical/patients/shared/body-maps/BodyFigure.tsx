@@ -84,11 +84,8 @@ export function BodyFigure(props: BodyFigureProps) {
 
   return (
     <figure className="bf">
-      <svg
-        ref={drawing}
-        viewBox={`0 0 ${geometry.width} ${geometry.height}`}
-        {...{ role: 'group', 'aria-label': `${name} of body` }}
-      >
+      <svg ref={drawing} viewBox={`0 0 ${geometry.width} ${geometry.height}`} {...{ role: 'group' }}>
+        <title>{`${name} of body`}</title>
         {geometry.shapes.map(shape => region(shape.regionId))}
         {details.map(line => (
           <path key={line} className="bf-detail" d={line} />

@@ -1,0 +1,124 @@
+import { isDepartmentRefusal, isOfflineError, statusOf } from '#core/http/ApiError';
+import type { NewBodyMap } from '../services/bodyMapsService';
+import type { BodyMap, BodyMark, BurnRegion } from '../shared/body-maps/bodyMap';
+import { bodyMapErrorMessage } from '../shared/body-maps/bodyMapChanges';
+import type { AgeBand } from '../shared/body-maps/bodyRegions';
+
+/** The visit in which a map is made. */
+export interface MapEncounter {
+  type?: string | null;
+  id?: string | null;
+}
+
+/** What both editors know of the map that they make. */
+export interface MapFrame {
+  baseMap?: BodyMap | null;
+  encounter?: MapEncounter | null;
+  /** Known from the date of birth. */
+  ageGroup?: AgeBand | null;
+  /** Chosen by hand where no date of birth is on record. */
+  chosenBand?: AgeBand | null;
+  notes: string;
+}
+
+const numberOrNothing = (value: unknown): number | undefined => {
+  const text = String(value ?? '').trim();
+  const number = Number(text);
+  return text && Number.isFinite(number) ? number : undefined;
+};
+
+const withoutEmpty = <T extends object>(fields: T): T =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')) as T;
+
+function frameFields({ baseMap, encounter, ageGroup, chosenBand, notes }: MapFrame) {
+  const isInVisit = !baseMap && encounter?.type && encounter.id;
+  return {
+    notes: notes.trim(),
+    // The next version needs the band too: without it a child would be drawn as an adult.
+    ageGroup: ageGroup ? undefined : (baseMap?.ageGroup ?? chosenBand ?? undefined),
+    supersedesId: baseMap?.id,
+    encounterType: isInVisit ? encounter.type! : undefined,
+    encounterId: isInVisit ? encounter.id! : undefined,
+  };
+}
+
+export const isNewMark = (mark: BodyMark): boolean => mark.id.startsWith('tmp-');
+
+/** `knownPhotoIds` once the patient's photos have loaded: others were removed since they were pinned. */
+export function marksMap(
+  kind: 'injury' | 'surgical',
+  marks: readonly BodyMark[],
+  frame: MapFrame,
+  { theatreBookingId, knownPhotoIds }: { theatreBookingId?: string; knownPhotoIds?: ReadonlySet<string> },
+): NewBodyMap {
+  return withoutEmpty({
+    kind,
+    marks: marks.map(mark => {
+      const photoIds = mark.photoIds?.filter(id => !knownPhotoIds || knownPhotoIds.has(id));
+      return withoutEmpty({
+        id: isNewMark(mark) ? undefined : mark.id,
+        view: mark.view,
+        regionId: mark.regionId,
+        x: mark.x,
+        y: mark.y,
+        type: mark.type,
+        lengthCm: numberOrNothing(mark.lengthCm),
+        widthCm: numberOrNothing(mark.widthCm),
+        notes: mark.notes?.trim(),
+        photoIds: photoIds?.length ? photoIds : undefined,
+      });
+    }),
+    ...frameFields(frame),
+    ...(kind === 'surgical' && { theatreBookingId: theatreBookingId || null }),
+  });
+}
+
+export interface BurnDraft {
+  regions: readonly BurnRegion[];
+  /** Local date and time, as the field gives it. */
+  burnTime: string;
+  weight: string;
+}
+
+const FUTURE_TOLERANCE = 5 * 60_000;
+const [LIGHTEST, HEAVIEST] = [0.3, 400];
+
+/** Why a burn map cannot be saved yet, or an empty text. */
+export function burnProblem({ regions, burnTime, weight }: BurnDraft, band: string | null, now = Date.now()) {
+  if (regions.length === 0) return 'Click on the body to shade at least one burned region.';
+  if (!band)
+    return "Choose the patient's age group — burn size depends on it and there is no date of birth on record.";
+  if (burnTime && new Date(burnTime).getTime() > now + FUTURE_TOLERANCE)
+    return 'The time of the burn cannot be in the future.';
+  const kilograms = Number(weight);
+  if (weight.trim() && !(kilograms >= LIGHTEST && kilograms <= HEAVIEST))
+    return 'Enter a weight between 0.3 and 400 kg, or leave it blank.';
+  return '';
+}
+
+export const burnMap = ({ regions, burnTime, weight }: BurnDraft, frame: MapFrame): NewBodyMap =>
+  withoutEmpty({
+    kind: 'burn' as const,
+    burnRegions: regions.map(({ regionId, depth, fraction }) => ({ regionId, depth, fraction })),
+    burnTime: burnTime ? new Date(burnTime).toISOString() : undefined,
+    weightKg: numberOrNothing(weight),
+    ...frameFields(frame),
+  });
+
+/** Why the server did not take a map, for the person who made it. */
+export function mapSaveError(error: unknown, fallback: string): string {
+  if (isOfflineError(error)) return 'You are offline. Body maps can only be saved online.';
+  if (statusOf(error) === 409 && !isDepartmentRefusal(error))
+    return 'Someone saved a newer version of this map. Close this and open the latest one.';
+  return bodyMapErrorMessage(error) || fallback;
+}
+
+const two = (part: number) => String(part).padStart(2, '0');
+
+/** "2026-03-05T14:05" in local time, as a date-and-time field wants it. */
+export function localMinute(value: string | number | Date | null | undefined): string {
+  const date = value ? new Date(value) : undefined;
+  if (!date || Number.isNaN(date.getTime())) return '';
+  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-');
+  return `${day}T${two(date.getHours())}:${two(date.getMinutes())}`;
+}
