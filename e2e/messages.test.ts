@@ -21,6 +21,9 @@ test('two people talk live, and go on when the live channel is cut', { timeout: 
   await openRoom(doctor, 'Anna Wari');
   await doctor.getByText('Online', { exact: true }).first().waitFor();
 
+  // The field stays at the foot of the window: only the conversation scrolls.
+  expect(await doctor.locator('main').evaluate(main => main.scrollHeight - main.clientHeight)).toBe(0);
+
   // Wherever she is, her frame counts it.
   const badge = nurse.getByRole('button', { name: 'Messages, 3 unread' });
   await nurse.getByRole('button', { name: 'Messages, 2 unread' }).waitFor();

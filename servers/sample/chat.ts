@@ -52,7 +52,7 @@ export function chatRooms(sample: Sample): object[] {
         userSource: 'velto',
         displayName: person(username).fullName,
       })),
-      reads: { [person(says.at(-1)![0])._id]: sample.time(0, 23) },
+      reads: { [person(says.at(-1)![0])._id]: sample.time(-1, 23) },
       facilityId: person(members[0]!).memberships[0]?.facilityId,
       createdAt: sample.time(-20, 9),
     };
@@ -74,7 +74,7 @@ export function chatMessages(sample: Sample): object[] {
         content,
         contentType: 'text',
         isDeleted: false,
-        createdAt: sample.time(0, 7, 10 * room + index),
+        createdAt: sample.time(-1, 14, 10 * room + index),
       };
     }),
   );

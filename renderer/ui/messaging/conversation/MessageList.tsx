@@ -1,5 +1,5 @@
 import { Button, Loader } from '@mantine/core';
-import { type ReactNode, useLayoutEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { EmptyState } from '../../feedback/EmptyState';
 import { Skeleton, SkeletonRepeat } from '../../feedback/Skeleton';
 import { plainTextOf } from '../messageText';
@@ -46,6 +46,18 @@ export function MessageList(props: MessageListProps) {
       last: newest?.id ?? '',
     };
   }, [messages, me]);
+
+  // An answer above the field takes room from the list: its end must stay in sight.
+  const isShown = shown.length > 0;
+  useEffect(() => {
+    const list = box.current;
+    if (!isShown || !list) return;
+    const watch = new ResizeObserver(() => {
+      if (place.current.atEnd) list.scrollTop = list.scrollHeight;
+    });
+    watch.observe(list);
+    return () => watch.disconnect();
+  }, [isShown]);
 
   const onScroll = () => {
     const list = box.current;

@@ -1,4 +1,4 @@
-import { UnstyledButton } from '@mantine/core';
+import { UnstyledButton, VisuallyHidden } from '@mantine/core';
 import { badgeText } from '../../shell/badges';
 import { dayLabel } from '../conversation/conversationRules';
 import { plainTextOf } from '../messageText';
@@ -29,7 +29,6 @@ export function RoomList({ rooms, me, active, online, onOpen, onMarkRead }: Room
             <UnstyledButton
               className="msg-row-open"
               aria-current={room.id === active || undefined}
-              aria-label={unread ? `${name}, ${unread} unread` : name}
               onClick={() => onOpen(room.id)}
             >
               <RoomAvatar room={room} me={me} online={partner && online.has(partner.userId)} />
@@ -40,7 +39,12 @@ export function RoomList({ rooms, me, active, online, onOpen, onMarkRead }: Room
                 </span>
                 <span className="msg-row-line">
                   <span>{last && (plainTextOf(last.content) || last.attachmentFileName)}</span>
-                  {unread && <span className="msg-unread">{unread}</span>}
+                  {unread && (
+                    <span className="msg-unread">
+                      {unread}
+                      <VisuallyHidden> unread</VisuallyHidden>
+                    </span>
+                  )}
                 </span>
               </span>
             </UnstyledButton>

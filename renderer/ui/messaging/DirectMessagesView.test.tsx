@@ -1,0 +1,128 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { localCache } from '#core/cache/localCache';
+import { applySettings } from '#core/config/settings';
+import { apiClient, setApiFacilityIdGetter, setAuthToken } from '#core/http/apiClient';
+import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '../testing/accessibility';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { DirectMessagesView } from './DirectMessagesView';
+
+let world: TestWorld;
+let doctor: SignedIn;
+let nurse: SignedIn;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  [doctor, nurse] = await Promise.all([world.signIn('doctor'), world.signIn('nurse')]);
+  setAuthToken(doctor.token);
+  setApiFacilityIdGetter(() => doctor.facilityId);
+  localCache.setFacilityIdGetter(() => doctor.facilityId);
+});
+afterEach(() => world.close());
+
+const open = (initialOptions?: object) =>
+  render(
+    <VeltoProvider>
+      <div style={{ height: 700 }}>
+        <DirectMessagesView user={doctor.user} initialOptions={{ ...initialOptions }} />
+      </div>
+    </VeltoProvider>,
+  );
+const log = () => page.getByRole('log');
+const field = () => page.getByLabelText('Message', { exact: true });
+const room = (name: string) => page.getByRole('button', { name: new RegExp(`^${name}`) });
+const messageSaying = (text: string) => page.getByRole('article').filter({ hasText: text });
+
+test('a conversation: answer, correct, search and delete', async () => {
+  await open();
+  await room('Anna Wari').click();
+  await messageSaying('Done: 148/92').getByRole('button', { name: 'Reply' }).click();
+  await expect.element(page.getByText('Reply to Anna Wari')).toBeVisible();
+  await field().fill('Na <135 and K >5, then');
+  await userEvent.keyboard('{Enter}');
+  const sent = messageSaying('Na <135 and K >5, then');
+  await expect.element(sent).toHaveTextContent('Done: 148/92');
+  await expect.element(field()).toHaveValue('');
+
+  await sent.getByRole('button', { name: 'Edit' }).click();
+  await field().fill('Na <130');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect.element(messageSaying('Na <130')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
+
+  await page.getByLabelText('Search messages').fill('potassium');
+  await expect.element(page.getByText('No messages match "potassium".')).toBeVisible();
+  await page.getByRole('button', { name: 'Clear search' }).click();
+
+  await messageSaying('Na <130').getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Delete' }).click();
+  await expect.element(messageSaying('This message was deleted')).toBeVisible();
+  const held = await world.records('ehr', 'chat-messages');
+  expect(held.filter(({ isDeleted }) => isDeleted)).toHaveLength(1);
+});
+
+test('a message written without the server waits here, and says so, until the server has it', async () => {
+  const { unmount } = await open();
+  await room('Anna Wari').click();
+  await expect.element(log()).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await field().fill('I am in the lift');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(messageSaying('I am in the lift')).toHaveTextContent('Sending');
+
+  await unmount();
+  await open();
+  await room('Anna Wari').click();
+  await expect.element(messageSaying('I am in the lift')).toHaveTextContent('Sending');
+  // What is not on this device can't be shown, and that is not "no messages".
+  await room('Maria Toua').click();
+  await expect.element(page.getByText('The messages could not be loaded.')).toBeVisible();
+
+  await room('Anna Wari').click();
+  await world.heal();
+  // A pass that began before may still be failing: then this one is not begun.
+  await vi.waitFor(
+    async () => expect(await apiClient.syncPending({ force: true })).toMatchObject({ synced: 1 }),
+    10_000,
+  );
+  await expect.element(messageSaying('I am in the lift')).not.toHaveTextContent('Sending');
+  expect(messageSaying('I am in the lift').elements()).toHaveLength(1);
+});
+
+test('what the server refuses stays in the field, with the reason', async () => {
+  await open();
+  await room('Medical Ward').click();
+  await expect.element(log()).toBeVisible();
+  const rooms = await world.records<{ _id: string; name: string; participants: { userId: string }[] }>(
+    'ehr',
+    'chat-rooms',
+  );
+  const ward = rooms.find(({ name }) => name === 'Medical Ward')!;
+  const others = ward.participants.filter(({ userId }) => userId !== doctor.user.id);
+  await world.put('ehr', 'chat-rooms', [{ _id: ward._id, participants: others }]);
+  await field().fill('Am I still here?');
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('You are not in this room');
+  await expect.element(field()).toHaveValue('Am I still here?');
+});
+
+test('another screen opens a conversation with a draft; the person is not offered a second one', async () => {
+  const person = { userId: nurse.user.id, displayName: 'Anna Wari', draft: 'About bed 4: ' };
+  await open({ openDirectWith: person });
+  await expect.element(field()).toHaveValue('About bed 4: ');
+  await expect.element(page.getByRole('heading', { name: 'Anna Wari' })).toBeVisible();
+
+  await page.getByRole('button', { name: 'New conversation' }).click();
+  const search = page.getByRole('textbox', { name: 'To' }).or(page.getByRole('combobox', { name: 'To' }));
+  await search.first().fill('anna wari');
+  await expect.element(page.getByText('Nobody of this name.')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
+  await search.first().fill('helen sios');
+  await page.getByRole('option', { name: /Helen Sios/ }).click();
+  await page.getByRole('button', { name: 'Start conversation' }).click();
+  await expect.element(page.getByRole('heading', { name: 'Helen Sios' })).toBeVisible();
+  expect(await world.records('ehr', 'chat-rooms')).toHaveLength(6);
+});
