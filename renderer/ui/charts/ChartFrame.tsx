@@ -1,5 +1,5 @@
 import '@mantine/charts/styles.css';
-import { ActionIcon, Box, Table, Text, Tooltip } from '@mantine/core';
+import { ActionIcon, Box, Group, Table, Text, Tooltip } from '@mantine/core';
 import { IconChartBar, IconTable } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { PageCard } from '#ui/page/PageCard';
@@ -45,7 +45,7 @@ export function ChartFrame<Row>(props: ChartFrameProps<Row>) {
     <PageCard
       title={title}
       tools={
-        <>
+        <Group gap="xs" wrap="nowrap">
           {tools}
           {rows.length > 0 && (
             <Tooltip label={other}>
@@ -57,7 +57,7 @@ export function ChartFrame<Row>(props: ChartFrameProps<Row>) {
               </ActionIcon>
             </Tooltip>
           )}
-        </>
+        </Group>
       }
     >
       {detail && (

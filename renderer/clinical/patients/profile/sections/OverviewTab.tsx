@@ -72,13 +72,17 @@ export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab:
         <Loaded
           from={current ?? medicines}
           failed="The medicines could not be loaded."
-          empty="No current medicines"
+          empty={<p className="pfp-none">No current medicines</p>}
         >
           {rows => <DataTable label="Current medicines" rows={rows} columns={medicineColumns} />}
         </Loaded>
       </PageCard>
       <PageCard title="Recent visits" count={visits.data?.length} flush tools={more('visits', 'All visits')}>
-        <Loaded from={visits} failed="The visits could not be loaded." empty="No visits yet">
+        <Loaded
+          from={visits}
+          failed="The visits could not be loaded."
+          empty={<p className="pfp-none">No visits yet</p>}
+        >
           {rows => <DataTable label="Recent visits" rows={rows.slice(0, RECENT)} columns={visitColumns} />}
         </Loaded>
       </PageCard>

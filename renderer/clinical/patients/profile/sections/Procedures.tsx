@@ -1,3 +1,4 @@
+import { IconFileText } from '@tabler/icons-react';
 import { useState } from 'react';
 import {
   operatingTheatresService,
@@ -61,7 +62,7 @@ export function ProcedureCard({ booking, onReport }: { booking: TheatreBooking; 
         <div className="pfp-procedure-state">
           {booking.reportPublishedAt && (
             <button type="button" className="pfp-link" onClick={onReport}>
-              📄 View report
+              <IconFileText size={14} aria-hidden="true" /> View report
             </button>
           )}
           {booking.outcome && <span>{inWords(booking.outcome)}</span>}

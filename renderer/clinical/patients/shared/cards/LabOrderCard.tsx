@@ -3,7 +3,7 @@ import type { TestNames } from '#services/laboratory/services/labCatalogService'
 import type { LabReport } from '#services/laboratory/services/labRequestsService';
 import { Tag } from '#ui/badges/Tag';
 import { type ChartLabOrder, labOrderDate, labOrderName } from '../orders/labOrders';
-import { firstRaised, labColor } from './cardVocabulary';
+import { inWords, labColor } from './cardVocabulary';
 import { PriorityTag, VisitCard } from './VisitCard';
 
 interface LabOrderCardProps {
@@ -33,7 +33,7 @@ export function LabOrderCard({ order, names, report, loading, onOpenReport }: La
   return (
     <VisitCard
       date={formatDay(labOrderDate(order), 'numeric', '--')}
-      chip={<Tag color={labColor(order.status)}>{firstRaised(order.status) || 'Pending'}</Tag>}
+      chip={<Tag color={labColor(order.status)}>{inWords(order.status) || 'Pending'}</Tag>}
       edge={isCritical ? 'critical' : undefined}
       title={labOrderName(order, names)}
       foot={report ? available : missing}

@@ -12,6 +12,7 @@ import {
   pointText,
   type VitalCard,
   type VitalChartGeometry,
+  type VitalChartPoint,
   type VitalPeriod,
   type VitalReadingPoint,
 } from './vitalChart';
@@ -83,7 +84,7 @@ export function VitalTrendCard({ card, points, period, onPeriod, onAdd }: VitalT
       }
     >
       <div className="vt-scroll" ref={ref}>
-        {chart && <Chart card={card} chart={chart} />}
+        {chart && <Chart key={`${card.id} ${period}`} card={card} chart={chart} />}
       </div>
     </ChartFrame>
   );
@@ -121,6 +122,19 @@ function Chart({ card, chart }: ChartProps) {
 }
 
 const radiusOf = (count: number) => (count > 40 ? 2.2 : count > 20 ? 2.8 : 3.6);
+
+const isNormal = ({ status }: VitalChartPoint) => status === 'Normal' || status === 'N/A';
+const tintOf = (card: VitalCard, point: VitalChartPoint) =>
+  colour(isNormal(point) ? card.color : VITAL_STATUS_COLOURS[point.status]);
+
+/** Each point as a line without length and with round ends: hundreds of them are one element. */
+const dots = (points: readonly VitalChartPoint[]) =>
+  points.map(({ x, y }) => `M${x.toFixed(1)} ${y.toFixed(1)}h0`).join('');
+
+const byStatus = (points: readonly VitalChartPoint[]): VitalChartPoint[][] =>
+  [undefined, 'Low', 'High', 'Critical']
+    .map(status => points.filter(point => (status ? point.status === status : isNormal(point))))
+    .filter(group => group.length > 0);
 
 /** All that a moving pointer leaves as it is. */
 const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
@@ -164,21 +178,20 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
       ) : (
         <path d={chart.linePath} fill="none" stroke={colour(card.color)} strokeWidth={2.5} />
       )}
-      {coords.map((point, at) => {
-        const isLast = at === coords.length - 1;
-        const isNormal = point.status === 'Normal' || point.status === 'N/A';
-        const tint = colour(isNormal ? card.color : VITAL_STATUS_COLOURS[point.status]);
-        return (
-          <circle
-            key={`${point.time} ${point.value}`}
-            cx={point.x}
-            cy={point.y}
-            r={radius + (isLast ? 1.2 : 0)}
-            fill={tint}
-            {...((isLast || !isNormal) && { stroke: tint, strokeOpacity: 0.16, strokeWidth: 6 })}
-          />
-        );
-      })}
+      {byStatus(coords).map(points => (
+        <g key={points[0]!.status} stroke={tintOf(card, points[0]!)} strokeLinecap="round">
+          {!isNormal(points[0]!) && (
+            <path d={dots(points)} strokeOpacity={0.16} strokeWidth={2 * radius + 6} />
+          )}
+          <path d={dots(points)} strokeWidth={2 * radius} />
+        </g>
+      ))}
+      <path
+        d={dots(coords.slice(-1))}
+        stroke={tintOf(card, coords.at(-1)!)}
+        strokeLinecap="round"
+        strokeWidth={2 * radius + 2.4}
+      />
       {coords.map((point, at) => {
         const isLast = at === coords.length - 1;
         // The last day is always named; one just before it would run into it.
@@ -206,7 +219,7 @@ function Hovered({ card, chart, at }: ChartProps & { at: number }) {
   const width = 5.6 * Math.max(...lines.map(line => line.length)) + 20;
   const x = Math.min(chart.plotR - width, Math.max(chart.plotL, point.x - width / 2));
   const y = point.y - 52 < chart.plotT ? point.y + 12 : point.y - 52;
-  const tint = colour(point.status === 'Normal' ? card.color : VITAL_STATUS_COLOURS[point.status]);
+  const tint = tintOf(card, point);
   return (
     <g className="vt-hovered">
       <path d={`M${point.x} ${chart.plotT}V${chart.plotB}`} />

@@ -25,7 +25,6 @@ export function VitalTrends({ history, onAdd }: VitalTrendsProps) {
         <ViewTabs label="Vital" value={chosen} onChange={setChosen} options={OPTIONS} />
       </div>
       <VitalTrendCard
-        key={chosen}
         card={card}
         points={points}
         period={period}

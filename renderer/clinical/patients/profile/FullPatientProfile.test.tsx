@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { applySettings } from '#core/config/settings';
+import { getCurrentUser, sessionStore } from '#core/session/sessionStore';
+import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { FullPatientProfile } from './FullPatientProfile';
+
+const ANA = 'a0b7cfa1-0000-4000-8000-00000000000a';
+const BEN = 'a0b7cfa1-0000-4000-8000-00000000000b';
+let world: TestWorld;
+
+beforeEach(async () => {
+  localStorage.clear();
+  sessionStore.setSessionScope('admin');
+  world = await openWorld();
+  applySettings(world.settings);
+  await sessionStore.loginWithPassword({ emailOrUsername: 'admin', password: 'Hospital1!' });
+  const facilityId = sessionStore.getFacilityId();
+  const person = (_id: string, firstName: string, more: object) => ({
+    _id,
+    firstName,
+    lastName: 'Kila',
+    gender: 'female',
+    dateOfBirth: '1990-04-02',
+    facilityId,
+    ...more,
+  });
+  await world.put('ehr', 'patients', [
+    person(ANA, 'Ana', { bloodGroup: 'AB-', village: 'Koki', address: 'Lot 4' }),
+    person(BEN, 'Ben', { bloodGroup: 'O+' }),
+  ]);
+  const allergy = (patientId: string, allergen: string) => ({
+    _id: allergen,
+    patientId,
+    allergen,
+    status: 'active',
+    facilityId,
+  });
+  await world.put('ehr', 'allergies', [allergy(ANA, 'Latex'), allergy(BEN, 'Penicillin')]);
+});
+afterEach(() => world.close());
+
+const Profile = ({ of }: { of: string }) => (
+  <VeltoProvider>
+    <FullPatientProfile
+      user={getCurrentUser()!}
+      patient={{ _id: of }}
+      onNavigate={() => {}}
+      onLogout={() => {}}
+    />
+  </VeltoProvider>
+);
+const heading = (name: string) => page.getByRole('heading', { name, level: 1 });
+const about = page.getByRole('complementary', { name: 'About the patient' });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+test('answers about one patient never show under the next one', async () => {
+  await world.fail({ mode: 'slow', path: `${ANA}/with-diagnoses` });
+  await world.fail({ mode: 'slow', path: `${ANA}/allergies` });
+  const ofAna = async () =>
+    (await world.requests('ehr')).filter(({ path }) => /allergies|with-diagnoses/.test(path));
+  const screen = await render(<Profile of={ANA} />);
+  await vi.waitFor(async () => expect(await ofAna()).toHaveLength(2), 5000);
+  await screen.rerender(<Profile of={BEN} />);
+  await expect.element(heading('Ben Kila')).toBeVisible();
+  await expect.element(about.getByText('Penicillin')).toBeVisible();
+  await world.heal();
+  await expect.element(page.getByText('Not in the hospital')).toBeVisible();
+  expect(document.body.textContent).not.toMatch(/Ana Kila|Latex|AB-/);
+  expect(await seriousFindings()).toEqual([]);
+});
+
+test('what could not be loaded is said to be so, and stays as it is when the rest is saved', async () => {
+  await world.fail({ mode: 'status', status: 500, path: '/allergies' });
+  await world.fail({ mode: 'status', status: 500, path: '/patient-vitals' });
+  await world.fail({ mode: 'status', status: 500, path: `${ANA}/summary` });
+  await render(<Profile of={ANA} />);
+  await expect.element(heading('Ana Kila')).toBeVisible();
+  await expect.element(page.getByText('The vitals could not be loaded.')).toBeVisible();
+
+  await button('Edit').click();
+  await expect
+    .element(page.getByText('The allergies could not be loaded and stay as they are.'))
+    .toBeVisible();
+  await page.getByRole('textbox', { name: 'Village' }).fill('Gerehu');
+  await world.fail({ mode: 'status', status: 500, path: `/patients/${ANA}`, method: 'PATCH', times: 1 });
+  await button('Save changes').click();
+  await expect.element(page.getByRole('dialog').getByRole('alert').first()).toBeVisible();
+  await button('Save changes').click();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+
+  const [ana] = await world.records<Held>('ehr', 'patients');
+  expect(ana).toMatchObject({ village: 'Gerehu', address: 'Lot 4' });
+  const sent = (await world.requests('ehr')).filter(each => each.method === 'PATCH').at(-1);
+  expect(sent?.body).toEqual({ village: 'Gerehu', facilityId: sessionStore.getFacilityId() });
+  expect(await world.records('ehr', 'allergies')).toHaveLength(2);
+});

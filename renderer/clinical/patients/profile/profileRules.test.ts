@@ -1,0 +1,143 @@
+import { expect, test } from 'vitest';
+import { editFormOf, listedAllergies, recordChanges } from './edit/editRules';
+import { outpatientVisitOf, presentEncounter } from './presentEncounter';
+import { buildProfileView, candidateIdsOf, splitProfileDateTime, withMeasuredSize } from './profileView';
+import { stayEntry } from './sections/stayRules';
+
+const id = 'a0b7cfa1-0000-4000-8000-000000000001';
+
+test('a row names its patient by record identifiers only, the surest first', () => {
+  expect(candidateIdsOf({ _id: 'visit-1', patientId: 'VEL-100012', patient: { _id: id } })).toEqual([
+    id,
+    'visit-1',
+  ]);
+  expect(candidateIdsOf({ patientId: 'TEMP-3', name: 'Ana' })).toEqual([]);
+});
+
+test('the record wins over what the list knew, and a cleared field stays cleared', () => {
+  const previous = { name: 'Row', phoneNumber: '71', village: 'Koki', mrn: 'MRN1' };
+  const record = {
+    firstName: 'Ana',
+    middleName: null,
+    lastName: 'Kila',
+    phoneNumber: '',
+    village: null,
+    mrn: '',
+  };
+  expect(buildProfileView({ previous, record })).toMatchObject({
+    name: 'Ana Kila',
+    phoneNumber: '',
+    village: 'Koki',
+    mrn: 'MRN1',
+    recordNotes: 'N/A',
+  });
+  const listed = buildProfileView({
+    previous,
+    record: { allergies: ['Latex'] },
+    allergies: ['Eggs, raw', 'Fish'],
+  });
+  expect(listed.allergyNames).toEqual(['Eggs, raw', 'Fish']);
+});
+
+test('height and weight keep the units in which they were measured', () => {
+  const bare = buildProfileView({ previous: {} });
+  expect(buildProfileView({ previous: {}, record: { height: 170, weight: 65 } }).heightWeight).toBe(
+    '170cm / 65kg',
+  );
+  expect(withMeasuredSize(bare, { weight: 65 }).heightWeight).toBe('65 kg');
+  expect(withMeasuredSize(bare, { height: 67, heightUnit: 'in', weight: 65 }).heightWeight).toBe(
+    '170.2 cm / 65 kg',
+  );
+});
+
+test('a stay in a ward wins over the emergency visit that led to it', () => {
+  const view = (type: string) => buildProfileView({ previous: { type } });
+  const admitted = [{ _id: 'e1', status: 'admitted' }];
+  const stays = [{ _id: 'a1', status: 'active' }];
+  const where = (type: string, admissions: typeof stays | undefined, emergencyVisits: typeof admitted) =>
+    presentEncounter({ view: view(type), admissions, emergencyVisits });
+  expect(where('OPD', stays, admitted)).toEqual({ type: 'IPD', admissionId: 'a1' });
+  // Whether there is an admission is not known: nobody may close the emergency visit in its stead.
+  expect(where('IPD', undefined, admitted).type).toBe('IPD');
+  expect(where('OPD', [], [{ _id: 'e2', status: 'triaged' }])).toEqual({
+    type: 'ED',
+    emergencyVisitId: 'e2',
+  });
+  expect(where('OPD', [], [{ _id: 'e2', status: 'discharged' }])).toEqual({ type: 'OPD' });
+});
+
+test('the visit to write on is this patient’s, the present one first', () => {
+  const visits = [
+    { _id: 'v1', patientId: 'other', status: 'active' },
+    { _id: 'v2', patientId: id, status: 'completed' },
+    { _id: 'v3', patient: { id }, status: 'Checked_In' },
+  ];
+  expect(outpatientVisitOf(visits, [{ patientId: id }])).toBe('v3');
+  expect(outpatientVisitOf(visits.slice(0, 2), [{ patientId: id }])).toBe('v2');
+  expect(outpatientVisitOf(visits.slice(0, 1), [{ patientId: id }])).toBeUndefined();
+});
+
+test('dates are split into day and time, and other texts stay', () => {
+  expect(splitProfileDateTime('2026-03-05T14:05:00')).toEqual({ date: '5 Mar 2026', time: '14:05' });
+  expect(splitProfileDateTime('N/A')).toEqual({ date: 'N/A', time: '' });
+  expect(splitProfileDateTime('last spring')).toEqual({ date: 'last spring', time: '' });
+});
+
+test('saving sends what was changed and nothing else', () => {
+  const before = editFormOf(
+    buildProfileView({
+      previous: {},
+      record: {
+        firstName: 'Ana',
+        dateOfBirth: '1990-04-02T00:00:00.000Z',
+        phoneNumber: '9123456789',
+        phoneCountryCode: '+91',
+        educationLevel: 'primary',
+        condition: 'stable',
+        state: 'NCD',
+      },
+    }),
+  );
+  const changes = (edit: Partial<typeof before>, canSetCondition = false) =>
+    recordChanges(before, { ...before, ...edit }, { canSetCondition });
+  expect(changes({})).toEqual({});
+  expect(changes({ state: 'Madang', educationLevel: '', dateOfBirth: '', condition: 'critical' })).toEqual({
+    state: 'Madang',
+    educationLevel: null,
+  });
+  expect(changes({ condition: 'critical' }, true)).toEqual({ condition: 'critical' });
+  // A local number that begins with the dial code keeps its digits; one typed with the code loses it.
+  expect(changes({ phoneNumber: '9123456780' })).toEqual({
+    phoneNumber: '9123456780',
+    phoneCountryCode: '+91',
+  });
+  expect(changes({ phoneNumber: '+91 91234-56780' })).toEqual({
+    phoneNumber: '9123456780',
+    phoneCountryCode: '+91',
+  });
+});
+
+test('resolved allergies are not offered as current ones', () => {
+  const entries = [
+    { _id: '1', allergen: 'Penicillin', clinicalStatus: 'active' },
+    { _id: '2', allergen: 'Latex', clinicalStatus: 'resolved' },
+  ];
+  expect(listedAllergies(entries, ['penicillin', 'Latex', 'Dust'])).toEqual([
+    { id: '1', name: 'Penicillin' },
+    { name: 'Dust' },
+  ]);
+});
+
+test.each([
+  [{ status: 'active', allocatedAt: '2026-03-05T10:00:00Z' }, '1d 1h', 'Active'],
+  [{ status: 'active', allocatedAt: '2026-03-06T10:59:30Z' }, '1m', 'Active'],
+  [
+    { status: 'released', allocatedAt: '2026-03-05T10:00:00Z', releasedAt: '2026-03-05T12:20:00Z' },
+    '2h 20m',
+    'Released',
+  ],
+  [{ status: 'released', allocatedAt: '2026-03-05T10:00:00Z', transferredToBedId: 'b' }, '', 'Transferred'],
+])('a stay says how long it took and how it ended', (entry, duration, state) => {
+  const now = new Date('2026-03-06T11:00:00Z');
+  expect(stayEntry(entry, { admissions: [], isBed: true, now })).toMatchObject({ duration, state });
+});

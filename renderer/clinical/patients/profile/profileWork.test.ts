@@ -1,0 +1,114 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { localCache } from '#core/cache/localCache';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { apiClient } from '#core/http/apiClient';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { db } from '#core/offline/database';
+import { reseed } from '#core/offline/pendingCounts';
+import { getFacilityId } from '#core/session/sessionStore';
+import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { listedFromRecords } from '../shared/diagnosis/listedDiagnosis';
+import { checkDischarge, dischargePatient } from './discharge/dischargePatient';
+import { saveLists } from './edit/saveEditPatient';
+import type { EncounterContext } from './encounterId';
+import { resolveProfilePatient } from './resolvePatient';
+
+const patientId = 'a0b7cfa1-0000-4000-8000-000000000001';
+let world: TestWorld;
+let facilityId: string;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  await Promise.all([db.syncQueue.clear(), db.idMappings.clear()]);
+  await reseed();
+  world = await openWorld();
+  applySettings(world.settings);
+  const signedIn = await world.signIn('doctor');
+  setAuthToken(signedIn.token);
+  facilityId = signedIn.facilityId;
+  localStorage.setItem('velto_facility_id', facilityId);
+  setApiFacilityIdGetter(getFacilityId);
+  localCache.setFacilityIdGetter(getFacilityId);
+  await world.put('ehr', 'patients', [{ _id: patientId, firstName: 'Ada', lastName: 'Low', facilityId }]);
+});
+afterEach(() => world.close());
+
+const context = (more: Partial<EncounterContext> = {}): EncounterContext => ({
+  patientId,
+  view: { doctorId: 'd1' },
+  row: {},
+  encounter: {},
+  visits: [],
+  ...more,
+});
+const form = { dischargeSummary: ' Well again ', dischargeType: 'discharged', followUpInstructions: '' };
+
+test('the identifier that is a patient’s is found among several; "none" is said only when all were asked', async () => {
+  expect(await resolveProfilePatient(['visit-7', patientId])).toMatchObject({ patientId });
+  expect(await resolveProfilePatient(['visit-7'])).toEqual({ patientId: '' });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500 });
+  await expect(resolveProfilePatient(['visit-7'])).rejects.toThrow();
+});
+
+test('editing conditions touches only the entries that were added or removed, whatever commas they hold', async () => {
+  await world.put('ehr', 'conditions', [
+    { _id: 'c1', patientId, facilityId, condition: 'Asthma, unspecified', status: 'active' },
+    { _id: 'c2', patientId, facilityId, condition: 'Hypertension', status: 'active' },
+  ]);
+  const stored = async () => world.records<Held>('ehr', 'conditions');
+  const before = listedFromRecords(await stored());
+  const after = [before[0]!, { name: 'Diabetes', code: 'E11' }];
+
+  await world.fail({ mode: 'status', status: 500, path: '/conditions/c2', times: 1 });
+  expect(await saveLists(patientId, { conditions: { before, after } })).toEqual(['Hypertension']);
+  const rows = await stored();
+  expect(rows.map(each => each.condition)).toEqual(['Asthma, unspecified', 'Hypertension', 'Diabetes']);
+  expect(rows.at(-1)).toMatchObject({ icdCode: 'E11' });
+
+  const allergies = { before: [{ name: 'Dust' }], after: ['Dust', 'Latex'] };
+  expect(await saveLists(patientId, { allergies })).toEqual([]);
+  expect((await world.records('ehr', 'allergies')).map(each => each.allergen)).toEqual(['Latex']);
+});
+
+test('a discharge ends the stay in the ward and frees the bed; an outpatient has nothing to discharge from', async () => {
+  await world.put('ehr', 'beds', [{ _id: 'b1', status: 'occupied', patientId, facilityId }]);
+  expect(await checkDischarge(context({ encounter: { type: 'OPD' } }))).toEqual({
+    unavailable: 'OPD patients do not require a discharge process. Their visit is completed automatically.',
+  });
+  await world.put('ehr', 'encounters', [
+    { _id: 'a1', type: 'IPD', status: 'active', patientId, facilityId, bedId: 'b1', startedAt: '2026-01-01' },
+    { _id: 'e1', type: 'ED', status: 'active', patientId, facilityId, startedAt: '2026-01-01' },
+  ]);
+  const stay = context({ encounter: { type: 'IPD' } });
+  const check = await checkDischarge(stay);
+  expect(check).toEqual({ admissionId: 'a1' });
+
+  await expect(dischargePatient(form, check, { ...stay, view: {} })).rejects.toThrow('No assigned doctor');
+  await dischargePatient(form, check, stay);
+  const [admission, emergency] = await world.records('ehr', 'encounters');
+  expect(admission).toMatchObject({
+    status: 'discharged',
+    dischargeSummary: 'Well again',
+    dischargeOutcome: 'discharged',
+  });
+  expect(emergency?.status).toBe('active');
+  expect((await world.records('ehr', 'beds'))[0]?.status).toBe('cleaning');
+  await expect(dischargePatient(form, check, stay)).rejects.toThrow(/no active admission record/);
+
+  await dischargePatient(form, {}, context({ encounter: { type: 'ED' } }));
+  expect((await world.records('ehr', 'encounters'))[1]).toMatchObject({
+    status: 'completed',
+    outcome: 'Discharged — recovered/stable — Well again',
+  });
+});
+
+test('an allergy entered without the server reaches it later, once', async () => {
+  await world.fail({ server: 'ehr', mode: 'down' });
+  expect(await saveLists(patientId, { allergies: { before: [], after: ['Latex'] } })).toEqual([]);
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  await apiClient.syncPending({ force: true });
+  expect((await world.records('ehr', 'allergies')).map(each => each.allergen)).toEqual(['Latex']);
+});

@@ -1,0 +1,78 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { localCache } from '#core/cache/localCache';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { getFacilityId } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { labOrderName, loadLabOrders, loadLabReports } from './labOrders';
+
+const patientId = 'a0b7cfa1-0000-4000-8000-000000000001';
+let world: TestWorld;
+let facilityId: string;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld();
+  applySettings(world.settings);
+  const signedIn = await world.signIn('doctor');
+  setAuthToken(signedIn.token);
+  facilityId = signedIn.facilityId;
+  localStorage.setItem('velto_facility_id', facilityId);
+  setApiFacilityIdGetter(getFacilityId);
+  localCache.setFacilityIdGetter(getFacilityId);
+  await world.put('ehr', 'orders', [{ _id: 'o1', kind: 'laboratory', patientId, testName: 'Glucose' }]);
+});
+afterEach(() => world.close());
+
+const share = (...states: string[]) =>
+  world.put(
+    'ehr',
+    'data-sharing',
+    states.map((status, at) => ({ _id: `s${at}`, patientId, requestingFacilityId: facilityId, status })),
+  );
+const askedLaboratory = async () =>
+  (await world.requests('lis')).some(each => each.path.includes('/requests/patient/'));
+
+test('while this facility waits for the patient’s records, the laboratory is not asked', async () => {
+  await world.put('lis', 'requests', [{ _id: 'r1', patientId, testName: 'Full blood count' }]);
+  await share('requested');
+  expect((await loadLabOrders(patientId)).orders.map(each => each.id)).toEqual(['o1']);
+  expect(await askedLaboratory()).toBe(false);
+  await share('requested', 'approved');
+  expect((await loadLabOrders(patientId)).orders.map(each => each.id)).toEqual(['r1']);
+});
+
+test('a laboratory that cannot be reached never looks like "no orders"', async () => {
+  await world.fail({ server: 'lis', mode: 'down' });
+  expect(await loadLabOrders(patientId)).toMatchObject({ isPartial: true, orders: [{ id: 'o1' }] });
+  await expect(loadLabOrders('a0b7cfa1-0000-4000-8000-000000000002')).rejects.toThrow();
+});
+
+test('reports are asked for where one may exist, and a failed one is told from none', async () => {
+  await world.put('lis', 'requests', [
+    { _id: 'done', patientId, status: 'completed', results: [{ testName: 'Glucose', value: 5 }] },
+    { _id: 'broken', patientId, status: 'in_progress', dispatchedAt: '2026-01-01', results: [{ value: 1 }] },
+    { _id: 'empty', patientId, status: 'reported' },
+    { _id: 'waiting', patientId, status: 'pending' },
+  ]);
+  await world.fail({ mode: 'status', status: 500, path: '/requests/broken/report' });
+  const { orders } = await loadLabOrders(patientId);
+  const reports = await loadLabReports(patientId, orders);
+  expect(Object.fromEntries(reports)).toEqual({
+    done: expect.objectContaining({ hasCritical: false }),
+    broken: null,
+  });
+  expect((await world.requests('lis')).some(each => each.path.includes('waiting'))).toBe(false);
+});
+
+test.each([
+  [{ tests: [{ testCode: 'fbc' }, { name: 'Film' }] }, 'Full blood count, Film'],
+  [{ tests: [{}] }, 'Lab Request'],
+  [{ testCode: 'FBC', testName: 'Other' }, 'Full blood count'],
+  [{ testName: 'Glucose' }, 'Glucose'],
+  [{}, 'Lab Request'],
+])('an order is named by its tests', (order, name) => {
+  expect(labOrderName({ id: '1', ...order }, { FBC: 'Full blood count' })).toBe(name);
+});

@@ -1,0 +1,35 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { applySettings } from '#core/config/settings';
+import { storageService } from '#core/files/storageService';
+import { sessionStore } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { sendPendingPhotos } from './pendingPhotos';
+
+const patientId = 'a0b7cfa1-0000-4000-8000-000000000001';
+let world: TestWorld;
+
+beforeEach(async () => {
+  localStorage.clear();
+  sessionStore.setSessionScope('admin');
+  world = await openWorld();
+  applySettings(world.settings);
+  await sessionStore.loginWithPassword({ emailOrUsername: 'admin', password: 'Hospital1!' });
+  const facilityId = sessionStore.getFacilityId();
+  await world.put('ehr', 'patients', [{ _id: patientId, firstName: 'Ana', facilityId }]);
+});
+afterEach(() => world.close());
+
+test('a photo kept without the server goes up later and is named in the record', async () => {
+  await storageService.queuePendingPatientPhoto(
+    patientId,
+    new File(['picture'], 'ana.png', { type: 'image/png' }),
+  );
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await sendPendingPhotos();
+  expect(storageService.patientsWithPendingPhotos()).toEqual([patientId]);
+
+  await world.heal();
+  await sendPendingPhotos();
+  expect(storageService.patientsWithPendingPhotos()).toEqual([]);
+  expect((await world.records('ehr', 'patients'))[0]?.profilePhoto).toBeTruthy();
+});
