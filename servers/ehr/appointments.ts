@@ -35,7 +35,11 @@ function shown(call: Call, row: Appointment): Fields {
   if (!patient) return row;
   const { _id, veltoId, mrn, firstName, lastName, fullName, gender, dateOfBirth, profilePhoto } = patient;
   const person = { _id, id: _id, patientId: _id, veltoId, mrn, firstName, lastName, name: fullName };
-  return { ...row, patientName: fullName, patient: { ...person, gender, dateOfBirth, profilePhoto } };
+  return {
+    ...row,
+    patientName: fullName,
+    patient: { ...person, gender, dateOfBirth, profilePhoto: profilePhoto ?? null },
+  };
 }
 
 const isOwn = (call: Call) => (row: Appointment) => !row.facilityId || row.facilityId === call.facilityId;
@@ -54,6 +58,11 @@ function rowsFor(call: Call, more: Query = {}, query: Query = call.query): (Appo
 
 const list = (call: Call, more?: Query) =>
   paged(rowsFor(call, more), call.query, { show: row => shown(call, row) });
+
+const isUnfiltered = ({ query }: Call) =>
+  !['date', 'startDate', 'endDate', 'from', 'to', 'search', 'patientId', 'providerId'].some(
+    name => query[name],
+  );
 
 /** What comes first is wanted first: today and the days ahead, then what has been, latest first. */
 function nearestFirst(call: Call): Appointment[] {
@@ -301,7 +310,11 @@ function receive(call: Call, { patientId, departmentId, providerId, doctorName }
 
 export default routes(ehr => {
   ehr.sample('appointments', appointments);
-  ehr.get('/appointments/all', call => list(call));
+  ehr.get('/appointments/all', call =>
+    isUnfiltered(call)
+      ? paged(nearestFirst(call), call.query, { show: row => shown(call, row) })
+      : list(call),
+  );
   ehr.get('/appointments/all/list', call =>
     paged(nearestFirst(call), call.query, { show: row => shown(call, row) }),
   );

@@ -159,7 +159,7 @@ function incomingReferrals(sample: Sample): object[] {
   const patients = sample
     .rows<Patient>('ehr/patients')
     .filter(each => each.facilityId === hilltop._id && !each.isDeceased && yearsOf(each) > 16);
-  const now = Date.parse(sample.time(0, 9));
+  const now = Date.parse(sample.time(0));
   return INCOMING.flatMap(([tag, priority, status, reason, hours], index) => {
     const patient = patients[index];
     if (!patient) return [];

@@ -37,7 +37,7 @@ const initialOptions = (name: string) => (context: AdminViewContext) => ({
 const visits = (name: string) => (context: AdminViewContext) => context.navigation.visits[name];
 const backPage = ({ navigation }: AdminViewContext) => backViewOf(navigation);
 
-const home = view(notBuilt('dashboard', 'Dashboard'));
+const home = view(frontDeskScreens.dashboard);
 
 const theatres = (initialTab: string) =>
   view(notBuilt('operatingTheatres', 'Operating Theatres'), () => ({ initialTab }));

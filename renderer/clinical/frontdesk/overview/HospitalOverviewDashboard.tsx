@@ -1,0 +1,148 @@
+import { Button, Select } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useCallback, useState } from 'react';
+import { getUserDisplayName } from '#core/display/names';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+import {
+  ANALYTICS_PERIODS,
+  type AnalyticsPeriod,
+} from '#services/reports/services/dashboardAnalyticsService';
+import { LoadFailed } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageHeader } from '#ui/page/PageHeader';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
+import type { ScreenProps } from '#ui/shell/screen';
+import { todayCaption } from '../appointments/appointmentRange';
+import { PatientQuickView } from '../shared/quick-view/PatientQuickView';
+import { PatientAlertsCard } from './alerts/PatientAlertsCard';
+import { loadPatientAlerts } from './alerts/patientAlerts';
+import { RecentAppointmentsCard } from './appointments/RecentAppointmentsCard';
+import { FigureTiles } from './figures/FigureTiles';
+import { loadBedStatistics, loadHospitalSummary } from './figures/hospitalSummary';
+import { ActivityCard } from './side/ActivityCard';
+import { BedsCard } from './side/BedsCard';
+import { ReferralsCard } from './side/ReferralsCard';
+import { TasksCard } from './side/TasksCard';
+import type { WorklistRow } from './worklist/activePatients';
+import { DischargeDialog } from './worklist/DischargeDialog';
+import { useWorklist } from './worklist/useWorklist';
+import { WorklistCard } from './worklist/WorklistCard';
+import './overview.css';
+
+/** Others change the same hospital, and no server tells us of it. */
+const OFTEN = 20_000;
+const SOMETIMES = 60_000;
+
+const periods = ANALYTICS_PERIODS.map(value => ({
+  value,
+  label: value.charAt(0).toUpperCase() + value.slice(1),
+}));
+
+/** The state of the hospital in one screen: where everybody at the desk begins. */
+export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: ScreenProps) {
+  const [period, setPeriod] = useState<AnalyticsPeriod>('daily');
+  const [viewed, view] = useState<Fields>();
+  const [leaving, setLeaving] = useState<WorklistRow>();
+  const worklist = useWorklist(period, OFTEN);
+  const summary = useLoaded({
+    choice: [period],
+    load: signal => loadHospitalSummary(period, signal),
+    changes: ['patients', 'admissions', 'emergency', 'appointments', 'beds'],
+    every: OFTEN,
+  });
+  const alerts = useLoaded({ load: loadPatientAlerts, changes: ['patients'], every: OFTEN });
+  const beds = useLoaded({ load: loadBedStatistics, changes: ['beds', 'admissions'], every: SOMETIMES });
+  const openRecord = useCallback((patient: Fields) => onNavigate('patientDetails', patient), [onNavigate]);
+
+  const discharge = (row: WorklistRow) => {
+    view(undefined);
+    setLeaving(row);
+  };
+
+  return (
+    <AdminDashboardShell
+      user={user}
+      activePage="dashboard"
+      breadcrumbItems={['Dashboard']}
+      onNavigate={onNavigate}
+      onLogout={onLogout}
+    >
+      <PageHeader title={getUserDisplayName(user, 'Dashboard')} detail={todayCaption()}>
+        <Select
+          aria-label="Period"
+          w={120}
+          allowDeselect={false}
+          data={periods}
+          value={period}
+          onChange={value => setPeriod((value as AnalyticsPeriod | null) ?? 'daily')}
+        />
+        <Button
+          leftSection={<IconPlus size={16} />}
+          onClick={() => onNavigate('appointments', { view: 'book' })}
+        >
+          Book appointment
+        </Button>
+      </PageHeader>
+      {summary.error && !summary.data ? (
+        <LoadFailed
+          error={summary.error}
+          what="Failed to load hospital summary data"
+          onRetry={summary.reload}
+          busy={summary.loading}
+        />
+      ) : null}
+      <FigureTiles from={summary} period={period} onAppointments={() => onNavigate('appointments')} />
+      <div className="ov-page">
+        <div className="ov-column">
+          <WorklistCard list={worklist} onView={view} />
+          <RecentAppointmentsCard
+            every={SOMETIMES}
+            onView={row =>
+              view({ id: row._patientDbId, name: row.name, avatar: row.avatar, veltoId: row.patientId })
+            }
+            onViewAll={() => onNavigate('appointments')}
+          />
+        </div>
+        <aside className="ov-column" aria-label="What needs attention">
+          <PatientAlertsCard from={alerts} onOpen={openRecord} />
+          <TasksCard
+            userId={asText(firstOf(user.id, user._id))}
+            every={SOMETIMES}
+            onViewAll={() => onNavigate('tasks')}
+          />
+          <ReferralsCard every={SOMETIMES} onViewAll={() => onNavigate('referrals')} />
+          <BedsCard from={beds} />
+          <ActivityCard
+            every={SOMETIMES}
+            onOpenPatient={patientId => onNavigate('patientDetails', { patientId })}
+          />
+        </aside>
+      </div>
+      {viewed && (
+        <PatientQuickView
+          key={asText(viewed.id)}
+          row={viewed}
+          list="dashboard"
+          onClose={() => view(undefined)}
+          onOpenProfile={openRecord}
+          actions={
+            worklist.canLeave(viewed) && (
+              <Button variant="default" onClick={() => discharge(viewed)}>
+                Discharge…
+              </Button>
+            )
+          }
+        />
+      )}
+      {leaving && (
+        <DischargeDialog
+          target={leaving}
+          user={user}
+          worklist={worklist.state}
+          onDischarged={() => worklist.noteDischarge(leaving)}
+          onClose={() => setLeaving(undefined)}
+        />
+      )}
+    </AdminDashboardShell>
+  );
+}

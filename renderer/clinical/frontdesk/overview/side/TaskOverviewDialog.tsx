@@ -1,0 +1,39 @@
+import { Button } from '@mantine/core';
+import { asText, firstOf } from '#core/kit/answers';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { inCapitals, type TaskItem, taskKind, taskSnippet, taskTime } from './taskRules';
+
+/** Everything that a task says. */
+export function TaskOverviewDialog({ task, onClose }: { task: TaskItem; onClose: () => void }) {
+  const { title, text } = taskSnippet(task);
+  const facts = [
+    ['Patient', task.patientName || 'Unknown Patient'],
+    ['Time', taskTime(task)],
+    ['Kind', taskKind(task)],
+    ['Priority', inCapitals(task.priority)],
+    ['Status', inCapitals(task.status)],
+    ['Given by', asText(firstOf(task.assignedByName, task.createdByName))],
+  ].filter(([, value]) => value);
+  return (
+    <Dialog
+      title={title || taskKind(task)}
+      size={480}
+      onClose={onClose}
+      foot={
+        <Button variant="default" onClick={onClose}>
+          Close
+        </Button>
+      }
+    >
+      <p className="ov-text">{text || 'This task has no description.'}</p>
+      <dl className="ov-facts">
+        {facts.map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </Dialog>
+  );
+}

@@ -1,0 +1,60 @@
+import { Switch } from '@mantine/core';
+import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { PageCard } from '#ui/page/PageCard';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { DataTable } from '#ui/table/DataTable';
+import { WORKLIST_PAGE, WORKLIST_TABS, type WorklistRow } from './activePatients';
+import type { WorklistState } from './useWorklist';
+import { isCritical, worklistColumns } from './worklistColumns';
+
+interface WorklistCardProps {
+  list: WorklistState;
+  onView: (row: WorklistRow) => void;
+}
+
+/** The patients of now: by kind of visit, by what has to be done for them. */
+export function WorklistCard({ list, onView }: WorklistCardProps) {
+  const { state, tab, scope, page } = list;
+  const isActionOnly = scope === 'action' && tab !== 'deceased';
+  return (
+    <PageCard
+      title="Worklist"
+      count={state.data?.total}
+      flush
+      tools={
+        <div className="ov-tools">
+          <Switch
+            size="xs"
+            label="Needs action"
+            disabled={tab === 'deceased'}
+            checked={isActionOnly}
+            onChange={event => list.setScope(event.currentTarget.checked ? 'action' : 'all')}
+          />
+          <ViewTabs label="Patients" value={tab} onChange={list.setTab} options={WORKLIST_TABS} />
+        </div>
+      }
+    >
+      <Loaded
+        from={state}
+        failed="The worklist could not be loaded."
+        skeleton={<SkeletonRows rows={10} people />}
+      >
+        {({ rows, total }) => (
+          <DataTable
+            label="Worklist"
+            rows={rows}
+            columns={worklistColumns}
+            people
+            critical={isCritical}
+            onOpen={onView}
+            pages={{ page, size: WORKLIST_PAGE, total, onPage: list.setPage }}
+            filtered={tab !== 'all' || isActionOnly}
+            onClearFilters={list.clear}
+            empty="No patients in the hospital"
+          />
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}

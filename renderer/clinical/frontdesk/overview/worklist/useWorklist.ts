@@ -1,0 +1,47 @@
+import { useState } from 'react';
+import type { AnalyticsPeriod } from '#services/reports/services/dashboardAnalyticsService';
+import { useLoaded } from '#ui/data/useLoaded';
+import { loadWorklist, type WorklistRow, type WorklistScope, type WorklistTab } from './activePatients';
+import { canBeDischarged } from './discharge';
+
+const stayOf = (row: WorklistRow) => row.encounterId ?? row.admissionId ?? row.edVisitId ?? row._id;
+
+/** The worklist of a period; a new tab starts empty, so that nobody stands under another tab's name. */
+export function useWorklist(period: AnalyticsPeriod, every: number) {
+  const [tab, setTab] = useState<WorklistTab>('all');
+  const [scope, setScope] = useState<WorklistScope>('all');
+  const [page, setPage] = useState(1);
+  // Offline the list goes on showing them, and nobody is to be sent home twice.
+  const [left, setLeft] = useState<ReadonlySet<unknown>>(new Set());
+  const state = useLoaded({
+    choice: [period, tab, scope],
+    view: [page],
+    load: signal => loadWorklist({ period, tab, scope, page }, signal),
+    changes: ['patients', 'admissions', 'emergency', 'encounters', 'visits', 'appointments'],
+    every,
+  });
+  const fromStart =
+    <Value>(set: (value: Value) => void) =>
+    (value: Value) => {
+      set(value);
+      setPage(1);
+    };
+  return {
+    state,
+    tab,
+    scope,
+    page,
+    setPage,
+    setTab: fromStart(setTab),
+    setScope: fromStart(setScope),
+    canLeave: (row: WorklistRow) => canBeDischarged(row) && !left.has(stayOf(row)),
+    noteDischarge: (row: WorklistRow) => setLeft(before => new Set(before).add(stayOf(row))),
+    clear: () => {
+      setTab('all');
+      setScope('all');
+      setPage(1);
+    },
+  };
+}
+
+export type WorklistState = ReturnType<typeof useWorklist>;
