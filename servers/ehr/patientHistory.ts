@@ -17,13 +17,16 @@ const rowsOf = <T extends object = Row>(call: OfPatient, table: string) =>
 
 const staysOf = (call: OfPatient) => newestFirst(rowsOf<Encounter>(call, 'encounters'), 'startedAt');
 
-const visitOf = (stay: Encounter): Fields => ({
-  ...stay,
-  visitDate: stay.startedAt,
-  date: stay.startedAt,
-  reason: stay.reasonForVisit,
-  clinician: { id: stay.doctorId, name: stay.doctorName },
-});
+const visitOf =
+  (call: OfPatient) =>
+  (stay: Encounter): Fields => ({
+    ...stay,
+    visitDate: stay.startedAt,
+    date: stay.startedAt,
+    reason: stay.reasonForVisit,
+    clinician: { id: stay.doctorId, name: stay.doctorName },
+    facilityName: call.table('facilities').get(stay.facilityId)?.name,
+  });
 
 const STAY_WORDS: Record<string, string> = {
   IPD: 'Admission',
@@ -112,7 +115,9 @@ export default routes(ehr => {
   ehr.get(`${history}/summary`, summary);
   ehr.get('/dashboard/patient/:patientId/summary', wholeSummary);
   ehr.get('/dashboard/patient/:patientId/all-summary', wholeSummary);
-  ehr.get(`${history}/visits`, call => paged(staysOf(call), call.query, { show: visitOf, limit: 1000 }));
+  ehr.get(`${history}/visits`, call =>
+    paged(staysOf(call), call.query, { show: visitOf(call), limit: 1000 }),
+  );
   ehr.get(`${history}/timeline`, call => paged(timeline(call) as Row[], call.query, { limit: 1000 }));
   ehr.get(`${history}/lab-results`, call =>
     paged(newestFirst(rowsOf(call, 'lab-results'), 'resultedAt'), call.query, { limit: 1000 }),

@@ -34,7 +34,7 @@ export function EpisodeCard(props: EpisodeCardProps) {
         {published && publishedBy && <p className="pst-quiet">Published by {publishedBy}</p>}
       </div>
       {open && (
-        <Button size="xs" variant={published ? 'filled' : 'default'} onClick={open.onClick}>
+        <Button size="xs" variant={published ? 'light' : 'default'} onClick={open.onClick}>
           {open.label}
         </Button>
       )}

@@ -47,7 +47,7 @@ export function OrdersByStatusList({ tab, orders }: { tab: OrderTab; orders: rea
 /** All that was ordered for the patient, by how far it is. */
 export function OrdersTab({ chart }: { chart: PatientChartData }) {
   const { patientId, medicines } = chart;
-  const [tab, setTab] = useState<OrderTab>('pending');
+  const [chosen, setChosen] = useState<OrderTab>();
   const { orders: laboratory, reports } = useLabOrders(patientId);
   const imaging = useLoaded({
     choice: [patientId],
@@ -74,15 +74,18 @@ export function OrdersTab({ chart }: { chart: PatientChartData }) {
   ] as const;
   const isLoading = sources.some(([, source]) => source.loading);
   const isWhole = sources.every(([, source]) => source.data !== undefined) && !laboratory.data?.isPartial;
-  const shown = orders.filter(order => order.tab === tab);
   const tabs = Object.entries(ORDER_TABS) as [OrderTab, [string, string]][];
+  const firstWithOrders = tabs.find(([value]) => orders.some(order => order.tab === value))?.[0];
+  // Nobody has chosen yet: then it opens where there is something to see, once everything is here.
+  const tab = chosen ?? (isLoading ? undefined : firstWithOrders) ?? 'pending';
+  const shown = orders.filter(order => order.tab === tab);
   return (
     <PageCard title="Orders" flush>
       <Toolbar>
         <ViewTabs
           label="Status"
           value={tab}
-          onChange={setTab}
+          onChange={setChosen}
           options={tabs.map(([value, [label]]) => ({
             value,
             label,

@@ -25,7 +25,7 @@ const NOT_LOADED = 'Could not be loaded';
 
 /** The patient in short, and the vitals. */
 export function ChartOverview({ chart, onAddVitals }: ChartOverviewProps) {
-  const { patient, visits, medicines, summary, vitals, latest } = chart;
+  const { patient, visits, medicines, summary, vitals } = chart;
   const records = newestFirst(visits.data?.rows ?? [], resolveVisitDateTime);
   const sources = { orders: medicines.data, summary: summary.data, visits: records };
   const told = (text: unknown) => cleanText(text);
@@ -55,13 +55,11 @@ export function ChartOverview({ chart, onAddVitals }: ChartOverviewProps) {
       Boolean(medicines.error) && medicines.data === undefined,
       medicationListText(sources),
     ],
-    [
-      'Latest vitals',
-      latestVitalsText(vitals, summary.data, patient),
-      latest.loading,
-      Boolean(latest.error) && latest.data === undefined,
-    ],
   ];
+  const vitalsText = latestVitalsText(vitals, summary.data, patient);
+  // Readings have tiles of their own below; a text is all that some records have.
+  if (Object.keys(vitals).length === 0 && vitalsText !== 'N/A')
+    facts.push(['Latest vitals', vitalsText, false, false]);
   return (
     <>
       <PageCard title="Summary">

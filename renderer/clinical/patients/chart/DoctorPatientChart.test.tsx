@@ -1,0 +1,164 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { applySettings } from '#core/config/settings';
+import type { Fields } from '#core/kit/answers';
+import { sessionStore } from '#core/session/sessionStore';
+import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import type { ChartPatient } from './chartTypes';
+import { DoctorPatientChart } from './DoctorPatientChart';
+
+let world: TestWorld;
+let inpatients: ChartPatient[];
+
+beforeEach(async () => {
+  await page.viewport(1300, 900);
+  localStorage.clear();
+  sessionStore.setSessionScope('doctor');
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  await sessionStore.loginWithPassword({ emailOrUsername: 'doctor', password: 'Hospital1!' });
+  const stays = await world.records('ehr', 'encounters');
+  const ids = new Set(
+    stays.filter(stay => stay.type === 'IPD' && stay.status === 'active').map(each => each.patientId),
+  );
+  const patients = await world.records<Held & ChartPatient>('ehr', 'patients');
+  inpatients = patients.filter(patient => ids.has(patient._id));
+});
+afterEach(() => world.close());
+
+const chartOf = (patient: ChartPatient) => (
+  <VeltoProvider>
+    <main>
+      <DoctorPatientChart patient={patient} />
+    </main>
+  </VeltoProvider>
+);
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const open = (section: string) => page.getByRole('tab', { name: section, exact: true }).click();
+const ofPatient = async (table: string, { _id }: ChartPatient): Promise<Fields[]> =>
+  (await world.records('ehr', table)).filter(row => row.patientId === _id);
+
+test('a new reading shows at once and becomes an alert when it is critical', async () => {
+  const patient = inpatients[0]!;
+  await render(chartOf(patient));
+  await expect.element(button(/^Heart Rate \d+ bpm/)).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
+  await button(/^Heart Rate/).click();
+  await button('Heart Rate: record vitals').click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('spinbutton').first().fill('139');
+  await dialog.getByRole('button', { name: 'Save vitals' }).click();
+  await expect.element(page.getByText('Vitals recorded successfully')).toBeVisible();
+  await expect.element(button(/^Heart Rate 139 bpm Critical/)).toBeVisible();
+  await expect.element(page.getByText('Critical Heart rate: 139bpm')).toBeVisible();
+});
+
+test('what could not be loaded is never shown as none', async () => {
+  const patient = { ...inpatients[0]!, allergies: [], chronicConditions: '', clinical: {} };
+  for (const path of ['/allergies', '/all-summary', '/visits', '/admissions'])
+    await world.fail({ server: 'ehr', mode: 'status', status: 500, path });
+  await render(chartOf(patient));
+  await expect.element(page.getByText('Allergies could not be loaded.')).toBeVisible();
+  await expect.element(page.getByText('No allergies or conditions recorded')).not.toBeInTheDocument();
+  await open('Visits');
+  await expect.element(page.getByText('The visits could not be loaded.')).toBeVisible();
+  await open('Admissions');
+  await expect.element(page.getByText('The admissions could not be loaded.')).toBeVisible();
+  await world.heal();
+  await page.getByRole('tabpanel').getByRole('button', { name: 'Try again' }).click();
+  await expect.element(page.getByText(/^Admitted \d/)).toBeVisible();
+});
+
+test('a late answer never lands in the chart of the next patient', async () => {
+  const [first, second] = inpatients as [ChartPatient, ChartPatient];
+  await world.put('ehr', 'conditions', [
+    { _id: 'c1', patientId: first._id, condition: 'Haemophilia', status: 'active' },
+    { _id: 'c2', patientId: second._id, condition: 'Epilepsy', status: 'active' },
+  ]);
+  await world.fail({ server: 'ehr', mode: 'slow', path: `/${first._id}/` });
+  const { rerender } = await render(chartOf(first));
+  await rerender(chartOf(second));
+  await expect.element(page.getByText(/^Epilepsy/)).toBeVisible();
+  await world.heal();
+  await open('Visits');
+  await expect.element(page.getByText(/^\d+ visits?/)).toBeVisible();
+  await expect.element(page.getByText(/Haemophilia/)).not.toBeInTheDocument();
+});
+
+test('a refused condition goes back, an accepted one stays', async () => {
+  const patient = inpatients.find(each => each.condition === 'stable')!;
+  await render(chartOf(patient));
+  await world.fail({ mode: 'status', status: 500, path: '/condition', method: 'PATCH', times: 1 });
+  const choose = async (word: string) => {
+    await button(/^Condition: /).click();
+    await page.getByRole('menuitem', { name: word }).click();
+  };
+  await choose('Critical');
+  await expect.element(page.getByRole('alert').first()).toBeVisible();
+  await expect.element(button('Condition: Stable')).toBeEnabled();
+  await choose('Warning');
+  await expect.element(button('Condition: Warning')).toBeEnabled();
+  const saved = (await world.records('ehr', 'patients')).find(row => row._id === patient._id);
+  expect(saved?.condition).toBe('warning');
+});
+
+test('a note that could not be saved stays in the form, and is then saved once', async () => {
+  const patient = inpatients[0]!;
+  await render(chartOf(patient));
+  await open('Notes');
+  await button('Add note').click();
+  await page.getByRole('textbox', { name: 'New note' }).fill('Walks again. PLAN: home tomorrow');
+  await world.fail({ mode: 'status', status: 500, path: '/notes', method: 'POST', times: 1 });
+  await button('Save note').click();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await button('Save note').click();
+  await expect.element(page.getByRole('heading', { name: 'Plan' }).first()).toBeVisible();
+  await expect.element(page.getByText('home tomorrow')).toBeVisible();
+  const notes = await ofPatient('patient-notes', patient);
+  expect(notes.filter(note => String(note.note).includes('home tomorrow'))).toHaveLength(1);
+});
+
+test('a vaccination needs its fields, and a blood request can be cancelled with a reason', async () => {
+  const patient = inpatients[0]!;
+  await world.put('ehr', 'blood-bank/transfusion-requests', [
+    {
+      _id: 'b1',
+      patientId: patient._id,
+      bloodGroupRequired: 'A_POS',
+      componentRequired: 'platelets',
+      unitsRequested: 2,
+      status: 'ready',
+      facilityId: sessionStore.getFacilityId(),
+      createdAt: new Date().toISOString(),
+    },
+  ]);
+  await render(chartOf(patient));
+  await open('Immunisations');
+  await button('Record vaccination').click();
+  await button('Save vaccination').click();
+  await expect.element(page.getByText('Please fill in all required fields.')).toBeVisible();
+  const fill = (name: string, text: string) => page.getByRole('textbox', { name, exact: true }).fill(text);
+  await fill('Vaccine', 'Tetanus toxoid');
+  await fill('Vaccine code', 'TT');
+  await fill('Date given', '01032024');
+  await fill('Site', 'Left upper arm');
+  await page.getByRole('combobox', { name: 'Route' }).click();
+  await page.getByRole('option', { name: 'Intramuscular' }).click();
+  await button('Save vaccination').click();
+  await expect.element(page.getByText('Tetanus toxoid — Dose 1')).toBeVisible();
+  const [given] = (await ofPatient('immunization', patient)).filter(row => row.vaccineCode === 'TT');
+  expect(given).toMatchObject({ administeredDate: '2024-03-01T00:00:00.000Z', doseNumber: '1' });
+
+  await open('Blood');
+  await expect.element(page.getByText('A+ Platelets — 2 units')).toBeVisible();
+  await button('Cancel Request').first().click();
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('textbox', { name: 'Reason' }).fill('No longer needed');
+  await dialog.getByRole('button', { name: 'Cancel Request' }).click();
+  await expect.element(page.getByText('Blood request cancelled')).toBeVisible();
+  const request = (await ofPatient('blood-bank/transfusion-requests', patient)).find(row => row._id === 'b1');
+  expect(request).toMatchObject({ status: 'cancelled', cancelReason: 'No longer needed' });
+});
