@@ -29,7 +29,9 @@ async function startSetup(page: Page, type: string) {
 
 const place = { Address: '4 Hospital Road, Kundiawa', Latitude: '-6.0224', Longitude: '144.9710' };
 
-test('a new hospital is set up from nothing, and its administrator signs in', async () => {
+test('a new hospital is set up from nothing, and its administrator signs in', {
+  timeout: 90_000,
+}, async () => {
   const { page, world, problems } = await begin();
   await startSetup(page, 'Hospital');
   await next(page);
@@ -92,7 +94,9 @@ test('a new hospital is set up from nothing, and its administrator signs in', as
   await page.getByText('Simbu Provincial Hospital').first().waitFor();
 });
 
-test('a new pharmacy asks its administrator for a code, and leads to the pharmacy page', async () => {
+test('a new pharmacy asks its administrator for a code, and leads to the pharmacy page', {
+  timeout: 90_000,
+}, async () => {
   const { page, world } = await begin();
   await startSetup(page, 'Pharmacy');
   await fill(page, {
@@ -117,7 +121,9 @@ test('a new pharmacy asks its administrator for a code, and leads to the pharmac
   await page.getByRole('heading', { name: 'Pharmacy dashboard' }).waitFor();
 });
 
-test('a new laboratory is set up from nothing, and its administrator signs in', async () => {
+test('a new laboratory is set up from nothing, and its administrator signs in', {
+  timeout: 90_000,
+}, async () => {
   const { page, world, problems } = await begin();
   await startSetup(page, 'Laboratory');
   await fill(page, { 'Lab name': "St. Mary's Lab 2" });

@@ -74,9 +74,9 @@ test('unsent work is thrown away only when the person says so, and only theirs',
   await db.syncQueue.add({ ...own!, id: undefined, userId: 'somebody-else', idempotencyKey: 'k2' } as never);
 
   await pressLogout();
-  const question = page.getByText(/^You have 1 unsynced offline change that/);
-  await expect.element(question).toBeVisible();
-  await page.getByRole('button', { name: 'Cancel' }).click();
+  const question = page.getByRole('dialog', { name: 'Discard unsent changes?' });
+  await expect.element(question).toHaveTextContent('You have 1 unsynced offline change that');
+  await question.getByRole('button', { name: 'Cancel' }).click();
   await expect.element(dashboard()).toBeVisible();
   expect(await db.syncQueue.count()).toBe(2);
 

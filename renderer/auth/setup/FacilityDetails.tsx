@@ -9,6 +9,8 @@ interface FacilityDetailsProps {
   label: string;
 }
 
+const countryNames = COUNTRIES.map(({ name }) => name);
+
 /** The first page of the facility step: who and where it is. */
 export function FacilityDetails({ form, label }: FacilityDetailsProps) {
   const { values, field, change } = form;
@@ -46,7 +48,7 @@ export function FacilityDetails({ form, label }: FacilityDetailsProps) {
           label="Country"
           placeholder="Choose a country"
           searchable
-          data={COUNTRIES.map(({ name }) => name)}
+          data={countryNames}
           {...field('country')}
           value={values.country || null}
           onChange={country => change({ country: country ?? '' })}

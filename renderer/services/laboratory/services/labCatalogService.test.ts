@@ -1,0 +1,48 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { persistLisAuth } from '#core/lab/lisClient';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { labCatalogService } from './labCatalogService';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  labCatalogService.invalidateCatalogCache();
+  const { token, user, refreshToken } = await world.signIn('laboratory', 'lis');
+  persistLisAuth(token, user, refreshToken);
+});
+afterEach(() => world.close());
+
+const reads = async () =>
+  (await world.requests('lis')).filter(({ method, path }) => method === 'GET' && path === '/catalog/tests');
+
+test('every page of the catalogue is read once for all who ask, until something is written', async () => {
+  const all = () => labCatalogService.getAllTestsAcrossDepartments({ limit: 5 });
+  const [one, other] = await Promise.all([all(), all()]);
+  const offered = await world.records('lis', 'offered-tests');
+  expect([one.length, other.length]).toEqual([offered.length, offered.length]);
+  const pages = Math.ceil(offered.length / 5);
+  expect(await reads()).toHaveLength(pages);
+
+  const [{ _id } = { _id: '' }] = offered;
+  await labCatalogService.updateTest(_id, { customPrice: 5 });
+  await all();
+  expect(await reads()).toHaveLength(2 * pages);
+});
+
+test('a catalogue that cannot be had names no test, and is asked for again', async () => {
+  await world.fail({ server: 'lis', mode: 'status', status: 500, path: '/catalog/tests', times: 1 });
+  expect(await labCatalogService.getTestNameMap()).toEqual({});
+  const names = await labCatalogService.getTestNameMap();
+  expect(names).toMatchObject({ FBC: 'Full blood count' });
+  const { resolveTestLabel } = labCatalogService;
+  expect(resolveTestLabel(['fbc', { testCode: 'GLU' }, { name: 'Iron' }, ''], names)).toBe(
+    'Full blood count, Glucose, Iron',
+  );
+  expect([resolveTestLabel([], names), resolveTestLabel('XYZ', names)]).toEqual(['—', 'XYZ']);
+});
