@@ -6,6 +6,7 @@ import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
 import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
+import { offlineSyncService } from '#core/offline/syncEngine';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { apiClient, setApiFacilityIdGetter, setAuthToken } from './apiClient';
 
@@ -45,6 +46,8 @@ beforeEach(async () => {
 afterEach(async () => {
   stop();
   vi.useRealTimers();
+  // A pass that a write has started in the background would keep the next test's from running.
+  await vi.waitUntil(() => !offlineSyncService.isSyncing());
   await world.close();
 });
 

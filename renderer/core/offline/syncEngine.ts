@@ -25,10 +25,10 @@ const LOCK = 'velto-offline-sync';
 const POLL_MS = 15_000;
 const AFTER_ONLINE_MS = 400;
 const AFTER_LOAD_MS = 2_000;
-const AFTER_QUEUING_MS = 300;
 
 const clients = new Map<SyncSource, SyncClient>();
 let running = false;
+/** Somebody asked for a pass during one, perhaps for a write that this one has not seen. */
 let wantedAgain = false;
 
 /** A server's client offers itself when it loads; rows of a source without one stay in the queue. */
@@ -55,7 +55,7 @@ async function runPass(force: boolean): Promise<SyncResult> {
     if (complete) storeLastSyncedAt(Date.now());
     const { synced, failed } = pass.result;
     raise('velto:sync-end', { synced, failed, lastSyncedAt: getLastSyncedAt() });
-    if (wantedAgain) startPassSoon();
+    if (wantedAgain) setTimeout(() => void startPassIfAnythingWaits().catch(() => {}));
     wantedAgain = false;
   }
 }
@@ -65,6 +65,7 @@ async function runPass(force: boolean): Promise<SyncResult> {
  * while the servers are out of reach.
  */
 export async function processSyncQueue({ force = false }: { force?: boolean } = {}): Promise<SyncResult> {
+  if (running) wantedAgain = true;
   if (running || (!force && !getIsNetworkAvailable())) return nothing();
   const locks = globalThis.navigator?.locks;
   if (!locks) return runPass(force);
@@ -75,20 +76,11 @@ export async function processSyncQueue({ force = false }: { force?: boolean } = 
 
 const startPass = (force: boolean) => void processSyncQueue({ force }).catch(() => {});
 
-/** For a write that was queued although its server can be reached. */
-function startPassSoon(): void {
-  setTimeout(() => {
-    if (running) wantedAgain = true;
-    else startPass(false);
-  }, AFTER_QUEUING_MS);
-}
-
 type NewWrite = Pick<SyncQueueRow, 'endpoint' | 'method' | 'source' | 'operation' | 'itemId' | 'data'>;
 
 /**
  * Whether a new write has to go behind queued ones: sent now, it would be overwritten when the older writes
- * to its record follow, or name a record that no server knows yet. Such a write belongs into the queue, and a
- * pass follows soon.
+ * to its record follow, or name a record that no server knows yet. Such a write belongs into the queue.
  */
 export async function hasWritesAhead(write: NewWrite): Promise<boolean> {
   try {
@@ -97,11 +89,10 @@ export async function hasWritesAhead(write: NewWrite): Promise<boolean> {
     const waiting = new HeldWrites(readMappings(mappings).ids);
     for (const row of rows) waiting.add(row);
     const named = namedLocalIds(write);
-    const ahead =
+    return (
       waiting.blocks({ ...write, userId: getSyncUser(write.source) }) ||
-      rows.some(row => named.has(createdId(row) ?? ''));
-    if (ahead) startPassSoon();
-    return ahead;
+      rows.some(row => named.has(createdId(row) ?? ''))
+    );
   } catch {
     // A store that cannot be read holds nothing that could still be sent.
     return false;
