@@ -49,6 +49,7 @@ export function FacilityServices({ form }: { form: StepFields<FacilityInfoValues
           size="md"
           label="Classification scheme"
           allowDeselect={false}
+          inputWrapperOrder={['label', 'input', 'description', 'error']}
           description={
             schemes.error ? 'The schemes could not be loaded; the level can be set later.' : undefined
           }
