@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { openWorld } from '#servers/kit/testWorld';
 import { begin } from './kit';
 
 test('the support chat opens in a frame that can reach neither the dashboards’ storage nor the host', async () => {
@@ -27,4 +28,24 @@ test('the support chat opens in a frame that can reach neither the dashboards’
   await chat.getByRole('button', { name: 'Minimise' }).click();
   await bubble.waitFor();
   expect(problems).toEqual([]);
+});
+
+test('support that cannot be reached says so, and comes back', async () => {
+  const world = await openWorld({ sample: true });
+  await world.fail({ server: 'files', mode: 'down', path: 'support-chat' });
+  const { page } = await begin({ world, page: 'admin', as: 'frontdesk' });
+  await page.getByText('Support chat failed to load.').waitFor();
+  await world.heal();
+  await page.getByRole('button', { name: 'Retry' }).click();
+  const bubble = page.getByRole('button', { name: 'Open support chat' });
+  await bubble.click();
+  await bubble.waitFor({ state: 'detached' });
+
+  // An open chat that went with the line must leave its button behind.
+  await page.context().setOffline(true);
+  await page.getByText('Offline Mode: Live support chat is unavailable').waitFor();
+  await page.context().setOffline(false);
+  await bubble.click();
+  await page.frameLocator('iframe[title="Support Chat"]').getByLabel('Message').waitFor();
+  await world.close();
 });
