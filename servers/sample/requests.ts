@@ -54,7 +54,7 @@ export function labRequests(sample: Sample): object[] {
       const isDone = stay.status !== 'active' || dice.chance(0.7);
       const results = codes.flatMap(code =>
         PANELS[code]!.analytes.map(([name, unit, low, high, critical]) => {
-          const value = Math.round((low + (high - low) * (dice.next() * 1.5 - 0.25)) * 10) / 10;
+          const value = Math.round((low + (high - low) * (dice.next() * 2 - 0.5)) * 10) / 10;
           const flag = value > critical ? 'critical' : value < low ? 'low' : value > high ? 'high' : 'normal';
           return {
             testCode: code,

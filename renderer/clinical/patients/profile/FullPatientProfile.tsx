@@ -61,7 +61,8 @@ const stayFacts = (stay: Admission): Fact[] => [
 ];
 
 /** Why the vitals may be missing. */
-function vitalsNote({ patientId, summary, history, readings }: Profile): string | undefined {
+function vitalsNote({ patientId, identity, summary, history, readings }: Profile): string | undefined {
+  if (identity.error && !identity.data) return 'The vitals could not be loaded.';
   const failed = [summary, history, readings].filter(each => each.error && !each.data);
   if (!patientId || failed.length === 0) return undefined;
   return failed.length === 3 ? 'The vitals could not be loaded.' : 'Some vitals could not be loaded.';
@@ -73,12 +74,16 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
   const [row] = useState(patient);
   const profile = useProfile(row);
   const [open, setOpen] = useState<Opened>();
+  // After a discharge the stay that has just ended, which the list may still call present.
+  const [endedStay, setEndedStay] = useState<string>();
   const close = () => setOpen(undefined);
   const { view, encounter, patientId, identity, loading } = profile;
 
   const isDeceased = isPatientDeceased(view);
   const isClosed = encounter.type === undefined && isPatientClosed(view);
-  const lastStay = profile.admissions.data?.find(stay => !isActiveAdmission(stay));
+  const lastStay = profile.admissions.data?.find(
+    stay => !isActiveAdmission(stay) && (!endedStay || idOf(stay) === endedStay),
+  );
   const context: EncounterContext = {
     patientId,
     view,
@@ -142,7 +147,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           )}
         </>
       )}
-      {profile.record.data && <Oldness from={profile.record} />}
+      <div className="pfp-oldness">{profile.record.data && <Oldness from={profile.record} />}</div>
       <div className="pfp-body">
         <ProfileSidebar profile={profile} />
         <div className="pfp-main">
@@ -172,6 +177,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           onClose={close}
           onDischarged={admissionId => {
             void profile.reload();
+            setEndedStay(admissionId);
             setOpen(admissionId ? 'summary' : undefined);
           }}
         />

@@ -69,7 +69,7 @@ export function ProfileTabs({ profile, user, readOnly }: ProfileTabsProps) {
     ['vitals', 'Vitals', () => <VitalsTab profile={profile} readOnly={readOnly} />],
     [
       'labs',
-      'Laboratory',
+      'Labs',
       () => (
         <>
           <PageCard title="Laboratory orders" flush>

@@ -79,7 +79,7 @@ const ProfileRow = ({ label, children }: { label: string; children: ReactNode })
 
 /** Allergies as a warning; a failed load never reads like "none". */
 function Allergies({ profile }: { profile: Profile }) {
-  const { allergies, view, loading } = profile;
+  const { allergies, identity, view, loading } = profile;
   const names = view.allergyNames;
   if (names.length > 0)
     return names.map(name => (
@@ -92,7 +92,12 @@ function Allergies({ profile }: { profile: Profile }) {
   return (
     <span className="pfp-failed">
       Could not be loaded.{' '}
-      <Anchor component="button" type="button" size="sm" onClick={allergies.reload}>
+      <Anchor
+        component="button"
+        type="button"
+        size="sm"
+        onClick={allergies.waiting ? identity.reload : allergies.reload}
+      >
         Try again
       </Anchor>
     </span>
