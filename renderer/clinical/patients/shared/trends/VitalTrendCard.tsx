@@ -35,6 +35,26 @@ const PERIODS = [
   { value: 'yearly', label: 'Yearly' },
 ];
 
+interface PeriodSelectProps {
+  value: VitalPeriod;
+  onChange: (period: VitalPeriod) => void;
+}
+
+/** Stays as it is while another vital is chosen: it costs more to draw than the trend. */
+const PeriodSelect = memo(function PeriodSelect({ value, onChange }: PeriodSelectProps) {
+  return (
+    <Select
+      aria-label="Period"
+      size="xs"
+      w={104}
+      data={PERIODS}
+      value={value}
+      allowDeselect={false}
+      onChange={chosen => onChange(chosen as VitalPeriod)}
+    />
+  );
+});
+
 const colour = (name: string, shade = 6) => `var(--mantine-color-${name}-${shade})`;
 
 /** How one vital of a patient went, against its normal band. */
@@ -71,15 +91,7 @@ export function VitalTrendCard({ card, points, period, onPeriod, onAdd }: VitalT
               </ActionIcon>
             </Tooltip>
           )}
-          <Select
-            aria-label="Period"
-            size="xs"
-            w={104}
-            data={PERIODS}
-            value={period}
-            allowDeselect={false}
-            onChange={value => onPeriod(value as VitalPeriod)}
-          />
+          <PeriodSelect value={period} onChange={onPeriod} />
         </div>
       }
     >
