@@ -1,32 +1,18 @@
 import { Button, Tabs } from '@mantine/core';
 import { IconMessageQuestion, IconPlus } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { firstOf } from '#core/kit/answers';
-import { getCurrentUser } from '#core/session/sessionStore';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
-import { PageCard } from '#ui/page/PageCard';
-import { patientNumber } from '#ui/people/patientFacts';
-import { ImagingSection, ReferralsSection } from '../profile/sections/RequestSections';
-import { TreatmentLog } from '../profile/sections/TreatmentLog';
-import { LabOrdersList } from '../shared/orders/LabOrdersList';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { AddVitalsModal, type RecordedVital } from '../shared/vitals/AddVitalsModal';
-import { BloodTab } from './care/BloodTab';
-import { TasksTab } from './care/TasksTab';
+import { chartSections } from './chartSections';
 import type { ChartPatient } from './chartTypes';
-import { PatientAdmissionsTab } from './episodes/PatientAdmissionsTab';
-import { PatientSurgeriesTab } from './episodes/PatientSurgeriesTab';
 import { AlertChips } from './header/AlertChips';
 import { ChartHeader } from './header/ChartHeader';
 import { type ConditionChange, ConditionPicker } from './header/ConditionPicker';
-import { ImmunisationsTab } from './immunisations/ImmunisationsTab';
 import { DepartmentConsultationRequestModal } from './laterViews';
-import { NotesTab } from './notes/NotesTab';
-import { MedicinesTab } from './orders/MedicinesTab';
-import { OrdersTab } from './orders/OrdersTab';
-import { ChartOverview } from './overview/ChartOverview';
 import { usePatientChart } from './usePatientChart';
-import { VisitsTab } from './visits/VisitsTab';
 import '../profile/profile.css';
 import './chart.css';
 
@@ -51,67 +37,51 @@ export const DoctorPatientChart = (props: DoctorPatientChartProps) => (
   <Chart key={props.patient._id || props.patient.id} {...props} />
 );
 
-type Section = readonly [id: string, label: string, draw: () => ReactNode];
-
 function Chart(props: DoctorPatientChartProps) {
-  const { patient, readOnly = false, canPublish = true } = props;
+  const { patient, readOnly = false, canPublish = true, onBack } = props;
   const chart = usePatientChart(patient);
   const { patientId, name } = chart;
-  const user = getCurrentUser();
+  const prompt = usePrompt();
   const [tab, setTab] = useState('overview');
+  // A section stays once it was opened: what was typed there waits for the way back.
+  const [opened, setOpened] = useState(['overview']);
   const [measured, setMeasured] = useState<VitalCard['tab']>();
   const [isAsking, setIsAsking] = useState(false);
+  const [unsaved, setUnsaved] = useState({ notes: false, 'body-maps': false });
+  const onUnsaved = useMemo(() => {
+    const telling = (section: keyof typeof unsaved) => (isUnsaved: boolean) =>
+      setUnsaved(before => ({ ...before, [section]: isUnsaved }));
+    const listeners = { notes: telling('notes'), 'body-maps': telling('body-maps') };
+    return (section: keyof typeof unsaved) => listeners[section];
+  }, []);
 
+  const show = (section: string) => {
+    setTab(section);
+    setOpened(before => (before.includes(section) ? before : [...before, section]));
+  };
+  const leave = async () => {
+    const isSafe =
+      !Object.values(unsaved).includes(true) ||
+      (await prompt.confirm({
+        title: 'Discard your changes?',
+        message: 'What you entered in this chart has not been saved.',
+        confirmLabel: 'Discard',
+        cancelLabel: 'Keep editing',
+        danger: true,
+      }));
+    if (isSafe) onBack?.();
+  };
   const onVital = (reading?: RecordedVital) => {
     chart.addReading(reading);
     void chart.latest.reload();
     void chart.history.reload();
     Toast.success('Vitals recorded successfully', 3_000);
   };
-  const who = { patientId, patientName: name };
-  const groups: readonly (readonly Section[])[] = [
-    [
-      [
-        'overview',
-        'Overview',
-        () => <ChartOverview chart={chart} onAddVitals={readOnly ? undefined : setMeasured} />,
-      ],
-      ['visits', 'Visits', () => <VisitsTab chart={chart} />],
-      ['notes', 'Notes', () => <NotesTab chart={chart} readOnly={readOnly} />],
-      ['treatments', 'Treatment log', () => user && <TreatmentLog patientId={patientId} user={user} />],
-    ],
-    [
-      ['orders', 'All orders', () => <OrdersTab chart={chart} />],
-      [
-        'labs',
-        'Laboratory',
-        () => (
-          <PageCard title="Laboratory orders" flush>
-            <LabOrdersList {...who} patientNumber={patientNumber(patient)} />
-          </PageCard>
-        ),
-      ],
-      ['imaging', 'Imaging', () => <ImagingSection {...who} />],
-      ['medicines', 'Medicines', () => <MedicinesTab chart={chart} />],
-      ['blood', 'Blood', () => <BloodTab {...who} readOnly={readOnly} />],
-    ],
-    [
-      ['tasks', 'Care tasks', () => <TasksTab patientId={patientId} />],
-      ['consultations', 'Referrals and consultations', () => <ReferralsSection {...who} />],
-      ['immunisations', 'Immunisations', () => <ImmunisationsTab chart={chart} readOnly={readOnly} />],
-      ['surgeries', 'Surgeries', () => <PatientSurgeriesTab patientId={patientId} canPublish={canPublish} />],
-      [
-        'admissions',
-        'Admissions',
-        () => <PatientAdmissionsTab patientId={patientId} canPublish={canPublish} />,
-      ],
-    ],
-  ];
-  const sections = groups.flat();
+  const groups = chartSections({ chart, readOnly, canPublish, onAddVitals: setMeasured, onUnsaved });
 
   return (
     <>
-      <ChartHeader patient={patient} name={name} onBack={props.onBack}>
+      <ChartHeader patient={patient} name={name} onBack={onBack && leave}>
         {props.actions}
         <ConditionPicker
           patientId={patientId}
@@ -142,23 +112,20 @@ function Chart(props: DoctorPatientChartProps) {
         orientation="vertical"
         variant="pills"
         value={tab}
-        onChange={value => setTab(value ?? 'overview')}
-        keepMounted={false}
+        onChange={value => show(value ?? 'overview')}
       >
         <Tabs.List aria-label="Sections of the chart">
-          {sections.map(section => (
-            <Tabs.Tab
-              key={section[0]}
-              value={section[0]}
-              data-first={groups.some(group => group[0] === section) || undefined}
-            >
-              {section[1]}
-            </Tabs.Tab>
-          ))}
+          {groups.map(group =>
+            group.map(({ id, label }, at) => (
+              <Tabs.Tab key={id} value={id} data-first={at === 0 || undefined}>
+                {label}
+              </Tabs.Tab>
+            )),
+          )}
         </Tabs.List>
-        {sections.map(([id, , draw]) => (
+        {groups.flat().map(({ id, draw }) => (
           <Tabs.Panel key={id} value={id}>
-            {tab === id && draw()}
+            {opened.includes(id) && draw()}
           </Tabs.Panel>
         ))}
       </Tabs>
@@ -176,7 +143,7 @@ function Chart(props: DoctorPatientChartProps) {
           onClose={() => setIsAsking(false)}
           onSuccess={() => {
             setIsAsking(false);
-            setTab('consultations');
+            show('consultations');
           }}
         />
       )}

@@ -9,6 +9,8 @@ export interface ChartPatient extends PatientLike {
   condition?: string;
   avatar?: string | null;
   gender?: string;
+  /** The present stay in a ward. */
+  admissionId?: string;
   ward?: string;
   bed?: unknown;
   isDeceased?: boolean;

@@ -82,7 +82,7 @@ export function RecordVaccination({ patientId, patientName, onClose, onSaved }: 
           error={field('route', '').error}
           onChange={value => set('route', value ?? '')}
         />
-        <TextInput {...field('site', 'Site')} placeholder="Left upper arm" />
+        <TextInput {...field('site', 'Site')} />
         <TextInput {...field('lotNumber', 'Lot number', false)} />
         <DateInput {...field('expirationDate', 'Expires', false)} />
         <DateInput {...field('nextDueDate', 'Next dose due', false)} />

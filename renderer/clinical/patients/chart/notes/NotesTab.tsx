@@ -1,6 +1,6 @@
 import { Button, Group, Textarea } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -16,10 +16,12 @@ import { NoteSectionsView } from './NoteSectionsView';
 interface NotesTabProps {
   chart: PatientChartData;
   readOnly?: boolean;
+  /** Told whether something is typed that would be lost with the chart. */
+  onUnsaved: (isUnsaved: boolean) => void;
 }
 
 /** What was written about the patient, and the place to write more. */
-export function NotesTab({ chart, readOnly }: NotesTabProps) {
+export function NotesTab({ chart, readOnly, onUnsaved }: NotesTabProps) {
   const { notes, patientId } = chart;
   const [isWriting, setIsWriting] = useState(false);
   const [written, setWritten] = useState<ChartNote[]>([]);
@@ -43,7 +45,12 @@ export function NotesTab({ chart, readOnly }: NotesTabProps) {
       }
     >
       {isWriting && (
-        <NoteComposer patientId={patientId} onClose={() => setIsWriting(false)} onSaved={addWritten} />
+        <NoteComposer
+          patientId={patientId}
+          onClose={() => setIsWriting(false)}
+          onSaved={addWritten}
+          onUnsaved={onUnsaved}
+        />
       )}
       <Loaded
         from={notes}
@@ -80,10 +87,16 @@ interface NoteComposerProps {
   patientId: string;
   onClose: () => void;
   onSaved: (note: ChartNote) => void;
+  onUnsaved: NotesTabProps['onUnsaved'];
 }
 
-function NoteComposer({ patientId, onClose, onSaved }: NoteComposerProps) {
+function NoteComposer({ patientId, onClose, onSaved, onUnsaved }: NoteComposerProps) {
   const [text, setText] = useState('');
+  const isUnsaved = text.trim() !== '';
+  useEffect(() => {
+    onUnsaved(isUnsaved);
+    return () => onUnsaved(false);
+  }, [onUnsaved, isUnsaved]);
   const save = useAction(
     async () =>
       writtenNote(await patientService.createMedicalNote(patientId, { note: text.trim() }), text.trim()),

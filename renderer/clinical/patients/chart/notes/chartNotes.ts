@@ -21,7 +21,7 @@ function textOf(note: Fields): string {
 
 function toChartNote(note: Fields): ChartNote {
   const by = isRecord(note.createdBy) ? note.createdBy.name : undefined;
-  const createdAt = asText(firstOf(note.createdAt, note.date, note.noteDate));
+  const createdAt = asText(firstOf(note.createdAt, note.date, note.noteDate, note._createdAt));
   const text = textOf(note);
   return {
     encounterId: note.encounterId,

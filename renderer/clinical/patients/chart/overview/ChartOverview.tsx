@@ -1,5 +1,7 @@
 import { Skeleton } from '@mantine/core';
 import { firstOf } from '#core/kit/answers';
+import { Oldness } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import type { VitalCard } from '../../shared/trends/vitalChart';
 import { ChartTrouble } from '../ChartTrouble';
@@ -25,7 +27,7 @@ const NOT_LOADED = 'Could not be loaded';
 
 /** The patient in short, and the vitals. */
 export function ChartOverview({ chart, onAddVitals }: ChartOverviewProps) {
-  const { patient, visits, medicines, summary, vitals } = chart;
+  const { patient, allergies, conditions, latest, history, visits, medicines, summary, vitals } = chart;
   const records = newestFirst(visits.data?.rows ?? [], resolveVisitDateTime);
   const sources = { orders: medicines.data, summary: summary.data, visits: records };
   const told = (text: unknown) => cleanText(text);
@@ -60,8 +62,15 @@ export function ChartOverview({ chart, onAddVitals }: ChartOverviewProps) {
   // Readings have tiles of their own below; a text is all that some records have.
   if (Object.keys(vitals).length === 0 && vitalsText !== 'N/A')
     facts.push(['Latest vitals', vitalsText, false, false]);
+  const pieces: LoadedState<unknown>[] = [allergies, conditions, latest, history, visits, medicines, summary];
+  const old = pieces.find(piece => piece.data !== undefined && (piece.fromCache || piece.error));
   return (
     <>
+      {old && (
+        <div className="pd-old">
+          <Oldness from={old} />
+        </div>
+      )}
       <PageCard title="Summary">
         <ChartTrouble
           of={[

@@ -22,7 +22,7 @@ interface VitalsSectionProps {
 
 /** The six vitals as they are now, and how the chosen one went. */
 export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
-  const { vitals, vitalSources, latest, history } = chart;
+  const { vitals, vitalSources, history } = chart;
   const [chosen, setChosen] = useState<VitalSeries>('bp');
   const [period, setPeriod] = useState<VitalPeriod>('monthly');
   const points = useMemo(
@@ -32,12 +32,7 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
   const card = VITAL_CARDS.find(({ id }) => id === chosen)!;
   return (
     <>
-      <ChartTrouble
-        of={[
-          ['latest vitals', latest],
-          ['vitals history', history],
-        ]}
-      />
+      <ChartTrouble of={[['vitals history', history]]} />
       <fieldset className="pd-vitals" aria-label="Vitals">
         {VITAL_CARDS.map(({ id, label, unit }) => {
           const vital = vitals[id];
@@ -59,14 +54,17 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
           );
         })}
       </fieldset>
-      <VitalTrendCard
-        key={chosen}
-        card={card}
-        points={points}
-        period={period}
-        onPeriod={setPeriod}
-        onAdd={onAdd && (() => onAdd(card.tab))}
-      />
+      {/* Without the history an empty chart would say that nothing was measured. */}
+      {(points.length > 0 || history.data !== undefined) && (
+        <VitalTrendCard
+          key={chosen}
+          card={card}
+          points={points}
+          period={period}
+          onPeriod={setPeriod}
+          onAdd={onAdd && (() => onAdd(card.tab))}
+        />
+      )}
     </>
   );
 }

@@ -21,10 +21,12 @@ import {
 interface TreatmentLogProps {
   patientId: string;
   user: StoredSessionUser;
+  /** Only to be read. */
+  readOnly?: boolean;
 }
 
 /** The running list of treatments, each signed by who wrote it. */
-export function TreatmentLog({ patientId, user }: TreatmentLogProps) {
+export function TreatmentLog({ patientId, user, readOnly = false }: TreatmentLogProps) {
   const [isAdding, setIsAdding] = useState(false);
   const log = useLoaded({
     choice: [patientId],
@@ -48,7 +50,8 @@ export function TreatmentLog({ patientId, user }: TreatmentLogProps) {
       title="Treatment log"
       count={log.data?.length}
       tools={
-        !isAdding && (
+        !isAdding &&
+        !readOnly && (
           <Button
             size="xs"
             variant="default"
@@ -81,7 +84,7 @@ export function TreatmentLog({ patientId, user }: TreatmentLogProps) {
                     {entry.officerName || 'Unknown Officer'}{' '}
                     {entry._isLocal && <Tag color="warning">Waits to be sent</Tag>}
                   </span>
-                  {own !== '' && entry.officerId === own && (
+                  {!readOnly && own !== '' && entry.officerId === own && (
                     <Button
                       size="compact-xs"
                       variant="subtle"

@@ -1,0 +1,116 @@
+import type { ReactNode } from 'react';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { PageCard } from '#ui/page/PageCard';
+import { patientNumber } from '#ui/people/patientFacts';
+import { ImagingSection, ReferralsSection } from '../profile/sections/RequestSections';
+import { TreatmentLog } from '../profile/sections/TreatmentLog';
+import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
+import { LabOrdersList } from '../shared/orders/LabOrdersList';
+import type { VitalCard } from '../shared/trends/vitalChart';
+import { BloodTab } from './care/BloodTab';
+import { TasksTab } from './care/TasksTab';
+import { PatientAdmissionsTab } from './episodes/PatientAdmissionsTab';
+import { PatientSurgeriesTab } from './episodes/PatientSurgeriesTab';
+import { ImmunisationsTab } from './immunisations/ImmunisationsTab';
+import { NotesTab } from './notes/NotesTab';
+import { MedicinesTab } from './orders/MedicinesTab';
+import { OrdersTab } from './orders/OrdersTab';
+import { ChartOverview } from './overview/ChartOverview';
+import type { PatientChartData } from './usePatientChart';
+import { VisitsTab } from './visits/VisitsTab';
+
+export interface ChartSection {
+  id: string;
+  label: string;
+  draw: () => ReactNode;
+}
+
+interface SectionOptions {
+  chart: PatientChartData;
+  readOnly: boolean;
+  canPublish: boolean;
+  onAddVitals: (tab: VitalCard['tab']) => void;
+  /** Told which sections hold something that closing the chart would lose. */
+  onUnsaved: (section: 'notes' | 'body-maps') => (isUnsaved: boolean) => void;
+}
+
+/** The chart's sections in groups: the record, what was ordered, and what is done for the patient. */
+export function chartSections(options: SectionOptions): ChartSection[][] {
+  const { chart, readOnly, canPublish, onAddVitals, onUnsaved } = options;
+  const { patientId, patient, name } = chart;
+  const who = { patientId, patientName: name };
+  const user = getCurrentUser();
+  return [
+    [
+      {
+        id: 'overview',
+        label: 'Overview',
+        draw: () => <ChartOverview chart={chart} onAddVitals={readOnly ? undefined : onAddVitals} />,
+      },
+      { id: 'visits', label: 'Visits', draw: () => <VisitsTab chart={chart} /> },
+      {
+        id: 'notes',
+        label: 'Notes',
+        draw: () => <NotesTab chart={chart} readOnly={readOnly} onUnsaved={onUnsaved('notes')} />,
+      },
+      {
+        id: 'treatments',
+        label: 'Treatment log',
+        draw: () => user && <TreatmentLog patientId={patientId} user={user} readOnly={readOnly} />,
+      },
+      {
+        id: 'body-maps',
+        label: 'Body maps',
+        draw: () => (
+          <PageCard title="Body maps">
+            <BodyMapsPanel
+              patientId={patientId}
+              dateOfBirth={patient.dateOfBirth as string | undefined}
+              currentEncounter={patient.admissionId ? { type: 'inpatient', id: patient.admissionId } : null}
+              canRecord={readOnly ? false : undefined}
+              onEditing={onUnsaved('body-maps')}
+            />
+          </PageCard>
+        ),
+      },
+    ],
+    [
+      { id: 'orders', label: 'All orders', draw: () => <OrdersTab chart={chart} /> },
+      {
+        id: 'labs',
+        label: 'Laboratory',
+        draw: () => (
+          <PageCard title="Laboratory orders" flush>
+            <LabOrdersList {...who} patientNumber={patientNumber(patient)} />
+          </PageCard>
+        ),
+      },
+      { id: 'imaging', label: 'Imaging', draw: () => <ImagingSection {...who} /> },
+      { id: 'medicines', label: 'Medicines', draw: () => <MedicinesTab chart={chart} /> },
+      { id: 'blood', label: 'Blood', draw: () => <BloodTab {...who} readOnly={readOnly} /> },
+    ],
+    [
+      { id: 'tasks', label: 'Care tasks', draw: () => <TasksTab patientId={patientId} /> },
+      {
+        id: 'consultations',
+        label: 'Referrals and consultations',
+        draw: () => <ReferralsSection {...who} />,
+      },
+      {
+        id: 'immunisations',
+        label: 'Immunisations',
+        draw: () => <ImmunisationsTab chart={chart} readOnly={readOnly} />,
+      },
+      {
+        id: 'surgeries',
+        label: 'Surgeries',
+        draw: () => <PatientSurgeriesTab patientId={patientId} canPublish={canPublish} />,
+      },
+      {
+        id: 'admissions',
+        label: 'Admissions',
+        draw: () => <PatientAdmissionsTab patientId={patientId} canPublish={canPublish} />,
+      },
+    ],
+  ];
+}
