@@ -3,9 +3,9 @@ import { dateTest, paged, type Query, select, startOfDay } from '../kit/query';
 import { type Call, checkRequired, routes } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import { type Appointment, appointments } from '../sample/appointments';
-import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { StaffMember } from '../sample/staff';
+import { receivePatient } from '../shared/outpatients';
 
 const table = (call: Call) => call.table<Appointment>('appointments');
 const statusOf = (text: unknown) =>
@@ -140,7 +140,8 @@ function step(name: string) {
     if (!from.includes(status))
       refuse(422, `An appointment that is ${status.replace('_', ' ')} cannot take this step`);
     const { status: _status, ...body } = call.body;
-    if (name === 'check-in') receive(call, row);
+    if (name === 'check-in' && row.patientId)
+      receivePatient(call, { ...row, doctorId: row.providerId, sourceType: 'appointment' });
     return shown(
       call,
       table(call).update(row._id, { ...body, status: to, [stamp]: new Date().toISOString() }),
@@ -280,32 +281,6 @@ function availability(call: Call) {
     };
     return { ...doctor, id: doctor.userId, doctorId: doctor.userId, ...day };
   });
-}
-
-/** Whoever comes is a patient of the booked department from then on, and has a visit. */
-function receive(call: Call, { patientId, departmentId, providerId, doctorName }: Appointment): void {
-  if (!patientId) return;
-  const startedAt = new Date().toISOString();
-  const stays = call.table<Encounter>('encounters');
-  if (!stays.by('patientId', patientId).some(each => each.status === 'active')) {
-    const visit: Partial<Encounter> = {
-      patientId,
-      type: 'OPD',
-      status: 'active',
-      startedAt,
-      doctorId: providerId,
-      doctorName,
-      departmentId,
-      facilityId: call.facilityId,
-    };
-    stays.add(visit as Encounter);
-  }
-  const enrolments = call.table('enrolments');
-  const isEnrolled = enrolments
-    .by('patientId', patientId)
-    .some(each => each.departmentId === departmentId && each.status === 'active');
-  if (departmentId && !isEnrolled)
-    enrolments.add({ patientId, departmentId, status: 'active', sourceType: 'appointment', startedAt });
 }
 
 export default routes(ehr => {

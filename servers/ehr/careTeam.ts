@@ -4,6 +4,7 @@ import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
 import type { StaffMember } from '../sample/staff';
+import { receivePatient } from '../shared/outpatients';
 
 interface Assignment {
   patientId: string;
@@ -96,16 +97,15 @@ function assign(call: OfPatient) {
     facilityId,
     assignedAt: now,
   });
-  if (startOpdVisit)
-    call.table<Encounter>('encounters').add({
+  const departmentId = given.departmentId ? String(given.departmentId) : undefined;
+  if (startOpdVisit || (role === 'primary' && departmentId))
+    receivePatient(call, {
       patientId: patient._id,
-      type: 'OPD',
-      status: 'active',
-      startedAt: now,
+      departmentId,
       doctorId: String(doctor.id),
       doctorName: `${doctor.firstName} ${doctor.lastName}`,
-      facilityId,
-    } as unknown as Encounter);
+      sourceType: 'assignment',
+    });
   return answer({ success: true, data: shown(call, added) }, 201);
 }
 
@@ -137,12 +137,20 @@ export default routes(ehr => {
     return table.update(row._id, { unassignedAt: new Date().toISOString(), reason: 'Removed' });
   });
   ehr.post('/patients/:id/transfer-department', call => {
-    const { toDepartmentId } = call.body;
+    const { toDepartmentId, clinicianId } = call.body;
     const department = call.table('departments').need(toDepartmentId);
     const stays = call.table<Encounter>('encounters');
     const stay = stays.by('patientId', call.params.id).find(each => each.status === 'active');
     if (!stay) refuse(422, 'The patient has no visit or stay to transfer');
-    return stays.update(stay._id, { departmentId: department._id, department: String(department.name) });
+    const doctor = call
+      .table<StaffMember>('staff')
+      .by('role', 'Doctor')
+      .find(each => each.userId === clinicianId);
+    return stays.update(stay._id, {
+      departmentId: department._id,
+      department: String(department.name),
+      ...(doctor && { doctorId: doctor.userId, doctorName: doctor.name }),
+    });
   });
   ehr.post('/patients/:id/clear-department-enrolments', call => {
     const enrolments = call.table('enrolments');

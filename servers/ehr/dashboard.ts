@@ -87,6 +87,26 @@ function summary(call: Call): Fields {
 
 const LONG_STAY = 6 * DAY;
 
+/** The patients of now by the way they came, and who has gone home today. */
+function census(call: Call): Fields {
+  const { ipdPatients, opdPatients, edPatients } = summary(call);
+  const day = startOfDay(todayOf(call), call.query.tz);
+  const dayBefore = startOfDay(todayOf(call), call.query.tz, -1);
+  const gone = staysOf(call)
+    .by('status', 'discharged')
+    .filter(stay => stay.facilityId === call.facilityId)
+    .map(stay => stay.endedAt ?? '');
+  const count = gone.filter(at => at >= day).length;
+  const change = count - gone.filter(at => at >= dayBefore && at < day).length;
+  const trendDirection = change < 0 ? 'down' : change > 0 ? 'up' : 'neutral';
+  return {
+    ipdPatients,
+    opdPatients,
+    edPatients,
+    dischargedPatients: { count, trend: Math.abs(change), trendDirection },
+  };
+}
+
 /** What the desk and the wards have to do for a patient before they can go. */
 function flagsOf(call: Call, stay: Stay, patient: Patient) {
   const orders = call.table('orders').by('encounterId', stay._id);
@@ -216,6 +236,7 @@ function activity(call: Call): Fields[] {
 
 export default routes(ehr => {
   ehr.get('/dashboard/hospital-summary', summary);
+  ehr.get('/dashboard/hospital-census', census);
   ehr.get('/dashboard/patients/active', activePatients);
   ehr.get('/dashboard/activity-feed', call => listed(activity(call)));
 });

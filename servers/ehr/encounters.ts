@@ -90,18 +90,27 @@ export default routes(ehr => {
     checkRequired(call.body, ['patientId']);
     const patient = call.table('patients').need(call.body.patientId);
     const department = call.table('departments').first('name', call.body.department ?? 'Outpatients');
-    const visit = staysOf(call).add({
+    const stays = staysOf(call);
+    // The assignment of a doctor has opened the visit already; now comes what it is for.
+    const opened = stays
+      .by('patientId', patient._id)
+      .find(each => each.status === 'active' && each.openedBy === 'assignment' && !each.visitType);
+    const doctorId = String(call.body.clinicianId ?? call.user._id);
+    const doctor = call.table<{ userId: string; name: string }>('staff').first('userId', doctorId);
+    const fields = {
       ...call.body,
       type: 'OPD',
       encounterType: 'OPD',
       status: 'active',
-      startedAt: new Date().toISOString(),
-      doctorId: String(call.body.clinicianId ?? call.user._id),
-      doctorName: `${call.user.firstName} ${call.user.lastName}`,
-      departmentId: department?._id ?? '',
+      doctorId,
+      doctorName: doctor?.name ?? `${call.user.firstName} ${call.user.lastName}`,
+      departmentId: department?._id ?? opened?.departmentId ?? '',
       patientId: patient._id,
       facilityId: call.facilityId,
-    });
+    };
+    const visit = opened
+      ? stays.update(opened._id, fields)
+      : stays.add({ ...fields, startedAt: new Date().toISOString() });
     return answer({ success: true, data: visit }, 201);
   });
 });

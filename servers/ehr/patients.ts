@@ -5,6 +5,7 @@ import { type Call, checkRequired, routes } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import { allergies, conditions, type Patient, patients } from '../sample/patients';
+import type { StaffMember } from '../sample/staff';
 
 const SEARCHED = ['fullName', 'mrn', 'veltoId', 'nhid', 'nationalId', 'phoneNumber', 'hospitalNumber'];
 const IDENTIFIERS =
@@ -212,11 +213,81 @@ function directory(call: Call): Record<Directory, (Patient & Row)[]> {
 const counts = (call: Call) =>
   Object.fromEntries(Object.entries(directory(call)).map(([tab, rows]) => [tab, rows.length]));
 
+/** How far a visit is, in the words of the patients' lists. */
+function stageOf({ type, edStatus }: Encounter): string {
+  if (type === 'IPD') return 'admitted';
+  return type === 'ED' ? String(edStatus ?? 'treatment_in_progress') : 'in_consultation';
+}
+
+/** The record with the visit or stay of now and everybody who looks after the patient. */
+function directoryRow(call: Call, patient: Patient): Fields {
+  const stays = call.table<Encounter>('encounters').by('patientId', patient._id);
+  const stay = stays.find(each => each.status === 'active' && each.facilityId === call.facilityId);
+  const row = shown(call, patient);
+  const more = { primaryDiagnosis: row.diagnosis, lastVisitDate: row.lastVisit };
+  if (!stay) return { ...row, ...more };
+  const staff = call.table<StaffMember>('staff');
+  const team = call
+    .table<Record<'patientId' | 'doctorId' | 'role' | 'facilityId', string> & { unassignedAt?: string }>(
+      'care-assignments',
+    )
+    .by('patientId', patient._id)
+    .filter(each => !each.unassignedAt && each.facilityId === call.facilityId)
+    .flatMap(each => {
+      const person = staff.first('userId', each.doctorId);
+      return person ? [{ role: each.role, person }] : [];
+    });
+  const attending = staff.first('userId', stay.doctorId);
+  const doctors = [attending, ...team.filter(({ role }) => role !== 'nurse').map(({ person }) => person)];
+  const nurse = team.find(({ role }) => role === 'nurse')?.person;
+  return {
+    ...row,
+    ...more,
+    activeEncounter: {
+      _id: stay._id,
+      id: stay._id,
+      type: stay.type,
+      status: stageOf(stay),
+      wardName: stay.ward,
+      bedNumber: stay.bedNumber,
+      clinic: stay.type === 'OPD' ? stay.department : undefined,
+      priority: stay.priority,
+      assignedDoctors: [...new Set(doctors)].flatMap(person =>
+        person
+          ? [
+              {
+                id: person.userId,
+                name: person.name,
+                specialization: person.specialization,
+                department: person.department,
+              },
+            ]
+          : [],
+      ),
+      assignedDoctor: stay.doctorName && { name: stay.doctorName },
+      assignedNurse: nurse && { name: nurse.name },
+    },
+  };
+}
+
+/** Whoever was here last comes first: the desk looks for them. */
+function latestFirst(call: Call, rows: readonly (Patient & Row)[]): (Patient & Row)[] {
+  const encounters = call.table<Encounter>('encounters');
+  const last = (patient: Patient & Row) =>
+    [String(patient.createdAt ?? ''), ...encounters.by('patientId', patient._id).map(each => each.startedAt)]
+      .sort()
+      .at(-1)!;
+  return rows
+    .map(row => ({ row, at: last(row) }))
+    .sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0))
+    .map(({ row }) => row);
+}
+
 function listDirectory(call: Call, type?: string) {
   const rows = directory(call)[TYPE_OF[String(type).toUpperCase()] ?? 'all'];
   const words = (call.query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
   const found = rows.filter(row => words.every(word => patientsOf(call).text(row, SEARCHED).includes(word)));
-  return paged(found, call.query, { show: row => shown(call, row), limit: 20 });
+  return paged(latestFirst(call, found), call.query, { show: row => directoryRow(call, row), limit: 20 });
 }
 
 function list(call: Call) {

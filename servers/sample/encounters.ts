@@ -94,8 +94,11 @@ export function encounters(sample: Sample): Encounter[] {
     }
   }
   const others = here.filter(each => !inWards.includes(each));
-  for (const patient of others.slice(0, 9))
-    add(patient, 'ED', sample.time(0, dice.int(0, 8), dice.int(0, 59)), {});
+  for (const [index, patient] of others.slice(0, 9).entries()) {
+    const edStatus = ['arrived', 'triaged', 'treatment_in_progress'][index % 3];
+    const priority = edStatus === 'arrived' ? undefined : `level_${1 + (index % 5)}`;
+    add(patient, 'ED', sample.time(0, dice.int(0, 8), dice.int(0, 59)), { edStatus, priority });
+  }
   for (const patient of others.slice(9, 34)) add(patient, 'OPD', sample.time(0, 8, dice.int(0, 59)), {});
   for (const patient of others.slice(34, 38)) {
     const endedAt = sample.time(0, 8, dice.int(0, 59));

@@ -1,0 +1,39 @@
+import type { Call } from '../kit/routes';
+import type { Encounter } from '../sample/encounters';
+
+interface Arrival {
+  patientId: string;
+  departmentId?: string;
+  doctorId?: string;
+  doctorName?: string;
+  sourceType: 'appointment' | 'assignment';
+}
+
+/** Makes somebody a patient of a department; who is not in the hospital yet has a visit from then on. */
+export function receivePatient(call: Call, arrival: Arrival): void {
+  const { patientId, departmentId, doctorId, doctorName, sourceType } = arrival;
+  const startedAt = new Date().toISOString();
+  const stays = call.table<Encounter>('encounters');
+  if (!stays.by('patientId', patientId).some(each => each.status === 'active')) {
+    const department = call.table<{ name: string }>('departments').get(departmentId)?.name;
+    const visit: Partial<Encounter> = {
+      patientId,
+      type: 'OPD',
+      status: 'active',
+      startedAt,
+      doctorId,
+      doctorName,
+      departmentId,
+      department,
+      facilityId: call.facilityId,
+      openedBy: sourceType,
+    };
+    stays.add(visit);
+  }
+  const enrolments = call.table('enrolments');
+  const isEnrolled = enrolments
+    .by('patientId', patientId)
+    .some(each => each.departmentId === departmentId && each.status === 'active');
+  if (departmentId && !isEnrolled)
+    enrolments.add({ patientId, departmentId, status: 'active', sourceType, startedAt });
+}
