@@ -21,6 +21,28 @@ const inPeriod = (query: ReadQuery) => ({
   period: upperPeriod(query.period),
 });
 
+/**
+ * How many patients are in the hospital. Where the census fails, the overview or the summary know most of it,
+ * though each in a shape of its own.
+ */
+async function getCensusData(query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> {
+  const sources: [address: string, query: ReadQuery][] = [
+    ['/dashboard/hospital-census', { ...query, period: upperPeriod(query.period) }],
+    ['/dashboard/facility/overview', query],
+    ['/dashboard/analytics/summary', query],
+  ];
+  let failure: unknown;
+  for (const [address, asked] of sources) {
+    try {
+      return expectAnswer(await readOfFacility(address, asked, { signal }));
+    } catch (error) {
+      if (signal?.aborted) throw error;
+      failure = error;
+    }
+  }
+  throw failure;
+}
+
 /** Figures and lists of the whole facility for dashboards. Where there is no copy offline, reads fail. */
 export const dashboardAnalyticsService = {
   getHospitalSummary: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
@@ -29,6 +51,7 @@ export const dashboardAnalyticsService = {
     expectAnswer(await readAsSent('/dashboard/patients/active', inPeriod(query), signal)),
   getActivityFeed: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
     expectAnswer(await readAsSent('/dashboard/activity-feed', { tz: getBrowserTz(), ...query }, signal)),
+  getCensusData,
   getBedStats,
   /** The first appointments that the server lists. */
   getRecentAppointments: async (
