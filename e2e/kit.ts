@@ -37,7 +37,9 @@ export async function begin({
         const { url } = message.location();
         // What a server refuses is the screens' business, and they tell it to the person.
         const isAnswer = /\/api\/v1\//.test(url) && message.text().startsWith('Failed to load resource');
-        if (message.type() === 'error' && !isAnswer) problems.push(`${message.text()} ${url}`);
+        // A live channel tries again and again while the test keeps the page offline.
+        const isOffline = message.text().includes('ERR_INTERNET_DISCONNECTED');
+        if (message.type() === 'error' && !isAnswer && !isOffline) problems.push(`${message.text()} ${url}`);
       });
     },
     ...rest,

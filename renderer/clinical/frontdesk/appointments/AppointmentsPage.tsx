@@ -1,6 +1,6 @@
 import { ActionIcon, Alert, Button, Select } from '@mantine/core';
 import { IconArrowLeft, IconInfoCircle, IconPlus } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
@@ -70,6 +70,13 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
     back();
   };
 
+  // The page keeps its place while it scrolls; another view begins at its top.
+  const top = useRef<HTMLDivElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of view is what counts
+  useEffect(() => {
+    void top.current?.closest('main')?.scrollTo(0, 0);
+  }, [view.name]);
+
   const titles = { list: 'Appointments', book: 'Book appointment', assign: 'Assign bed' };
   return (
     <AdminDashboardShell
@@ -79,6 +86,7 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
       onNavigate={onNavigate}
       onLogout={onLogout}
     >
+      <div ref={top} />
       <PageHeader
         title={titles[view.name]}
         detail={view.name === 'list' && todayCaption()}

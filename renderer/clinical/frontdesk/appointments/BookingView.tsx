@@ -1,13 +1,14 @@
 import { Stack } from '@mantine/core';
 import { useState } from 'react';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AppointmentBookingForm, type BookingStart } from '../booking/AppointmentBookingForm';
 import type { BookingDisplay } from '../booking/bookingRules';
 import { CallInBookingForm } from '../booking/CallInBookingForm';
-import { appointmentsService } from '../services/appointmentsService';
+import { appointmentsService, type BookingType } from '../services/appointmentsService';
 import { isQueued } from './appointmentActions';
+import { isForWholeDay } from './appointmentNames';
 
 interface BookingViewProps {
   start: BookingStart;
@@ -19,8 +20,10 @@ interface BookingViewProps {
 /** Books for a registered patient, or for somebody on the telephone. */
 export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
   const [kind, setKind] = useState<'patient' | 'call'>('patient');
-  const finish = (answer: unknown, { patientName = 'The patient', startTime }: BookingDisplay) => {
-    const booked = `${patientName} is booked for ${formatDateTime(startTime, 'short')}.`;
+  const finish = (answer: unknown, bookingType: BookingType | undefined, display: BookingDisplay) => {
+    const { patientName = 'The patient', startTime } = display;
+    const when = (isForWholeDay({ startTime, bookingType }) ? formatDay : formatDateTime)(startTime, 'short');
+    const booked = `${patientName} is booked for ${when}.`;
     onBooked(isQueued(answer) ? `${booked} It will be sent once the server can be reached.` : booked);
   };
   return (
@@ -45,6 +48,7 @@ export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
               onSubmit={async (request, display) =>
                 finish(
                   await appointmentsService.create(request, { localOnlyFields: { ...display } }),
+                  request.bookingType,
                   display,
                 )
               }
@@ -55,7 +59,11 @@ export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
               onCancel={onCancel}
               onSubmit={async (booking, display) => {
                 const localOnlyFields = { ...display, isProvisional: true };
-                finish(await appointmentsService.createCall(booking, { localOnlyFields }), display);
+                finish(
+                  await appointmentsService.createCall(booking, { localOnlyFields }),
+                  booking.bookingType,
+                  display,
+                );
               }}
             />
           )}

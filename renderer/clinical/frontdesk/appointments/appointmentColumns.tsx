@@ -1,5 +1,5 @@
 import { asText, firstOf, isRecord } from '#core/kit/answers';
-import { formatDay, formatTime } from '#core/kit/dates';
+import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { CutText } from '#ui/page/CutText';
 import { PatientCell } from '#ui/people/PatientCell';
@@ -8,7 +8,7 @@ import type { Appointment } from '../services/appointment';
 import { normaliseAppointmentStatus } from '../shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { AppointmentStatus } from './AppointmentStatus';
-import { resolvePatientName, shownDoctor, startOf } from './appointmentNames';
+import { hourText, resolvePatientName, shownDoctor, startOf } from './appointmentNames';
 import { words } from './detail/appointmentDetails';
 
 function TwoLines({ first, second }: { first: string; second: string }) {
@@ -35,7 +35,7 @@ const time: Column<Appointment> = {
   id: 'time',
   title: 'Time',
   value: row => startOf(row),
-  cell: row => <b className="ap-time">{formatTime(startOf(row))}</b>,
+  cell: row => <b className="ap-time">{hourText(row)}</b>,
 };
 
 const when: Column<Appointment> = {
@@ -49,7 +49,7 @@ const when: Column<Appointment> = {
       <span className="ap-two ap-time">
         <b>{formatDay(start, 'short').replace(/ \d{4}$/, '')}</b>
         <span className="ap-second">
-          {weekday} {formatTime(start)}
+          {weekday} {hourText(row)}
         </span>
       </span>
     );

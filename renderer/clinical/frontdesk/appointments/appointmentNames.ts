@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { parseMoment, toIsoDay } from '#core/kit/dates';
+import { formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import type { Appointment } from '../services/appointment';
 
 const IDENTIFIER =
@@ -79,6 +79,16 @@ export const patientRecordOf = ({ patientId, patient }: Appointment): string =>
 /** When it begins, by the workstation's clock. */
 export const startOf = ({ startTime, scheduledDate, date }: Appointment): Date | undefined =>
   parseMoment(firstOf(startTime, scheduledDate, date));
+
+/** Booked for a day and not for an hour: kept as that day's midnight. */
+export function isForWholeDay(appointment: Appointment): boolean {
+  const start = startOf(appointment);
+  return appointment.bookingType !== 'timed' && start?.getHours() === 0 && start.getMinutes() === 0;
+}
+
+/** "09:30", or "Any time". */
+export const hourText = (appointment: Appointment): string =>
+  isForWholeDay(appointment) ? 'Any time' : formatTime(startOf(appointment));
 
 export const dayOf = (appointment: Appointment): string => {
   const start = startOf(appointment);

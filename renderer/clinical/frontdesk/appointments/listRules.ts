@@ -2,7 +2,7 @@ import { asNumber, asText, idOf } from '#core/kit/answers';
 import { endOfDay, parseMoment } from '#core/kit/dates';
 import type { Appointment } from '../services/appointment';
 import { normaliseAppointmentStatus } from '../shared/appointmentRules';
-import { dayOf, doctorIdOf, resolvePatientName, startOf } from './appointmentNames';
+import { dayOf, doctorIdOf, isForWholeDay, resolvePatientName, startOf } from './appointmentNames';
 import type { DayRange } from './appointmentRange';
 
 export interface ListFilter {
@@ -137,13 +137,11 @@ const GRACE_MS = 10_800_000;
 
 /** When nobody can be expected any more. Nothing for an appointment without an end. */
 function endOf(appointment: Appointment): Date | undefined {
-  const { endTime, toTime, bookingType } = appointment;
+  const { endTime, toTime } = appointment;
   const minutes = asNumber(appointment.durationMinutes) ?? 30;
   if (!endTime && !toTime && minutes >= 720) return undefined;
   const start = startOf(appointment);
-  const isMidnight = start && start.getHours() === 0 && start.getMinutes() === 0;
-  // Booked for a day, not for an hour: whoever comes in the afternoon is in time.
-  if (isMidnight && bookingType !== 'timed') return endOfDay(start);
+  if (isForWholeDay(appointment)) return endOfDay(start);
   const told = parseMoment(endTime) ?? parseMoment(asText(toTime));
   return told ?? (start && new Date(start.getTime() + minutes * 60_000));
 }

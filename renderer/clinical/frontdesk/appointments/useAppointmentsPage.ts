@@ -11,7 +11,7 @@ import {
 } from '#core/session/sessionStore';
 import type { Appointment } from '../services/appointment';
 import { canCheckInPatients, getAppointmentActions } from '../shared/appointmentRules';
-import { useDoctorChoices } from '../shared/bookingLists';
+import { useClinicName, useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
 import type { Choice } from '../shared/LoadedSelect';
 import type { ListPage } from './AppointmentListPagination';
 import { resolvePatientName } from './appointmentNames';
@@ -43,6 +43,9 @@ export function useAppointmentsPage(user: StoredSessionUser) {
   const [queueFilter, setQueueFilter] = useState<QueueFilter>();
   const [asked] = useDebouncedValue(search.trim(), 300);
   const doctors = useDoctorChoices();
+  // The booking forms need these; loaded now, they are at hand when the connection is gone.
+  useDepartmentChoices();
+  useClinicName();
 
   const whole = calendar.display !== 'list';
   const filter = { range: calendar.range, status, search: asked, providerId: doctor?.value ?? '' };

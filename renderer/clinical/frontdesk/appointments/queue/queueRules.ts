@@ -3,7 +3,7 @@ import { formatTime, parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { Appointment } from '../../services/appointment';
 import { normaliseAppointmentStatus } from '../../shared/appointmentRules';
-import { dayOf, doctorKeyOf, shownDoctor, startOf } from '../appointmentNames';
+import { dayOf, doctorKeyOf, isForWholeDay, shownDoctor, startOf } from '../appointmentNames';
 
 /** The few states that matter on a board; everything else is still to come. */
 const BOARD_STATUSES = vocabulary({
@@ -92,7 +92,7 @@ export function queueDetail(appointment: Appointment, now = Date.now()): string 
 
 export const expectedAt = (appointment: Appointment): string => {
   const start = startOf(appointment);
-  return start ? `Exp. ${formatTime(start)}` : '--';
+  return start && !isForWholeDay(appointment) ? `Exp. ${formatTime(start)}` : '--';
 };
 
 const two = (hour: number) => String(hour).padStart(2, '0');
