@@ -11,6 +11,7 @@ import {
   missingFields,
   savedVaccination,
   type VaccinationField,
+  type VaccinationForm,
   vaccinationBody,
 } from './immunisationRules';
 
@@ -29,18 +30,20 @@ const ROUTES = [
   { value: 'intranasal', label: 'Intranasal' },
 ];
 
+async function recordChartImmunisation(patientId: string, form: VaccinationForm): Promise<Immunization> {
+  const body = vaccinationBody(patientId, form);
+  return savedVaccination(await registryService.recordImmunization(body), body);
+}
+
 /** Records a vaccine that was given. */
 export function RecordVaccination({ patientId, patientName, onClose, onSaved }: RecordVaccinationProps) {
   const [form, setForm] = useState(EMPTY_VACCINATION);
   const [isChecked, setIsChecked] = useState(false);
   const missing = isChecked ? missingFields(form) : [];
-  const save = useAction(
-    async () => {
-      const body = vaccinationBody(patientId, form);
-      return savedVaccination(await registryService.recordImmunization(body), body);
-    },
-    { failed: 'Failed to record vaccination. Please try again.', onDone: onSaved },
-  );
+  const save = useAction(() => recordChartImmunisation(patientId, form), {
+    failed: 'Failed to record vaccination. Please try again.',
+    onDone: onSaved,
+  });
   const set = (field: VaccinationField, value: string) => setForm(before => ({ ...before, [field]: value }));
   const field = (name: VaccinationField, label: string, required = true) => ({
     label,

@@ -5,7 +5,7 @@ import type { MedicationOrder } from '#services/pharmacy/services/medicationOrde
 const SIGNED_HERE = 'velto_esig_orders';
 
 /** Who signed a prescription, when and how. */
-export interface MedicationSignature {
+export interface MedicationSignatureView {
   title: string;
   signer: string;
   designation: string;
@@ -34,7 +34,7 @@ function signedHere(order: MedicationOrder): Fields | undefined {
 const texts = (...values: unknown[]): string => firstOf(...values.map(asText)) ?? '';
 
 /** What is known of an order's signature. The server's word counts; this machine's only fills the gaps. */
-export function signatureOf(order: MedicationOrder): MedicationSignature {
+export function signatureOf(order: MedicationOrder): MedicationSignatureView {
   const [sign, signing] = [asFields(order.sign), asFields(order.signing)];
   const isSignedThere = [order, sign, signing].some(each => each.signatureType === 'electronic');
   const stored = isSignedThere ? undefined : signedHere(order);

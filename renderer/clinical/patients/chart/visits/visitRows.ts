@@ -63,24 +63,29 @@ const hasOwnTime = (visit: Fields) =>
 
 const trimmedIds = (values: readonly unknown[]) => values.map(value => idOf(value).trim()).filter(Boolean);
 
+const idsOfVisit = (visit: Fields) => trimmedIds([visit._id, visit.id, ...LINKS.map(name => visit[name])]);
+const visitsNamedIn = (record: Fields) =>
+  trimmedIds([...LINKS.map(name => record[name]), record.visit, record.encounter]);
+
 /** What belongs to a visit: records that name it in one of the usual ways. */
 export function ofVisit<T extends Fields>(visit: Fields, records: readonly T[]): T[] {
-  const ids = new Set(trimmedIds([visit._id, visit.id, ...LINKS.map(name => visit[name])]));
-  return records.filter(record =>
-    trimmedIds([...LINKS.map(name => record[name]), record.visit, record.encounter]).some(id => ids.has(id)),
-  );
+  const ids = new Set(idsOfVisit(visit));
+  return records.filter(record => visitsNamedIn(record).some(id => ids.has(id)));
 }
 
-/** When the first medicine of a visit was given or ordered: visits without a time are placed by it. */
-function firstOrderOf(visit: Fields, orders: readonly MedicationOrder[]): Date | undefined {
-  const moments = ofVisit(visit, orders)
-    .map(order =>
-      parseFlexibleDate(
-        first(order, ['administeredAt', 'prescribedAt', 'orderedAt', 'createdAt', 'date', 'startDate']),
-      ),
-    )
-    .filter(moment => moment !== undefined);
-  return moments.sort((a, b) => a.getTime() - b.getTime())[0];
+/** When the first medicine of each visit was given or ordered, by the visit's identifier. */
+export type FirstOrders = ReadonlyMap<string, Date>;
+
+const ORDER_TIMES = ['administeredAt', 'prescribedAt', 'orderedAt', 'createdAt', 'date', 'startDate'];
+const earlier = (a: Date | undefined, b: Date | undefined) => (a && b ? (a < b ? a : b) : (a ?? b));
+
+export function firstOrders(orders: readonly MedicationOrder[]): FirstOrders {
+  const found = new Map<string, Date>();
+  for (const order of orders) {
+    const at = parseFlexibleDate(first(order, ORDER_TIMES));
+    if (at) for (const id of visitsNamedIn(order)) found.set(id, earlier(found.get(id), at)!);
+  }
+  return found;
 }
 
 const INPATIENT = /hospital|inpatient|ipd|admission/i;
@@ -94,10 +99,16 @@ function clinicianOf({ clinician, clinicianName, doctorName, doctor }: Fields): 
 export function normaliseVisitRow(
   visit: Fields,
   position: number,
-  orders: readonly MedicationOrder[] = [],
+  ordered: FirstOrders = new Map(),
 ): VisitRow {
   const ownTime = hasOwnTime(visit);
-  const at = (!ownTime && firstOrderOf(visit, orders)) || resolveVisitDateTime(visit);
+  // A visit without a time is placed by its first medicine.
+  const byOrder = ownTime
+    ? undefined
+    : idsOfVisit(visit)
+        .map(id => ordered.get(id))
+        .reduce(earlier, undefined);
+  const at = byOrder ?? resolveVisitDateTime(visit);
   const kind = INPATIENT.test(`${asText(visit.type)} ${asText(visit.visitType)}`) ? 'ipd' : 'opd';
   const reason = asText(firstOf(visit.reason, visit.chiefComplaint));
   const diagnosis = asText(visit.diagnosis);
@@ -116,11 +127,11 @@ export function normaliseVisitRow(
   };
 }
 
-export const visitRows = (visits: readonly Fields[], orders: readonly MedicationOrder[] = []): VisitRow[] =>
-  newestFirst(
-    visits.map((visit, at) => normaliseVisitRow(visit, at, orders)),
-    row => row.at,
-  );
+export function visitRows(visits: readonly Fields[], orders: readonly MedicationOrder[] = []): VisitRow[] {
+  const ordered = firstOrders(orders);
+  const rows = visits.map((visit, at) => normaliseVisitRow(visit, at, ordered));
+  return newestFirst(rows, row => row.at);
+}
 
 /** The month that a row stands under. */
 export const monthOf = ({ at }: VisitRow): string =>
