@@ -121,7 +121,7 @@ test('a change that waits is shown over the server’s older state, and never ov
   expect(withWaitingChanges(server, device).map(row => row.status)).toEqual(['checked_in', 'scheduled']);
   expect(keptOnDevice([...server, booked('c', '10:00')], device).map(row => [row._id, row.status])).toEqual([
     ['a', 'checked_in'],
-    ['b', 'checked_in'],
+    ['b', 'scheduled'],
     ['c', 'scheduled'],
   ]);
 });

@@ -88,11 +88,13 @@ export function withWaitingChanges(
   });
 }
 
-const KEPT = 1000;
+const KEPT = 300;
 
 /** This device's copies after a live answer: the server's rows are newer, except where changes wait. */
 export function keptOnDevice(rows: readonly Appointment[], device: readonly Appointment[]): Appointment[] {
-  const unsent = device.filter(row => row._isLocal);
+  const served = new Set(rows.map(idOf));
+  // What the server refused is no change of an appointment that it has.
+  const unsent = device.filter(row => waits(row) || (row._isLocal && !served.has(idOf(row))));
   const held = new Set(unsent.map(idOf));
   const fresh = rows.filter(row => !held.has(idOf(row)));
   const known = new Set([...held, ...fresh.map(idOf)]);

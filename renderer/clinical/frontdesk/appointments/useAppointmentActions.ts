@@ -34,6 +34,7 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     if (underWay.current.has(key)) return false;
     underWay.current.add(key);
     setRunning(new Set(underWay.current));
+    setNotice('');
     setDataChangeSource(CHANGE_SOURCE);
     try {
       await act();
