@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
 import { sessionStore } from '#core/session/sessionStore';
@@ -119,4 +119,26 @@ test('a burn map shows its figures while it is shaded, and the server works them
   await button('Save map').click();
   // 4 mL × 70 kg × 11.3 %: the weight is the last one measured.
   await expect.element(page.getByText('3,164 mL')).toBeVisible();
+});
+
+test('a photo that could not be uploaded stays with its mark until it is', async () => {
+  await open();
+  await button('New injury map').click();
+  await button('Add mark: Left hand (front)').click();
+  const canvas = Object.assign(document.createElement('canvas'), { width: 8, height: 8 });
+  const picture = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve));
+  const photo = new File([picture!], 'hand.png', { type: 'image/png' });
+  await world.fail({ mode: 'down', path: '/clinical-photos', method: 'POST' });
+  await userEvent.upload(document.querySelector<HTMLInputElement>('.bm-mark input[type="file"]')!, photo);
+  await expect.element(page.getByText(/Photos upload when the connection returns/)).toBeVisible();
+  await button('Save map').click();
+  await expect.element(page.getByText(/A photo has not been uploaded yet/)).toBeVisible();
+
+  await world.heal();
+  await button('Try again').click();
+  await expect.element(page.getByRole('img', { name: 'Laceration — Left hand (front)' })).toBeVisible();
+  await button('Save map').click();
+  await expect.element(page.getByText('1 mark · ED visit (current)')).toBeVisible();
+  const [stored] = await world.records('ehr', 'clinical-photos');
+  expect((await maps())[0]?.marks).toMatchObject([{ photoIds: [stored?._id] }]);
 });

@@ -1,5 +1,4 @@
 import { Button, Checkbox, Group, SegmentedControl } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import type { DateValue } from '#core/kit/dates';
@@ -41,9 +40,9 @@ export interface BodyMapsPanelProps {
 }
 
 const NEW_MAPS: [kind: BodyMapKind, label: string][] = [
-  ['injury', 'New injury map'],
-  ['burn', 'New burn map'],
-  ['surgical', 'New surgical sites map'],
+  ['injury', '+ New injury map'],
+  ['burn', '+ New burn map'],
+  ['surgical', '+ New surgical sites map'],
 ];
 
 /** A patient's body maps: the list, the chosen one in full, and what can be done with them. */
@@ -126,13 +125,7 @@ function Maps(props: BodyMapsPanelProps & { patientId: string }) {
       <Group gap="xs" className="bm-tools">
         {canRecord &&
           NEW_MAPS.map(([kind, label]) => (
-            <Button
-              key={kind}
-              variant="default"
-              size="xs"
-              leftSection={<IconPlus size={14} />}
-              onClick={() => setEditing({ kind })}
-            >
+            <Button key={kind} variant="default" size="xs" onClick={() => setEditing({ kind })}>
               {label}
             </Button>
           ))}

@@ -175,6 +175,7 @@ export function BurnMapEditor({
                   <DepthSwatch depth={each.depth} />
                   <span>{label}</span>
                   <b>{Math.round(shareOf(each) * 10) / 10}%</b>
+                  <CloseButton size="sm" aria-label={`Clear ${label}`} onClick={() => drop(each.regionId)} />
                   <NativeSelect
                     size="xs"
                     aria-label={`Depth: ${label}`}
@@ -189,7 +190,6 @@ export function BurnMapEditor({
                     value={each.fraction}
                     onChange={event => change(each.regionId, { fraction: Number(event.target.value) })}
                   />
-                  <CloseButton size="sm" aria-label={`Clear ${label}`} onClick={() => drop(each.regionId)} />
                 </li>
               );
             })}
