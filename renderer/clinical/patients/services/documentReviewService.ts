@@ -1,0 +1,131 @@
+import { desktopBridge } from '#core/bridge/bridge';
+import { storageService } from '#core/files/storageService';
+import { apiClient } from '#core/http/apiClient';
+import { asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { validDocumentId } from '#ui/documents/assigned/assignedDocuments';
+import type {
+  AssignResult,
+  DraftSavePayload,
+  PatientCheck,
+  PatientChoice,
+  ReviewDocument,
+  ReviewQueueItem,
+} from './documentReviewRecord';
+import { REVIEW_ROUTES } from './documentRoutes';
+
+export interface EligibleReviewer {
+  id: string;
+  name: string;
+}
+
+export interface PatientChange {
+  patientChoice: PatientChoice;
+  patientId?: string;
+  /** Why; the server records it. */
+  reason: string;
+}
+
+/** The answers to the server's two questions before it writes into a record. */
+export interface AssignConfirmation {
+  confirmSamePerson?: true;
+  confirmNewPatient?: true;
+}
+
+export interface StoredBytes {
+  base64: string;
+  contentType: string;
+}
+
+const online = { noOffline: true };
+const ASSIGN_MS = 120_000;
+
+const addressOf = (route: keyof typeof REVIEW_ROUTES, id: string) =>
+  REVIEW_ROUTES[route].replace(':id', encodeURIComponent(validDocumentId(id)));
+
+function bodyOf<T extends object>(answer: unknown): T {
+  const body = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
+  if (!isRecord(body)) throw new Error('The server sent an answer that could not be read. Please try again.');
+  return body as T;
+}
+
+/** A document without its draft cannot be reviewed, and must not pass for an empty one. */
+function reviewOf(answer: unknown): ReviewDocument {
+  const review = bodyOf<ReviewDocument>(answer);
+  if (!isRecord(review.draft)) throw new Error('Could not open this document.');
+  return { ...review, draft: { ...review.draft, instances: review.draft.instances ?? [] } };
+}
+
+function queueItemOf(row: Fields): ReviewQueueItem[] {
+  const documentId = asText(firstOf(row.documentId, row.id, row._id));
+  const permissions = isRecord(row.permissions) ? row.permissions : {};
+  const { canEdit = false, canAssign = false } = permissions;
+  const allowed = { canEdit: canEdit === true, canAssign: canAssign === true };
+  return documentId ? [{ ...row, documentId, permissions: allowed }] : [];
+}
+
+export async function fetchReviewQueue(): Promise<ReviewQueueItem[]> {
+  const answer = await apiClient.get(REVIEW_ROUTES.queue, undefined, online);
+  return expectList(answer).flatMap(queueItemOf);
+}
+
+export const fetchReview = async (id: string): Promise<ReviewDocument> =>
+  reviewOf(await apiClient.get(addressOf('review', id), undefined, online));
+
+/** Gives the new revision where the server names it. Refused with the code "DRAFT_CHANGED" after another's save. */
+export async function saveReviewDraft(id: string, payload: DraftSavePayload): Promise<number | undefined> {
+  const answer = await apiClient.patch(addressOf('draft', id), payload, online);
+  const { revision } = bodyOf<Fields>(answer ?? {});
+  return typeof revision === 'number' ? revision : undefined;
+}
+
+export async function fetchEligibleReviewers(): Promise<EligibleReviewer[]> {
+  const answer = await apiClient.get(REVIEW_ROUTES.reviewers, undefined, online);
+  return expectList(answer).map(row => ({ id: idOf(row), name: asText(row.name) || 'Unnamed staff' }));
+}
+
+/** Makes somebody the document's reviewer. */
+export const assignReviewer = async (id: string, userId: string): Promise<unknown> =>
+  apiClient.patch(addressOf('reviewer', id), { userId }, online);
+
+export const checkReviewPatient = async (id: string): Promise<PatientCheck> =>
+  bodyOf(await apiClient.get(addressOf('patientCheck', id), undefined, online));
+
+export const changeReviewPatient = async (id: string, change: PatientChange): Promise<unknown> =>
+  apiClient.patch(addressOf('patient', id), change, online);
+
+/** Writes the reviewed document into the patient's record. */
+export async function assignReviewedDocument(
+  id: string,
+  confirmation: AssignConfirmation = {},
+): Promise<AssignResult> {
+  const options = { ...online, timeoutMs: ASSIGN_MS };
+  return bodyOf(await apiClient.post(addressOf('assign', id), confirmation, options));
+}
+
+function base64Of(blob: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result).split(',', 2)[1] ?? '');
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(blob);
+  });
+}
+
+/** A stored file's bytes, or nothing when it cannot be had now. */
+export async function fetchStoredFile(key: string): Promise<StoredBytes | undefined> {
+  try {
+    const address = await storageService.resolveImageUrl(key);
+    if (!address) return undefined;
+    const system = desktopBridge()?.system;
+    if (typeof system?.fetchDocument === 'function') {
+      const { ok, base64, contentType = '' } = await system.fetchDocument(address);
+      return ok && base64 ? { base64, contentType } : undefined;
+    }
+    const response = await fetch(address);
+    if (!response.ok) return undefined;
+    const blob = await response.blob();
+    return { base64: await base64Of(blob), contentType: blob.type };
+  } catch {
+    return undefined;
+  }
+}
