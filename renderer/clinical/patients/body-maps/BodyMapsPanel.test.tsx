@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
 import { sessionStore } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
 import { bodyFigureGeometry, shapeCentroid } from '../shared/body-maps/bodyFigureGeometry';
@@ -39,11 +40,13 @@ afterEach(() => world.close());
 const open = () =>
   render(
     <VeltoProvider>
-      <BodyMapsPanel
-        patientId="p1"
-        dateOfBirth="1990-05-01"
-        currentEncounter={{ type: 'emergency', id: 'v1' }}
-      />
+      <div style={{ background: '#fff' }}>
+        <BodyMapsPanel
+          patientId="p1"
+          dateOfBirth="1990-05-01"
+          currentEncounter={{ type: 'emergency', id: 'v1' }}
+        />
+      </div>
     </VeltoProvider>,
   );
 const button = (name: string | RegExp) => page.getByRole('button', { name });
@@ -71,6 +74,7 @@ test('marks are placed, changed in a new version, refused when stale, and compar
   await page.getByRole('combobox', { name: 'Mark type' }).click();
   await page.getByRole('option', { name: 'Abrasion' }).click();
   await page.getByLabelText('Length (cm)').fill('2.5');
+  expect(await seriousFindings()).toEqual([]);
   await button('Save map').click();
   await expect.element(page.getByText('1 mark · ED visit (current)')).toBeVisible();
   const [first] = await maps();
@@ -109,6 +113,7 @@ test('a burn map shows its figures while it is shaded, and the server works them
   await expect.element(page.getByText(/Fluid plan needs a weight and the time of the burn/)).toBeVisible();
   await page.getByRole('combobox', { name: 'Amount: Chest and abdomen' }).selectOptions('0.5');
   await expect.element(page.getByText('11.3% TBSA burned (preview)')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
   const hourAgo = new Date(Date.now() - 3_600_000 - new Date().getTimezoneOffset() * 60_000);
   await page.getByLabelText('Time of burn').fill(hourAgo.toISOString().slice(0, 16));
 

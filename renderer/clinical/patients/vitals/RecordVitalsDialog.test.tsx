@@ -4,6 +4,7 @@ import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
 import { sessionStore } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { AddVitalsModal } from '../shared/vitals/AddVitalsModal';
 
@@ -52,6 +53,7 @@ test('what the server took is not sent again after a failure', async () => {
   await tab('Heart rate').click();
   await page.getByRole('textbox', { name: 'Heart Rate (bpm)' }).fill('72');
   await expect.element(tab('Blood pressure')).toHaveTextContent('128/80');
+  expect(await seriousFindings()).toEqual([]);
 
   await world.fail({ mode: 'status', status: 500, path: '/heart-rate', times: 1 });
   await save.click();

@@ -104,7 +104,6 @@ export function BodyFigure(props: BodyFigureProps) {
             const choose = onSelectMark && {
               role: 'button',
               tabIndex: 0,
-              'aria-label': words,
               'aria-pressed': isSelected,
               onClick: (event: MouseEvent) => {
                 event.stopPropagation();
