@@ -1,0 +1,53 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { applySettings } from '#core/config/settings';
+import { sessionStore } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { LogWeightHeightModal } from '../shared/vitals/LogWeightHeightModal';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  localStorage.clear();
+  sessionStore.setSessionScope('admin');
+  world = await openWorld();
+  applySettings(world.settings);
+  await sessionStore.loginWithPassword({ emailOrUsername: 'nurse', password: 'Hospital1!' });
+  const { facilityId } = await world.signIn('nurse');
+  const here = { patientId: 'p1', facilityId };
+  await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', facilityId, isActive: true }]);
+  await world.put('ehr', 'encounters', [{ _id: 'v1', status: 'active', ...here }]);
+  await world.put('ehr', 'patient-vitals', [
+    { _id: 'h1', kind: 'height', value: 175, unit: 'cm', recordedAt: '2026-03-01T08:00:00Z', ...here },
+  ]);
+});
+afterEach(() => world.close());
+
+test('starts from the last values, names what was not saved, and sends only that again', async () => {
+  const onSuccess = vi.fn();
+  await render(
+    <VeltoProvider>
+      <LogWeightHeightModal
+        patient={{ _id: 'p1', name: 'Ada Low' }}
+        onClose={() => {}}
+        onSuccess={onSuccess}
+      />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByLabelText('Height', { exact: true })).toHaveValue('175');
+  await expect.element(page.getByText('Last recorded 175cm on 01/03/2026')).toBeVisible();
+  await page.getByLabelText('Weight', { exact: true }).fill('70');
+  await expect.element(page.getByText('22.9')).toBeVisible();
+
+  await world.fail({ mode: 'status', status: 500, path: '/weight', method: 'POST', times: 1 });
+  const save = page.getByRole('button', { name: 'Save' });
+  await save.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Weight could not be saved');
+  expect(onSuccess).not.toHaveBeenCalled();
+  await save.click();
+  await vi.waitFor(() => expect(onSuccess).toHaveBeenCalled());
+  const kinds = (await world.records('ehr', 'patient-vitals')).map(each => each.kind).sort();
+  expect(kinds).toEqual(['height', 'height', 'weight']);
+});
