@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
@@ -12,6 +12,7 @@ import { DoctorPatientChart } from './DoctorPatientChart';
 
 let world: TestWorld;
 let inpatients: ChartPatient[];
+const onBack = vi.fn();
 
 beforeEach(async () => {
   await page.viewport(1300, 900);
@@ -27,12 +28,17 @@ beforeEach(async () => {
   const patients = await world.records<Held & ChartPatient>('ehr', 'patients');
   inpatients = patients.filter(patient => ids.has(patient._id));
 });
-afterEach(() => world.close());
+afterEach(() => {
+  // Toasts outlive the chart that raised them.
+  document.querySelector('.toast-container')?.remove();
+  onBack.mockClear();
+  return world.close();
+});
 
 const chartOf = (patient: ChartPatient) => (
   <VeltoProvider>
     <main>
-      <DoctorPatientChart patient={patient} />
+      <DoctorPatientChart patient={patient} onBack={onBack} />
     </main>
   </VeltoProvider>
 );
@@ -105,12 +111,17 @@ test('a refused condition goes back, an accepted one stays', async () => {
   expect(saved?.condition).toBe('warning');
 });
 
-test('a note that could not be saved stays in the form, and is then saved once', async () => {
+test('a typed note survives other sections, the way back and a failed save, and is saved once', async () => {
   const patient = inpatients[0]!;
   await render(chartOf(patient));
   await open('Notes');
   await button('Add note').click();
   await page.getByRole('textbox', { name: 'New note' }).fill('Walks again. PLAN: home tomorrow');
+  await open('Medicines');
+  await button('Back').click();
+  await button('Keep editing').click();
+  expect(onBack).not.toHaveBeenCalled();
+  await open('Notes');
   await world.fail({ mode: 'status', status: 500, path: '/notes', method: 'POST', times: 1 });
   await button('Save note').click();
   await expect.element(page.getByRole('alert')).toBeVisible();

@@ -31,8 +31,6 @@ const usePiece = <T>(
     changes,
   });
 
-const none = [] as const;
-
 /** All that the chart's sections share. Mount it anew for another patient. */
 export function usePatientChart(patient: ChartPatient) {
   const patientId = String(patient._id || patient.id || '');
@@ -100,7 +98,6 @@ export function usePatientChart(patient: ChartPatient) {
     history,
     timeline,
     visits,
-    visitList: visits.data?.rows ?? (none as never),
     notes,
     medicines,
     summary,

@@ -1,6 +1,6 @@
 import { Button, Group, Textarea } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -26,9 +26,13 @@ export function NotesTab({ chart, readOnly, onUnsaved }: NotesTabProps) {
   const [isWriting, setIsWriting] = useState(false);
   const [written, setWritten] = useState<ChartNote[]>([]);
   const shown = withWritten(notes.data?.rows ?? [], written);
+  const close = () => {
+    setIsWriting(false);
+    onUnsaved(false);
+  };
   const addWritten = (note: ChartNote) => {
     setWritten(others => [note, ...others]);
-    setIsWriting(false);
+    close();
     void notes.reload();
   };
   return (
@@ -45,12 +49,7 @@ export function NotesTab({ chart, readOnly, onUnsaved }: NotesTabProps) {
       }
     >
       {isWriting && (
-        <NoteComposer
-          patientId={patientId}
-          onClose={() => setIsWriting(false)}
-          onSaved={addWritten}
-          onUnsaved={onUnsaved}
-        />
+        <NoteComposer patientId={patientId} onClose={close} onSaved={addWritten} onUnsaved={onUnsaved} />
       )}
       <Loaded
         from={notes}
@@ -92,11 +91,10 @@ interface NoteComposerProps {
 
 function NoteComposer({ patientId, onClose, onSaved, onUnsaved }: NoteComposerProps) {
   const [text, setText] = useState('');
-  const isUnsaved = text.trim() !== '';
-  useEffect(() => {
-    onUnsaved(isUnsaved);
-    return () => onUnsaved(false);
-  }, [onUnsaved, isUnsaved]);
+  const write = (typed: string) => {
+    setText(typed);
+    onUnsaved(typed.trim() !== '');
+  };
   const save = useAction(
     async () =>
       writtenNote(await patientService.createMedicalNote(patientId, { note: text.trim() }), text.trim()),
@@ -118,7 +116,7 @@ function NoteComposer({ patientId, onClose, onSaved, onUnsaved }: NoteComposerPr
         minRows={4}
         autoFocus
         value={text}
-        onChange={event => setText(event.currentTarget.value)}
+        onChange={event => write(event.currentTarget.value)}
       />
       <Group justify="flex-end" gap="xs" mt="sm">
         <Button variant="default" onClick={onClose} disabled={save.busy}>
