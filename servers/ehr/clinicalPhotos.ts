@@ -1,5 +1,6 @@
 import { answer, refuse } from '../kit/answers';
 import { type Call, routes } from '../kit/routes';
+import { clinicalPhotos } from '../sample/documents';
 import { storeFile } from '../shared/storage';
 
 type OfPatient = Call<'patientId'>;
@@ -27,12 +28,17 @@ const photosOf = (call: OfPatient) =>
     .by('patientId', call.params.patientId)
     .filter(each => !each.removed && each.facilityId === call.facilityId);
 
-const shown = ({ _id, ...photo }: ClinicalPhoto & { _id: string }) => ({ ...photo, _id, id: _id });
+const shown = ({ _id, drawing: _, ...photo }: ClinicalPhoto & { _id: string; drawing?: unknown }) => ({
+  ...photo,
+  _id,
+  id: _id,
+});
 
 const photoOf = (call: Call<'patientId' | 'photoId'>) =>
   photosOf(call).find(each => each._id === call.params.photoId) ?? refuse(404, 'There is no such photo');
 
 export default routes(ehr => {
+  ehr.sample('clinical-photos', clinicalPhotos);
   ehr.get('/patients/:patientId/clinical-photos', call => {
     const { encounterId, bodyRegion } = call.query;
     return photosOf(call)

@@ -3,32 +3,7 @@ import { type Call, routes } from '../kit/routes';
 import type { Reading } from '../sample/care';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
-
-/** Headings and their lines on A4, as the server's letters look. */
-async function pdf(title: string, sections: [heading: string, lines: string[]][]): Promise<Uint8Array> {
-  // Loaded with the first document: it is large, and most runs ask for none.
-  const { jsPDF } = await import('jspdf');
-  const page = new jsPDF({ unit: 'mm', format: 'a4' });
-  let y = 24;
-  const write = (text: string, size: number, style: 'normal' | 'bold') => {
-    page.setFontSize(size).setFont('helvetica', style);
-    for (const line of page.splitTextToSize(text, 170) as string[]) {
-      if (y > 275) {
-        page.addPage();
-        y = 24;
-      }
-      page.text(line, 20, y);
-      y += size / 2;
-    }
-  };
-  write(title, 16, 'bold');
-  for (const [heading, lines] of sections) {
-    y += 4;
-    write(heading, 12, 'bold');
-    for (const line of lines) write(line, 10, 'normal');
-  }
-  return new Uint8Array(page.output('arraybuffer'));
-}
+import { letter } from '../shared/letter';
 
 async function visitSummary(call: Call<'id'>) {
   const visit = call.table<Encounter>('encounters').get(call.params.id) ?? refuse(404, 'Visit not found');
@@ -45,7 +20,7 @@ async function visitSummary(call: Call<'id'>) {
     .by('encounterId', visit._id)
     .map(each => `${time(each.recordedAt)}  ${each.kind.replaceAll('-', ' ')}: ${each.value} ${each.unit}`);
   const { name = '' } = call.table<{ name: string }>('facilities').get(visit.facilityId) ?? {};
-  const bytes = await pdf('Visit summary', [
+  const bytes = await letter('Visit summary', [
     [name, [`${patient.fullName}, ${patient.mrn}, born ${String(patient.dateOfBirth).slice(0, 10)}`]],
     ['Visit', [`${visit.department}, ${time(visit.startedAt)}`, `Seen by ${visit.doctorName}`]],
     ['Reason and diagnosis', [visit.reasonForVisit, `${visit.diagnosis} (${visit.icdCode})`]],

@@ -1,8 +1,9 @@
+import { emitDataChanged } from '#core/events/dataChanged';
 import { storageService } from '#core/files/storageService';
 import { apiClient } from '#core/http/apiClient';
 import { expectList, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
-import { readOfPatient } from './patientReads';
+import { knownIdOf, readOfPatient } from './patientReads';
 
 /** A picture of a wound, a burn, a rash or an operation site. */
 export interface ClinicalPhoto {
@@ -32,8 +33,11 @@ const online = (itemId: string) => ({ collection: 'clinicalPhotos', itemId, noOf
 
 export const clinicalPhotosService = {
   /** Answers as the server does: the photo itself, or under `data`. */
-  upload: (file: Blob, patientId: string, fields: PhotoFields = {}): Promise<Fields> =>
-    storageService.uploadClinicalPhoto(file, patientId, { ...fields }),
+  async upload(file: Blob, patientId: string, fields: PhotoFields = {}): Promise<Fields> {
+    const answer = await storageService.uploadClinicalPhoto(file, await knownIdOf(patientId), { ...fields });
+    emitDataChanged('clinicalPhotos', 'create');
+    return answer;
+  },
   async list(
     patientId: string,
     filters: Record<string, string | undefined> = {},

@@ -31,6 +31,18 @@ export async function serverIdOf(patientId: string): Promise<string | undefined>
   return (await getServerIdForLocalId(patientId)) ?? undefined;
 }
 
+const notSent = () =>
+  new ApiError('This patient has not been sent to the server yet. Please try again once it has.', {
+    isOffline: true,
+  });
+
+/** The same for what cannot wait in the queue: it fails while the server does not know the patient. */
+export async function knownIdOf(patientId: string): Promise<string> {
+  const serverId = await serverIdOf(patientId);
+  if (!serverId) throw notSent();
+  return serverId;
+}
+
 function waitingFor(collection: string | undefined, patientIds: readonly string[]): Fields[] {
   if (!collection) return [];
   return localCache
