@@ -17,8 +17,11 @@ const PROTECTED = [
   'reports_thresholds',
   'sync_queue',
   'pending_patient_photos',
+  'review_draft',
   'dx_offline',
   'diagnosis_search',
+  'lock_idle',
+  'stay_signed_in',
 ];
 
 let facilityIdGetter: (() => string | null | undefined) | null = null;

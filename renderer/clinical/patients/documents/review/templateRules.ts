@@ -5,6 +5,7 @@ import type {
   TemplateField,
   TemplateInstance,
 } from '../../services/documentReviewRecord';
+import { isNoKnownAllergy } from '../../shared/allergenRules';
 import {
   parsePaperBoolean,
   parsePaperDate,
@@ -51,7 +52,7 @@ const NO_ALLERGIES =
 export function isNoKnownAllergies({ templateCode, fields }: TemplateInstance): boolean {
   if (!/allerg/i.test(templateCode)) return false;
   const named = fields.find(({ code }) => /^(allergen|allergy|substance|name)$/i.test(code));
-  return NO_ALLERGIES.test(plain(textOf(named)));
+  return isNoKnownAllergy(textOf(named)) || NO_ALLERGIES.test(plain(textOf(named)));
 }
 
 function textProblem({ maxLength, minLength }: TemplateField, value: string): string | undefined {

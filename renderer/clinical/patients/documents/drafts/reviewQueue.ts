@@ -1,0 +1,72 @@
+import { isOfflineError } from '#core/http/ApiError';
+import { idOf } from '#core/kit/answers';
+import type { ReviewDocument, ReviewQueueItem } from '../../services/documentReviewRecord';
+import { fetchReview, fetchReviewQueue } from '../../services/documentReviewService';
+import { isOnline, noteUnreachable } from './connection';
+import { forgetDraft, listDrafts, readDraft, storeServerCopy } from './deviceDrafts';
+import type { DeviceDraftRecord } from './draftRules';
+import { cacheReviewFiles } from './reviewFiles';
+
+function itemOf({ documentId, server }: DeviceDraftRecord): ReviewQueueItem {
+  const { revision, fileName, assignedReviewerId, assignedReviewerName } = server;
+  const permissions = server.permissions ?? { canEdit: false, canAssign: false };
+  return {
+    ...{ documentId, revision, fileName, permissions, assignedReviewerId, assignedReviewerName },
+    offline: true,
+  };
+}
+
+const withItem = (server: ReviewDocument, item: ReviewQueueItem): ReviewDocument => ({
+  ...server,
+  permissions: item.permissions,
+  assignedReviewerId: item.assignedReviewerId ?? server.assignedReviewerId,
+  assignedReviewerName: item.assignedReviewerName ?? server.assignedReviewerName,
+});
+
+/** Brings the device's copy of one waiting document up to date. */
+async function keepOnDevice(item: ReviewQueueItem, userId: string): Promise<void> {
+  const { documentId, revision = 0 } = item;
+  let record = readDraft(documentId);
+  if (record && record.userId !== userId) {
+    await forgetDraft(documentId);
+    record = undefined;
+  }
+  const isOld = !record || (!record.dirty && record.serverRevision < revision);
+  const server = isOld || !record ? await fetchReview(documentId) : record.server;
+  await cacheReviewFiles(documentId, storeServerCopy(documentId, withItem(server, item), userId).server);
+}
+
+const fromDevice = (userId: string) => listDrafts(userId).map(itemOf);
+
+/**
+ * The documents that wait for this person's review. With a connection each is also kept on this device, in the
+ * background: `kept` ends when that is done.
+ */
+export async function refreshReviewQueue(
+  user: unknown,
+): Promise<{ items: ReviewQueueItem[]; kept: Promise<void> }> {
+  const userId = idOf(user);
+  if (!userId) throw new Error('Sign in to review OCR documents.');
+  const nothing = Promise.resolve();
+  if (!isOnline()) return { items: fromDevice(userId), kept: nothing };
+  let items: ReviewQueueItem[];
+  try {
+    items = await fetchReviewQueue();
+  } catch (error) {
+    if (!isOfflineError(error)) throw error;
+    noteUnreachable();
+    return { items: fromDevice(userId), kept: nothing };
+  }
+  return { items, kept: keepQueue(items, userId) };
+}
+
+async function keepQueue(items: readonly ReviewQueueItem[], userId: string): Promise<void> {
+  const waiting = new Set(items.map(item => item.documentId));
+  for (const record of listDrafts(userId)) {
+    if (!record.dirty && !waiting.has(record.documentId)) await forgetDraft(record.documentId);
+  }
+  for (const item of items) {
+    // One document that fails must not keep the others from being had offline.
+    await keepOnDevice(item, userId).catch(() => {});
+  }
+}

@@ -1,0 +1,96 @@
+import { parsePaperDate, sameAsRecord } from '#clinical/patients/documents/review/paperValues';
+import { matchOption, textOf } from '#clinical/patients/documents/review/templateRules';
+import type {
+  PaperDifference,
+  PatientCheck,
+  PossiblePatient,
+  ReviewDraft,
+  TemplateInstance,
+} from '#clinical/patients/services/documentReviewRecord';
+import type { Call } from '../kit/routes';
+import type { Row } from '../kit/table';
+import type { Patient } from '../sample/patients';
+import { templateOf } from '../sample/recognitionTemplates';
+
+export type Details = Record<string, string>;
+
+const detailsInstance = ({ instances }: ReviewDraft): TemplateInstance | undefined =>
+  instances.find(({ templateCode, included }) => templateCode === 'PATIENT_DETAILS' && included);
+
+/** The patient as the paper describes them, in the record's own forms of dates and choices. */
+export function detailsOnPaper(draft: ReviewDraft): Details {
+  const template = templateOf('PATIENT_DETAILS')!;
+  const instance = detailsInstance(draft);
+  const read = template.fields.flatMap(field => {
+    const written = textOf(instance?.fields.find(({ code }) => code === field.code)).trim();
+    const value =
+      field.type === 'date'
+        ? parsePaperDate(written)
+        : field.type === 'choice'
+          ? matchOption(field, written)
+          : written;
+    return value ? [[field.code, value]] : [];
+  });
+  return Object.fromEntries(read);
+}
+
+/** What the record says, in the words of the recognition's template. */
+export const detailsOnRecord = (patient: Patient): Details =>
+  Object.fromEntries(
+    templateOf('PATIENT_DETAILS')!.fields.map(({ code, type }) => {
+      const value = String(patient[code] ?? '');
+      return [code, type === 'date' ? value.slice(0, 10) : value];
+    }),
+  );
+
+const HARD = ['firstName', 'lastName', 'dateOfBirth', 'gender', 'nationalId'];
+
+function differences(paper: Details, record: Details): { hard: PaperDifference[]; soft: PaperDifference[] } {
+  const all = templateOf('PATIENT_DETAILS')!.fields.flatMap(({ code, label }) => {
+    const [onPaper, onRecord] = [paper[code], record[code]];
+    if (!onPaper || !onRecord || sameAsRecord(onRecord, onPaper)) return [];
+    return [{ field: code, label, onPaper, onRecord }];
+  });
+  return {
+    hard: all.filter(({ field }) => HARD.includes(field)),
+    soft: all.filter(({ field }) => !HARD.includes(field)),
+  };
+}
+
+const briefOf = ({ _id, firstName, lastName, veltoId, dateOfBirth }: Patient): PossiblePatient => ({
+  id: _id,
+  firstName,
+  lastName,
+  mrn: veltoId,
+  dateOfBirth,
+});
+
+/** People who may be the one on the paper: the same day of birth and one of the names. */
+function possibleDuplicates(call: Call, paper: Details): PossiblePatient[] {
+  const isAlike = (patient: Patient) =>
+    String(patient.dateOfBirth ?? '').slice(0, 10) === paper.dateOfBirth &&
+    ['firstName', 'lastName'].some(name => sameAsRecord(patient[name], paper[name]));
+  return call.table<Patient>('patients').all().filter(isAlike).slice(0, 5).map(briefOf);
+}
+
+export function checkPatient(
+  call: Call,
+  draft: ReviewDraft,
+  patient: (Patient & Row) | undefined,
+): PatientCheck {
+  const paper = detailsOnPaper(draft);
+  if (!patient) return { patientChoice: 'new', possibleDuplicates: possibleDuplicates(call, paper) };
+  const { hard, soft } = differences(paper, detailsOnRecord(patient));
+  return {
+    patientChoice: 'existing',
+    patient: {
+      ...briefOf(patient),
+      dateOfBirth: String(patient.dateOfBirth ?? '').slice(0, 10),
+      gender: patient.gender,
+      village: patient.village as string | undefined,
+      phoneLast4: String(patient.phoneNumber ?? '').slice(-4) || undefined,
+    },
+    identity: { matches: hard.length === 0, hard, soft },
+    problem: patient.isDeceased ? 'This patient is recorded as deceased.' : undefined,
+  };
+}
