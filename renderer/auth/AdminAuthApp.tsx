@@ -25,6 +25,9 @@ localCache.setFacilityIdGetter(getFacilityId);
 const AdminDashboard = lazy(() =>
   import('#clinical/frontdesk/shared/AdminDashboard').then(m => ({ default: m.AdminDashboard })),
 );
+const SupportChatHost = lazy(() =>
+  import('#ui/support-chat/SupportChatHost').then(m => ({ default: m.SupportChatHost })),
+);
 
 /** The sign-in page: sends everybody to where they work, and is where administrators work. */
 export function AdminAuthApp() {
@@ -90,13 +93,18 @@ export function AdminAuthApp() {
   }
   if (signIn.challenge) return <CodeStep signIn={signIn} />;
   return (
-    <AdminLoginScreen
-      onLogin={signIn.signIn}
-      onSetupNew={setup.start}
-      onSurveillanceBypass={dashboard && (() => void dashboard.switch('surveillance').catch(() => {}))}
-      error={signIn.error}
-      loading={signIn.busy}
-      successMessage={setup.notice}
-    />
+    <>
+      <AdminLoginScreen
+        onLogin={signIn.signIn}
+        onSetupNew={setup.start}
+        onSurveillanceBypass={dashboard && (() => void dashboard.switch('surveillance').catch(() => {}))}
+        error={signIn.error}
+        loading={signIn.busy}
+        successMessage={setup.notice}
+      />
+      <Suspense>
+        <SupportChatHost />
+      </Suspense>
+    </>
   );
 }

@@ -72,7 +72,6 @@ export default routes(ehr => {
     'death-management': ({ enabled }) => ({ hasDeathManagement: enabled === true }),
     'auto-ward-round-tasks': ({ enabled }) => ({ autoWardRoundTasks: enabled === true }),
     'discount-approval-threshold': ({ discountApprovalThreshold }) => ({ discountApprovalThreshold }),
-    'contact-details': (body, facility) => ({ contactDetails: { ...facility.contactDetails, ...body } }),
     billing: ({ currency, taxRate }, facility) => {
       if (!(Number(taxRate) >= 0 && Number(taxRate) <= 100))
         refuse(400, 'The tax rate lies between 0 and 100');
@@ -83,7 +82,21 @@ export default routes(ehr => {
   for (const [name, read] of Object.entries(settings)) {
     ehr.patch(`/facilities/:id/${name}`, call => change(call, read(call.body, own(call))), administrators);
   }
-  ehr.get('/facilities/:id/contact-details', call => own(call).contactDetails ?? {});
+  ehr.get('/facilities/:id/contact-details', call => {
+    const { contactDetails, phone, email } = own(call);
+    const [, dialCode, number] = /^(\+\d+) (.+)$/.exec(String(phone ?? '')) ?? [];
+    return {
+      contactPhone1: number,
+      contactPhone1DialCode: dialCode,
+      contactEmail1: email,
+      ...contactDetails,
+    };
+  });
+  // Everybody who works there may mend them, from their own settings.
+  ehr.patch(
+    '/facilities/:id/contact-details',
+    call => change(call, { contactDetails: { ...own(call).contactDetails, ...call.body } }).contactDetails,
+  );
 
   ehr.get('/facilities/:id/email-settings', call => emailSettings(own(call)));
   ehr.put(

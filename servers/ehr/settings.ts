@@ -27,6 +27,13 @@ const CATEGORIES = {
   administrative: { ...ON, push: false },
 };
 
+const OFFICE_HOURS = Object.fromEntries(
+  ['monday', 'tuesday', 'wednesday', 'thursday', 'friday'].map(day => [
+    day,
+    { enabled: true, start: '08:30', end: '16:00' },
+  ]),
+);
+
 export default routes(ehr => {
   ehr.get('/settings/profile', ({ world, user }) => personOf(world, user));
   ehr.patch('/settings/profile', call => {
@@ -59,7 +66,7 @@ export default routes(ehr => {
   ehr.delete('/settings/sessions/:id', call => endOwnSession(call, call.params.id));
 
   ehr.get('/settings/availability', call => ({
-    days: {},
+    days: OFFICE_HOURS,
     timezone: call.query.tz,
     ...own(call, 'availability'),
   }));

@@ -5,13 +5,13 @@ import { clearScopedSession, getFacilityId, setSessionScope } from '#core/sessio
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { FacilitySetupSteps } from '../FacilitySetupSteps';
 import { AuthWaiting } from '../shared/AuthFrame';
+import { DashboardToCome } from '../shared/DashboardToCome';
 import { CodeStep } from '../shared/PageSignInSteps';
 import { leaveForSignIn, orderedRolesOf } from '../shared/roleRouting';
 import { setupBanner, useSetupHint } from '../shared/setupBanner';
 import { takeFlag } from '../shared/startFlag';
 import { usePageSignIn } from '../shared/usePageSignIn';
 import { useFacilitySetup } from '../useFacilitySetup';
-import { PharmacyDashboard } from './PharmacyDashboard';
 import { PharmacyLoginScreen } from './PharmacyLoginScreen';
 import { PHARMACY_REFUSAL, PHARMACY_ROLE_GATE } from './pharmacyGate';
 
@@ -59,7 +59,12 @@ export function PharmacyApp() {
   if (user) {
     return (
       <>
-        <PharmacyDashboard user={user} onLogout={logout} />
+        <DashboardToCome
+          user={user}
+          roleLabel="Pharmacy"
+          onLogout={logout}
+          onUserUpdate={signIn.updateUser}
+        />
         {dialog}
       </>
     );

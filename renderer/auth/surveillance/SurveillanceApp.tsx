@@ -4,11 +4,9 @@ import type { DeepLinkSetupPayload } from '#app/src/shared/bridgeTypes';
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
 import { getFacilityId, setSessionScope } from '#core/session/sessionStore';
-import { PageCard } from '#ui/page/PageCard';
-import { PageHeader } from '#ui/page/PageHeader';
-import { RoleDashboardShell } from '#ui/shell/RoleDashboardShell';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { AuthWaiting } from '../shared/AuthFrame';
+import { DashboardToCome } from '../shared/DashboardToCome';
 import { CodeStep } from '../shared/PageSignInSteps';
 import { leaveForSignIn, orderedRolesOf } from '../shared/roleRouting';
 import { StaffLoginScreen } from '../shared/StaffLoginScreen';
@@ -23,16 +21,6 @@ const ROLES = new Set(['surveillance_officer', 'surveillance_admin', 'super_admi
 const REFUSAL =
   'Your account does not have access to the Surveillance dashboard. Contact your administrator.';
 const SET_UP = 'Surveillance setup complete! Sign in with your admin email and the password you created.';
-
-const navItems = [
-  {
-    id: 'overview',
-    label: 'Overview',
-    icon: 'dashboard-square-01-dark.svg',
-    iconActive: 'dashboard-square-01.svg',
-    ungated: true,
-  },
-];
 
 /** The page of the health authorities: invited people make their account here. Its dashboard is not built yet. */
 export function SurveillanceApp() {
@@ -78,18 +66,15 @@ export function SurveillanceApp() {
   }
   if (user) {
     return (
-      <RoleDashboardShell
-        user={user}
-        navItems={navItems}
-        selectedNav="overview"
-        onNavClick={() => {}}
-        onLogout={logout}
-        roleLabel="Surveillance"
-      >
-        <PageHeader title="Surveillance dashboard" />
-        <PageCard>This dashboard is not built yet.</PageCard>
+      <>
+        <DashboardToCome
+          user={user}
+          roleLabel="Surveillance"
+          onLogout={logout}
+          onUserUpdate={signIn.updateUser}
+        />
         {dialog}
-      </RoleDashboardShell>
+      </>
     );
   }
   if (signIn.challenge) return <CodeStep signIn={signIn} />;

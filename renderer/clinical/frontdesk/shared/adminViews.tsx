@@ -1,8 +1,10 @@
 import type { ComponentType, ReactNode } from 'react';
+import { settingsScreens } from '#auth/screens';
 import { patientScreens } from '#clinical/patients/screens';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { messagingScreens } from '#ui/messaging/screens';
 import type { ScreenProps } from '#ui/shell/screen';
+import { HospitalOverviewDashboard } from '../overview/HospitalOverviewDashboard';
 import { frontDeskScreens } from '../screens';
 import type { Appointment } from '../services/appointment';
 import { type AdminNavigation, backViewOf, offeredView, optionsOf } from './adminNavigationRules';
@@ -37,7 +39,8 @@ const initialOptions = (name: string) => (context: AdminViewContext) => ({
 const visits = (name: string) => (context: AdminViewContext) => context.navigation.visits[name];
 const backPage = ({ navigation }: AdminViewContext) => backViewOf(navigation);
 
-const home = view(frontDeskScreens.dashboard);
+// Everybody begins here, so it comes along with the page and is not fetched after it.
+const home = view(HospitalOverviewDashboard);
 
 const theatres = (initialTab: string) =>
   view(notBuilt('operatingTheatres', 'Operating Theatres'), () => ({ initialTab }));
@@ -65,7 +68,7 @@ const views: Readonly<Record<string, DrawView>> = {
     }),
     visits('appointments'),
   ),
-  patients: view(notBuilt('patients', 'Patients'), context => ({
+  patients: view(frontDeskScreens.patients, context => ({
     initialTab: given(context, 'patients')?.tab,
   })),
   patientDetails: view(
@@ -125,7 +128,7 @@ const views: Readonly<Record<string, DrawView>> = {
     visits('postmortem'),
   ),
   vaccineSettings: view(notBuilt('registry', 'Immunization Schedule')),
-  settings: view(notBuilt('settings', 'Settings'), ({ onUserUpdate }) => ({ onUserUpdate })),
+  settings: view(settingsScreens.settings, ({ onUserUpdate }) => ({ onUserUpdate })),
   emailSettings: view(messagingScreens.emailSettings),
   facilityFeatures: view(notBuilt('settings', 'Facility Features')),
   audit: view(notBuilt('audit', 'Audit Logs/Conflicts')),

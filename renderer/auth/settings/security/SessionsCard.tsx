@@ -1,0 +1,92 @@
+import { Button, Text } from '@mantine/core';
+import { useState } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { LoadFailed } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { type ActiveSession, userSettingsService } from '../../services/userSettingsService';
+import { endAll, sessionDetail, sessionId } from './sessionRules';
+
+async function load(): Promise<ActiveSession[]> {
+  const sessions: unknown = await userSettingsService.getSessionsList();
+  return Array.isArray(sessions) ? sessions : [];
+}
+
+/** Where the account is signed in, and the way to end it there. */
+export function SessionsCard() {
+  const loaded = useLoaded({ load });
+  const [ended, setEnded] = useState<string[]>([]);
+  const sessions = (loaded.data ?? []).filter(session => !ended.includes(sessionId(session)));
+  const others = sessions.filter(session => !session.isCurrentSession);
+
+  const revoke = useAction(async (revoked: ActiveSession[]) => {
+    const result = await endAll(revoked, userSettingsService.revokeSessionById);
+    setEnded(now => [...now, ...result.ended]);
+    const left = revoked.length - result.ended.length;
+    if (left === 0) return;
+    if (revoked.length === 1) throw new Error(result.reason || 'Failed to revoke session.');
+    throw new Error(`${left} of ${revoked.length} sessions are still signed in. ${result.reason}`);
+  });
+  const isEnding = (session: ActiveSession) => revoke.running?.[0].includes(session) ?? false;
+
+  return (
+    <PageCard
+      title="Active sessions"
+      tools={
+        others.length > 0 && (
+          <Button variant="default" size="xs" disabled={revoke.busy} onClick={() => revoke.run(others)}>
+            Sign out everywhere else
+          </Button>
+        )
+      }
+    >
+      <Text className="us-about" size="sm" c="dimmed">
+        Everywhere your account is currently signed in.
+      </Text>
+      {loaded.loading && (
+        <Text role="status" size="sm" mt="sm">
+          Loading sessions…
+        </Text>
+      )}
+      {!loaded.loading && !loaded.data && (
+        <LoadFailed
+          error={loaded.error}
+          what="Your sessions could not be loaded."
+          onRetry={loaded.reload}
+          busy={loaded.refreshing}
+        />
+      )}
+      {loaded.data && sessions.length === 0 && (
+        <Text size="sm" mt="sm">
+          No other active sessions.
+        </Text>
+      )}
+      {sessions.map(session => (
+        <div key={sessionId(session)} className="us-row">
+          <div>
+            <strong className="us-device">{session.device || 'Unknown device'}</strong>{' '}
+            {session.isCurrentSession && <Tag color="good">This device</Tag>}
+            <small>{sessionDetail(session)}</small>
+          </div>
+          {!session.isCurrentSession && (
+            <Button
+              variant="default"
+              size="xs"
+              loading={isEnding(session)}
+              disabled={revoke.busy}
+              onClick={() => revoke.run([session])}
+            >
+              Revoke
+            </Button>
+          )}
+        </div>
+      ))}
+      {revoke.error && (
+        <Text role="alert" size="sm" c="red.7" mt="sm">
+          {revoke.error}
+        </Text>
+      )}
+    </PageCard>
+  );
+}

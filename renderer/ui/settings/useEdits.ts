@@ -1,0 +1,31 @@
+import { useState } from 'react';
+import { isRecord } from '#core/kit/answers';
+
+const textOf = (value: unknown) =>
+  JSON.stringify(isRecord(value) ? Object.entries(value).sort() : (value ?? ''));
+const sameValue = (one: unknown, other: unknown) => textOf(one) === textOf(other);
+
+/** What differs of a form from its saved state; a missing value is an empty one. */
+export const changedFields = <Form extends object>(saved: Form, edited: Partial<Form>): (keyof Form)[] =>
+  (Object.keys(edited) as (keyof Form)[]).filter(name => !sameValue(saved[name], edited[name]));
+
+/** A form over what the server holds: only what somebody changed lies above it, so a fresh answer shows through. */
+export function useEdits<Form extends object>(loaded: Form | undefined) {
+  const [stored, setStored] = useState<Form>();
+  const [changes, setChanges] = useState<Partial<Form>>({});
+  const saved = stored ?? loaded;
+  return {
+    saved,
+    edited: saved && { ...saved, ...changes },
+    dirty: saved ? changedFields(saved, changes).length : 0,
+    change: (fields: Partial<Form>) => setChanges(now => ({ ...now, ...fields })),
+    discard: () => setChanges({}),
+    /** The server has this now; what was typed since stays a change. */
+    keep: (sent: Form) => {
+      setStored(sent);
+      setChanges(
+        now => Object.fromEntries(changedFields(sent, now).map(name => [name, now[name]])) as Partial<Form>,
+      );
+    },
+  };
+}
