@@ -2,9 +2,7 @@ import { screen } from '#ui/shell/screen';
 
 /** The front desk's own views among the administrators'. */
 export const frontDeskScreens = {
-  dashboard: screen(() =>
-    import('./overview/HospitalOverviewDashboard').then(m => m.HospitalOverviewDashboard),
-  ),
   appointments: screen(() => import('./appointments/AppointmentsPage').then(m => m.AppointmentsPage)),
+  patients: screen(() => import('./patients/AdminPatientsPage').then(m => m.AdminPatientsPage)),
   myAssignedDocuments: screen(() => import('./AssignedDocumentsView').then(m => m.AssignedDocumentsView)),
 };

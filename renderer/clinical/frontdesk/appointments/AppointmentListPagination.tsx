@@ -10,15 +10,19 @@ export interface ListPage {
 
 interface AppointmentListPaginationProps extends ListPage {
   total: number;
+  /** Where the server counts them. */
+  pages?: number;
   onChange: (page: ListPage) => void;
   /** The top of the list, shown again after a jump. */
   top: RefObject<HTMLElement | null>;
 }
 
+const edge = { borderTop: '1px solid var(--velto-line)' };
+
 /** Pages of a long list: by number, by step, or straight to one. */
 export function AppointmentListPagination(props: AppointmentListPaginationProps) {
   const { size, total, onChange, top } = props;
-  const pages = Math.max(1, Math.ceil(total / size));
+  const pages = props.pages ?? Math.max(1, Math.ceil(total / size));
   const page = Math.min(props.page, pages);
   const [typed, setTyped] = useState<string | number>();
 
@@ -46,7 +50,7 @@ export function AppointmentListPagination(props: AppointmentListPaginationProps)
   );
 
   return (
-    <Group component="nav" aria-label="Pages" justify="space-between" className="ap-pages">
+    <Group component="nav" aria-label="Pages" justify="space-between" px="md" py={10} style={edge}>
       <Group gap="sm">
         <NativeSelect
           size="xs"

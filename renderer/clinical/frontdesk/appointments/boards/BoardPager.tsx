@@ -19,7 +19,7 @@ interface BoardPagerProps {
 export function BoardPager({ page, pages, setPage }: BoardPagerProps) {
   if (pages < 2) return null;
   return (
-    <Group justify="space-between" className="ap-board-foot">
+    <Group justify="space-between" px="md" py={8}>
       <ActionIcon
         variant="default"
         title="Previous"

@@ -1,0 +1,78 @@
+import { useRef } from 'react';
+import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { DataTable } from '#ui/table/DataTable';
+import type { RowAction } from '#ui/table/RowMenu';
+import { AppointmentListPagination } from '../appointments/AppointmentListPagination';
+import type { DirectoryRow } from './directoryRow';
+import { patientColumns } from './patientColumns';
+import { offeredActions, patientRowStatus } from './patientRowRules';
+import type { PatientActions } from './usePatientActions';
+import type { PatientDirectory } from './usePatientDirectory';
+
+const isCritical = (row: DirectoryRow) => patientRowStatus(row) === 'critical';
+
+interface PatientsTableProps {
+  state: PatientDirectory;
+  open: PatientActions['open'];
+}
+
+export function PatientsTable({ state, open }: PatientsTableProps) {
+  const top = useRef<HTMLDivElement>(null);
+  const { directory, listPage, setListPage, hasWards } = state;
+
+  const actionsOf = (row: DirectoryRow): (RowAction | false | undefined)[] => {
+    const { assignStaff, transfer, admit } = offeredActions(row);
+    return [
+      assignStaff && { label: 'Assign Staff', onClick: () => open({ name: 'assign', row }) },
+      hasWards && transfer && { label: 'Transfer', onClick: () => open({ name: 'admit', row }) },
+      hasWards && admit && { label: 'Admit', onClick: () => open({ name: 'admit', row, mode: admit }) },
+      !isDeceased(row) && { label: 'Book appointment', onClick: () => open({ name: 'schedule', row }) },
+      { label: 'Delete', danger: true, onClick: () => open({ name: 'remove', row }) },
+    ];
+  };
+  return (
+    <div ref={top} className="pt-list">
+      <Loaded
+        from={directory}
+        failed="The patients could not be loaded."
+        skeleton={<SkeletonRows rows={10} people />}
+      >
+        {({ rows, total, pages }) => (
+          <>
+            <DataTable
+              label="Patients"
+              rows={rows}
+              columns={patientColumns}
+              people
+              critical={isCritical}
+              onOpen={row => open({ name: 'view', row })}
+              actions={actionsOf}
+              filtered={state.isFiltered}
+              onClearFilters={state.clearFilters}
+              empty={
+                <EmptyState
+                  type="patients"
+                  title="No patients yet"
+                  action={{ label: 'Register patient', onClick: () => open({ name: 'add' }) }}
+                />
+              }
+            />
+            {total > 0 && (
+              <AppointmentListPagination
+                {...listPage}
+                total={total}
+                pages={pages}
+                onChange={setListPage}
+                top={top}
+              />
+            )}
+          </>
+        )}
+      </Loaded>
+    </div>
+  );
+}
+
+const isDeceased = (row: DirectoryRow) => patientRowStatus(row) === 'deceased';

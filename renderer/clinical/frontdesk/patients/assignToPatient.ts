@@ -1,0 +1,98 @@
+import { careTeamService } from '#clinical/patients/services/careTeamService';
+import { statusOf } from '#core/http/ApiError';
+import { asText, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { getFacilityId } from '#core/session/sessionStore';
+import { encountersService } from '../services/encountersService';
+import type { StaffDecision } from '../shared/AssignStaffModal';
+import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
+import type { DirectoryRow } from './directoryRow';
+import { encounterTypeOf } from './patientRowRules';
+
+const NO_PATIENT = 'Could not determine patient ID. Please refresh and try again.';
+
+export interface Assigned {
+  message: string;
+  /** The server has not been reached yet. */
+  isWaiting: boolean;
+}
+
+/** A second try repeats only what failed: who was assigned by the first one is refused as known. */
+const unlessKnown = (assigning: Promise<unknown>): Promise<unknown> =>
+  assigning.catch(error => {
+    if (statusOf(error) !== 409) throw error;
+  });
+
+/** The stay in a ward or the emergency visit that the patient is in; nothing for all others. */
+async function openStayOf(row: DirectoryRow, patientId: string) {
+  const type = encounterTypeOf(row);
+  if (type !== 'IPD' && type !== 'ED') return undefined;
+  const known = firstOf(idOf(row.activeEncounter ?? undefined), asText(row.encounterId));
+  if (known) return { entityId: known, entityType: type } as const;
+  const facilityId = getFacilityId() ?? undefined;
+  const stays = listOf(await encountersService.getPatientEncounters(patientId, { facilityId }), 'encounters');
+  const open = stays.find(stay => stay.type === type && stay.status === 'active');
+  return open && ({ entityId: idOf(open), entityType: type } as const);
+}
+
+/** Puts into effect what was decided in the dialog; a failure goes back to it. */
+export async function assignToPatient(row: DirectoryRow, decision: StaffDecision): Promise<Assigned> {
+  const { doctor, nurse, departmentId, mode, transferFromDepartmentId } = decision;
+  const patientId = patientIdOfRow(row, 'patients');
+  if (!patientId) throw new Error(NO_PATIENT);
+  const facilityId = getFacilityId() ?? undefined;
+  const answers: unknown[] = [];
+  const finish = (message: string): Assigned => ({
+    message,
+    isWaiting: answers.some(answer => isRecord(answer) && answer._offlineQueued === true),
+  });
+  const assignNurse = async () => {
+    if (!nurse) return;
+    const request = departmentId
+      ? careTeamService.assignDoctor(patientId, {
+          doctorId: nurse.userId,
+          facilityId,
+          role: 'nurse',
+          departmentId,
+        })
+      : careTeamService.assignNurse(patientId, { nurseId: nurse.userId, facilityId });
+    answers.push(await unlessKnown(request));
+  };
+
+  if (departmentId && mode === 'transfer' && transferFromDepartmentId) {
+    answers.push(
+      await careTeamService.transferDepartment(patientId, {
+        fromDepartmentId: transferFromDepartmentId,
+        toDepartmentId: departmentId,
+        facilityId,
+        clinicianId: doctor?.userId ?? nurse?.userId ?? null,
+        reason: 'Transferred via Assign Staff',
+      }),
+    );
+    await assignNurse();
+    return finish('Patient transferred to the new department.');
+  }
+
+  if (!departmentId) {
+    const reason = 'Assigned without a department';
+    await careTeamService.clearDepartmentEnrolments(patientId, { facilityId, reason }).catch(() => {});
+  }
+  await assignNurse();
+  if (!doctor) return finish('Nurse assigned.');
+
+  const doctorId = doctor.userId;
+  const isInside = ['IPD', 'ED'].includes(encounterTypeOf(row));
+  const stay = departmentId ? undefined : await openStayOf(row, patientId);
+  if (stay) {
+    answers.push(await encountersService.assignDoctor({ ...stay, doctorId }));
+  } else {
+    const request = {
+      doctorId,
+      facilityId,
+      role: 'primary',
+      ...(departmentId ? { departmentId } : !isInside && { startOpdVisit: true }),
+    };
+    answers.push(await unlessKnown(careTeamService.assignDoctor(patientId, request)));
+  }
+  const who = nurse ? 'Doctor and nurse assigned' : 'Doctor assigned';
+  return finish(isInside ? `${who}.` : `${who} — patient is now OPD.`);
+}

@@ -1,0 +1,49 @@
+import { useState } from 'react';
+import { apiErrorMessage } from '#core/kit/errors';
+import { Toast } from '#ui/feedback/Toast';
+import type { StaffDecision } from '../shared/AssignStaffModal';
+import { assignToPatient } from './assignToPatient';
+import type { DirectoryRow } from './directoryRow';
+import { removePatient } from './removePatient';
+import type { PatientDirectory } from './usePatientDirectory';
+
+export type PatientDialog =
+  | { name: 'assign' | 'schedule' | 'remove' | 'view'; row: DirectoryRow }
+  | { name: 'admit'; row: DirectoryRow; mode?: 'ed-to-ipd' | 'opd-to-ipd' }
+  | { name: 'add' | 'emergency' };
+
+export const WAITS = 'This waits on this device until there is a connection.';
+
+/** The dialog that is open, and what becomes of it. */
+export function usePatientActions(state: Pick<PatientDirectory, 'reloadLists'>) {
+  const [dialog, open] = useState<PatientDialog>();
+  const [pageError, setPageError] = useState('');
+  const close = () => open(undefined);
+
+  const remove = async (row: DirectoryRow, reason?: string) => {
+    setPageError('');
+    try {
+      const removal = await removePatient(row, reason);
+      if (removal === 'removed') Toast.success('Patient removed from this hospital.');
+      if (removal === 'waiting') Toast.info(`Patient removed from this hospital. ${WAITS}`);
+      void state.reloadLists();
+    } catch (error) {
+      const message = apiErrorMessage(error, 'Could not remove patient. Please try again.');
+      Toast.error(message);
+      setPageError(message);
+    }
+    close();
+  };
+
+  const assign = async (row: DirectoryRow, decision: StaffDecision) => {
+    const { message, isWaiting } = await assignToPatient(row, decision);
+    close();
+    if (isWaiting) Toast.info(`${message} ${WAITS}`);
+    else Toast.success(message);
+    void state.reloadLists();
+  };
+
+  return { dialog, open, close, pageError, clearPageError: () => setPageError(''), remove, assign };
+}
+
+export type PatientActions = ReturnType<typeof usePatientActions>;

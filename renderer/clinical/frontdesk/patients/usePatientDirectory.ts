@@ -1,0 +1,105 @@
+import { useDebouncedValue } from '@mantine/hooks';
+import { useEffect, useState } from 'react';
+import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
+import { getFacilityType, isBirthManagementEnabled } from '#core/session/sessionStore';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
+import { isPatientTab, loadPatientDirectory, PATIENT_TABS, type PatientTab } from './directory';
+import { loadCensusCards, loadDepartmentCounts, loadSummary, loadTabCounts } from './directoryFigures';
+
+const CHANGES = ['patients', 'encounters'];
+/** Others change the same lists, and no server tells us of it. */
+const OFTEN = 20_000;
+const SOMETIMES = 60_000;
+
+/** Facilities without a feature record have wards, unless they are plain clinics. */
+function useHasWards(): boolean {
+  useFacilityFeatures();
+  return isFeatureVisible('ipd', getFacilityType() !== 'clinic' || isBirthManagementEnabled());
+}
+
+/** What the patients page shows: who is chosen, and all that is loaded of them. */
+export function usePatientDirectory(initialTab: unknown) {
+  const [chosen, setTab] = useState<PatientTab>(isPatientTab(initialTab) ? initialTab : 'all');
+  const [search, setSearch] = useState('');
+  const [asked] = useDebouncedValue(search.trim(), 300);
+  const [listPage, setListPage] = useState({ page: 1, size: 20 });
+  const [period, setPeriod] = useState('all');
+  const [doctorId, setDoctorId] = useState('');
+  const [departmentId, setDepartmentId] = useState('');
+  const hasWards = useHasWards();
+  const tab = chosen === 'ipd' && !hasWards ? 'all' : chosen;
+  const { page, size } = listPage;
+
+  const filters = { period, doctorId, departmentId };
+  const whose = [period, doctorId, departmentId];
+  const directory = useLoaded({
+    choice: [tab, ...whose],
+    view: [page, size, asked],
+    load: signal => loadPatientDirectory({ ...filters, tab, page, size, search: asked }, signal),
+    changes: CHANGES,
+    every: OFTEN,
+  });
+  const counts = useLoaded({
+    choice: whose,
+    // The counts of the tabs are as fresh as the list below them.
+    view: [tab, page, size, asked],
+    load: signal => loadTabCounts(filters, signal),
+    changes: CHANGES,
+    every: OFTEN,
+  });
+  const summary = useLoaded({
+    choice: whose,
+    load: async signal => (await loadSummary(filters, signal)) ?? null,
+    changes: CHANGES,
+  });
+  const census = useLoaded({ load: loadCensusCards, changes: CHANGES, every: SOMETIMES });
+  const departmentCounts = useLoaded({ load: loadDepartmentCounts, changes: CHANGES, every: SOMETIMES });
+
+  // The last patient of the last page may have been removed.
+  const pages = directory.data?.pages ?? page;
+  useEffect(() => {
+    if (page > pages) setListPage({ page: pages, size });
+  }, [page, pages, size]);
+
+  const fromStart =
+    <Value>(set: (value: Value) => void) =>
+    (value: Value) => {
+      set(value);
+      setListPage(before => ({ ...before, page: 1 }));
+    };
+  return {
+    tab,
+    setTab: fromStart(setTab),
+    tabs: PATIENT_TABS.filter(({ value }) => hasWards || value !== 'ipd'),
+    hasWards,
+    search,
+    setSearch: fromStart(setSearch),
+    period,
+    setPeriod: fromStart(setPeriod),
+    doctorId,
+    setDoctorId: fromStart(setDoctorId),
+    doctors: useDoctorChoices(),
+    departmentId,
+    setDepartmentId: fromStart(setDepartmentId),
+    departments: useDepartmentChoices(),
+    listPage,
+    setListPage,
+    isFiltered: tab !== 'all' || asked !== '' || period !== 'all' || doctorId !== '' || departmentId !== '',
+    clearFilters: () => {
+      setSearch('');
+      setPeriod('all');
+      setDoctorId('');
+      setDepartmentId('');
+      fromStart(setTab)('all');
+    },
+    directory,
+    counts,
+    summary,
+    census,
+    departmentCounts,
+    reloadLists: () => Promise.all([directory.reload(), counts.reload()]),
+  };
+}
+
+export type PatientDirectory = ReturnType<typeof usePatientDirectory>;
