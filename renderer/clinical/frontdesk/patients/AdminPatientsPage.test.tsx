@@ -1,0 +1,86 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { localCache } from '#core/cache/localCache';
+import { applySettings } from '#core/config/settings';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { getFacilityId } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { AdminPatientsPage } from './AdminPatientsPage';
+
+let world: TestWorld;
+let open: (initialTab?: string) => Promise<unknown>;
+
+beforeEach(async () => {
+  localStorage.clear();
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  const { token, facilityId, user } = await world.signIn('admin');
+  setAuthToken(token);
+  localStorage.setItem('velto_facility_id', facilityId);
+  setApiFacilityIdGetter(getFacilityId);
+  localCache.setFacilityIdGetter(getFacilityId);
+  const person = { ...user, name: 'Grace Kila', role: 'admin' };
+  open = initialTab =>
+    render(
+      <VeltoProvider>
+        <AdminPatientsPage user={person} onNavigate={() => {}} onLogout={() => {}} initialTab={initialTab} />
+      </VeltoProvider>,
+    );
+  return () => world.close();
+});
+
+const rows = () => page.getByRole('grid', { name: 'Patients' }).getByRole('row').elements();
+const show = (tab: RegExp) => page.getByRole('radiogroup').getByText(tab).click();
+const searches = async () =>
+  (await world.requests('ehr')).filter(({ path, query }) => path === '/patients/directory' && query.search);
+
+test('opens on the tab it is given; a tab that fails never shows the former tab’s patients', async () => {
+  await open('ed');
+  await expect.element(page.getByRole('grid', { name: 'Patients' })).toBeVisible();
+  await expect.element(page.getByRole('radio', { name: `ED (${rows().length - 1})` })).toBeChecked();
+  expect(await seriousFindings()).toEqual([]);
+
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/patients/directory' });
+  await show(/^Critical/);
+  await expect.element(page.getByText('The patients could not be loaded.')).toBeVisible();
+  expect(rows()).toEqual([]);
+  await world.heal();
+  await page.getByRole('button', { name: 'Try again' }).first().click();
+  await vi.waitFor(() => expect(rows().length).toBeGreaterThan(1));
+});
+
+test('typing searches once; pages and filters begin anew together', async () => {
+  await open();
+  await page.getByRole('button', { name: 'Page 2' }).click();
+  await expect.element(page.getByText(/^21 to 40 of/)).toBeVisible();
+  await userEvent.type(page.getByRole('searchbox'), 'MRN00001');
+  await expect.element(page.getByText(/^1 to \d+ of \d$/)).toBeVisible();
+  expect(rows().every(row => /MRN00001|Last visit/.test(row.textContent ?? ''))).toBe(true);
+  expect((await searches()).map(({ query }) => query.search)).toEqual(['MRN00001']);
+
+  await page.getByRole('searchbox').fill('nobody of this name');
+  await page.getByRole('button', { name: 'Clear filters' }).click();
+  await expect.element(page.getByText(/^1 to 20 of/)).toBeVisible();
+});
+
+test('a refused removal keeps the patient and says why; the next one takes them off the list', async () => {
+  await open('opd');
+  await expect.element(page.getByRole('grid', { name: 'Patients' })).toBeVisible();
+  const name = rows()[1]?.querySelector('.ui-person-name .ui-cut')?.textContent ?? '';
+  const row = page.getByRole('row').filter({ hasText: name });
+  const remove = async () => {
+    await page.getByRole('button', { name: `More actions for ${name}` }).click();
+    await page.getByRole('menuitem', { name: 'Delete' }).click();
+    await page.getByRole('button', { name: 'Yes, Remove' }).click();
+  };
+  await world.fail({ server: 'ehr', mode: 'status', status: 403, path: '/patients/', times: 1 });
+  await remove();
+  await expect.element(page.getByRole('button', { name: 'Close message' })).toBeVisible();
+  await expect.element(row).toBeVisible();
+  await remove();
+  await expect.element(row).not.toBeInTheDocument();
+  await expect.element(page.getByRole('button', { name: 'Close message' })).not.toBeInTheDocument();
+});
