@@ -5,6 +5,7 @@ import { getIsNetworkAvailable, onBecameAvailable } from './availability';
 import { db } from './database';
 import { getLastSyncedAt, recordLastSyncTime, recordSyncTimestamp, storeLastSyncedAt } from './lastSync';
 import { createdId, namedLocalIds, readMappings } from './localIds';
+import './refusedWrites';
 import { HeldWrites } from './recordOrder';
 import { SYNC_SOURCES, type SyncQueueRow, type SyncSource } from './store';
 import { type SyncClient, SyncPass, type SyncResult } from './syncPass';

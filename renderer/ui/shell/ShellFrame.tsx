@@ -2,6 +2,7 @@ import { UnstyledButton } from '@mantine/core';
 import { IconMessages } from '@tabler/icons-react';
 import { Fragment, type ReactNode } from 'react';
 import { badgeText } from './badges';
+import { RefusedWrites } from './RefusedWrites';
 import './shell.css';
 
 interface ShellFrameProps {
@@ -39,7 +40,10 @@ export function ShellFrame(props: ShellFrameProps) {
               </Fragment>
             ))}
           </nav>
-          <div className="sh-actions">{props.actions}</div>
+          <div className="sh-actions">
+            <RefusedWrites />
+            {props.actions}
+          </div>
         </header>
         <main className="sh-content" data-shell-main tabIndex={-1}>
           {props.banner}

@@ -90,9 +90,10 @@ export function Sidebar(props: SidebarProps) {
       </div>
 
       <nav className="sh-nav" aria-label="Main" ref={props.listRef} onScroll={props.onScroll}>
-        {props.entries.map(entry => (
-          <Tooltip key={entry.id} label={entry.name} position="right" disabled={!folded}>
+        {props.entries.map(entry => {
+          const button = (
             <UnstyledButton
+              key={entry.id}
               className="sh-entry"
               data-sub={entry.sub || undefined}
               aria-current={entry.id === props.active ? 'page' : undefined}
@@ -110,8 +111,16 @@ export function Sidebar(props: SidebarProps) {
                   ),
               )}
             </UnstyledButton>
-          </Tooltip>
-        ))}
+          );
+          // Each screen brings a sidebar of its own: twenty tooltips that never show would slow every change.
+          return folded ? (
+            <Tooltip key={entry.id} label={entry.name} position="right">
+              {button}
+            </Tooltip>
+          ) : (
+            button
+          );
+        })}
       </nav>
 
       <div className="sh-foot">
