@@ -1,4 +1,4 @@
-import { checkInstance } from '#clinical/patients/documents/review/templateRules';
+import { checkBesideRecord } from '#clinical/patients/documents/review/reviewRules';
 import type {
   DraftSavePayload,
   OnRecord,
@@ -191,12 +191,13 @@ function changePatient(call: OfDocument) {
 function assign(call: OfDocument) {
   const document = editable(call);
   const { review } = document;
+  const known = onRecord(call, document);
   const problems = review.draft.instances
     .map(instance => {
       const { templateCode, instanceId } = instance;
       // Some forms are known to their own department alone.
       const template = templateOf(templateCode);
-      return { instanceId, errors: template ? checkInstance(template, instance).problems : [] };
+      return { instanceId, errors: template ? checkBesideRecord(template, instance, known).problems : [] };
     })
     .filter(({ errors }) => errors.length > 0);
   if (problems.length > 0) refuse(422, 'Some values need correcting', { problems });

@@ -45,11 +45,14 @@ export const detailsOnRecord = (patient: Patient): Details =>
 
 const HARD = ['firstName', 'lastName', 'dateOfBirth', 'gender', 'nationalId'];
 
+/** Dates are compared as the record keeps them, and told as people write them. */
+const asWritten = (value: string) => value.replace(/^(\d{4})-(\d{2})-(\d{2})$/, '$3/$2/$1');
+
 function differences(paper: Details, record: Details): { hard: PaperDifference[]; soft: PaperDifference[] } {
   const all = templateOf('PATIENT_DETAILS')!.fields.flatMap(({ code, label }) => {
     const [onPaper, onRecord] = [paper[code], record[code]];
     if (!onPaper || !onRecord || sameAsRecord(onRecord, onPaper)) return [];
-    return [{ field: code, label, onPaper, onRecord }];
+    return [{ field: code, label, onPaper: asWritten(onPaper), onRecord: asWritten(onRecord) }];
   });
   return {
     hard: all.filter(({ field }) => HARD.includes(field)),

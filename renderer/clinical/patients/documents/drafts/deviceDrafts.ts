@@ -1,7 +1,7 @@
 import { localCache } from '#core/cache/localCache';
 import { ownKeys, removeKey } from '#core/cache/scopedStorage';
 import { listen } from '#core/events/windowEvents';
-import type { ReviewDocument } from '../../services/documentReviewRecord';
+import type { AssignResult, ReviewDocument } from '../../services/documentReviewRecord';
 import { type DeviceDraftRecord, type DraftChange, sameContent } from './draftRules';
 import { forgetAllReviewFiles, forgetReviewFiles } from './reviewFiles';
 
@@ -140,4 +140,12 @@ export function forgetReviewCopies(): void {
 export function watchReviewCopies(): void {
   listen('velto:logout', forgetReviewCopies);
   listen('velto:session-expired', forgetReviewCopies);
+}
+
+/** Notes in the device's copy how far the server came with writing the document into the record. */
+export function noteAssignResult(documentId: string, assignResult: AssignResult): void {
+  const record = readDraft(documentId);
+  if (!record) return;
+  const extractionStatus = assignResult.complete ? 'assigned' : 'ready';
+  writeDraft({ ...record, server: { ...record.server, assignResult, extractionStatus } });
 }
