@@ -1,10 +1,15 @@
 import { screen } from '#ui/shell/screen';
+import { watchReviewCopies } from './documents/drafts/deviceDrafts';
 import { watchPendingPhotos } from './shared/pendingPhotos';
 
 /** The views of patients among the administrators'. */
 export const patientScreens = {
+  documentUpload: screen(() => import('./documents/DocumentUploadPage').then(m => m.DocumentUploadPage)),
   patientDetails: screen(() => import('./profile/FullPatientProfile').then(m => m.FullPatientProfile)),
 };
 
 // Whoever promised that a photo goes up by itself may have closed the profile long ago.
 if (typeof window !== 'undefined') watchPendingPhotos();
+
+// A device that others use too keeps no papers of a session that has ended.
+watchReviewCopies();

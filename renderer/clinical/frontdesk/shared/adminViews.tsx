@@ -140,7 +140,7 @@ const views: Readonly<Record<string, DrawView>> = {
   'staff-tasks': view(notBuilt('tasks', 'Task Management'), context => ({
     options: { ...given(context, 'staff-tasks'), view: 'board' },
   })),
-  documentUpload: view(notBuilt('documentUpload', 'Document Upload')),
+  documentUpload: view(patientScreens.documentUpload),
   myAssignedDocuments: view(frontDeskScreens.myAssignedDocuments),
 };
 
