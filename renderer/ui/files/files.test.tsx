@@ -45,6 +45,31 @@ test('a long list becomes pages that hold whole rows, none lost', async () => {
   expect([...pixel.slice(0, 3)]).toEqual(heights[0]! % 2 ? [0, 0, 255] : [255, 255, 255]);
 });
 
+test('column headings stand again on each page, and a frame closes there', async () => {
+  const frame = document.createElement('div');
+  frame.dataset.sheetFrame = '';
+  frame.style.cssText = 'border:10px solid #0f0;padding:10px';
+  const sheet = document.createElement('div');
+  sheet.style.cssText = 'width:700px;background:#fff';
+  const table = list(70).firstElementChild!;
+  table.insertAdjacentHTML(
+    'afterbegin',
+    '<thead><tr><th style="height:30px;padding:0;background:#f00"></th></tr></thead>',
+  );
+  frame.append(table);
+  sheet.append(frame);
+  document.body.append(sheet);
+  const pages = await drawPages(sheet, { margin: 0 });
+  expect(pages).toHaveLength(3);
+  const colors = pages.map(({ canvas }) =>
+    [5, 35, canvas.height / 2 - 5].map(y => {
+      const pixel = canvas.getContext('2d')!.getImageData(200, y * 2, 1, 1).data;
+      return [...pixel.slice(0, 3)].map(part => (part > 127 ? 1 : 0)).join('');
+    }),
+  );
+  expect(colors).toEqual(Array(3).fill(['010', '100', '010']));
+});
+
 test('makes a PDF with its pages', async () => {
   const text = await (await pdfOf(list(40), { title: 'Beds' })).text();
   expect(text.startsWith('%PDF')).toBe(true);

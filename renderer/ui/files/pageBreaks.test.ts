@@ -23,3 +23,10 @@ test.each<[string, number, Extent[], number[], number[]]>([
 ])('%s', (_, height, whole, forced, expected) => {
   expect(pageBreaks(height, 100, whole, forced)).toEqual(expected);
 });
+
+test('pages after the first have less room: column headings stand there again, and a frame closes', () => {
+  const repeated = { lead: (start: number) => (start < 250 ? 20 : 5), tail: 5 };
+  expect(pageBreaks(300, 100, rows(30, 10), [], repeated)).toEqual([90, 160, 230]);
+  // What fits without the foot ends the document.
+  expect(pageBreaks(100, 100, rows(10, 10), [], repeated)).toEqual([]);
+});

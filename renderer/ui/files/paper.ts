@@ -1,4 +1,4 @@
-import { extentsOf, pageBreaks } from './pageBreaks';
+import { headingsAt, layoutOf, pageBreaks, type TableHeading } from './pageBreaks';
 
 export interface PaperOptions {
   landscape?: boolean;
@@ -13,6 +13,8 @@ export interface PaperPage {
   /** Millimetres on the paper. */
   width: number;
   height: number;
+  /** The document brings its own margins, with a frame inside them. */
+  framed: boolean;
 }
 
 const A4 = { short: 210, long: 297 };
@@ -26,7 +28,17 @@ export const paperSize = ({ landscape = false }: PaperOptions) => ({
   height: landscape ? A4.short : A4.long,
 });
 
-/** Draws a laid-out element as pages of paper; nothing is cut between them. */
+/** How far from the foot of the paper "Page 1 of 3" stands, in millimetres; nothing where it has no place. */
+export function numbersAt({ margin = 12, numbered }: PaperOptions, pages: readonly PaperPage[]) {
+  if (numbered === false) return undefined;
+  if (numbered || margin >= 10) return margin / 2;
+  return pages.length > 1 && pages[0]?.framed ? 3 : undefined;
+}
+
+/**
+ * Draws a laid-out element as pages of paper. Nothing is cut between them; where a table goes on, its column
+ * headings stand again, and a frame around everything (`data-sheet-frame`) closes on each page.
+ */
 export async function drawPages(element: HTMLElement, options: PaperOptions = {}): Promise<PaperPage[]> {
   const { margin = 12 } = options;
   const paper = paperSize(options);
@@ -37,10 +49,16 @@ export async function drawPages(element: HTMLElement, options: PaperOptions = {}
   const height = Math.ceil(element.getBoundingClientRect().height);
   const perMillimetre = width / (paper.width - 2 * margin);
   const pageHeight = Math.floor((paper.height - 2 * margin) * perMillimetre);
-  const { whole, forced } = extentsOf(element);
-  const cuts = [0, ...pageBreaks(height, pageHeight, whole, forced), height];
+  const { whole, forced, headings, edge } = layoutOf(element);
+  const repeatedAt = (start: number) => headingsAt(start, headings, pageHeight);
+  const heightOf = (repeated: TableHeading[]) =>
+    Math.ceil(Math.max(0, ...repeated.map(({ top, bottom }) => bottom - top)));
+  const lead = (start: number) => edge + heightOf(repeatedAt(start));
+  const cuts = [0, ...pageBreaks(height, pageHeight, whole, forced, { lead, tail: edge }), height];
 
   const pages: PaperPage[] = [];
+  const kept = new Map<TableHeading, HTMLCanvasElement>();
+  let top: HTMLCanvasElement | undefined;
   let drawn: { canvas: HTMLCanvasElement; from: number; to: number } | undefined;
   for (let page = 0; page + 1 < cuts.length; page++) {
     const [from, to] = [cuts[page]!, cuts[page + 1]!];
@@ -56,24 +74,82 @@ export async function drawPages(element: HTMLElement, options: PaperOptions = {}
         useCORS: true,
       });
       drawn = { canvas, from, to: end };
+      // They are needed again when this drawing is long gone.
+      for (const heading of headings) {
+        if (heading.top < from || heading.bottom > end) continue;
+        const size = { width: heading.right - heading.left, height: heading.bottom - heading.top };
+        kept.set(heading, cutOut(canvas, { left: heading.left, top: heading.top - from, ...size }));
+      }
+      if (edge && !top) top = cutOut(canvas, { left: 0, top: 0, width, height: edge });
     }
-    const canvas = document.createElement('canvas');
-    canvas.width = Math.round(width * SCALE);
-    canvas.height = Math.max(1, Math.round((to - from) * SCALE));
-    canvas
-      .getContext('2d')
-      ?.drawImage(
-        drawn.canvas,
-        0,
-        Math.round((from - drawn.from) * SCALE),
-        canvas.width,
-        canvas.height,
-        0,
-        0,
-        canvas.width,
-        canvas.height,
-      );
-    pages.push({ canvas, width: width / perMillimetre, height: (to - from) / perMillimetre });
+    const isLast = page + 2 === cuts.length;
+    const repeated = page === 0 ? [] : repeatedAt(from);
+    const above = page === 0 ? 0 : lead(from);
+    const shown = edge && !isLast ? pageHeight : above + to - from;
+    const canvas = emptyCanvas(width, shown);
+    const context = canvas.getContext('2d')!;
+    context.scale(SCALE, SCALE);
+    if (top && !(page === 0 && isLast)) drawFrame(context, top, { width, height: shown, isLast, from, edge });
+    context.drawImage(
+      drawn.canvas,
+      0,
+      Math.round((from - drawn.from) * SCALE),
+      canvas.width,
+      Math.round((to - from) * SCALE),
+      0,
+      above,
+      width,
+      to - from,
+    );
+    for (const heading of repeated) {
+      const picture = kept.get(heading);
+      if (!picture) continue;
+      context.drawImage(picture, heading.left, edge, picture.width / SCALE, picture.height / SCALE);
+    }
+    pages.push({
+      canvas,
+      width: width / perMillimetre,
+      height: shown / perMillimetre,
+      framed: edge > 0,
+    });
   }
   return pages;
+}
+
+interface Piece {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
+
+function emptyCanvas(width: number, height: number): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.round(width * SCALE);
+  canvas.height = Math.max(1, Math.round(height * SCALE));
+  return canvas;
+}
+
+function cutOut(source: HTMLCanvasElement, { left, top, width, height }: Piece): HTMLCanvasElement {
+  const canvas = emptyCanvas(width, height);
+  canvas.getContext('2d')?.drawImage(source, -Math.round(left * SCALE), -Math.round(top * SCALE));
+  return canvas;
+}
+
+/** The sides of a frame along the page, its top where the page goes on, its foot where it will go on. */
+function drawFrame(
+  context: CanvasRenderingContext2D,
+  top: HTMLCanvasElement,
+  page: { width: number; height: number; isLast: boolean; from: number; edge: number },
+): void {
+  const { width, height, isLast, from, edge } = page;
+  // The last line of the top lies in the frame's blank inside, between its two sides.
+  context.drawImage(top, 0, top.height - 1, top.width, 1, 0, 0, width, height);
+  if (from > 0) context.drawImage(top, 0, 0, width, edge);
+  if (isLast) return;
+  context.save();
+  context.translate(0, height);
+  context.scale(1, -1);
+  context.drawImage(top, 0, 0, width, edge);
+  context.restore();
 }

@@ -1,5 +1,5 @@
 import { desktopBridge } from '#core/bridge/bridge';
-import { drawPages, type PaperOptions, paperSize } from './paper';
+import { drawPages, numbersAt, type PaperOptions, paperSize } from './paper';
 import { saveFile } from './saveFile';
 
 export interface PdfOptions extends PaperOptions {
@@ -8,18 +8,21 @@ export interface PdfOptions extends PaperOptions {
 
 /** Makes an A4 document of what an element shows. */
 export async function pdfOf(element: HTMLElement, options: PdfOptions = {}): Promise<Blob> {
-  const { margin = 12, numbered = margin >= 10, title, landscape } = options;
+  const { margin = 12, title, landscape } = options;
   const [{ jsPDF }, pages] = await Promise.all([import('jspdf'), drawPages(element, options)]);
   const paper = paperSize(options);
   const pdf = new jsPDF({ format: 'a4', orientation: landscape ? 'landscape' : 'portrait', compress: true });
+  const foot = numbersAt(options, pages);
   if (title) pdf.setProperties({ title });
   pages.forEach((page, index) => {
     if (index > 0) pdf.addPage();
     pdf.addImage(page.canvas.toDataURL('image/jpeg', 0.92), 'JPEG', margin, margin, page.width, page.height);
-    if (!numbered) return;
+    if (foot === undefined) return;
     pdf.setFontSize(8);
     pdf.setTextColor('#475569');
-    pdf.text(`Page ${index + 1} of ${pages.length}`, paper.width / 2, paper.height - 6, { align: 'center' });
+    pdf.text(`Page ${index + 1} of ${pages.length}`, paper.width / 2, paper.height - foot, {
+      align: 'center',
+    });
   });
   return pdf.output('blob');
 }

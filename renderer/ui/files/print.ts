@@ -1,5 +1,5 @@
 import { desktopBridge } from '#core/bridge/bridge';
-import { drawPages, type PaperOptions, type PaperPage, paperSize } from './paper';
+import { drawPages, numbersAt, type PaperOptions, type PaperPage, paperSize } from './paper';
 import { withHtml } from './pdf';
 
 export interface PrintOptions extends PaperOptions {
@@ -10,9 +10,8 @@ export interface PrintOptions extends PaperOptions {
 
 /** Prints what an element shows, on A4, through the system's dialog. */
 export async function printElement(element: HTMLElement, options: PrintOptions = {}): Promise<void> {
-  const sheets = (await drawPages(element, options)).map((page, index, all) =>
-    sheetOf(page, index, all.length, options),
-  );
+  const pages = await drawPages(element, options);
+  const sheets = pages.map((_, index) => sheetOf(pages, index, options));
   await printSheets(sheets, options);
 }
 
@@ -33,8 +32,10 @@ export async function printSheets(sheets: readonly string[], options: PrintOptio
 }
 
 /** The whole sheet with its margins, since printers are told to add none. */
-function sheetOf(page: PaperPage, index: number, count: number, options: PrintOptions): string {
-  const { margin = 12, numbered = margin >= 10 } = options;
+function sheetOf(pages: readonly PaperPage[], index: number, options: PrintOptions): string {
+  const { margin = 12 } = options;
+  const page = pages[index]!;
+  const foot = numbersAt(options, pages);
   const paper = paperSize(options);
   const scale = page.canvas.width / page.width;
   const sheet = document.createElement('canvas');
@@ -44,11 +45,11 @@ function sheetOf(page: PaperPage, index: number, count: number, options: PrintOp
   context.fillStyle = '#fff';
   context.fillRect(0, 0, sheet.width, sheet.height);
   context.drawImage(page.canvas, margin * scale, margin * scale);
-  if (numbered) {
+  if (foot !== undefined) {
     context.fillStyle = '#475569';
     context.font = `${Math.round(2.8 * scale)}px sans-serif`;
     context.textAlign = 'center';
-    context.fillText(`Page ${index + 1} of ${count}`, sheet.width / 2, (paper.height - 6) * scale);
+    context.fillText(`Page ${index + 1} of ${pages.length}`, sheet.width / 2, (paper.height - foot) * scale);
   }
   return sheet.toDataURL('image/jpeg', 0.92);
 }

@@ -1,5 +1,15 @@
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { type DateValue, dateOnly, MONTHS, parseMoment } from '#core/kit/dates';
+import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import { PRINT_STYLE } from './printStyle';
+
+export interface PrintableDocumentOptions {
+  /** In place of the clinician whom the record names on a certificate. */
+  clinicianName?: string;
+  /** For bills that name no facility. */
+  facilityName?: string;
+  /** For bills without a currency: hand the facility's on. */
+  currency?: string;
+}
 
 /** Stands for every value that is absent. */
 export const BLANK = '--';
@@ -14,8 +24,24 @@ export const escapePrintText = (value: unknown): string =>
 export function formatPrintDate(value: unknown): string {
   if (value === null || value === undefined || value === '') return BLANK;
   // Births and doses are calendar dates, though they are sent as midnight UTC.
-  const date = parseMoment(dateOnly(value as DateValue) || (value as DateValue));
+  const date = momentOf(value);
   return date ? `${MONTHS[date.getMonth()]} ${date.getDate()}, ${date.getFullYear()}` : asText(value);
+}
+
+/** A date without a time, also in the way in which servers send one: it names no hour. */
+const CALENDAR_DAY = /^(\d{4}-\d{2}-\d{2})(T00:00(:00(\.0+)?)?(Z|\+00:?00))?$/;
+
+/** The moment of a birth or death; a calendar day is that day here, wherever here is. */
+export const momentOf = (value: unknown): Date | undefined =>
+  parseMoment(CALENDAR_DAY.exec(asText(value))?.[1] ?? (value as DateValue));
+
+/** "09:05 AM"; nothing for a date without a time. */
+export function formatPrintTime(value: unknown): string {
+  const date = CALENDAR_DAY.test(asText(value)) ? undefined : parseMoment(value as DateValue);
+  if (!date) return '';
+  const hours = date.getHours();
+  const two = (number: number) => String(number).padStart(2, '0');
+  return `${two(hours % 12 || 12)}:${two(date.getMinutes())} ${hours < 12 ? 'AM' : 'PM'}`;
 }
 
 export const printFieldRow = (label: string, value: unknown): string =>
@@ -24,11 +50,25 @@ export const printFieldRow = (label: string, value: unknown): string =>
 export const rowIfGiven = (label: string, value: unknown): string =>
   firstOf(value) === undefined ? '' : printFieldRow(label, value);
 
+/** The record under one of the names, or an empty one. */
+export const partOf = (content: Fields, ...names: string[]): Fields =>
+  names.map(name => content[name]).find(isRecord) ?? {};
+
 export const facilityOf = (content: Fields): unknown =>
   firstOf(isRecord(content.facility) ? content.facility.name : content.facility) ?? BLANK;
 
+export const nameFromParts = (first: unknown, last: unknown): string =>
+  [first, last].map(asText).join(' ').trim();
+
 export const personName = (person: Fields): string =>
-  asText(person.name) || [person.firstName, person.lastName].map(asText).join(' ').trim();
+  asText(person.name) || nameFromParts(person.firstName, person.lastName);
+
+export const raised = (value: unknown): string => {
+  const text = asText(value);
+  return text.charAt(0).toUpperCase() + text.slice(1);
+};
+
+export const spaced = (value: unknown): string => asText(value).replaceAll('_', ' ');
 
 export const section = (title: string, body: string): string => `<section><h2>${title}</h2>${body}</section>`;
 
@@ -36,32 +76,27 @@ export const twoColumns = (left: string, right: string): string =>
   `<div class="columns"><div>${left}</div><div>${right}</div></div>`;
 
 export const signatures = (...captions: string[]): string =>
-  `<div class="signatures">${captions.map(caption => `<div>${caption}</div>`).join('')}</div>`;
+  `<div class="signatures" data-keep-together>${captions.map(caption => `<div>${caption}</div>`).join('')}</div>`;
 
-const STYLE = `
-@page{size:A4;margin:0}
-*{box-sizing:border-box}
-body{margin:0;background:#fff;color:#1e293b;font:11pt/1.45 Georgia,'Times New Roman',serif}
-.cert-page{width:210mm;min-height:297mm;padding:8mm;background:#fff}
-.frame{position:relative;min-height:281mm;padding:9mm 10mm;border:5px double #334155}
-header{padding-bottom:5mm;border-bottom:1px solid #94a3b8;text-align:center}
-header p{margin:1mm 0 0}
-h1{margin:2mm 0 0;font-size:19pt;font-weight:600;letter-spacing:.14em;text-transform:uppercase}
-h2{margin:7mm 0 2.5mm;padding-bottom:1mm;border-bottom:1px solid #cbd5e1;font-size:10.5pt;letter-spacing:.08em;text-transform:uppercase}
-.columns{display:grid;grid-template-columns:1fr 1fr;gap:0 10mm}
-.row{display:grid;grid-template-columns:2fr 3fr;gap:3mm;padding:1mm 0}
-.row span{color:#475569;white-space:nowrap}
-table{width:100%;border-collapse:collapse;font-size:9.5pt}
-th,td{padding:1.6mm 2mm;border:1px solid #cbd5e1;text-align:left}
-th{background:#f1f5f9;font-weight:600}
-.role{display:inline-block;margin-left:1mm;padding:0 1.6mm;border-radius:3mm;font-size:8pt}
-.notes{min-height:20mm;padding:2.5mm;border:1px dashed #94a3b8;color:#475569;white-space:pre-line}
-.signatures{display:flex;gap:12mm;margin-top:16mm}
-.signatures div{flex:1;padding-top:1.5mm;border-top:1px solid #475569;color:#475569;font-size:9pt;text-align:center}
-footer{margin-top:10mm;padding-top:2mm;border-top:1px solid #e2e8f0;color:#64748b;font-size:8.5pt;text-align:center}
-`;
+interface PageLook {
+  /** The page element's class; death certificates have a look of their own. */
+  page?: 'cert-page' | 'dc-page';
+  watermark?: string;
+  /** Numbers the sheets of documents that may need several. */
+  numbered?: boolean;
+}
 
 /** One complete page that fetches nothing and runs nothing. */
-export const printPage = (body: string): string =>
-  `<!doctype html><html lang="en"><head><meta charset="utf-8"><style>${STYLE}</style></head>` +
-  `<body><div class="cert-page"><div class="frame">${body}</div></div></body></html>`;
+export function printPage(body: string, { page = 'cert-page', watermark, numbered }: PageLook = {}): string {
+  const behind = watermark
+    ? `<div class="watermark" aria-hidden="true" style="font-size:${Math.min(80, 800 / watermark.length)}pt">${watermark}</div>`
+    : '';
+  const numbers = numbered
+    ? '@page{margin-bottom:8mm;@bottom-center{content:"Page " counter(page) " of " counter(pages);color:#64748b;font:8pt Georgia,serif}}' +
+      '@media print{.cert-page{min-height:288.5mm;padding-bottom:0}.frame{min-height:281mm}}'
+    : '';
+  return (
+    `<!doctype html><html lang="en"><head><meta charset="utf-8"><style>${PRINT_STYLE}${numbers}</style></head>` +
+    `<body><div class="${numbered ? page : `${page} one-sheet`}"><div class="frame" data-sheet-frame>${behind}${body}</div></div></body></html>`
+  );
+}

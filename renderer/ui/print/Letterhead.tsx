@@ -1,0 +1,48 @@
+import type { ReactNode } from 'react';
+import { apiClient } from '#core/http/apiClient';
+import { asText, type Fields, firstOf, isRecord, recordOf } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
+import { useLoaded } from '../data/useLoaded';
+import './letterhead.css';
+
+interface LetterheadProps {
+  /** What the paper is: "Final Medical Report". */
+  title?: ReactNode;
+  /** Under the title: a number, a date. */
+  detail?: ReactNode;
+}
+
+const addressOf = ({ address }: Fields): string =>
+  isRecord(address)
+    ? [address.street, address.line1, address.city, address.country].map(asText).filter(Boolean).join(', ')
+    : asText(address);
+
+async function loadFacility(facilityId: string): Promise<Fields> {
+  return recordOf(await apiClient.get(path`/facilities/${facilityId}`), 'facility') ?? {};
+}
+
+/** The head of every printed paper that has no form of its own: who it comes from, and what it is. */
+export function Letterhead({ title, detail }: LetterheadProps) {
+  const facilityId = getFacilityId();
+  const { data = {} } = useLoaded({
+    choice: [facilityId],
+    load: () => loadFacility(facilityId!),
+    when: Boolean(facilityId),
+    remember: 'letterhead',
+  });
+  const reached = [data.phone, data.email].map(asText).filter(Boolean).join(' · ');
+  return (
+    <header className="letterhead">
+      <div className="letterhead-facility">
+        <strong>{firstOf(getFacilityName(), asText(data.name)) ?? 'Health facility'}</strong>
+        <span>
+          {addressOf(data) && <span>{addressOf(data)}</span>}
+          {reached && <span>{reached}</span>}
+        </span>
+      </div>
+      {title && <h1>{title}</h1>}
+      {detail && <p>{detail}</p>}
+    </header>
+  );
+}
