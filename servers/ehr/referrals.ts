@@ -65,6 +65,13 @@ function received(call: Call<'id'>): Referral & Row {
 
 export default routes(ehr => {
   ehr.get('/referrals/inbox', inbox);
+  ehr.get('/referrals/lookups/facilities', call =>
+    call
+      .table<{ name: string; type?: string }>('facilities')
+      .all()
+      .filter(({ type }) => !call.query.type || type === call.query.type)
+      .map(({ _id, name, type }) => ({ _id, id: _id, name, type })),
+  );
   ehr.post('/referrals/:id/actions', call => {
     const { action, notes } = call.body;
     if (action !== 'accept') refuse(422, `This server does not know the step "${action}" yet`);

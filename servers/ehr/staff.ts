@@ -24,8 +24,9 @@ export default routes(ehr => {
   );
   ehr.get('/doctors', call => list({ ...call, query: { ...call.query, role: 'Doctor' } }));
   // Screens hold either of a person's two identifiers: their staff record's or their account's.
-  ehr.get(
-    '/staff/:id',
-    ({ table, params }) => table('staff').first('userId', params.id) ?? table('staff').need(params.id),
-  );
+  for (const person of ['/staff/:id', '/doctors/:id'] as const)
+    ehr.get(
+      person,
+      ({ table, params }) => table('staff').first('userId', params.id) ?? table('staff').need(params.id),
+    );
 });

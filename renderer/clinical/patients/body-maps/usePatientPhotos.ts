@@ -27,6 +27,8 @@ export function usePatientPhotos(patientId: string, enabled = true) {
     loading: loaded.loading,
     loaded: loaded.data !== undefined,
     reload: loaded.reload,
+    /** For `Loaded`: what failed, and what may be out of date. */
+    state: loaded,
   };
 }
 

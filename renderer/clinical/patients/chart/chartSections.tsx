@@ -1,12 +1,18 @@
 import type { ReactNode } from 'react';
+import { idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { PageCard } from '#ui/page/PageCard';
 import { patientNumber } from '#ui/people/patientFacts';
+import { CareTeamPanel } from '../care-team/CareTeamPanel';
+import { ClinicalPhotoGallery } from '../photos/ClinicalPhotoGallery';
 import { ImagingSection, ReferralsSection } from '../profile/sections/RequestSections';
 import { TreatmentLog } from '../profile/sections/TreatmentLog';
 import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
 import { LabOrdersList } from '../shared/orders/LabOrdersList';
 import type { VitalCard } from '../shared/trends/vitalChart';
+import { PatientSummaryCard } from '../summary/PatientSummaryCard';
+import { PatientVisitHistory } from '../timeline/PatientVisitHistory';
+import { PreviousUploadsPanel } from '../uploads/PreviousUploadsPanel';
 import { BloodTab } from './care/BloodTab';
 import { TasksTab } from './care/TasksTab';
 import { PatientAdmissionsTab } from './episodes/PatientAdmissionsTab';
@@ -40,6 +46,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
   const { patientId, patient, name } = chart;
   const who = { patientId, patientName: name };
   const user = getCurrentUser();
+  const stay = patient.admissionId ? { type: 'inpatient', id: patient.admissionId } : null;
   return [
     [
       {
@@ -48,6 +55,11 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
         draw: () => <ChartOverview chart={chart} onAddVitals={readOnly ? undefined : onAddVitals} />,
       },
       { id: 'visits', label: 'Visits', draw: () => <VisitsTab chart={chart} /> },
+      {
+        id: 'history',
+        label: 'History',
+        draw: () => <PatientVisitHistory patientId={patientId} patient={{ ...patient }} />,
+      },
       {
         id: 'notes',
         label: 'Notes',
@@ -66,11 +78,32 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
             <BodyMapsPanel
               patientId={patientId}
               dateOfBirth={patient.dateOfBirth as string | undefined}
-              currentEncounter={patient.admissionId ? { type: 'inpatient', id: patient.admissionId } : null}
+              currentEncounter={stay}
               canRecord={readOnly ? false : undefined}
               onEditing={onUnsaved('body-maps')}
             />
           </PageCard>
+        ),
+      },
+      {
+        id: 'photos',
+        label: 'Photos',
+        draw: () => (
+          <ClinicalPhotoGallery
+            {...who}
+            readOnly={readOnly}
+            encounter={stay ? { encounterType: stay.type, encounterId: stay.id } : undefined}
+          />
+        ),
+      },
+      {
+        id: 'documents',
+        label: 'Documents',
+        draw: () => (
+          <>
+            <PreviousUploadsPanel {...who} />
+            <PatientSummaryCard {...who} />
+          </>
         ),
       },
     ],
@@ -90,6 +123,11 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
       { id: 'blood', label: 'Blood', draw: () => <BloodTab {...who} readOnly={readOnly} /> },
     ],
     [
+      {
+        id: 'care-team',
+        label: 'Care team',
+        draw: () => <CareTeamPanel patientId={patientId} readOnly={readOnly} userId={idOf(user)} />,
+      },
       { id: 'tasks', label: 'Care tasks', draw: () => <TasksTab patientId={patientId} /> },
       {
         id: 'consultations',

@@ -7,9 +7,11 @@ import { dischargeOutcome } from '#clinical/inpatient/vocabulary';
 import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import { type Fact, RecordDialog } from '../shared/cards/RecordDialog';
 import { isPatientClosed, isPatientDeceased } from '../shared/patientState';
 import { confirmAssignStaff } from './assignStaff';
@@ -69,13 +71,27 @@ function vitalsNote({ patientId, identity, summary, history, readings }: Profile
 }
 
 function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
-  const { user, patient, backPage = 'patients', onNavigate } = props;
+  const { user, patient, backPage = 'patients' } = props;
   // The caller may make the row anew with every drawing; its patient stays the same.
   const [row] = useState(patient);
   const profile = useProfile(row);
   const [open, setOpen] = useState<Opened>();
   // After a discharge the stay that has just ended, which the list may still call present.
   const [endedStay, setEndedStay] = useState<string>();
+  const [isEditing, setIsEditing] = useState(false);
+  const prompt = usePrompt();
+  const onNavigate: ScreenProps['onNavigate'] = async (page, options) => {
+    const isSafe =
+      !isEditing ||
+      (await prompt.confirm({
+        title: 'Discard your changes?',
+        message: 'The body map that you are drawing has not been saved.',
+        confirmLabel: 'Discard',
+        cancelLabel: 'Keep editing',
+        danger: true,
+      }));
+    if (isSafe) props.onNavigate(page, options);
+  };
   const close = () => setOpen(undefined);
   const { view, encounter, patientId, identity, loading } = profile;
 
@@ -149,10 +165,21 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
       )}
       <div className="pfp-oldness">{profile.record.data && <Oldness from={profile.record} />}</div>
       <div className="pfp-body">
-        <ProfileSidebar profile={profile} />
+        <ProfileSidebar profile={profile}>
+          {patientId && (
+            <CareTeamPanel
+              patientId={patientId}
+              readOnly={isDeceased}
+              onAssignDoctor={() => setOpen('staff')}
+              userId={idOf(user) || asText(user.userId)}
+            />
+          )}
+        </ProfileSidebar>
         <div className="pfp-main">
           <ProfileVitalsRow vitals={profile.vitals} note={vitalsNote(profile)} />
-          {patientId && <ProfileTabs profile={profile} user={user} readOnly={isDeceased} />}
+          {patientId && (
+            <ProfileTabs profile={profile} user={user} readOnly={isDeceased} onEditing={setIsEditing} />
+          )}
         </div>
       </div>
 

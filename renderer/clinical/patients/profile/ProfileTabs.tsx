@@ -6,9 +6,14 @@ import { Loaded } from '#ui/data/Loaded';
 import { PageCard } from '#ui/page/PageCard';
 import { patientNumber } from '#ui/people/patientFacts';
 import { DataTable } from '#ui/table/DataTable';
+import { ClinicalPhotoGallery } from '../photos/ClinicalPhotoGallery';
+import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
 import { LabOrdersList } from '../shared/orders/LabOrdersList';
 import { VitalTrends } from '../shared/trends/VitalTrends';
 import { AddVitalsModal, type AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
+import { PatientSummaryCard } from '../summary/PatientSummaryCard';
+import { PatientVisitHistory } from '../timeline/PatientVisitHistory';
+import { PreviousUploadsPanel } from '../uploads/PreviousUploadsPanel';
 import { ImmunizationsSection } from './sections/ImmunizationsSection';
 import { OverviewTab } from './sections/OverviewTab';
 import { Procedures } from './sections/Procedures';
@@ -23,9 +28,22 @@ interface ProfileTabsProps {
   user: StoredSessionUser;
   /** Nothing more is recorded of somebody who has died. */
   readOnly: boolean;
+  /** Told whether something is being written that leaving would lose. */
+  onEditing?: (isEditing: boolean) => void;
 }
 
-function VitalsTab({ profile, readOnly }: Omit<ProfileTabsProps, 'user'>) {
+const MAP_ENCOUNTERS = { IPD: 'inpatient', ED: 'emergency', OPD: 'outpatient' } as const;
+
+/** The stay or visit that new pictures and body maps belong to. */
+function presentVisit({ encounter }: Profile) {
+  const id = encounter.admissionId ?? encounter.emergencyVisitId;
+  return encounter.type && id ? { type: MAP_ENCOUNTERS[encounter.type], id } : null;
+}
+
+// What is typed in these sections waits while another one is looked at.
+const KEPT = new Set(['treatments', 'body-maps', 'documents']);
+
+function VitalsTab({ profile, readOnly }: Pick<ProfileTabsProps, 'profile' | 'readOnly'>) {
   const [type, setType] = useState<AddVitalsModalProps['type']>();
   const { history, view, patientId, encounter } = profile;
   return (
@@ -49,12 +67,23 @@ function VitalsTab({ profile, readOnly }: Omit<ProfileTabsProps, 'user'>) {
 }
 
 /** The sections below the header; each loads when it is opened. */
-export function ProfileTabs({ profile, user, readOnly }: ProfileTabsProps) {
+export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsProps) {
   const [tab, setTab] = useState('overview');
+  const [opened, setOpened] = useState<ReadonlySet<string>>(new Set());
+  const open = (id: string) => {
+    setTab(id);
+    setOpened(others => new Set(others).add(id));
+  };
   const { patientId, view, visits, medicines, results, admissions } = profile;
   const patient = { patientId, patientName: view.name };
+  const visit = presentVisit(profile);
   const tabs: [id: string, label: string, draw: () => ReactNode][] = [
-    ['overview', 'Overview', () => <OverviewTab profile={profile} onTab={setTab} />],
+    ['overview', 'Overview', () => <OverviewTab profile={profile} onTab={open} />],
+    [
+      'history',
+      'History',
+      () => <PatientVisitHistory patientId={patientId} patient={{ ...view, _id: patientId }} />,
+    ],
     [
       'visits',
       'Visits',
@@ -120,9 +149,45 @@ export function ProfileTabs({ profile, user, readOnly }: ProfileTabsProps) {
     ['referrals', 'Referrals', () => <ReferralsSection {...patient} />],
     ['immunizations', 'Immunizations', () => <ImmunizationsSection patientId={patientId} view={view} />],
     ['treatments', 'Treatments', () => <TreatmentLog patientId={patientId} user={user} />],
+    [
+      'body-maps',
+      'Body maps',
+      () => (
+        <PageCard title="Body maps">
+          <BodyMapsPanel
+            patientId={patientId}
+            dateOfBirth={view.dateOfBirth}
+            currentEncounter={visit}
+            canRecord={readOnly ? false : undefined}
+            onEditing={onEditing}
+          />
+        </PageCard>
+      ),
+    ],
+    [
+      'photos',
+      'Photos',
+      () => (
+        <ClinicalPhotoGallery
+          {...patient}
+          readOnly={readOnly}
+          encounter={visit ? { encounterType: visit.type, encounterId: visit.id } : undefined}
+        />
+      ),
+    ],
+    [
+      'documents',
+      'Documents',
+      () => (
+        <>
+          <PreviousUploadsPanel {...patient} user={user} />
+          <PatientSummaryCard {...patient} />
+        </>
+      ),
+    ],
   ];
   return (
-    <Tabs value={tab} onChange={value => setTab(asText(value))} keepMounted={false}>
+    <Tabs value={tab} onChange={value => open(asText(value))}>
       <Tabs.List className="pfp-tabs" aria-label="Sections of the record">
         {tabs.map(([id, label]) => (
           <Tabs.Tab key={id} value={id}>
@@ -132,7 +197,7 @@ export function ProfileTabs({ profile, user, readOnly }: ProfileTabsProps) {
       </Tabs.List>
       {tabs.map(([id, , draw]) => (
         <Tabs.Panel key={id} value={id} className="pfp-panel">
-          {tab === id && draw()}
+          {(tab === id || (KEPT.has(id) && opened.has(id))) && draw()}
         </Tabs.Panel>
       ))}
     </Tabs>

@@ -2,6 +2,7 @@ import { apiClient } from '#core/http/apiClient';
 import { idOf, isRecord, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { getFacilityId } from '#core/session/sessionStore';
+import { readOfPatient } from './patientReads';
 
 /** Somebody who looks after the patient at one facility. */
 export interface CareAssignment {
@@ -77,7 +78,10 @@ export const careTeamService = {
     { facilityId = getFacilityId() ?? undefined, ...query }: Record<string, unknown> = {},
     signal?: AbortSignal,
   ): Promise<unknown> =>
-    apiClient.get(path`/patients/${patientId}/care-team`, { facilityId, ...query }, { signal }),
+    readOfPatient(patientId, id => path`/patients/${id}/care-team`, {
+      query: { facilityId, ...query },
+      signal,
+    }),
   assignDoctor: (patientId: string, request: CareAssignmentRequest): Promise<unknown> =>
     apiClient.post(path`/patients/${patientId}/care-team`, request, { collection }),
   assignNurse: (

@@ -18,12 +18,14 @@ const noCopy = () =>
     isOffline: true,
   });
 
-/** Reads; a device that has no copy fails, since its empty list would look like "there is none". */
-export async function readKnown(path: string, query?: Query, signal?: AbortSignal): Promise<unknown> {
-  const answer = await apiClient.get(path, query, { signal });
+/** The answer, unless this device has no copy: its empty list would look like "there is none". */
+export function ifKnown(answer: unknown): unknown {
   if (isRecord(answer) && answer._notCached) throw noCopy();
   return answer;
 }
+
+export const readKnown = async (path: string, query?: Query, signal?: AbortSignal): Promise<unknown> =>
+  ifKnown(await apiClient.get(path, query, { signal }));
 
 /** The identifier under which the server knows a patient; none for one registered here and not sent yet. */
 export async function serverIdOf(patientId: string): Promise<string | undefined> {

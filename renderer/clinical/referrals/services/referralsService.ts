@@ -47,6 +47,17 @@ export const referralsService = {
     apiClient.post(path`/referrals/${id}/actions`, payload, live),
   delegate: (id: string, body: { doctorId: string; notes?: string }): Promise<unknown> =>
     apiClient.patch(path`/referrals/${id}/delegate`, body, { collection: 'referrals', itemId: id }),
+  /** The facilities that a referral can name. */
+  getLookupFacilities: (
+    facilityType?: string,
+    { receivesReferrals }: { receivesReferrals?: boolean } = {},
+    signal?: AbortSignal,
+  ): Promise<unknown> =>
+    apiClient.get(
+      '/referrals/lookups/facilities',
+      { type: facilityType, receivesReferrals: receivesReferrals || undefined },
+      { _noMerge: true, signal },
+    ),
   getPatientReferrals: (
     patientId: string,
     query: Readonly<Record<string, unknown>> = {},

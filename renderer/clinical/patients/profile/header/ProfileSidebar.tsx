@@ -105,7 +105,7 @@ function Allergies({ profile }: { profile: Profile }) {
 }
 
 /** Who the patient is, in rows; only what is known. */
-export function ProfileSidebar({ profile }: { profile: Profile }) {
+export function ProfileSidebar({ profile, children }: { profile: Profile; children?: ReactNode }) {
   const { view, patientId, record } = profile;
   return (
     <aside className="pfp-sidebar" aria-label="About the patient">
@@ -119,6 +119,7 @@ export function ProfileSidebar({ profile }: { profile: Profile }) {
         <ProfileRow label="Blood group">{view.bloodGroup || '—'}</ProfileRow>
         <ProfileRow label="Height and weight">{view.heightWeight || '—'}</ProfileRow>
       </PageCard>
+      {children}
       {SECTIONS.map(({ title, rows }) => {
         const known = rows(view).filter(([, value]) => value);
         if (known.length === 0) return null;

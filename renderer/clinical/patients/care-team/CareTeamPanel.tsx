@@ -1,0 +1,195 @@
+import { Button, CloseButton, UnstyledButton } from '@mantine/core';
+import { IconChevronDown, IconChevronRight, IconUserPlus } from '@tabler/icons-react';
+import { type CSSProperties, useState } from 'react';
+import { localCache } from '#core/cache/localCache';
+import { idOf } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { AvatarImage } from '#ui/documents/viewer/AvatarImage';
+import { PageCard } from '#ui/page/PageCard';
+import { PersonAvatar } from '#ui/people/PersonAvatar';
+import { type CareAssignment, careTeamService } from '../services/careTeamService';
+import { britishDay } from '../shared/britishDates';
+import {
+  assignedSinceText,
+  careMemberName,
+  careMemberPicture,
+  careMemberSpecialty,
+  careTeamOf,
+  careTeamRole,
+} from '../shared/care-team/careTeamRules';
+import '../shared/care-team/care-team.css';
+
+export interface CareTeamPanelProps {
+  patientId?: string;
+  facilityId?: string;
+  readOnly?: boolean;
+  /** Opens the way to assign staff; without it nobody is added here. */
+  onAssignDoctor?: () => void;
+  /** The signed-in person, who is marked. */
+  userId?: string;
+}
+
+const collection = 'care-assignments';
+
+/** Who looks after the patient now, and who did. */
+export function CareTeamPanel(props: CareTeamPanelProps) {
+  const { patientId = '', facilityId, readOnly = false, onAssignDoctor, userId } = props;
+  const team = useLoaded({
+    choice: [patientId, facilityId],
+    when: patientId !== '',
+    changes: [collection, 'encounters'],
+    load: async signal =>
+      careTeamOf(await careTeamService.getCareTeam(patientId, facilityId ? { facilityId } : {}, signal)),
+  });
+  const remove = useAction((member: CareAssignment) => careTeamService.unassignDoctor(patientId, member.id), {
+    reload: team,
+    failed: 'The member could not be removed.',
+  });
+  // A removal that waits to be sent: the server still names the member.
+  const leaving = new Set(localCache.getDeletedIds(collection).map(String));
+  const placeholder = (
+    <div className="ct-wait" role="status" aria-label="Loading">
+      <span className="mk-skel" />
+      <span className="mk-skel" />
+    </div>
+  );
+  return (
+    <PageCard
+      title="Care Team"
+      tools={
+        !readOnly &&
+        onAssignDoctor && (
+          <Button
+            size="compact-sm"
+            variant="subtle"
+            title="Add or change doctor"
+            leftSection={<IconUserPlus size={14} />}
+            onClick={onAssignDoctor}
+          >
+            Assign
+          </Button>
+        )
+      }
+    >
+      <ActionError of={remove} />
+      <Loaded
+        from={team}
+        failed="The care team could not be loaded."
+        skeleton={placeholder}
+        waiting={placeholder}
+        isEmpty={() => false}
+      >
+        {({ active, history }) => (
+          <>
+            {active.length === 0 && <p className="ct-none">No doctors assigned</p>}
+            <ul className="ct-members">
+              {active.map(member => (
+                <Member key={member.id} member={member} isOwn={isOwn(member, userId)}>
+                  {leaving.has(member.id) && <Tag color="warning">Removal waits to be sent</Tag>}
+                  {!readOnly && member.isImplicit && (
+                    <Tag title="Assigned via an active encounter — remove or end the encounter to release this doctor">
+                      via encounter
+                    </Tag>
+                  )}
+                  {!readOnly && !member.isImplicit && !leaving.has(member.id) && (
+                    <RemoveButton
+                      name={careMemberName(member)}
+                      running={remove.running?.[0].id === member.id}
+                      onClick={() => remove.run(member)}
+                    />
+                  )}
+                </Member>
+              ))}
+            </ul>
+            {history.length > 0 && <History members={history} />}
+          </>
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}
+
+const isOwn = ({ doctorId, doctor }: CareAssignment, userId: string | undefined): boolean =>
+  Boolean(userId) && (doctorId === userId || idOf(doctor) === userId);
+
+function RemoveButton({ name, running, onClick }: { name: string; running: boolean; onClick: () => void }) {
+  if (running) return <span className="ct-running">...</span>;
+  return (
+    <CloseButton
+      size="sm"
+      title="Remove from care team"
+      aria-label={`Remove ${name} from care team`}
+      onClick={onClick}
+    />
+  );
+}
+
+export function RoleBadge({ role }: { role?: string }) {
+  const { label, color } = careTeamRole(role);
+  return (
+    <span className="ct-role" style={{ '--ct-role': color, background: `${color}14` } as CSSProperties}>
+      {label}
+    </span>
+  );
+}
+
+interface MemberProps {
+  member: CareAssignment;
+  isOwn: boolean;
+  children: React.ReactNode;
+}
+
+function Member({ member, isOwn: own, children }: MemberProps) {
+  const name = careMemberName(member);
+  const picture = careMemberPicture(member);
+  const since = assignedSinceText(member.assignedAt);
+  const details = [careMemberSpecialty(member), since && `Since ${since}`, member.encounterType];
+  return (
+    <li>
+      {picture ? <AvatarImage src={picture} alt={name} className="ct-face" /> : <PersonAvatar name={name} />}
+      <div>
+        <b>
+          {name} {own && <Tag color="info">You</Tag>}
+        </b>
+        <small>{details.filter(Boolean).join(' · ')}</small>
+        <span className="ct-marks">
+          <RoleBadge role={member.role} />
+          {children}
+        </span>
+      </div>
+    </li>
+  );
+}
+
+function History({ members }: { members: readonly CareAssignment[] }) {
+  const [isOpen, setIsOpen] = useState(false);
+  const Icon = isOpen ? IconChevronDown : IconChevronRight;
+  return (
+    <>
+      <UnstyledButton className="ct-toggle" aria-expanded={isOpen} onClick={() => setIsOpen(!isOpen)}>
+        <Icon size={14} aria-hidden /> History ({members.length})
+      </UnstyledButton>
+      {isOpen && (
+        <ul className="ct-history">
+          {members.map(member => {
+            const end = britishDay(member.unassignedAt);
+            return (
+              <li key={member.id}>
+                <b>{careMemberName(member)}</b> <RoleBadge role={member.role} />
+                <small>
+                  {britishDay(member.assignedAt)}
+                  {end && ` → ${end}`}
+                </small>
+                {member.reason && <small>{member.reason}</small>}
+              </li>
+            );
+          })}
+        </ul>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,51 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { changePhotoBatch, photoBatch, uploadPhotoBatch } from './photoBatches';
+import { photoDownloadName } from './photoFiles';
+
+const at = new Date(2025, 2, 3, 14, 5).toISOString();
+
+test.each([
+  [
+    { key: 'a/b.HEIC', uploadedAt: at, caption: 'Left forearm, day 2' },
+    "Ana O'Kila",
+    'Ana_OKila_2025-03-03_1405_Left_forearm_day_2.heic',
+  ],
+  [{ key: 'b.png', uploadedAt: 'soon' }, undefined, 'patient.jpg'],
+])('the photo %j is offered under a name that says what it shows', (photo, name, expected) => {
+  expect(photoDownloadName({ id: '1', ...photo }, name)).toBe(expected);
+});
+
+let world: TestWorld;
+beforeEach(async () => {
+  world = await openWorld();
+  applySettings(world.settings);
+  setAuthToken((await world.signIn('doctor')).token);
+  await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ana' }]);
+});
+afterEach(() => world.close());
+
+test('a failure stops the batch; the next try sends only what the server does not have', async () => {
+  const file = (name: string, type = 'image/png') => new File(['x'], name, { type });
+  const captions = async () => (await world.records('ehr', 'clinical-photos')).map(each => each.caption);
+  const files = [file('1.png'), file('notes.txt', 'text/plain'), file('2.png')];
+  changePhotoBatch('p1', { files, caption: ' Burn ' });
+  await uploadPhotoBatch('p1');
+  expect(photoBatch('p1')).toMatchObject({
+    files: files.slice(1),
+    error: 'Failed to upload photo. Please try again.',
+    isWaiting: false,
+  });
+  expect(await captions()).toEqual(['Burn']);
+
+  changePhotoBatch('p1', { files: files.slice(2) });
+  await world.fail({ mode: 'down', path: '/clinical-photos' });
+  await uploadPhotoBatch('p1');
+  expect(photoBatch('p1')).toMatchObject({ isWaiting: true, busy: false, caption: ' Burn ' });
+  await world.heal();
+  await uploadPhotoBatch('p1');
+  expect(photoBatch('p1').files).toEqual([]);
+  expect(await captions()).toEqual(['Burn', 'Burn']);
+});

@@ -1,0 +1,38 @@
+import { Button, Text } from '@mantine/core';
+import { IconFileExport } from '@tabler/icons-react';
+import { lazy, Suspense, useState } from 'react';
+import { PageCard } from '#ui/page/PageCard';
+
+const PatientSummaryExport = lazy(() =>
+  import('./PatientSummaryExport').then(module => ({ default: module.PatientSummaryExport })),
+);
+
+/** The way to a summary of the record for another place. */
+export function PatientSummaryCard(patient: { patientId: string; patientName: string }) {
+  const [isOpen, setIsOpen] = useState(false);
+  return (
+    <PageCard
+      title="Patient summary"
+      tools={
+        <Button
+          size="xs"
+          variant="default"
+          leftSection={<IconFileExport size={14} />}
+          onClick={() => setIsOpen(true)}
+        >
+          Issue summary
+        </Button>
+      }
+    >
+      <Text size="sm" c="dimmed">
+        A signed International Patient Summary for another hospital, for travel or for seasonal work, and the
+        summaries that were issued before.
+      </Text>
+      {isOpen && (
+        <Suspense fallback={null}>
+          <PatientSummaryExport {...patient} onClose={() => setIsOpen(false)} />
+        </Suspense>
+      )}
+    </PageCard>
+  );
+}

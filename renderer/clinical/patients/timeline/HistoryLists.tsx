@@ -1,0 +1,182 @@
+import { Button } from '@mantine/core';
+import { IconMapPin } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { formatDateTime, formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { NoteSectionsView } from '../chart/notes/NoteSectionsView';
+import { inWords, keyOf, referralStatus } from '../shared/cards/cardVocabulary';
+import { scheduleLine } from './scheduleLine';
+import { noteAuthorOf, noteDateOf, noteTextOf } from './soapNotes';
+import { referralTargetOf } from './visitHistoryRules';
+
+type Names = Readonly<Record<string, string>>;
+
+const STEP = 40;
+
+/** A long list, drawn as far as it was asked for. */
+export function GrowingList({
+  rows,
+  label,
+  children,
+}: {
+  rows: readonly Fields[];
+  label: string;
+  children: (row: Fields, at: number) => ReactNode;
+}) {
+  const [count, setCount] = useState(STEP);
+  return (
+    <>
+      <ol className="vh-list" aria-label={label}>
+        {rows.slice(0, count).map((row, at) => (
+          <li key={idOf(row) || at}>{children(row, at)}</li>
+        ))}
+      </ol>
+      {rows.length > count && (
+        <Button variant="subtle" fullWidth onClick={() => setCount(count + STEP)}>
+          Show more ({rows.length - count})
+        </Button>
+      )}
+    </>
+  );
+}
+
+const detailsOf = (...parts: unknown[]): string => parts.map(asText).filter(Boolean).join(' · ');
+
+export const Events = ({ rows }: { rows: readonly Fields[] }) => (
+  <GrowingList rows={rows} label="Timeline">
+    {event => {
+      const text = asText(firstOf(event.description, event.summary, event.details));
+      return (
+        <div className="vh-event" data-kind={keyOf(event.type)}>
+          <small>
+            {formatDateTime(
+              asText(firstOf(event.date, event.eventDate, event.createdAt)),
+              'short',
+              'Date unknown',
+            )}
+          </small>
+          <b>{asText(firstOf(event.title, event.name)) || inWords(event.type) || 'Event'}</b>
+          {text && <p>{text}</p>}
+          <small>{detailsOf(firstOf(event.doctorName, event.authorName), event.department)}</small>
+        </div>
+      );
+    }}
+  </GrowingList>
+);
+
+export const Schedule = ({ rows }: { rows: readonly Fields[] }) => (
+  <GrowingList rows={rows} label="Schedule">
+    {row => {
+      const line = scheduleLine(row);
+      return (
+        <div className="vh-line">
+          <span className="vh-dot" data-visit={line.isVisit || undefined} />
+          <div>
+            <b>{line.description}</b>
+            {line.place && (
+              <small>
+                <IconMapPin size={12} aria-hidden /> {line.place}
+              </small>
+            )}
+          </div>
+          <span className="vh-when">
+            {line.day && <b>{formatDay(line.day, 'short')}</b>}
+            {line.time}
+          </span>
+        </div>
+      );
+    }}
+  </GrowingList>
+);
+
+const SOAP: [field: string, label: string][] = [
+  ['primaryDiagnosis', 'Primary Diagnosis'],
+  ['subjective', 'Subjective'],
+  ['objective', 'Objective'],
+  ['assessment', 'Assessment'],
+  ['plan', 'Plan'],
+];
+
+const partText = (value: unknown): string => {
+  if (Array.isArray(value)) return value.map(asText).filter(Boolean).join(', ');
+  return isRecord(value) ? Object.values(value).map(partText).filter(Boolean).join('; ') : asText(value);
+};
+
+export const Notes = ({ rows }: { rows: readonly Fields[] }) => (
+  <GrowingList rows={rows} label="Notes">
+    {note => (
+      <div className="vh-note">
+        <small>
+          {detailsOf(formatDateTime(noteDateOf(note), 'short', 'Date unknown'), noteAuthorOf(note))}
+        </small>
+        {!note.subjective && noteTextOf(note) && <NoteSectionsView text={noteTextOf(note)} />}
+        <dl>
+          {SOAP.map(([field, label]) => [label, partText(note[field])] as const)
+            .filter(([, text]) => text)
+            .map(([label, text]) => (
+              <div key={label}>
+                <dt>{label}</dt>
+                <dd>{text}</dd>
+              </div>
+            ))}
+        </dl>
+      </div>
+    )}
+  </GrowingList>
+);
+
+const prescriberOf = (order: Fields, names: Names): string =>
+  names[asText(order.prescribedBy)] ??
+  asText(firstOf(order.prescribedByName, order.prescriberName, order.doctorName, order.signedBy));
+
+export const Medicines = ({ rows, prescribers }: { rows: readonly Fields[]; prescribers: Names }) => (
+  <GrowingList rows={rows} label="Medicines">
+    {order => (
+      <div className="vh-line">
+        <div>
+          <b>{asText(firstOf(order.medicationName, order.name)) || 'Medicine'}</b>
+          <small>
+            {detailsOf(
+              [order.dosage, order.dosageUnit].map(asText).filter(Boolean).join(' '),
+              order.frequency,
+              inWords(order.route),
+              prescriberOf(order, prescribers),
+            )}
+          </small>
+        </div>
+        {Boolean(order.status) && <Tag>{inWords(order.status)}</Tag>}
+        <span className="vh-when">
+          {formatDay(asText(firstOf(order.createdAt, order.date, order.prescribedAt)), 'short')}
+        </span>
+      </div>
+    )}
+  </GrowingList>
+);
+
+interface ReferralsProps {
+  rows: readonly Fields[];
+  facilities: Names;
+  departments: Names;
+}
+
+export const Referrals = ({ rows, facilities, departments }: ReferralsProps) => (
+  <GrowingList rows={rows} label="Referrals">
+    {row => {
+      const department = asText(firstOf(row.referredToDepartment, row.toDepartmentId, row.departmentId));
+      const facility = facilities[referralTargetOf(row)] ?? asText(row.referredToFacilityName);
+      return (
+        <div className="vh-line">
+          <div>
+            <b>{asText(firstOf(row.reasonShort, row.reasonForReferral)) || 'Referral'}</b>
+            <small>{detailsOf(facility && `To ${facility}`, departments[department])}</small>
+          </div>
+          <referralStatus.Badge of={keyOf(row.status) || 'pending'} />
+          <span className="vh-when">
+            {formatDay(asText(firstOf(row.createdAt, row.referralDate, row.updatedAt)), 'short')}
+          </span>
+        </div>
+      );
+    }}
+  </GrowingList>
+);

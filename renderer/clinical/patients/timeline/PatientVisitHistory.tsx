@@ -1,0 +1,186 @@
+import { Button } from '@mantine/core';
+import { IconPrinter } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { dateOnly, formatDay } from '#core/kit/dates';
+import { getFacilityName } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { printHtml } from '#ui/files/print';
+import { PageCard } from '#ui/page/PageCard';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { patientName, patientNumber } from '#ui/people/patientFacts';
+import { ChartTrouble } from '../chart/ChartTrouble';
+import { VitalTrends } from '../shared/trends/VitalTrends';
+import { Events, Medicines, Notes, Referrals, Schedule } from './HistoryLists';
+import { LabResults } from './LabResults';
+import { clinicalNotesHtml } from './soapNotes';
+import { type PatientVisitHistoryData, usePatientVisitHistory } from './usePatientVisitHistory';
+import { NOT_KNOWN, printedVitalsText } from './vitalsTexts';
+import './visit-history.css';
+
+export interface PatientVisitHistoryProps {
+  patientId: string;
+  /** Who it is, for the printed notes; its `clinical` record may say the vitals in words. */
+  patient: Fields;
+}
+
+type View = 'timeline' | 'schedule' | 'notes' | 'results' | 'medicines' | 'referrals' | 'vitals';
+
+const VIEWS: { value: View; label: string }[] = [
+  { value: 'timeline', label: 'Timeline' },
+  { value: 'schedule', label: 'Schedule' },
+  { value: 'notes', label: 'Notes' },
+  { value: 'results', label: 'Results' },
+  { value: 'medicines', label: 'Medicines' },
+  { value: 'referrals', label: 'Referrals' },
+  { value: 'vitals', label: 'Vitals' },
+];
+
+/** The story of a patient's care at this facility. */
+export const PatientVisitHistory = (props: PatientVisitHistoryProps) => (
+  <VisitHistory key={props.patientId} {...props} />
+);
+
+function VisitHistory({ patientId, patient }: PatientVisitHistoryProps) {
+  const [view, setView] = useState<View>('timeline');
+  const clinical = patient.clinical as Fields | undefined;
+  const history = usePatientVisitHistory(patientId, clinical);
+  const { notes, latest, snapshot, summary } = history;
+  const isVitalsKnown = [latest, snapshot].some(each => each.data);
+  const print = useAction(
+    () => printHtml(notesPage(patient, history, clinical), { title: 'Clinical notes', margin: 12 }),
+    { failed: 'The notes could not be printed.' },
+  );
+  const vitals = !isVitalsKnown && history.vitalsLine === NOT_KNOWN;
+  return (
+    <PageCard
+      flush
+      title="Visit history"
+      tools={
+        <Button
+          size="xs"
+          variant="default"
+          leftSection={<IconPrinter size={14} />}
+          disabled={notes.length === 0}
+          loading={print.busy}
+          onClick={() => print.run()}
+        >
+          Print notes
+        </Button>
+      }
+    >
+      <ActionError of={print} m="md" />
+      <p className="vh-vitals">
+        <b>Latest vitals</b> {vitals ? vitalsPlaceholder([latest, snapshot, summary]) : history.vitalsLine}
+      </p>
+      <div className="vh-views">
+        <ViewTabs label="Part of the history" value={view} onChange={setView} options={VIEWS} />
+      </div>
+      {draw(view, history)}
+    </PageCard>
+  );
+}
+
+const vitalsPlaceholder = (sources: readonly LoadedState<unknown>[]): string => {
+  if (sources.some(each => each.loading)) return '…';
+  return sources.some(each => each.error) ? 'could not be loaded' : NOT_KNOWN;
+};
+
+function draw(view: View, history: PatientVisitHistoryData): ReactNode {
+  const { names } = history;
+  switch (view) {
+    case 'timeline':
+      return (
+        <Loaded
+          from={history.timeline}
+          failed="The timeline could not be loaded."
+          empty="Nothing has been recorded yet"
+        >
+          {rows => <Events rows={rows} />}
+        </Loaded>
+      );
+    case 'schedule':
+      return (
+        <Loaded
+          from={history.schedule}
+          failed="The appointments could not be loaded."
+          empty="No appointments"
+        >
+          {rows => <Schedule rows={rows} />}
+        </Loaded>
+      );
+    case 'notes': {
+      const sources = [history.medicalNotes, history.patientNotes];
+      const known = sources.find(each => each.data !== undefined);
+      return (
+        <>
+          {known && <ChartTrouble of={sources.map(each => ['some of the notes', each] as const)} />}
+          <Loaded
+            from={known ?? history.medicalNotes}
+            failed="The notes could not be loaded."
+            isEmpty={() => history.notes.length === 0}
+            empty="No notes yet"
+          >
+            {() => <Notes rows={history.notes} />}
+          </Loaded>
+        </>
+      );
+    }
+    case 'results':
+      return (
+        <Loaded
+          from={history.labResults}
+          failed="The laboratory results could not be loaded."
+          empty="No laboratory results"
+        >
+          {rows => <LabResults rows={rows} />}
+        </Loaded>
+      );
+    case 'medicines':
+      return (
+        <Loaded
+          from={history.medications}
+          failed="The medicines could not be loaded."
+          empty="No medicines prescribed"
+        >
+          {rows => <Medicines rows={rows} prescribers={names.prescribers} />}
+        </Loaded>
+      );
+    case 'referrals':
+      return (
+        <Loaded from={history.referrals} failed="The referrals could not be loaded." empty="No referrals">
+          {rows => <Referrals rows={rows} facilities={names.facilities} departments={names.departments} />}
+        </Loaded>
+      );
+    case 'vitals':
+      return (
+        <Loaded from={history.vitals} failed="The vitals could not be loaded.">
+          {answer => (
+            <div className="vh-trends">
+              <VitalTrends history={answer} />
+            </div>
+          )}
+        </Loaded>
+      );
+  }
+}
+
+const notesPage = (patient: Fields, history: PatientVisitHistoryData, clinical?: Fields): string =>
+  clinicalNotesHtml({
+    facility: getFacilityName() ?? '',
+    patient: [
+      ['Patient', patientName(patient)],
+      ['No.', patientNumber(patient)],
+      ['Born', formatDay(dateOnly(asText(patient.dateOfBirth)), 'short', '')],
+      ['Sex', asText(firstOf(patient.gender, patient.sex))],
+    ],
+    vitals: printedVitalsText({
+      source: history.summaryRecord,
+      latestReading: history.vitalsNow,
+      visit: clinical,
+    }),
+    notes: history.notes,
+  });

@@ -1,0 +1,94 @@
+import { expect, test } from 'vitest';
+import { labResultFlag } from './labFlags';
+import { scheduleLine } from './scheduleLine';
+import { soapNoteHtml } from './soapNotes';
+import { medicationsFrom, notesFrom, scheduleFrom } from './visitHistoryRules';
+import { printedVitalsText, readSummaryVital, vitalsMentionScore, vitalsText } from './vitalsTexts';
+
+test.each([
+  [{ value: 12.5, unit: 'mmol/L', referenceRange: '3.9–6.1' }, 'HIGH'],
+  [{ value: '12.5 mmol/L', range: '3.9 - 6.1', isCritical: true }, 'CRITICAL HIGH'],
+  [{ resultValue: '2', referenceLow: 3, referenceHigh: 5 }, 'LOW'],
+  [{ value: '120/80', referenceRange: '90-140' }, 'NORMAL'],
+  [{ value: 'Negative', referenceRange: '1-5' }, 'NORMAL'],
+  [{ value: '-1', referenceRange: '-2 - 3' }, 'NORMAL'],
+  [{ value: 5, fieldFlags: { Sodium: { abnormal: true } }, testName: 'Sodium' }, 'ABNORMAL'],
+  [{ value: 5, flag: 'critical' }, 'CRITICAL'],
+])('a result %j is %s', (entry, label) => {
+  expect(labResultFlag(entry).label).toBe(label);
+});
+
+test('a result without a value has none to flag', () => {
+  expect(labResultFlag({ testName: 'Culture', results: [{ label: 'Growth' }] }).hasValue).toBe(false);
+});
+
+const at = (hour: number, minute = 0) => new Date(2026, 2, 5, hour, minute).toISOString();
+
+test.each([
+  [{ scheduledDate: at(9), reason: 'Review', type: 'follow_up' }, 'Review (Follow Up)', '9:00 - 9:30 AM'],
+  [
+    { startTime: at(11, 30), endTime: at(12, 30), type: 'follow_up', reason: 'follow up' },
+    'follow up',
+    '11:30 AM - 12:30 PM',
+  ],
+  [
+    { type: 'follow_up', date: '2026-03-05', startTime: '13:05', duration: 'long' },
+    'follow_up (Follow Up)',
+    '1:05 - 1:35 PM',
+  ],
+  [{}, 'Consultation', 'Time not set'],
+])('the schedule says %j as "%s", %s', (row, description, time) => {
+  expect(scheduleLine(row)).toMatchObject({ description, time });
+});
+
+test('an order sent twice within a minute counts once, and never for another patient', () => {
+  const order = { patientId: 'p', name: 'Amoxicillin', dosage: '500', prescribedBy: 'd' };
+  const time = (clock: string) => ({ ...order, createdAt: `2026-03-05T${clock}Z` });
+  const rows = [time('10:00:05'), { ...time('10:00:40'), name: 'amoxicillin ' }, time('10:01:00')];
+  expect(medicationsFrom({ data: rows }, ['p'])).toHaveLength(2);
+  expect(medicationsFrom([...rows, { name: 'Aspirin' }, { patientId: 'q' }], ['p'])).toHaveLength(2);
+  expect(medicationsFrom({ orders: [{ name: 'Aspirin' }, { name: 'Quinine' }] }, ['p'])).toHaveLength(2);
+});
+
+test('notes of both answers are listed once, newest first; appointments oldest first', () => {
+  const notes = notesFrom([
+    { data: [{ _id: '1', note: 'old', createdAt: '2025-01-01' }] },
+    { notes: [{ id: '1', note: 'old' }, { note: 'new', date: '2026-01-01' }, { note: 'undated' }] },
+  ]);
+  expect(notes.map(note => note.note)).toEqual(['new', 'old', 'undated']);
+  const rows = [{ date: '2026-02-01' }, { startDate: '2026-01-01' }, { patientId: 'q', date: '2020-01-01' }];
+  expect(scheduleFrom(rows, ['p'])).toEqual([rows[1], rows[0]]);
+});
+
+test('vitals are put in words from whatever record has them', () => {
+  expect([readSummaryVital({ bp: '120/80' }, 'bpSys'), readSummaryVital({ bp: '120/80' }, 'bpDia')]).toEqual([
+    120, 80,
+  ]);
+  const latest = { heartRate: { rate: 70 } };
+  expect(vitalsText({ latest, summary: { latestVitals: { bp: '110/70', heartRate: 99 } } })).toBe(
+    'HR 70 bpm · BP 110/70 mmHg',
+  );
+  expect(vitalsText({ summary: { latestVitals: 'stable' } })).toBe('stable');
+  expect(vitalsText({})).toBe('N/A');
+  const visit = { vitals: 'BP 120 / 80, pulse 70, temp 37' };
+  expect(vitalsMentionScore(visit.vitals)).toBe(3);
+  expect(printedVitalsText({ latestReading: latest, visit })).toBe(visit.vitals);
+  expect(printedVitalsText({ latestReading: latest })).toBe('HR 70 bpm');
+});
+
+test('a printed note keeps what was written as text', () => {
+  const html = soapNoteHtml({
+    note: 'not shown',
+    subjective: '<img src=x>',
+    objective: { vitalSigns: ['BP 120/80'], physicalExam: 'none' },
+    assessment: ['Malaria & fever'],
+    plan: 'Rest',
+    authorName: 'Dr. "Low"',
+  });
+  expect(html).toContain('&lt;img src=x&gt;');
+  expect(html).toContain('<li>Vital Signs: BP 120/80</li><li>Physical Exam: </li>');
+  expect(html).toContain('<li>Malaria &amp; fever</li>');
+  expect(html).toContain('<b>P — Plan:</b> Rest');
+  expect(html).toContain('— Dr. &quot;Low&quot;');
+  expect(html).not.toContain('not shown');
+});

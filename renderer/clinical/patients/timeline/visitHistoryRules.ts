@@ -1,0 +1,102 @@
+import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import { noteDateOf, noteTextOf } from './soapNotes';
+
+const patientOf = (row: Fields): string => asText(firstOf(row.patientId)) || idOf(row.patient);
+
+/** The rows of this patient, and those that name nobody. */
+const ofPatient = (rows: readonly Fields[], patientIds: readonly string[]): Fields[] =>
+  rows.filter(row => {
+    const named = patientOf(row);
+    return named === '' || patientIds.includes(named);
+  });
+
+const timeOf = (value: unknown): number => parseMoment(value as string)?.getTime() ?? 0;
+
+const byTime = (rows: readonly Fields[], moment: (row: Fields) => unknown, newestFirst: boolean): Fields[] =>
+  rows
+    .map(row => ({ row, at: timeOf(moment(row)) }))
+    .sort((a, b) => (newestFirst ? b.at - a.at : a.at - b.at))
+    .map(({ row }) => row);
+
+function uniqueBy(rows: readonly Fields[], key: (row: Fields) => string): Fields[] {
+  const known = new Map<string, Fields>();
+  for (const row of rows) if (!known.has(key(row))) known.set(key(row), row);
+  return [...known.values()];
+}
+
+const plain = (value: unknown): string => asText(value).trim().toLowerCase();
+
+function minuteOf(value: unknown): string {
+  const moment = parseMoment(value as string);
+  moment?.setSeconds(0, 0);
+  return moment?.toISOString() ?? '';
+}
+
+/** What makes two orders one: the same medicine by the same person within a minute was sent twice. */
+const orderKey = (order: Fields): string =>
+  [
+    patientOf(order),
+    plain(firstOf(order.medicationName, order.name)),
+    ...[order.dosage, order.dosageUnit, order.frequency, order.route].map(plain),
+    plain(firstOf(order.prescribedBy, order.prescriberId, order.prescribedById)),
+    minuteOf(firstOf(order.createdAt, order.date, order.prescribedAt)),
+  ].join('|');
+
+/** Each order once. A list that names patients holds only those of the one asked for. */
+export function medicationsFrom(answer: unknown, patientIds: readonly string[]): Fields[] {
+  const rows = listOf(answer, 'orders', 'medications');
+  const own = rows.some(patientOf) ? rows.filter(row => patientIds.includes(patientOf(row))) : rows;
+  return uniqueBy(own, orderKey);
+}
+
+const RECORD_ID = /^[0-9a-f]{8}-([0-9a-f]{4}-){3}[0-9a-f]{12}$/i;
+
+export const isRecordId = (value: unknown): value is string =>
+  typeof value === 'string' && RECORD_ID.test(value);
+
+/** The prescribers that an order names only by their identifier. */
+export const prescribersOf = (orders: readonly Fields[]): string[] =>
+  [...new Set(orders.map(order => order.prescribedBy).filter(isRecordId))].sort();
+
+/** The notes of several answers, each once, newest first. */
+export function notesFrom(answers: readonly unknown[]): Fields[] {
+  const rows = answers.flatMap(answer => listOf(answer, 'notes'));
+  const unique = uniqueBy(rows, note => idOf(note).trim() || `${noteDateOf(note)}|${noteTextOf(note)}`);
+  return byTime(unique, noteDateOf, true);
+}
+
+export const labResultsFrom = (answer: unknown): Fields[] => listOf(answer, 'results', 'labResults');
+
+export const referralsFrom = (answer: unknown, patientIds: readonly string[]): Fields[] =>
+  byTime(
+    ofPatient(listOf(answer, 'referrals'), patientIds),
+    row => firstOf(row.createdAt, row.referralDate, row.updatedAt),
+    true,
+  );
+
+export const referralTargetOf = (referral: Fields): string =>
+  asText(firstOf(referral.referredToFacility, referral.referralToFacility));
+
+export const scheduleFrom = (answer: unknown, patientIds: readonly string[]): Fields[] =>
+  byTime(
+    ofPatient(listOf(answer, 'appointments'), patientIds),
+    row => firstOf(row.scheduledDate, row.appointmentDate, row.startDate, row.startTime, row.date),
+    false,
+  );
+
+/** Names by identifier, of facilities, departments or doctors. */
+export const namesOf = (rows: readonly Fields[], ...fields: readonly string[]): Record<string, string> =>
+  Object.fromEntries(
+    rows
+      .map(row => [idOf(row), asText(firstOf(...fields.map(field => row[field])))])
+      .filter(([id, name]) => id && name),
+  );
+
+export function doctorNameOf(answer: unknown): string {
+  const doctor = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
+  if (!isRecord(doctor)) return '';
+  const { name, firstName, lastName, fullName } = doctor;
+  const joined = firstName ? [firstName, lastName].map(asText).join(' ').trim() : '';
+  return asText(firstOf(name, joined, fullName));
+}

@@ -1,0 +1,88 @@
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { readVitalValue, type VitalKey } from '../shared/vitals/vitalReader';
+
+/** One vital of a summary, a patient or a vitals record. */
+export const readSummaryVital = (record: unknown, kind: VitalKey): number | null =>
+  readVitalValue(record, kind);
+
+/** One vital of a single reading, which must be a record. */
+export const readReadingVital = (reading: unknown, kind: VitalKey): number | null =>
+  isRecord(reading) ? readVitalValue(reading, kind) : null;
+
+export const NOT_KNOWN = 'N/A';
+
+type Read = (kind: VitalKey) => number | null;
+
+/** The known vitals in a line; an empty text without any. */
+function vitalsLine(read: Read): string {
+  const [systolic, diastolic] = [read('bpSys'), read('bpDia')];
+  const pressure = diastolic === null ? systolic : `${systolic ?? '--'}/${diastolic}`;
+  const parts: [before: string, value: unknown, after: string][] = [
+    ['Sugar', read('sugar'), ' mg/dL'],
+    ['HR', read('heartRate'), ' bpm'],
+    ['BP', pressure, ' mmHg'],
+    ['Temp', read('temp'), ''],
+    ['SpO2', read('spo2'), '%'],
+    ['RR', read('respiration'), ' bpm'],
+  ];
+  return parts
+    .filter(([, value]) => value !== null)
+    .map(([before, value, after]) => `${before} ${asText(value)}${after}`)
+    .join(' · ');
+}
+
+const spoken = (text: unknown): string => (typeof text === 'string' ? text.trim() : '');
+
+export interface VitalsSources {
+  /** The latest vitals with the newest snapshot over them. */
+  latest?: unknown;
+  /** The patient's summary, which may only say the vitals in words. */
+  summary?: Fields;
+  /** What the list row knew of the patient's condition. */
+  clinical?: Fields;
+}
+
+/** The vitals of now as the screen shows them. */
+export function vitalsText({ latest, summary, clinical }: VitalsSources): string {
+  const told = firstOf(summary?.latestVitals);
+  const own = (kind: VitalKey) => readSummaryVital(latest, kind);
+  // Both halves of a pressure come from one record: a mixed one was never measured.
+  const hasPressure = own('bpSys') !== null || own('bpDia') !== null;
+  const read: Read = kind => {
+    const value = own(kind);
+    if (value !== null || !isRecord(told) || (hasPressure && kind.startsWith('bp'))) return value;
+    return readSummaryVital(told, kind);
+  };
+  return vitalsLine(read) || spoken(told) || spoken(clinical?.vitals) || NOT_KNOWN;
+}
+
+const MENTIONS = [
+  /\b(sugar|glucose)\b/,
+  /\b(hr|heart rate|pulse)\b/,
+  /\b(bp|blood pressure)\b|\d\s*\/\s*\d/,
+  /\b(temp|temperature)\b/,
+  /\b(spo2|spo|oxygen saturation)\b/,
+  /\brr\b|\brespirat/,
+];
+
+/** How many of the six vitals a text speaks of. */
+export const vitalsMentionScore = (text: string): number =>
+  MENTIONS.filter(mention => mention.test(text.toLowerCase())).length;
+
+interface PrintedVitals {
+  /** The record that is printed; its own words come first. */
+  source?: Fields;
+  latestReading?: unknown;
+  /** The visit that is printed, with its vitals in words. */
+  visit?: Fields;
+}
+
+/** The line of vitals on paper: whichever source says the most. */
+export function printedVitalsText({ source, latestReading, visit }: PrintedVitals): string {
+  const told = spoken(source?.latestVitals);
+  if (told) return told;
+  const built = vitalsLine(kind => readReadingVital(latestReading, kind));
+  const written = spoken(visit?.vitals);
+  if (!built) return written || NOT_KNOWN;
+  return vitalsMentionScore(written) > vitalsMentionScore(built) ? written : built;
+}
