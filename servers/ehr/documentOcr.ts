@@ -234,7 +234,11 @@ export default routes(ehr => {
 });
 
 function sampleTables(sample: Sample): object[] {
-  const people = sample.rows('ehr/accounts').map(account => account._id);
+  // The people with a name of their own, for whom the sample is made.
+  const people = sample
+    .rows('ehr/accounts')
+    .slice(0, 20)
+    .map(account => account._id);
   const assignments = people.map(userId => ({ userId, assignedAt: sample.time(-1, 15, 20) }));
   const tables = {
     'Immunisation register, March.pdf':
