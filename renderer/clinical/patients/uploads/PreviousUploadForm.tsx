@@ -56,6 +56,7 @@ export function PreviousUploadForm({ patientId, onDone }: PreviousUploadFormProp
         placeholder="Choose a file"
         accept={ACCEPTED_FILES}
         clearable
+        clearButtonProps={{ 'aria-label': 'Remove the chosen file' }}
         value={file}
         onChange={setFile}
         error={file && problem}

@@ -1,0 +1,82 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { applySettings } from '#core/config/settings';
+import { sessionStore } from '#core/session/sessionStore';
+import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { CareTeamPanel } from './CareTeamPanel';
+
+let world: TestWorld;
+let nurse: Held;
+
+beforeEach(async () => {
+  localStorage.clear();
+  sessionStore.setSessionScope('admin');
+  world = await openWorld();
+  applySettings(world.settings);
+  await sessionStore.loginWithPassword({ emailOrUsername: 'admin', password: 'Hospital1!' });
+  const facilityId = sessionStore.getFacilityId();
+  const staff = await world.records('ehr', 'staff');
+  const doctor = staff.find(each => each.role === 'Doctor')!;
+  nurse = staff.find(each => each.role === 'Nurse')!;
+  await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ana', facilityId }]);
+  const stay = {
+    _id: 's1',
+    patientId: 'p1',
+    type: 'IPD',
+    status: 'active',
+    startedAt: new Date().toISOString(),
+  };
+  await world.put('ehr', 'encounters', [{ ...stay, doctorId: doctor.userId, facilityId }]);
+  const assignment = { patientId: 'p1', facilityId, assignedAt: new Date().toISOString() };
+  await world.put('ehr', 'care-assignments', [
+    { _id: 'a1', doctorId: nurse.userId, role: 'nurse', ...assignment },
+    {
+      _id: 'a2',
+      doctorId: doctor.userId,
+      role: 'resident',
+      ...assignment,
+      unassignedAt: '2026-01-05T00:00:00Z',
+    },
+  ]);
+});
+afterEach(() => world.close());
+
+const panel = () =>
+  render(
+    <VeltoProvider>
+      <main>
+        <CareTeamPanel patientId="p1" userId={String(nurse.userId)} />
+      </main>
+    </VeltoProvider>,
+  );
+const removal = page.getByRole('button', { name: /^Remove .* from care team$/ });
+
+test('an assigned member can be removed, one from an encounter cannot', async () => {
+  await panel();
+  await expect.element(page.getByText('via encounter')).toBeVisible();
+  await expect.element(page.getByText('You', { exact: true })).toBeVisible();
+  expect(removal.elements()).toHaveLength(1);
+  await page.getByRole('button', { name: 'History (1)' }).click();
+  await expect.element(page.getByText('resident')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
+  await removal.click();
+  await expect.element(page.getByRole('button', { name: 'History (2)' })).toBeVisible();
+  const kept = (await world.records('ehr', 'care-assignments')).find(each => each._id === 'a1');
+  expect(kept?.unassignedAt).toBeTruthy();
+});
+
+test('a team that could not be loaded is not an empty one; a removal offline says that it waits', async () => {
+  await world.fail({ mode: 'status', status: 500, path: '/care-team' });
+  await panel();
+  await expect.element(page.getByText('The care team could not be loaded.')).toBeVisible();
+  await expect.element(page.getByText('No doctors assigned')).not.toBeInTheDocument();
+  await world.heal();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect.element(removal).toBeVisible();
+  await world.fail({ mode: 'down' });
+  await removal.click();
+  await expect.element(page.getByText('Removal waits to be sent')).toBeVisible();
+});

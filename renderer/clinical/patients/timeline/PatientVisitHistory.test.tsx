@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { applySettings } from '#core/config/settings';
+import { sessionStore } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { PatientVisitHistory } from './PatientVisitHistory';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  localStorage.clear();
+  sessionStore.setSessionScope('admin');
+  world = await openWorld();
+  applySettings(world.settings);
+  await sessionStore.loginWithPassword({ emailOrUsername: 'doctor', password: 'Hospital1!' });
+  const facilityId = sessionStore.getFacilityId();
+  const people = ['ana', 'ben'];
+  await world.put(
+    'ehr',
+    'patients',
+    people.map(_id => ({ _id, firstName: _id, facilityId })),
+  );
+  await world.put(
+    'ehr',
+    'patient-notes',
+    people.map(patientId => ({
+      _id: `n-${patientId}`,
+      patientId,
+      type: 'note',
+      note: `Seen: ${patientId}`,
+      facilityId,
+    })),
+  );
+  await world.put('ehr', 'lab-results', [
+    {
+      _id: 'r1',
+      patientId: 'ana',
+      testName: 'Potassium',
+      value: 7.1,
+      referenceRange: '3.5–5.1',
+      isCritical: true,
+    },
+  ]);
+});
+afterEach(() => world.close());
+
+const view = (patientId: string) => (
+  <VeltoProvider>
+    <main>
+      <PatientVisitHistory patientId={patientId} patient={{ _id: patientId }} />
+    </main>
+  </VeltoProvider>
+);
+const show = (part: string) => page.getByText(part, { exact: true }).click();
+
+test('each part speaks for itself: one that failed is no empty one, and a critical value stands out', async () => {
+  await world.fail({ mode: 'status', status: 500, path: '/referrals' });
+  await world.fail({ mode: 'status', status: 500, path: '/patients/ana/notes' });
+  const screen = await render(view('ana'));
+  await show('Results');
+  await expect.element(page.getByText('⚠ CRITICAL HIGH')).toBeVisible();
+  await expect.element(page.getByText('Critical value.')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
+  await show('Referrals');
+  await expect.element(page.getByText('The referrals could not be loaded.')).toBeVisible();
+  await show('Notes');
+  await expect.element(page.getByText('Some of the notes could not be loaded.')).toBeVisible();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await world.heal();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect.element(page.getByText('Seen: ana')).toBeVisible();
+
+  await screen.rerender(view('ben'));
+  await show('Notes');
+  await expect.element(page.getByText('Seen: ben')).toBeVisible();
+  expect(document.body.textContent).not.toContain('Seen: ana');
+});
