@@ -1,6 +1,6 @@
 import { Alert, NativeSelect } from '@mantine/core';
 import { useWindowEvent } from '@mantine/hooks';
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { memo, useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { AssignResult, ReviewDocument, ReviewDraft } from '../../services/documentReviewRecord';
@@ -40,7 +40,7 @@ export function ReviewDesk(props: ReviewDeskProps) {
   const [listed, setListed] = useState<Listed>('all');
   const [active, setActive] = useState<FieldPlace>();
   const [wanted, setWanted] = useState<FieldPlace | 'problem'>();
-  const list = useRef<HTMLDivElement>(null);
+  const fields = useRef<HTMLDivElement>(null);
 
   const choosePage = (next: number) => {
     setPage(next);
@@ -48,6 +48,13 @@ export function ReviewDesk(props: ReviewDeskProps) {
     setListed('page');
     setActive(undefined);
   };
+  const list = useCallback(
+    (next: Listed) => {
+      setListed(next);
+      setListedPage(page);
+    },
+    [page],
+  );
   const [actions] = useState<Omit<ReviewActions, 'change'>>(() => ({
     show: setPage,
     enter: (place, at) => {
@@ -69,19 +76,19 @@ export function ReviewDesk(props: ReviewDeskProps) {
   // A field that is not in the list yet gets the focus once the whole list is shown.
   useEffect(() => {
     if (!wanted) return;
-    if (wanted === 'problem') focusNextProblem(list.current);
-    else focusField(list.current, wanted);
+    if (wanted === 'problem') focusNextProblem(fields.current);
+    else focusField(fields.current, wanted);
     setWanted(undefined);
   }, [wanted]);
   // The keyboard begins at the fields, not at the button that closes them.
-  useEffect(() => list.current?.focus({ preventScroll: true }), []);
+  useEffect(() => fields.current?.focus({ preventScroll: true }), []);
   const nextProblem = () => {
-    if (focusNextProblem(list.current)) return;
+    if (focusNextProblem(fields.current)) return;
     setListed('all');
     setWanted('problem');
   };
   const pickBox = (place: FieldPlace) => {
-    if (focusField(list.current, place)) return;
+    if (focusField(fields.current, place)) return;
     setListed('all');
     setWanted(place);
   };
@@ -106,7 +113,7 @@ export function ReviewDesk(props: ReviewDeskProps) {
         />
         <section className="rv-templates" aria-label="Filled templates">
           {/* biome-ignore lint/a11y/noStaticElementInteractions: it only leads the focus on from the fields in it */}
-          <div ref={list} data-autofocus tabIndex={-1} className="rv-list" onKeyDown={followEnter}>
+          <div ref={fields} data-autofocus tabIndex={-1} className="rv-list" onKeyDown={followEnter}>
             {locked && (
               <Alert color="gray" p="xs">
                 Read-only review. Editing and assigning are available to the assigned Admin or Receptionist on
@@ -114,30 +121,7 @@ export function ReviewDesk(props: ReviewDeskProps) {
               </Alert>
             )}
             <ReviewPatientCard {...{ documentId, server, online, locked }} onChanged={onFetchAgain} />
-            <div className="rv-list-tools">
-              <NativeSelect
-                label="File this document under"
-                disabled={locked}
-                data={PREVIOUS_UPLOAD_CATEGORIES}
-                value={draft.documentCategory || 'other'}
-                onChange={event => {
-                  const documentCategory = event.currentTarget.value;
-                  change(before => ({ ...before, documentCategory }));
-                }}
-              />
-              <ViewTabs<Listed>
-                label="What is listed"
-                value={listed}
-                onChange={next => {
-                  setListed(next);
-                  setListedPage(page);
-                }}
-                options={[
-                  { value: 'page', label: 'This page' },
-                  { value: 'all', label: 'All pages' },
-                ]}
-              />
-            </div>
+            <ListTools category={draft.documentCategory} {...{ listed, locked, change }} onList={list} />
             {images.map(({ image, place }) => (
               <ImageCard
                 key={image.imageId ?? place}
@@ -185,3 +169,34 @@ export function ReviewDesk(props: ReviewDeskProps) {
     </>
   );
 }
+
+interface ListToolsProps {
+  category?: string;
+  listed: Listed;
+  locked: boolean;
+  change: ReviewSaving['change'];
+  onList: (listed: Listed) => void;
+}
+
+const LISTED: { value: Listed; label: string }[] = [
+  { value: 'page', label: 'This page' },
+  { value: 'all', label: 'All pages' },
+];
+
+const ListTools = memo(function ListTools({ category, listed, locked, change, onList }: ListToolsProps) {
+  return (
+    <div className="rv-list-tools">
+      <NativeSelect
+        label="File this document under"
+        disabled={locked}
+        data={PREVIOUS_UPLOAD_CATEGORIES}
+        value={category || 'other'}
+        onChange={event => {
+          const documentCategory = event.currentTarget.value;
+          change(before => ({ ...before, documentCategory }));
+        }}
+      />
+      <ViewTabs<Listed> label="What is listed" value={listed} onChange={onList} options={LISTED} />
+    </div>
+  );
+});

@@ -117,11 +117,18 @@ export function registrationText({ site, stage, registeredOn }: CancerRegistrati
 export const templateFor = (server: ReviewDocument, { templateCode }: TemplateInstance) =>
   server.templates?.find(({ code }) => code === templateCode);
 
+/** Typing changes one instance, and several parts of the screen ask about all of them. */
+const checked = new WeakMap<TemplateInstance, { server: ReviewDocument; check: InstanceCheck }>();
+
 /** Everything that keeps one instance from being assigned. */
 export function checkOf(server: ReviewDocument, instance: TemplateInstance): InstanceCheck {
-  const check = checkBesideRecord(templateFor(server, instance), instance, server.onRecord);
+  const before = checked.get(instance);
+  if (before?.server === server) return before.check;
+  const found = checkBesideRecord(templateFor(server, instance), instance, server.onRecord);
   const question = registryProblem(server, instance);
-  return question ? { ...check, problems: [question, ...check.problems] } : check;
+  const check = question ? { ...found, problems: [question, ...found.problems] } : found;
+  checked.set(instance, { server, check });
+  return check;
 }
 
 export function takenAtProblem({ takenAt }: ExtractedImage): string | undefined {

@@ -63,7 +63,8 @@ export function useReviewSaving(documentId: string, locked: boolean): ReviewSavi
       if (locked) return;
       changeDraft(documentId, edit);
       clearTimeout(waiting.current);
-      setState({ is: isOnline() ? 'local' : 'offline' });
+      const next = isOnline() ? 'local' : 'offline';
+      setState(before => (before.is === next ? before : { is: next }));
       if (isOnline()) waiting.current = setTimeout(save, PAUSE_MS);
     },
     [documentId, locked, save],

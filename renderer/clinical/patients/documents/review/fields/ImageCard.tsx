@@ -1,4 +1,5 @@
 import { NativeSelect, Text, TextInput } from '@mantine/core';
+import { memo } from 'react';
 import type { ExtractedImage, ReviewDocument } from '../../../services/documentReviewRecord';
 import { PREVIOUS_UPLOAD_CATEGORIES } from '../../../shared/previousUploadCategories';
 import { changeImage } from '../../drafts/draftRules';
@@ -18,7 +19,8 @@ interface ImageCardProps {
 }
 
 /** A picture that was found on the paper, to be filed by itself. */
-export function ImageCard({ documentId, server, image, place, locked, actions }: ImageCardProps) {
+export const ImageCard = memo(function ImageCard(props: ImageCardProps) {
+  const { documentId, server, image, place, locked, actions } = props;
   const { page, imageId = '', s3Key } = image;
   const { file } = useReviewFile(documentId, server, imageFile(imageId), s3Key);
   const problem = takenAtProblem(image);
@@ -57,4 +59,4 @@ export function ImageCard({ documentId, server, image, place, locked, actions }:
       </div>
     </section>
   );
-}
+});

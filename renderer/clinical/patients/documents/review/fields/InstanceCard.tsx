@@ -1,5 +1,5 @@
 import { Alert, Checkbox, Text } from '@mantine/core';
-import { memo, useMemo } from 'react';
+import { memo } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import type { ReviewDocument, TemplateInstance } from '../../../services/documentReviewRecord';
 import { changeInstance } from '../../drafts/draftRules';
@@ -32,7 +32,7 @@ export const InstanceCard = memo(function InstanceCard(props: InstanceCardProps)
   const { server, instance, locked, actions } = props;
   const { instanceId, templateCode, included = false } = instance;
   const template = templateFor(server, instance);
-  const { problems } = useMemo(() => checkOf(server, instance), [server, instance]);
+  const { problems } = checkOf(server, instance);
   const repeat = server.onRecord?.repeats?.[instanceId];
   const rule = server.repeatRules?.[templateCode];
   const patientFields = patientFieldsFor(template, server.onRecord);

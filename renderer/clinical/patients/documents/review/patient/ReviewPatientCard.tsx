@@ -1,6 +1,6 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconUserEdit } from '@tabler/icons-react';
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { PatientCheck, ReviewDocument } from '../../../services/documentReviewRecord';
@@ -18,7 +18,8 @@ interface ReviewPatientCardProps {
 }
 
 /** Whose record the document goes to, and whether the paper agrees. */
-export function ReviewPatientCard({ documentId, server, online, locked, onChanged }: ReviewPatientCardProps) {
+export const ReviewPatientCard = memo(function ReviewPatientCard(props: ReviewPatientCardProps) {
+  const { documentId, server, online, locked, onChanged } = props;
   const [isChanging, setIsChanging] = useState(false);
   const check = useLoaded({
     choice: [documentId],
@@ -71,7 +72,7 @@ export function ReviewPatientCard({ documentId, server, online, locked, onChange
       )}
     </section>
   );
-}
+});
 
 function CheckedPatient({ check, choice }: { check: PatientCheck; choice?: string }) {
   const problem = check.problem && (
