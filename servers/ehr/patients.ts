@@ -273,10 +273,13 @@ function directoryRow(call: Call, patient: Patient): Fields {
 /** Whoever was here last comes first: the desk looks for them. */
 function latestFirst(call: Call, rows: readonly (Patient & Row)[]): (Patient & Row)[] {
   const encounters = call.table<Encounter>('encounters');
+  // The sample's day has visits that are still to come.
+  const now = new Date().toISOString();
   const last = (patient: Patient & Row) =>
     [String(patient.createdAt ?? ''), ...encounters.by('patientId', patient._id).map(each => each.startedAt)]
+      .filter(at => at <= now)
       .sort()
-      .at(-1)!;
+      .at(-1) ?? '';
   return rows
     .map(row => ({ row, at: last(row) }))
     .sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0))
@@ -351,7 +354,13 @@ export default routes(ehr => {
   ehr.get('/patients/directory/counts', counts);
   ehr.get('/patients/directory/summary', counts);
   ehr.get('/patients/critical-watchlist', call => listDirectory(call, 'CRITICAL'));
-  ehr.get('/patients/census', call => listDirectory(call, call.query.type));
+  ehr.get('/patients/census', call => {
+    const unwell = patientsOf(call).by('condition', String(call.query.type).toLowerCase());
+    const present = unwell.filter(
+      each => each.isActive !== false && !each.isDeceased && isHere(each, call.facilityId),
+    );
+    return paged(present, call.query, { show: row => shown(call, row), limit: 20 });
+  });
 
   // One patient.
   ehr.get('/patients/:id', call => shown(call, needPatient(call)));

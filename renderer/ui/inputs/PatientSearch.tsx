@@ -1,5 +1,6 @@
 import { apiClient } from '#core/http/apiClient';
-import { type Fields, idOf, listOf } from '#core/kit/answers';
+import { type Fields, idOf, isRecord, listOf } from '#core/kit/answers';
+import { knownPatients, rememberPatients } from '#ui/people/knownPatients';
 import { PatientCell } from '#ui/people/PatientCell';
 import { type PatientLike, patientName, patientNumber } from '#ui/people/patientFacts';
 import { RecordSearch, type RecordSearchProps } from './RecordSearch';
@@ -25,12 +26,26 @@ function matches(patient: Fields, search: string): boolean {
     .every(word => text.includes(word));
 }
 
-/** Finds patients, also those whom only this device knows yet: they are added to every list, match or not. */
+const NOBODY_HERE = 'There is no connection to the server, and this device knows no such patient.';
+
+/**
+ * Finds patients, also those whom only this device knows yet: they are added to every list, match or not.
+ * Without the server it finds whom this device has shown lately, which never proves that there is nobody.
+ */
 export async function searchPatients(search: string, signal?: AbortSignal): Promise<FoundPatient[]> {
   const answer = await apiClient.get('/patients/search', { search, limit: 10 }, { signal });
-  return listOf(answer, 'patients').filter(
+  const found = listOf(answer, 'patients').filter(
     patient => !isFromDevice(patient) || matches(patient, search.trim()),
   );
+  if (!isRecord(answer) || answer._offlineCache !== true) {
+    rememberPatients(found);
+    return found;
+  }
+  const ids = new Set(found.map(idOf));
+  const shown = knownPatients().filter(patient => !ids.has(idOf(patient)) && matches(patient, search.trim()));
+  const known = [...found, ...shown].slice(0, 10);
+  if (known.length === 0) throw new Error(NOBODY_HERE);
+  return known;
 }
 
 const nameAndNumber = (patient: FoundPatient) =>

@@ -72,4 +72,9 @@ test('finds a patient; a changed text gives the choice up, a failure can be trie
   expect(chosen).toBeNull();
   await userEvent.tab();
   await expect.element(field).toHaveValue('');
+
+  // Without the server an empty list proves nothing.
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await field.fill('nobody at all');
+  await expect.element(page.getByText(/this device knows no such patient/)).toBeVisible();
 });

@@ -5,6 +5,7 @@ import { expectList, idOf, totalOf } from '#core/kit/answers';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
+import { rememberPatients } from '#ui/people/knownPatients';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
 import {
   fitsFilter,
@@ -87,5 +88,6 @@ export async function loadAppointments(
 /** Keeps a live list for the time without a connection. */
 export function keepOnDevice({ rows, live }: AppointmentList): void {
   if (!live) return;
+  rememberPatients(rows.map(row => row.patient));
   localCache.saveCollection('appointments', keptOnDevice(rows, localCache.getCollection('appointments')));
 }

@@ -7,6 +7,7 @@ import {
 import { localCache } from '#core/cache/localCache';
 import { storageService } from '#core/files/storageService';
 import { asNumber, asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { rememberPatients } from '#ui/people/knownPatients';
 import { patientAge } from '#ui/people/patientFacts';
 import { pickAvatarUrl } from '../shared/quick-view/pickAvatarUrl';
 import type { DirectoryRow } from './directoryRow';
@@ -143,7 +144,9 @@ export async function loadPatientDirectory(
   signal?: AbortSignal,
 ): Promise<DirectoryPage> {
   const answer = await patientService.getPatientDirectory(directoryQuery(choice), signal);
-  const page = withRecent(pageOf(answer, choice.page, choice.size), recentlyAdded());
+  const listed = pageOf(answer, choice.page, choice.size);
+  rememberPatients(listed.rows);
+  const page = withRecent(listed, recentlyAdded());
   // All photos of the page in one request, before the rows ask for them one by one.
   storageService.prefetchSignedUrls(page.rows.map(pickAvatarUrl).filter(Boolean));
   return page;

@@ -1,6 +1,6 @@
 import { Alert, Button, Text } from '@mantine/core';
 import { IconCircleCheck } from '@tabler/icons-react';
-import { type ReactNode, useRef, useState } from 'react';
+import { Fragment, type ReactNode, useRef, useState } from 'react';
 import { appointmentsService } from '#clinical/frontdesk/services/appointmentsService';
 import { toLocalIsoDate } from '#core/display/dates';
 import type { Fields } from '#core/kit/answers';
@@ -177,7 +177,8 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
       onSubmit={submit}
       busy={registration.busy || assign.busy || book.busy}
       unsaved={step === 1 && registration.isTouched}
-      foot={foot}
+      // Buttons of their own for each step: a click on one must not end on the next step's in its place.
+      foot={foot && <Fragment key={step}>{foot}</Fragment>}
     >
       <ol className="reg-steps">
         {STEPS.map((label, place) => (

@@ -1,0 +1,145 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { Fields } from '#core/kit/answers';
+import { addDays, parseDay, today } from '#core/kit/dates';
+import { begin, signIn } from './kit';
+
+const button = (page: Page | Locator, name: string) => page.getByRole('button', { name, exact: true });
+const show = (page: Page, choice: string) =>
+  page.locator('label').filter({ hasText: choice }).first().click();
+
+/** Monday to Friday, when doctors have hours. */
+function workingDayAfter(day: string): string {
+  const next = addDays(day, 1);
+  return [0, 6].includes(parseDay(next)?.getDay() ?? 0) ? workingDayAfter(next) : next;
+}
+const typed = (day: string) => day.split('-').reverse().join('');
+
+/** Registers somebody who stands at the desk, without a doctor. */
+async function register(page: Page, firstName: string, lastName: string, phone: string): Promise<void> {
+  await button(page, 'Patients').click();
+  await button(page, 'Register patient').click();
+  const dialog = page.getByRole('dialog', { name: 'Add patient' });
+  const field = (name: string) => dialog.getByRole('textbox', { name, exact: true });
+  await dialog.getByText('New Patient', { exact: true }).click();
+  await field('First name').fill(firstName);
+  await field('Last name').fill(lastName);
+  await field('Date of birth').fill('03051984');
+  await dialog.getByRole('combobox', { name: 'Gender' }).click();
+  await page.getByRole('option', { name: 'Female', exact: true }).click();
+  await field('Phone').fill(phone);
+  await button(dialog, 'Register patient').click();
+  await button(dialog, 'Skip').click();
+  await dialog.getByText(`${firstName} ${lastName} is registered`).waitFor();
+  await button(dialog, 'Done').click();
+  await page
+    .getByRole('row')
+    .filter({ hasText: `${firstName} ${lastName}` })
+    .waitFor();
+}
+
+/** Books somebody for a day's queue with a doctor. */
+async function book(
+  page: Page,
+  choosePatient: () => Promise<void>,
+  { doctor, day }: { doctor: string; day: string },
+): Promise<void> {
+  await button(page, 'Appointments').click();
+  await button(page, 'Book appointment').click();
+  await choosePatient();
+  await button(page, 'Appointment Type').click();
+  await page.getByRole('option', { name: 'Consultation' }).click();
+  await page.getByRole('combobox', { name: 'Doctor' }).fill(doctor);
+  await page.getByRole('option', { name: doctor }).first().click();
+  await page.getByRole('textbox', { name: 'Date', exact: true }).fill(typed(day));
+  await button(page, 'Book Appointment').click();
+  await button(page.getByRole('dialog'), 'Book Appointment').click();
+  await page.getByText(/ is booked for /).waitFor();
+}
+
+test('a morning at the desk ends with everything on the server once', { timeout: 90_000 }, async () => {
+  const { page, world, problems } = await begin();
+  const held = (table: string) => world.records<Fields>('ehr', table);
+  const doctor = (await held('staff')).find(each => each.role === 'Doctor')!;
+  const present = new Set((await held('encounters')).map(each => each.status === 'active' && each.patientId));
+  const listed = await held('patients');
+  const patients = new Set(listed.map(each => each._id));
+  const expected = listed
+    .filter(each => each.facilityId === doctor.facilityId && !each.isDeceased && !present.has(each._id))
+    .slice(0, 4);
+  const day = today();
+  await world.put(
+    'ehr',
+    'appointments',
+    expected.map(({ _id: patientId }, n) => ({
+      ...{ _id: `booked-${n}`, id: `booked-${n}`, patientId, facilityId: doctor.facilityId },
+      ...{ providerId: doctor.userId, doctorId: doctor.userId, doctorName: doctor.name },
+      ...{ departmentId: doctor.departmentId, department: doctor.department, status: 'scheduled' },
+      ...{ bookingType: 'queue', scheduledDate: new Date(`${day}T00:00:00`).toISOString() },
+    })),
+  );
+  const booked = async (n: number) => (await held('appointments')).find(each => each._id === `booked-${n}`);
+
+  await signIn(page, 'frontdesk');
+  await register(page, 'Sina', 'Faletau', '7999 0001');
+
+  await button(page, 'Appointments').click();
+  await show(page, 'Queue');
+  const [, , , later] = expected;
+  for (const n of [0, 1, 2]) {
+    await button(page, `Check-in: ${expected[n]?.fullName}`).click();
+    await expect.poll(async () => (await booked(n))?.status).toBe('checked_in');
+  }
+
+  const nextDay = workingDayAfter(day);
+  await page.getByRole('list', { name: 'Queue' }).getByText(String(later?.fullName)).click();
+  await button(page.getByRole('dialog'), 'Reschedule').click();
+  const moving = page.getByRole('dialog', { name: 'Reschedule' });
+  await moving.getByRole('textbox', { name: 'Date', exact: true }).fill(typed(nextDay));
+  await moving.getByLabel('From').fill('10:00');
+  await button(moving, 'Reschedule').click();
+  await moving.waitFor({ state: 'detached' });
+  expect((await booked(3))?.scheduledDate).toBe(new Date(`${nextDay}T10:00:00`).toISOString());
+
+  await button(page, 'Patients').click();
+  await button(page, 'More actions for Sina Faletau').click();
+  await page.getByRole('menuitem', { name: 'Assign Staff' }).click();
+  const assigning = page.getByRole('dialog');
+  await assigning.getByRole('textbox', { name: 'Doctor' }).fill(String(doctor.name));
+  await page.getByRole('option', { name: String(doctor.name) }).click();
+  await button(assigning, 'Continue').click();
+  await button(assigning, 'Confirm').click();
+  await page.getByText('Doctor assigned — patient is now OPD.').waitFor();
+  const sina = page.getByRole('row').filter({ hasText: 'Sina Faletau' });
+  await sina.getByText(String(doctor.name)).waitFor();
+
+  await page.context().setOffline(true);
+  await page.getByTitle(/^Offline Mode\./).waitFor();
+  await register(page, 'Lela', 'Masi', '7999 0002');
+  const where = { doctor: String(doctor.name), day: nextDay };
+  await book(page, () => button(page, 'Lela Masi').click(), where);
+  await book(
+    page,
+    async () => {
+      await page.getByRole('textbox', { name: 'Patient' }).fill('Sina Fal');
+      await page.getByRole('option').filter({ hasText: 'Sina Faletau' }).click();
+    },
+    where,
+  );
+
+  await page.context().setOffline(false);
+  // It says so once nothing waits any more.
+  await page.getByTitle(/^System Online & Synchronized/).waitFor({ timeout: 20_000 });
+  const people = (await held('patients')).filter(each => !patients.has(each._id));
+  const bookings = (await held('appointments')).filter(each => each.createdBy);
+  const registered = ['Lela Masi', 'Sina Faletau'];
+  expect(people.map(each => each.fullName).sort()).toEqual(registered);
+  expect(bookings.map(each => each.patientName).sort()).toEqual(registered);
+  expect(bookings.map(each => each.patientId).sort()).toEqual(people.map(each => each._id).sort());
+
+  await button(page, 'Patients').click();
+  const lela = page.getByRole('row').filter({ hasText: 'Lela Masi' });
+  await expect.poll(() => lela.textContent()).toMatch(/MRN\d+/);
+  expect(await lela.count()).toBe(1);
+  expect(problems).toEqual([]);
+});
