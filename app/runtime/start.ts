@@ -24,8 +24,8 @@ export interface StartOptions extends HostOptions {
 }
 
 export interface RunningHost {
-  /** The page of the main window. It stays the same when the dashboard is switched. */
-  page: Page;
+  /** The page of the main window. It stays the same when the dashboard is switched, but not after a crash. */
+  readonly page: Page;
   store: Store;
   /** What the host logged, a line each. */
   log: readonly string[];
@@ -75,7 +75,9 @@ export async function startHost(options: StartOptions): Promise<RunningHost> {
   runtime.start(screen);
   await Promise.race([firstPage, ended]);
   return {
-    page: screen.pages[0]!,
+    get page() {
+      return screen.windows[0]!.page;
+    },
     store,
     log: runtime.log,
     openedOutside: screen.openedOutside,
@@ -91,7 +93,7 @@ export async function startHost(options: StartOptions): Promise<RunningHost> {
     },
     setOnline: async online => {
       runtime.net.online = online;
-      await screen.pages[0]!.context().setOffline(!online);
+      await screen.windows[0]!.page.context().setOffline(!online);
     },
     close: () => {
       runtime.app.quit();

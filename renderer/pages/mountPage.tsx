@@ -1,6 +1,7 @@
 import { type ComponentType, StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { PageCrashBoundary } from './PageCrashBoundary';
 
 /** Puts a page's root component into its document. */
 export function mountPage(Root: ComponentType): void {
@@ -9,8 +10,12 @@ export function mountPage(Root: ComponentType): void {
   createRoot(element).render(
     <StrictMode>
       <VeltoProvider>
-        <Root />
+        <PageCrashBoundary>
+          <Root />
+        </PageCrashBoundary>
       </VeltoProvider>
     </StrictMode>,
   );
+  // Nobody waits for a number beside an entry.
+  void import('./frameCounts');
 }

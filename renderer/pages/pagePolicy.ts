@@ -53,7 +53,7 @@ function dashboardPolicy(row: PageRow, settings: PageSettings): string {
     : [];
   const fonts = row.map || row.vectorMap ? (serviceHosts.webFonts ?? []) : [];
   const images = [
-    ...(settings.deliveryDomain ? [`https://${settings.deliveryDomain}`] : []),
+    ...(settings.deliveryDomain ? ['', '*.'].map(below => `https://${below}${settings.deliveryDomain}`) : []),
     ...(row.reaches.includes('lis') ? reachable.lis : []),
     ...(row.reaches.includes('surveillance') ? reachable.surveillance : []),
   ];

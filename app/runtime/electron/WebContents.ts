@@ -55,8 +55,12 @@ export class WebContents extends EventEmitter {
     // The browser has its own, behind F12.
   }
 
-  async reloadIgnoringCache(): Promise<void> {
+  async reload(): Promise<void> {
     await (await this.view)?.reload();
+  }
+
+  reloadIgnoringCache(): Promise<void> {
+    return this.reload();
   }
 
   getPrintersAsync() {

@@ -44,6 +44,7 @@ export function makeBrowserWindow({ app, ipcMain, printing, session, screen }: W
               this.emit('ready-to-show');
             },
             closed: () => this.destroy(),
+            crashed: () => webContents.emit('render-process-gone', {}, { reason: 'crashed' }),
             invoked: (channel, values, { url, isTop }) =>
               ipcMain.invoke(
                 channel,

@@ -3,6 +3,9 @@ import { Addresses } from '../Addresses.ts';
 import { printToPdf } from './printToPdf.ts';
 import type { View, ViewEvents } from './Screen.ts';
 
+/** Ctrl+C ends whoever started the browser, and that one closes it in its own order. */
+export const endedByUs = { handleSIGINT: false, handleSIGTERM: false, handleSIGHUP: false };
+
 /** Draws documents in a browser of its own, started with the first: a visible one would show them. */
 export class HiddenPages {
   private context: Promise<BrowserContext> | undefined;
@@ -37,6 +40,7 @@ export class HiddenPages {
 
   private async launch(executablePath: string): Promise<BrowserContext> {
     const browser = await chromium.launch({
+      ...endedByUs,
       executablePath,
       args: [`--host-resolver-rules=${Addresses.resolverRules(this.port)}`],
     });

@@ -9,6 +9,8 @@ export interface ViewEvents {
   started(url: string): void;
   loaded(): void;
   closed(): void;
+  /** The page's process ended; `reload` or `load` bring it back. */
+  crashed(): void;
   invoked(channel: string, values: unknown[], sender: { url: string; isTop: boolean }): Promise<unknown>;
 }
 

@@ -125,7 +125,12 @@ export class TabScreen implements Screen {
     });
     socket.on('invoke', async (channel: string, packed: string, answer: (packed: string) => void) => {
       this.tab = socket;
-      answer(packForPage(await this.main?.invoked(channel, unpackFromPage(packed), { url, isTop: true })));
+      try {
+        answer(packForPage(await this.main?.invoked(channel, unpackFromPage(packed), { url, isTop: true })));
+      } catch (error) {
+        // Only what no bridge of ours sends: it must not end the host.
+        console.error(`A page sent something unknown: ${error}`);
+      }
     });
     socket.on('disconnect', () => {
       if (this.tab === socket) this.tab = undefined;

@@ -4,9 +4,9 @@ import { basename, join, normalize, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { app, net, protocol } from 'electron';
 import { buildSettings } from './buildSettings';
-import { addressForLog, log } from './log';
+import { addressForLog, log, messageOf } from './log';
 import { completePage } from './pageDocuments';
-import { APP_SCHEME } from './pages';
+import { APP_SCHEME, pageUrl } from './pages';
 
 const DOCUMENT_HOST = 'document';
 const documents = new Map<string, string>();
@@ -58,6 +58,15 @@ function takeDocument(path: string): Response {
 const HTML = { 'content-type': 'text/html; charset=utf-8' };
 const notFound = () => new Response('Not Found', { status: 404 });
 
+/** What the window shows in place of a page that can't be had: without a way back a person would be stuck. */
+const noPage = (status: number, title: string, reason: string) =>
+  new Response(
+    `<!doctype html><html lang="en"><head><title>${title}</title></head>
+<body style="margin:20vh auto;max-width:30rem;padding:0 1rem;font:16px/1.5 system-ui,sans-serif;color:#1e293b">
+<h1>${title}</h1><p>${reason}</p><p><a href="${pageUrl('admin-auth')}">Go to the sign-in page</a></p></body></html>`,
+    { status, headers: HTML },
+  );
+
 /** The file that a request path names, or undefined when it leaves the pages directory. */
 export function resolvePagePath(dist: string, path: string): string | undefined {
   const root = normalize(dist).replace(/[\\/]+$/, '');
@@ -84,7 +93,8 @@ async function answer(request: Request): Promise<Response> {
     log.error(
       `[app://] 404 — no such file: ${file} (${asked}). Rebuild the page files with "npm run build".`,
     );
-    return notFound();
+    if (basename(file) !== 'index.html') return notFound();
+    return noPage(404, 'Not Found', 'This page is not part of this installation of Velto.');
   }
   if (basename(file) !== 'index.html') return net.fetch(pathToFileURL(file).href);
   const page = completePage(await readFile(file, 'utf8'), basename(join(file, '..')), buildSettings().pages);
@@ -92,5 +102,16 @@ async function answer(request: Request): Promise<Response> {
 }
 
 export function registerAppProtocol(): void {
-  protocol.handle(APP_SCHEME, answer);
+  protocol.handle(APP_SCHEME, async request => {
+    try {
+      return await answer(request);
+    } catch (error) {
+      log.error('[app://] 500 — could not be read:', addressForLog(request.url), messageOf(error));
+      return noPage(
+        500,
+        'This page could not be read',
+        'Close Velto and start it again. If that does not help, install it anew.',
+      );
+    }
+  });
 }

@@ -140,6 +140,35 @@ describe('dashboards', () => {
   );
 });
 
+describe('failures', () => {
+  const crash = async () => {
+    const crashed = host.page;
+    const session = await crashed.context().newCDPSession(crashed);
+    session.send('Page.crash').catch(() => {});
+    await eventually(() => host.page !== crashed).toBe(true);
+    await host.page.waitForFunction(() => 'desktopBridge' in window);
+  };
+
+  test('a page that crashes comes back with its bridge, one that does it again gives way to the sign-in', async () => {
+    await call(({ dashboard }) => void dashboard.switch('nurse'));
+    await host.page.waitForURL('**/nurse/index.html');
+    await crash();
+    await host.page.waitForURL('**/nurse/index.html');
+    expect(await call(({ system }) => system.isOnline())).toBe(true);
+    await crash();
+    await host.page.waitForURL('**/admin-auth/index.html');
+  });
+
+  test('a page without a document leads back, and is not opened after a crash', async () => {
+    const before = host.store.get('lastDashboard');
+    await call(({ dashboard }) => void dashboard.switch('pharmacy-auth'));
+    await host.page.getByRole('heading', { name: 'Not Found' }).waitFor();
+    await host.page.getByRole('link', { name: 'Go to the sign-in page' }).click();
+    await host.page.waitForURL('**/admin-auth/index.html');
+    expect(host.store.get('lastDashboard')).toBe(before);
+  });
+});
+
 describe('kept values', () => {
   test('pages reach their own keys only', async () => {
     const value = { list: [1, 2], text: 'ü' };

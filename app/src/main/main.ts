@@ -63,11 +63,11 @@ async function start(): Promise<void> {
     decide(permission === 'media');
   });
   createWindow(setupLinks.waiting ? SETUP_PAGE : startPage(store.get('lastDashboard')));
-  const window = getMainWindow();
-  if (app.isPackaged && window) await initAutoUpdater(window);
   app.on('activate', () => {
     if (BrowserWindow.getAllWindows().length === 0) createWindow('admin-auth');
   });
+  const window = getMainWindow();
+  if (app.isPackaged && window) await initAutoUpdater(window);
 }
 
 /** Never the key-value storage or the indexed store: they hold the session and writes not yet sent. */

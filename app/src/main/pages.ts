@@ -32,6 +32,9 @@ export const VALID_START_PAGES: readonly string[] = [
 /** The names that pages may switch to. Two of them have no document: the scheme answers 404 for those. */
 export const VALID_ROLES: readonly string[] = [...DASHBOARD_PAGES, 'pharmacy-auth', 'surveillance-auth'];
 
+/** The load of a page without a document succeeds all the same: with the scheme's "Not Found". */
+export const hasDocument = (page: string) => DASHBOARD_PAGES.some(each => each === page);
+
 export function pageUrl(page: string): string {
   return `${APP_SCHEME}://${APP_HOST}/${page}/index.html`;
 }

@@ -1,4 +1,9 @@
 import { PharmacyApp } from '#auth/pharmacy/PharmacyApp';
+import { PharmacyOfflineBanner } from '#ui/shell/OfflineBar';
 import { mountPage } from '../mountPage';
 
-mountPage(PharmacyApp);
+mountPage(() => (
+  <PharmacyOfflineBanner>
+    <PharmacyApp />
+  </PharmacyOfflineBanner>
+));

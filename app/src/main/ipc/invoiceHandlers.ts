@@ -1,36 +1,30 @@
-import { writeFile } from 'node:fs/promises';
 import { type BrowserWindow, dialog, type SaveDialogOptions } from 'electron';
 import type { HostActionResult } from '../../shared/bridgeTypes';
 import { log, messageOf } from '../log';
 import { withHiddenPage } from '../windows/hiddenPage';
+import { canceled, failed, noWindow } from './answers';
 import { fieldsOf, isText } from './arguments';
 import { suggestedName } from './fileNames';
 import { handle } from './handle';
 import { bytesOf, filterFor, hasValidSize, invoiceName, looksLikePdf, MAX_HTML_SIZE } from './invoiceRules';
+import { saveBytes } from './saveBytes';
 
-const failed = (error: string): HostActionResult => ({ success: false, error });
-const noWindow = failed('Window is not available');
 const pdfFilter = [{ name: 'PDF Files', extensions: ['pdf'] }];
 
-async function saveBytes(
+async function askAndSave(
   window: BrowserWindow,
   options: SaveDialogOptions,
   bytes: Uint8Array,
 ): Promise<HostActionResult> {
   const { filePath } = await dialog.showSaveDialog(window, options);
-  if (!filePath) return { success: false, canceled: true };
-  await writeFile(filePath, bytes);
+  if (!filePath) return canceled;
+  await saveBytes(filePath, bytes);
   return { success: true, filePath };
 }
 
 export function registerInvoiceHandlers(getMainWindow: () => BrowserWindow | undefined): void {
-  const openWindow = () => {
-    const window = getMainWindow();
-    return window?.isDestroyed() ? undefined : window;
-  };
-
   handle('invoice:printToPDF', async argument => {
-    const window = openWindow();
+    const window = getMainWindow();
     if (!window) return noWindow;
     const { defaultFilename, title, invoiceNumber } = fieldsOf(argument);
     try {
@@ -41,7 +35,7 @@ export function registerInvoiceHandlers(getMainWindow: () => BrowserWindow | und
         defaultPath: invoiceName(defaultFilename, invoiceNumber),
         filters: pdfFilter,
       };
-      return await saveBytes(window, options, pdf);
+      return await askAndSave(window, options, pdf);
     } catch (error) {
       log.error('Failed to generate PDF:', error);
       return failed(messageOf(error));
@@ -68,7 +62,7 @@ export function registerInvoiceHandlers(getMainWindow: () => BrowserWindow | und
   });
 
   handle('invoice:savePDF', async argument => {
-    const window = openWindow();
+    const window = getMainWindow();
     if (!window) return noWindow;
     const { pdfBuffer, defaultFilename } = fieldsOf(argument);
     const bytes = bytesOf(pdfBuffer);
@@ -77,7 +71,7 @@ export function registerInvoiceHandlers(getMainWindow: () => BrowserWindow | und
     if (!looksLikePdf(bytes)) return failed('Invalid PDF file format');
     const defaultPath = typeof defaultFilename === 'string' ? suggestedName(defaultFilename) : 'invoice.pdf';
     try {
-      return await saveBytes(window, { title: 'Save Invoice PDF', defaultPath, filters: pdfFilter }, bytes);
+      return await askAndSave(window, { title: 'Save Invoice PDF', defaultPath, filters: pdfFilter }, bytes);
     } catch (error) {
       log.error('Failed to save PDF:', messageOf(error));
       return failed('Failed to save PDF');
@@ -85,7 +79,7 @@ export function registerInvoiceHandlers(getMainWindow: () => BrowserWindow | und
   });
 
   handle('invoice:saveFile', async argument => {
-    const window = openWindow();
+    const window = getMainWindow();
     if (!window) return noWindow;
     const { buffer, defaultFilename } = fieldsOf(argument);
     const bytes = bytesOf(buffer);
@@ -94,7 +88,7 @@ export function registerInvoiceHandlers(getMainWindow: () => BrowserWindow | und
     const defaultPath = typeof defaultFilename === 'string' ? suggestedName(defaultFilename) : 'export.csv';
     try {
       const options = { title: 'Save File', defaultPath, filters: [filterFor(defaultPath)] };
-      return await saveBytes(window, options, bytes);
+      return await askAndSave(window, options, bytes);
     } catch (error) {
       log.error('Failed to save file:', messageOf(error));
       return failed('Failed to save file');
@@ -102,7 +96,7 @@ export function registerInvoiceHandlers(getMainWindow: () => BrowserWindow | und
   });
 
   handle('invoice:print', () => {
-    const window = openWindow();
+    const window = getMainWindow();
     if (!window) return noWindow;
     try {
       window.webContents.print({

@@ -2,14 +2,13 @@ import type { BrowserWindow, PrinterInfo, WebContents, WebContentsPrintOptions }
 import type { HostActionResult, Printer } from '../../shared/bridgeTypes';
 import { log, messageOf } from '../log';
 import { withHiddenPage } from '../windows/hiddenPage';
+import { failed, noWindow } from './answers';
 import { fieldsOf, isText } from './arguments';
 import { handle } from './handle';
 import { copiesOf, pageSizeOf, printDocument, readPages } from './printRules';
 
 export const MAX_HTML_BYTES = 2_097_152;
 export const PRINT_TIMEOUT_MS = 20_000;
-
-const failed = (error: string): HostActionResult => ({ success: false, error });
 
 function print(contents: WebContents, options: WebContentsPrintOptions, timeout?: number) {
   return new Promise<HostActionResult>(resolve => {
@@ -34,14 +33,9 @@ function describePrinter(printer: PrinterInfo): Printer {
 }
 
 export function registerPrintHandlers(getMainWindow: () => BrowserWindow | undefined): void {
-  const openWindow = () => {
-    const window = getMainWindow();
-    return window?.isDestroyed() ? undefined : window;
-  };
-
   handle('print:listPrinters', async () => {
-    const window = openWindow();
-    if (!window) return failed('Window is not available');
+    const window = getMainWindow();
+    if (!window) return noWindow;
     try {
       const printers = await window.webContents.getPrintersAsync();
       return { success: true, printers: printers.map(describePrinter) };
@@ -76,7 +70,7 @@ export function registerPrintHandlers(getMainWindow: () => BrowserWindow | undef
           }
           return outcome;
         },
-        openWindow(),
+        getMainWindow(),
       );
     } catch (error) {
       log.error('Failed to print label:', messageOf(error));
@@ -97,7 +91,7 @@ export function registerPrintHandlers(getMainWindow: () => BrowserWindow | undef
       return await withHiddenPage(
         printDocument(title, read),
         contents => print(contents, options),
-        openWindow(),
+        getMainWindow(),
       );
     } catch (error) {
       log.error('Failed to print document:', messageOf(error));

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { basename, dirname, extname, join } from 'node:path';
 import {
@@ -13,17 +13,17 @@ import {
   shell,
 } from 'electron';
 import type { HostActionResult } from '../../shared/bridgeTypes';
+import { canceled, failed } from './answers';
 import { fieldsOf, isText, isWebAddress } from './arguments';
 import { fetchDocumentBuffer, MAX_DOC_SIZE } from './fetchDocument';
 import { freeFolder, freeName, safeFileName, suggestedName, withTypeExt } from './fileNames';
 import { handle } from './handle';
+import { saveBytes } from './saveBytes';
 import { rememberTarget, type SaveTarget, sweepSaveTargets, takeTarget } from './saveTargets';
 
 /** The most files of one folder download. */
 const MAX_BATCH_FILES = 200;
 
-const failed = (error: string): HostActionResult => ({ success: false, error });
-const canceled: HostActionResult = { success: false, canceled: true };
 const reasonOf = (error: unknown, otherwise: string) =>
   (error instanceof Error && error.message) || otherwise;
 
@@ -66,7 +66,7 @@ export function registerSystemHandlers(): void {
   handle('system:fetchDocument', async address => {
     if (!isText(address)) return { ok: false, reason: 'empty' };
     try {
-      if (!isWebAddress(new URL(address).href)) return { ok: false, reason: 'protocol' };
+      if (!/^https?:$/.test(new URL(address).protocol)) return { ok: false, reason: 'protocol' };
       const { bytes, contentType } = await fetchDocumentBuffer(address);
       return { ok: true, base64: bytes.toString('base64'), contentType };
     } catch (error) {
@@ -83,7 +83,7 @@ export function registerSystemHandlers(): void {
       const defaultPath = isText(defaultFilename) ? suggestedName(defaultFilename) : 'document';
       const { filePath } = await askWhereToSave(event, { title: 'Save document', defaultPath });
       if (!filePath) return canceled;
-      await writeFile(filePath, bytes);
+      await saveBytes(filePath, bytes);
       return { success: true, filePath };
     } catch (error) {
       return failed(reasonOf(error, 'save-failed'));
@@ -157,7 +157,7 @@ async function saveFile(
       );
     }
   }
-  await writeFile(path, bytes);
+  await saveBytes(path, bytes);
   return { success: true, saved: 1, failed: [], path };
 }
 
@@ -176,7 +176,7 @@ async function saveFolder(
       const { bytes, contentType } = await fetchDocumentBuffer(url);
       name = freeName(withTypeExt(name, contentType), taken => used.has(taken.toLowerCase()));
       used.add(name.toLowerCase());
-      await writeFile(join(dir, name), bytes);
+      await saveBytes(join(dir, name), bytes);
       saved++;
     } catch {
       notSaved.push(name);

@@ -1,11 +1,13 @@
 import { app, BrowserWindow } from 'electron';
 import { log, messageOf } from '../log';
-import { pageOf, pageUrl } from '../pages';
+import { hasDocument, pageOf, pageUrl } from '../pages';
 import type { SettingsStore } from '../SettingsStore';
 import { pagePreferences } from './pagePreferences';
+import { recoverFromFailures } from './recoverFromFailures';
 
 export interface MainWindow {
   createWindow(page?: string): void;
+  /** None before it is made and after it is closed. */
   getMainWindow(): BrowserWindow | undefined;
   /** The page that the window shows, or none while one loads. */
   getLoadedPage(): string | undefined;
@@ -44,6 +46,7 @@ export function makeMainWindow(store: SettingsStore, pageLoaded: () => void): Ma
       loadedPage = undefined;
       store.delete('lastDashboard');
     });
+    recoverFromFailures(window);
     if (!app.isPackaged) equipForDevelopment(window);
     window.loadURL(pageUrl(page)).catch(error => {
       log.error('Failed to load dashboard:', page, messageOf(error));
@@ -57,7 +60,7 @@ export function makeMainWindow(store: SettingsStore, pageLoaded: () => void): Ma
     _dashboardSwitchInProgress = true;
     try {
       await window.loadURL(pageUrl(page));
-      store.set('lastDashboard', page);
+      if (hasDocument(page)) store.set('lastDashboard', page);
     } catch (error) {
       log.error('Failed to load dashboard:', page, messageOf(error));
     } finally {
@@ -65,7 +68,12 @@ export function makeMainWindow(store: SettingsStore, pageLoaded: () => void): Ma
     }
   }
 
-  return { createWindow, switchDashboard, getMainWindow: () => mainWindow, getLoadedPage: () => loadedPage };
+  return {
+    createWindow,
+    switchDashboard,
+    getMainWindow: () => (mainWindow?.isDestroyed() ? undefined : mainWindow),
+    getLoadedPage: () => loadedPage,
+  };
 }
 
 function equipForDevelopment(window: BrowserWindow): void {
