@@ -1,0 +1,104 @@
+import { TextInput } from '@mantine/core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { Fields } from '#core/kit/answers';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { type ClinicalForms, provideClinicalForms, type SheetField } from './clinicalForms';
+import { ObservationSheet } from './ObservationSheet';
+import { cellText } from './observationRules';
+
+const fields: SheetField[] = [
+  { code: 'at', label: 'Time', type: 'datetime', required: true },
+  { code: 'pulse', label: 'Pulse', type: 'number', unit: 'bpm', required: true },
+  { code: 'reason', label: 'Reason', type: 'text', required: true, onlyWith: 'pulse' },
+  { code: 'ward', label: 'Ward', type: 'text' },
+];
+
+/** Forms of one chart, whose entries stay in this test. */
+function chart() {
+  const rows: Fields[] = [];
+  let refusal = '';
+  const forms: ClinicalForms = {
+    getDefinition: async () => ({
+      data: { formName: 'Labour chart', sections: [{ key: 'rows', repeating: true }], fields },
+    }),
+    getContext: async () => ({}),
+    listEntries: async () => ({ rows: [...rows] }),
+    addEntry: async (_, row) => {
+      if (refusal) throw new Error(refusal);
+      return rows.push({ ...row, recordedByName: 'Anna Wari', recordedByDesignation: 'Midwife' });
+    },
+    openPrintable: async () => ({ ok: false, error: 'Print failed (500)' }),
+    unwrapRowsMeta: answer => ({
+      rows: (answer as { rows: Fields[] }).rows,
+      meta: { packInSitu: rows.length === 0 },
+    }),
+    fieldsOfSection: definition => definition.fields ?? [],
+    isFieldVisible: ({ onlyWith }, answers) => !onlyWith || answers[String(onlyWith)] === '150',
+    collectColumnBindings: (_, answers) => answers,
+    derivedFieldCodes: ['ward'],
+    ClinicalFormField: ({ field, value, error, onChange }) => (
+      <TextInput
+        label={field.label}
+        value={String(value ?? '')}
+        error={error}
+        onChange={event => onChange(field.code, event.currentTarget.value)}
+      />
+    ),
+    PrintableFormHeader: () => null,
+  };
+  const refuse = (message: string) => {
+    refusal = message;
+  };
+  return { forms, rows, refuse };
+}
+
+let world: ReturnType<typeof chart>;
+beforeEach(async () => {
+  world = chart();
+  provideClinicalForms(world.forms);
+  await render(
+    <VeltoProvider>
+      <ObservationSheet formCode="LABOUR" patientId="p1" />
+    </VeltoProvider>,
+  );
+});
+afterEach(() => provideClinicalForms(undefined));
+
+test('a row is recorded once everything that is asked for is there; a refused one stays to be sent again', async () => {
+  await expect.element(page.getByText('No observations recorded yet.')).toBeVisible();
+  await expect.element(page.getByText(/A vaginal pack is recorded as/)).toBeVisible();
+  const record = page.getByRole('button', { name: 'Record observation' });
+  await page.getByLabelText('Time').fill('2026-03-05T14:05');
+  await record.click();
+  await expect.element(page.getByText('Pulse is required')).toBeVisible();
+  await expect.element(page.getByText('Reason is required')).not.toBeInTheDocument();
+
+  world.refuse('The chart is closed');
+  await page.getByLabelText('Pulse').fill('84');
+  await record.click();
+  await expect.element(page.getByText('The chart is closed')).toBeVisible();
+  world.refuse('');
+  await record.click();
+  await expect.element(page.getByRole('cell', { name: '05/03 14:05' })).toBeVisible();
+  await expect.element(page.getByRole('cell', { name: 'Anna Wari, Midwife' })).toBeVisible();
+  await expect.element(page.getByText(/A vaginal pack is recorded as/)).not.toBeInTheDocument();
+  await expect.element(page.getByLabelText('Pulse')).toHaveValue('');
+  expect(world.rows).toMatchObject([{ patientId: 'p1', pulse: '84' }]);
+
+  await page.getByRole('button', { name: 'Print sheet' }).click();
+  await expect.element(page.getByText('Print failed (500)')).toBeVisible();
+});
+
+test('values are shown as a chart shows them', () => {
+  const options = [{ value: 'ok', label: 'Normal' }];
+  const shown = (type: string, value: unknown) => cellText({ code: 'x', label: 'X', type, options }, value);
+  expect([
+    shown('date', '2026-03-05'),
+    shown('boolean', false),
+    shown('number', 0),
+    shown('text', ''),
+  ]).toEqual(['05/03/2026', 'No', '0', '—']);
+  expect([shown('select', 'ok'), shown('multiselect', ['ok', 'x'])]).toEqual(['Normal', 'Normal, x']);
+});

@@ -1,0 +1,229 @@
+import { Alert, Button, Group, Text, Title } from '@mantine/core';
+import { IconPrinter } from '@tabler/icons-react';
+import { type FormEvent, useState } from 'react';
+import { type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { type ClinicalForms, type SheetDefinition, type SheetField, useClinicalForms } from './clinicalForms';
+import { cellText, missingValues, recorderText, repeatingSection, sheetColumns } from './observationRules';
+import './observation-sheet.css';
+
+interface ObservationSheetProps {
+  formCode: string;
+  patientId: string;
+  admissionId?: string;
+  readOnly?: boolean;
+  /** After each recorded row. */
+  onSaved?: () => void;
+}
+
+/** A repeating clinical form as the chart at the foot of a bed: a line for each observation. */
+export function ObservationSheet(props: ObservationSheetProps) {
+  const forms = useClinicalForms();
+  const { formCode, patientId, admissionId } = props;
+  if (!forms) return <Text fz="sm">Observation sheets are not available yet.</Text>;
+  // What was typed for one patient must never be recorded for the next.
+  return <Sheet key={`${formCode}/${patientId}/${admissionId ?? ''}`} {...props} forms={forms} />;
+}
+
+interface LoadedSheet {
+  definition?: SheetDefinition;
+  context: unknown;
+  rows: Fields[];
+  packInSitu: boolean;
+}
+
+async function loadSheet(
+  forms: ClinicalForms,
+  { formCode, patientId, admissionId }: ObservationSheetProps,
+): Promise<LoadedSheet> {
+  const patient = { patientId, admissionId };
+  const [definition, context, entries] = await Promise.all([
+    forms.getDefinition(formCode),
+    forms.getContext(formCode, patient),
+    forms.listEntries(formCode, patient),
+  ]);
+  const { rows, meta } = forms.unwrapRowsMeta(entries);
+  const packInSitu = meta.packInSitu === true;
+  return { definition: recordOf<SheetDefinition>(definition), context: recordOf(context), rows, packInSitu };
+}
+
+function Sheet(props: ObservationSheetProps & { forms: ClinicalForms }) {
+  const { forms, formCode, patientId, admissionId, readOnly = false, onSaved } = props;
+  const sheet = useLoaded({
+    choice: [formCode, patientId, admissionId],
+    when: Boolean(formCode && patientId),
+    load: () => loadSheet(forms, props),
+  });
+  const print = useAction(async () => {
+    const answer = await forms.openPrintable(formCode, { patientId, admissionId });
+    if (!answer.ok) throw new Error(answer.error);
+  });
+
+  const problem = sheet.error ? apiErrorMessage(sheet.error, 'Could not load this observation sheet') : '';
+  if (!sheet.data && !problem) return <p role="status">Loading observation sheet…</p>;
+  const { definition, context, rows, packInSitu } = sheet.data ?? { rows: [] };
+  if (!definition) return <p role={problem ? 'alert' : undefined}>{problem || 'Not available'}</p>;
+  const columns = sheetColumns(definition, forms);
+  const note = repeatingSection(definition)?.note;
+  const error = problem || print.error;
+  const { PrintableFormHeader } = forms;
+
+  return (
+    <section className="os" aria-label={definition.formName}>
+      <PrintableFormHeader context={context} />
+      <Group justify="space-between">
+        <Title order={3}>{definition.formName}</Title>
+        <Button
+          variant="default"
+          size="xs"
+          leftSection={<IconPrinter size={14} />}
+          loading={print.busy}
+          onClick={print.run}
+        >
+          Print sheet
+        </Button>
+      </Group>
+      {packInSitu && (
+        <Alert color="red" role="alert">
+          A vaginal pack is recorded as <b>in situ</b>. This mother cannot be transferred to the postnatal
+          ward until it is recorded as removed.
+        </Alert>
+      )}
+      {note && <Text fz="sm">{note}</Text>}
+      {error && (
+        <Text fz="sm" c="red.7" role="alert">
+          {error}
+        </Text>
+      )}
+      <Grid columns={columns} rows={rows} />
+      {!readOnly && (
+        <NewObservation
+          {...{ forms, formCode, patientId, admissionId, definition, columns }}
+          onRecorded={() => {
+            void sheet.reload();
+            onSaved?.();
+          }}
+        />
+      )}
+    </section>
+  );
+}
+
+function Grid({ columns, rows }: { columns: readonly SheetField[]; rows: readonly Fields[] }) {
+  return (
+    <div className="os-scroll">
+      <table>
+        <thead>
+          <tr>
+            <th>#</th>
+            {columns.map(({ code, label, unit }) => (
+              <th key={code}>
+                {label}
+                {unit && ` (${unit})`}
+              </th>
+            ))}
+            <th>Recorded by</th>
+          </tr>
+        </thead>
+        <tbody>
+          {rows.length === 0 && (
+            <tr>
+              <td colSpan={columns.length + 2}>No observations recorded yet.</td>
+            </tr>
+          )}
+          {rows.map((row, index) => (
+            <tr key={idOf(row) || index}>
+              <td>{index + 1}</td>
+              {columns.map(field => (
+                <td key={field.code}>{cellText(field, row[field.code])}</td>
+              ))}
+              <td>{recorderText(row)}</td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+    </div>
+  );
+}
+
+interface NewObservationProps {
+  forms: ClinicalForms;
+  formCode: string;
+  patientId: string;
+  admissionId?: string;
+  definition: SheetDefinition;
+  columns: readonly SheetField[];
+  onRecorded: () => void;
+}
+
+function NewObservation(props: NewObservationProps) {
+  const { forms, formCode, patientId, admissionId, definition, columns, onRecorded } = props;
+  const [answers, setAnswers] = useState<Fields>({});
+  const [missing, setMissing] = useState<Record<string, string>>({});
+  const [isWaiting, setIsWaiting] = useState(false);
+  const shown = columns.filter(field => forms.isFieldVisible(field, answers));
+  const record = useAction(
+    () =>
+      forms.addEntry(formCode, {
+        patientId,
+        ...(admissionId && { admissionId }),
+        ...forms.collectColumnBindings(definition, answers),
+      }),
+    {
+      failed: 'Could not record the observation',
+      onDone: answer => {
+        setAnswers({});
+        setIsWaiting(isRecord(answer) && answer._offlineQueued === true);
+        onRecorded();
+      },
+    },
+  );
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    const found = missingValues(shown, answers);
+    setMissing(found);
+    if (Object.keys(found).length === 0) void record.run();
+  };
+  const answer = (code: string, value: unknown) => {
+    setAnswers(before => ({ ...before, [code]: value }));
+    setMissing(({ [code]: _, ...others }) => others);
+  };
+  const { ClinicalFormField } = forms;
+
+  return (
+    <form className="os-new" onSubmit={submit} noValidate aria-label="New observation">
+      <Text fw={600} fz="sm">
+        New observation
+      </Text>
+      <div className="os-fields">
+        {shown.map(field => (
+          <ClinicalFormField
+            key={field.code}
+            field={field}
+            value={answers[field.code]}
+            error={missing[field.code]}
+            disabled={record.busy}
+            onChange={answer}
+          />
+        ))}
+      </div>
+      {record.error && (
+        <Text fz="sm" c="red.7" role="alert">
+          {record.error}
+        </Text>
+      )}
+      {isWaiting && (
+        <Text fz="sm" c="gray.7" role="status">
+          The observation waits on this device and is sent when the server can be reached.
+        </Text>
+      )}
+      <Group justify="flex-end">
+        <Button type="submit" disabled={record.busy}>
+          {record.busy ? 'Recording…' : 'Record observation'}
+        </Button>
+      </Group>
+    </form>
+  );
+}

@@ -1,0 +1,42 @@
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { type DateValue, formatDay, formatTime, parseMoment } from '#core/kit/dates';
+import type { ClinicalForms, SheetDefinition, SheetField } from './clinicalForms';
+
+export const repeatingSection = ({ sections = [] }: SheetDefinition) =>
+  sections.find(section => section.repeating);
+
+/** The columns of the grid: what is observed, without warnings and what the record fills in. */
+export function sheetColumns(definition: SheetDefinition, forms: ClinicalForms): SheetField[] {
+  const section = repeatingSection(definition);
+  if (!section) return [];
+  return forms
+    .fieldsOfSection(definition, section.key)
+    .filter(({ code, type }) => type !== 'safety_note' && !forms.derivedFieldCodes.includes(code));
+}
+
+const isMissing = (value: unknown) =>
+  value === undefined || value === null || value === '' || (Array.isArray(value) && value.length === 0);
+
+/** A recorded value as the chart shows it. */
+export function cellText(field: SheetField, value: unknown): string {
+  if (isMissing(value)) return '—';
+  if (field.type === 'boolean') return value === true ? 'Yes' : value === false ? 'No' : asText(value);
+  const moment = parseMoment(value as DateValue);
+  if (field.type === 'date' && moment) return formatDay(value as DateValue);
+  // A chart spans days, not years.
+  if (field.type === 'datetime' && moment) return `${formatDay(moment).slice(0, 5)} ${formatTime(moment)}`;
+  const labelOf = (each: unknown) =>
+    field.options?.find(option => option.value === each)?.label ?? asText(each);
+  return Array.isArray(value) ? value.map(labelOf).join(', ') : labelOf(value);
+}
+
+export function recorderText({ recordedByName, recordedByDesignation }: Fields): string {
+  const designation = asText(recordedByDesignation);
+  return `${asText(firstOf(recordedByName)) || '—'}${designation && `, ${designation}`}`;
+}
+
+/** What must still be filled in, by field; a hidden field asks for nothing. */
+export function missingValues(shown: readonly SheetField[], answers: Fields): Record<string, string> {
+  const missing = shown.filter(field => field.required && isMissing(answers[field.code]));
+  return Object.fromEntries(missing.map(({ code, label }) => [code, `${label} is required`]));
+}
