@@ -44,7 +44,8 @@ const types: Record<string, string> = {
 const typeOf = (name: string) =>
   types[name.split('.').at(-1)?.toLowerCase() ?? ''] ?? 'application/octet-stream';
 
-function download(blob: Blob, name: string): void {
+/** For pages without the host: the browser keeps the file where it keeps downloads. */
+export function download(blob: Blob, name: string): void {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(blob);
   link.download = name;
