@@ -49,7 +49,7 @@ const patients = async () => (await world.records('ehr', 'patients')).map(({ fir
 
 /** Leaves a patient on the device that the server does not take. */
 async function registerUnsent() {
-  await world.fail({ server: 'ehr', mode: 'down', path: '/patients' });
+  await world.fail({ server: 'ehr', mode: 'down', path: '/patients', method: 'POST' });
   await apiClient.post('/patients', { firstName: 'Unsent', lastName: 'Person' }, { collection: 'patients' });
   expect(await db.syncQueue.count()).toBe(1);
 }

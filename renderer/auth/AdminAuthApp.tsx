@@ -22,22 +22,33 @@ setSessionScope('admin');
 localCache.setFacilityIdGetter(getFacilityId);
 
 // The form is what most people need of this page; the views behind it come when somebody stays.
-const AdminDashboard = lazy(() =>
-  import('#clinical/frontdesk/shared/AdminDashboard').then(m => ({ default: m.AdminDashboard })),
-);
+const loadViews = () =>
+  import('#clinical/frontdesk/shared/AdminDashboard').then(m => ({ default: m.AdminDashboard }));
+const AdminDashboard = lazy(loadViews);
 const SupportChatHost = lazy(() =>
   import('#ui/support-chat/SupportChatHost').then(m => ({ default: m.SupportChatHost })),
 );
 
 /** The sign-in page: sends everybody to where they work, and is where administrators work. */
-export function AdminAuthApp() {
+export const AdminAuthApp = () => (
+  // Outside of all steps, so that each stays on screen until the next one's code is there.
+  <Suspense fallback={<AuthWaiting />}>
+    <AuthSteps />
+  </Suspense>
+);
+
+function AuthSteps() {
   const [firstView, setFirstView] = useState<string>();
   const setup = useFacilitySetup({
     askForCode: challenge => signIn.challengeWith(challenge),
     signedIn: user => signIn.enter(user),
   });
   const signIn = usePageSignIn({
-    before: tryLisLoginFirst,
+    before(credentials) {
+      // Their code comes while the servers look at the password.
+      void loadViews().catch(() => {});
+      return tryLisLoginFirst(credentials);
+    },
     async admit(arrival) {
       const { pendingSetupFacility } = setup;
       const awaited = isAwaited(pendingSetupFacility, arrival) ? pendingSetupFacility : undefined;
@@ -78,15 +89,13 @@ export function AdminAuthApp() {
   if (user) {
     return (
       <>
-        <Suspense fallback={<AuthWaiting />}>
-          <AdminDashboard
-            key={user.id}
-            user={user}
-            first={firstView ?? firstAdminView(user)}
-            onLogout={logout}
-            onUserUpdate={signIn.updateUser}
-          />
-        </Suspense>
+        <AdminDashboard
+          key={user.id}
+          user={user}
+          first={firstView ?? firstAdminView(user)}
+          onLogout={logout}
+          onUserUpdate={signIn.updateUser}
+        />
         {dialog}
       </>
     );

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { startTransition, useEffect, useRef, useState } from 'react';
 import { listen } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import {
@@ -77,7 +77,8 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
       return;
     }
     setChallenge(undefined);
-    if ('stay' in admission) setUser(admission.stay);
+    // The form stays until the dashboard can take its place: a waiting sign between them would only delay it.
+    if ('stay' in admission) startTransition(() => setUser(admission.stay));
     else setLeaving(true);
   };
 
