@@ -1,6 +1,6 @@
-import { Button, Select } from '@mantine/core';
+import { Button, NativeSelect } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import {
@@ -52,6 +52,12 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
   });
   const alerts = useLoaded({ load: loadPatientAlerts, changes: ['patients'], every: OFTEN });
   const beds = useLoaded({ load: loadBedStatistics, changes: ['beds', 'admissions'], every: SOMETIMES });
+  // What lies further down waits until one can work with the top of the page.
+  const [hasBegun, setBegun] = useState(false);
+  const isReady = !worklist.state.loading && !summary.loading;
+  useEffect(() => {
+    if (isReady) setBegun(true);
+  }, [isReady]);
   const openRecord = useCallback((patient: Fields) => onNavigate('patientDetails', patient), [onNavigate]);
 
   const discharge = (row: WorklistRow) => {
@@ -68,13 +74,12 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
       onLogout={onLogout}
     >
       <PageHeader title={getUserDisplayName(user, 'Dashboard')} detail={todayCaption()}>
-        <Select
+        <NativeSelect
           aria-label="Period"
           w={120}
-          allowDeselect={false}
           data={periods}
           value={period}
-          onChange={value => setPeriod((value as AnalyticsPeriod | null) ?? 'daily')}
+          onChange={event => setPeriod(event.currentTarget.value as AnalyticsPeriod)}
         />
         <Button
           leftSection={<IconPlus size={16} />}
@@ -84,38 +89,47 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
         </Button>
       </PageHeader>
       {summary.error && !summary.data ? (
-        <LoadFailed
-          error={summary.error}
-          what="Failed to load hospital summary data"
-          onRetry={summary.reload}
-          busy={summary.loading}
-        />
+        <div className="ov-error">
+          <LoadFailed
+            error={summary.error}
+            what="Failed to load hospital summary data"
+            onRetry={summary.reload}
+            busy={summary.loading}
+          />
+        </div>
       ) : null}
-      <FigureTiles from={summary} period={period} onAppointments={() => onNavigate('appointments')} />
+      <FigureTiles from={summary} period={period} />
       <div className="ov-page">
         <div className="ov-column">
           <WorklistCard list={worklist} onView={view} />
-          <RecentAppointmentsCard
-            every={SOMETIMES}
-            onView={row =>
-              view({ id: row._patientDbId, name: row.name, avatar: row.avatar, veltoId: row.patientId })
-            }
-            onViewAll={() => onNavigate('appointments')}
-          />
+          {hasBegun && (
+            <RecentAppointmentsCard
+              every={SOMETIMES}
+              onView={({ _patientDbId: id, name, avatar, patientId: veltoId }) =>
+                // A caller who has not come yet has no record to look at.
+                id ? view({ id, name, avatar, veltoId }) : onNavigate('appointments')
+              }
+              onViewAll={() => onNavigate('appointments')}
+            />
+          )}
         </div>
         <aside className="ov-column" aria-label="What needs attention">
           <PatientAlertsCard from={alerts} onOpen={openRecord} />
-          <TasksCard
-            userId={asText(firstOf(user.id, user._id))}
-            every={SOMETIMES}
-            onViewAll={() => onNavigate('tasks')}
-          />
-          <ReferralsCard every={SOMETIMES} onViewAll={() => onNavigate('referrals')} />
-          <BedsCard from={beds} />
-          <ActivityCard
-            every={SOMETIMES}
-            onOpenPatient={patientId => onNavigate('patientDetails', { patientId })}
-          />
+          {hasBegun && (
+            <>
+              <TasksCard
+                userId={asText(firstOf(user.id, user._id))}
+                every={SOMETIMES}
+                onViewAll={() => onNavigate('tasks')}
+              />
+              <ReferralsCard every={SOMETIMES} onViewAll={() => onNavigate('referrals')} />
+              <BedsCard from={beds} />
+              <ActivityCard
+                every={SOMETIMES}
+                onOpenPatient={patientId => onNavigate('patientDetails', { patientId })}
+              />
+            </>
+          )}
         </aside>
       </div>
       {viewed && (

@@ -46,6 +46,7 @@ export function PageNavigator({ page, pages, onPage }: PageNavigatorProps) {
         ) : (
           <ActionIcon
             key={number}
+            color="blue"
             variant={number === page ? 'filled' : 'default'}
             aria-label={`Page ${number}`}
             aria-current={number === page ? 'page' : undefined}

@@ -8,6 +8,7 @@ import { dashboardAnalyticsService } from '#services/reports/services/dashboardA
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
@@ -83,7 +84,7 @@ export function RecentAppointmentsCard({ every, onView, onViewAll }: RecentAppoi
       <Loaded
         from={list}
         failed="The appointments could not be loaded."
-        empty="No appointments yet"
+        empty={<EmptyState type="appointments" size="small" title="No appointments yet" />}
         skeleton={<SkeletonRows rows={5} people />}
       >
         {rows => (

@@ -18,11 +18,10 @@ const changeText = (change: number, period: AnalyticsPeriod) =>
 interface FigureTilesProps {
   from: LoadedState<HospitalSummaryFigures | null>;
   period: AnalyticsPeriod;
-  onAppointments: () => void;
 }
 
 /** How full the hospital is, and who is still to come. A figure that could not be loaded is no zero. */
-export function FigureTiles({ from, period, onAppointments }: FigureTilesProps) {
+export function FigureTiles({ from, period }: FigureTilesProps) {
   const figures = from.data ?? undefined;
   const unknown = from.data === null || (!from.data && from.error) ? null : undefined;
   const patients = (label: string, figure?: PatientFigure): StatTile => ({
@@ -42,7 +41,6 @@ export function FigureTiles({ from, period, onAppointments }: FigureTilesProps) 
           label: 'Expected today',
           value: expected?.count ?? unknown,
           detail: expected ? `${expected.checkedIn} checked in` : ' ',
-          onClick: onAppointments,
         },
         {
           label: 'Bed occupancy',

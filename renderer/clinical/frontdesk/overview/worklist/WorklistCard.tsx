@@ -1,6 +1,7 @@
 import { Switch } from '@mantine/core';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
@@ -51,7 +52,7 @@ export function WorklistCard({ list, onView }: WorklistCardProps) {
             pages={{ page, size: WORKLIST_PAGE, total, onPage: list.setPage }}
             filtered={tab !== 'all' || isActionOnly}
             onClearFilters={list.clear}
-            empty="No patients in the hospital"
+            empty={<EmptyState type="patients" size="small" title="No patients in the hospital" />}
           />
         )}
       </Loaded>

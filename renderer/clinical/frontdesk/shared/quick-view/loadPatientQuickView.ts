@@ -22,24 +22,24 @@ export async function loadPatientQuickView(
   signal?: AbortSignal,
 ): Promise<PatientQuickViewRecord> {
   const id = patientIdOfRow(row, list);
+  // Without a record to ask for, every field would be empty and look like "none".
+  if (!id) throw new Error('There is no patient record behind this entry yet.');
   const isInpatient = asText(row.type).toUpperCase() === 'IPD';
   const [search = ''] = asText(row.name).trim().split(' ');
-  const reads: Partial<Record<QuickViewSource, Promise<unknown>>> = id
-    ? {
-        patient: patientService.getByIdWithDiagnoses(id, signal),
-        latest: patientService.getLatestVitals(id, signal),
-        history: patientService.getVitalsHistory(id, signal),
-        orders: medicationOrdersService.getByPatient(id, { _noMerge: true }, signal),
-        ...(isInpatient &&
-          search && {
-            admissions: inpatientAdmissionsService.getAll({ search, status: 'active', limit: 20 }, signal),
-          }),
-        ...(isInpatient &&
-          list === 'patients' && {
-            allocations: bedManagementService.getAllocations({ limit: 100 }, signal),
-          }),
-      }
-    : {};
+  const reads: Partial<Record<QuickViewSource, Promise<unknown>>> = {
+    patient: patientService.getByIdWithDiagnoses(id, signal),
+    latest: patientService.getLatestVitals(id, signal),
+    history: patientService.getVitalsHistory(id, signal),
+    orders: medicationOrdersService.getByPatient(id, { _noMerge: true }, signal),
+    ...(isInpatient &&
+      search && {
+        admissions: inpatientAdmissionsService.getAll({ search, status: 'active', limit: 20 }, signal),
+      }),
+    ...(isInpatient &&
+      list === 'patients' && {
+        allocations: bedManagementService.getAllocations({ limit: 100 }, signal),
+      }),
+  };
 
   const names = Object.keys(reads) as QuickViewSource[];
   const results = await Promise.allSettled(names.map(name => reads[name]));
