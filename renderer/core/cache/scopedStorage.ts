@@ -31,20 +31,21 @@ export function setFacilityIdGetter(getter: unknown): void {
   facilityIdGetter = typeof getter === 'function' ? (getter as typeof facilityIdGetter) : null;
 }
 
-let borrowedFacility: string | null = null;
+let borrowed: { facility: string | null } | undefined;
 
-/** Works on the copies of another facility: a queued write may arrive long after its author has moved on. */
-export function inFacility<T>(facility: string, work: () => T): T {
-  borrowedFacility = facility;
+/** Works on the copies of another facility, or of none: an answer may come long after its reader has moved on. */
+export function inFacility<T>(facility: string | null, work: () => T): T {
+  const before = borrowed;
+  borrowed = { facility };
   try {
     return work();
   } finally {
-    borrowedFacility = null;
+    borrowed = before;
   }
 }
 
 export function currentFacility(): string | null {
-  if (borrowedFacility) return borrowedFacility;
+  if (borrowed) return borrowed.facility;
   try {
     return facilityIdGetter?.() || null;
   } catch {

@@ -84,6 +84,7 @@ describe('reading', () => {
     const one = await apiClient.get(`/patients/${ID}`);
     expect(one).toMatchObject({ firstName: 'Ada', data: { firstName: 'Ada' }, _offlineCache: true });
     expect(names(await apiClient.get('/patients', { search: 'OR' }))).toEqual(['Ben']);
+    expect(names(await apiClient.get('/patients/search', { search: 'ben orr', limit: 10 }))).toEqual(['Ben']);
     expect(names(await apiClient.get('/patients', { status: 'all' }))).toHaveLength(2);
     const appointmentsOf = async (address: string, query = {}) =>
       (await apiClient.get<Answer>(address, query)).data.map(item => item._id);

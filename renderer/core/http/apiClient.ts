@@ -10,7 +10,8 @@ import { processSyncQueue, registerSyncClient, setSyncServerClient } from '#core
 import { getBlob, postBlob } from './downloads';
 import { collectionForPath } from './readPaths';
 import { createReader } from './reads';
-import { duringSyncPass, getApiFacilityId, request } from './request';
+import { forgetRecord } from './removedRecords';
+import { duringSyncPass, getApiFacilityId, getAuthToken, request } from './request';
 import { createWriter, targetOf } from './writes';
 
 export { db } from '#core/offline/database';
@@ -34,17 +35,14 @@ export interface PostOptions extends WriteOptions {
   timeoutMs?: number;
 }
 
-const TOMBSTONE_MS = 5_000;
-const write = createWriter('ehr', request);
+const write = createWriter('ehr', request, () => getAuthToken() !== null);
 
-const get = createReader(request, { collectionOf: collectionForPath, keyPrefix: '', forgetsMissing: true });
-
-/** A record belongs to the facility in which it was made; the caller sees that too. */
-function stamped(record: CachedItem): CachedItem {
-  const facilityId = getApiFacilityId();
-  if (facilityId && !record.facilityId) record.facilityId = facilityId;
-  return record;
-}
+const get = createReader(request, {
+  source: 'ehr',
+  collectionOf: collectionForPath,
+  keyPrefix: '',
+  forgetsMissing: true,
+});
 
 const hasId = (value: unknown): value is CachedItem => isRecord(value) && Boolean(value._id || value.id);
 
@@ -60,7 +58,7 @@ async function post<T = unknown>(path: string, body?: Body, options: PostOptions
   const itemId = options.itemId || (operation === 'create' ? null : parsed.itemId);
   const { localOnlyFields, ...sending } = options;
   const facilityId = getApiFacilityId();
-  const { answer, queued } = await write<T>({
+  const { answer, queued, inCopies } = await write<T>({
     ...sending,
     path,
     method: 'POST',
@@ -70,25 +68,27 @@ async function post<T = unknown>(path: string, body?: Body, options: PostOptions
     itemId,
     facilityId,
   });
-  const local = stamped({ ...(isRecord(body) ? body : {}), ...localOnlyFields });
-
-  if (queued) {
-    if (operation === 'update' && itemId)
-      localCache.updateItem(collection, itemId, { ...local, _isLocal: true });
-    else if (operation !== 'delete')
-      localCache.addItem(collection, { ...local, _id: queued._id, id: queued._id }, true);
-    emitDataChanged(collection, operation);
-    return withLocalFields(queued, localOnlyFields) as T;
-  }
   if (parsed.isAuth) return answer as T;
 
+  /** A record belongs to the facility in which it was made; the caller sees that too. */
+  const stamped = (record: CachedItem) => {
+    if (facilityId && !record.facilityId) record.facilityId = facilityId;
+    return record;
+  };
+  const local = stamped({ ...(isRecord(body) ? body : {}), ...localOnlyFields });
   const data = (answer as CachedItem | undefined)?.data;
   const record = [answer, data].find(hasId);
-  if (operation === 'update' && itemId) localCache.updateItem(collection, itemId, record ?? local);
-  else if (record) localCache.addItem(collection, stamped(record));
-  else if (operation === 'create' && body) localCache.addItem(collection, { ...local, _postPending: true });
+  inCopies(() => {
+    if (operation === 'update' && itemId) {
+      localCache.updateItem(collection, itemId, queued ? { ...local, _isLocal: true } : (record ?? local));
+    } else if (queued) {
+      if (operation !== 'delete')
+        localCache.addItem(collection, { ...local, _id: queued._id, id: queued._id }, true);
+    } else if (record) localCache.addItem(collection, stamped(record));
+    else if (operation === 'create' && body) localCache.addItem(collection, { ...local, _postPending: true });
+  });
   emitDataChanged(collection, operation);
-  return answer as T;
+  return (queued ? withLocalFields(queued, localOnlyFields) : answer) as T;
 }
 
 async function change<T>(
@@ -102,7 +102,7 @@ async function change<T>(
   const itemId = options.itemId || target.itemId;
   const facilityId = getApiFacilityId();
   const { noOffline, localOnlyFields } = options;
-  const { answer, queued } = await write<T>({
+  const { answer, queued, inCopies } = await write<T>({
     path,
     method,
     body,
@@ -114,7 +114,7 @@ async function change<T>(
   });
   if (queued && itemId) {
     const patch = { ...(isRecord(body) ? body : {}), ...localOnlyFields, _isLocal: true };
-    localCache.updateItem(collection, itemId, patch);
+    inCopies(() => localCache.updateItem(collection, itemId, patch));
   }
   emitDataChanged(collection, 'update');
   return (queued ? withLocalFields(queued, localOnlyFields) : answer) as T;
@@ -131,7 +131,7 @@ async function remove<T = unknown>(
   const itemId = options.itemId || target.itemId || last || null;
   // "/patients/<id>/photo" removes something of the record, not the record.
   const isItem = Boolean(options.itemId) || itemId === decodeURIComponent(last ?? '');
-  const { answer, queued } = await write<T>({
+  const { answer, queued, inCopies } = await write<T>({
     path,
     method: 'DELETE',
     body,
@@ -142,9 +142,8 @@ async function remove<T = unknown>(
     noOffline: options.noOffline,
   });
   if (itemId && isItem) {
-    localCache.deleteItem(collection, itemId);
-    // A list asked for before the delete may still arrive with the record in it.
-    if (!queued) setTimeout(() => localCache.untrackDeletion(collection, itemId), TOMBSTONE_MS);
+    if (queued) inCopies(() => localCache.deleteItem(collection, itemId));
+    else forgetRecord(collection, itemId, inCopies);
   }
   emitDataChanged(collection, 'delete');
   return answer;

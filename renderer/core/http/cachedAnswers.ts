@@ -1,9 +1,11 @@
 import { patientOf } from '#core/cache/collections';
 import { type CachedItem, localCache } from '#core/cache/localCache';
 import { type Fields, isRecord } from '#core/kit/answers';
-import { db } from '#core/offline/database';
+import { db, type SyncQueueRow } from '#core/offline/database';
+import { looksLikeId } from '#core/offline/localIds';
+import { isUnique } from '#core/offline/recordOrder';
 import { withoutSecrets } from '#core/offline/secretFields';
-import { noteDeviceAnswer } from './deviceAnswers';
+import { type SyncSource, syncSourceOf } from '#core/offline/store';
 import { idBehind, isListOfAnotherKind, patientOfRead, recordInPath } from './readPaths';
 
 /** One read, with what its address says about the records it asks for. */
@@ -18,13 +20,14 @@ export interface Read {
   patientId: string | undefined;
   /** Records that wait on this device are added to the list. */
   merges: boolean;
-  countsLists: boolean;
+  rules: CopyRules;
 }
 
 export type Query = Record<string, unknown> | null;
 
 /** What tells the copies of one server's answers from another's. */
 export interface CopyRules {
+  source: SyncSource;
   collectionOf: (path: string) => string;
   /** Stands before the addresses of a server whose paths another one has too. */
   keyPrefix: string;
@@ -46,7 +49,7 @@ export function readOf(path: string, query: Query | undefined, noMerge: boolean,
     params,
     collection: copies.collectionOf(path),
     patientId: patientOfRead(path, params),
-    countsLists: copies.countsLists === true,
+    rules: copies,
     merges: !noMerge && !_noMerge && !isListOfAnotherKind(path),
   };
 }
@@ -77,19 +80,24 @@ export function keepAnswer(answer: unknown, read: Read): unknown {
   return merged(answer, read) ?? answer;
 }
 
-/** What people changed since the server was last heard of, by the record that they changed. */
-async function queuedChanges(): Promise<Map<string, Fields>> {
+type Changes = ReadonlyMap<string, Fields>;
+
+/** What people changed since the server was last heard of, by the record of this kind that they changed. */
+export async function queuedChanges({ collection, rules }: Read): Promise<Changes> {
   const changes = new Map<string, Fields>();
-  await db.syncQueue.orderBy('timestamp').each(({ operation, endpoint, itemId, data }) => {
+  const add = ({ source, operation, endpoint, itemId, data }: SyncQueueRow) => {
     if (operation !== 'update' || !itemId || !isRecord(data) || recordInPath(endpoint) !== itemId) return;
+    // Long identifiers are unique; "7" may be a patient here and an appointment there.
+    const isOfKind = isUnique(itemId) || rules.collectionOf(endpoint) === collection;
+    if (syncSourceOf(source) !== rules.source || !isOfKind) return;
     changes.set(itemId, { ...changes.get(itemId), ...withoutSecrets(data), _isLocal: true });
-  });
+  };
+  await db.syncQueue.each(add).catch(() => {});
   return changes;
 }
 
 /** An answer of the past, with the changes that still wait laid over its records. */
-async function broughtUpToDate(answer: unknown, { collection }: Read): Promise<unknown> {
-  const changes = await queuedChanges().catch(() => new Map<string, Fields>());
+function broughtUpToDate(answer: unknown, { collection }: Read, changes: Changes): unknown {
   if (changes.size === 0) return answer;
   const change = <T>(item: T): T => {
     const { _id, id } = (item ?? {}) as CachedItem;
@@ -102,16 +110,10 @@ async function broughtUpToDate(answer: unknown, { collection }: Read): Promise<u
 }
 
 /** The answer that this device can give while the server is out of reach; undefined when it has none. */
-export async function answerFromCache(read: Read): Promise<unknown> {
-  const answer = await keptAnswer(read);
-  noteDeviceAnswer(answer);
-  return answer;
-}
-
-async function keptAnswer(read: Read): Promise<unknown> {
+export function answerFromCache(read: Read, changes: Changes): unknown {
   const stored = localCache.getCachedResponse(read.cacheKey);
   if (stored !== undefined) {
-    const kept = await broughtUpToDate(stored, read);
+    const kept = broughtUpToDate(stored, read, changes);
     const answer = merged(kept, read) ?? kept;
     return isRecord(answer) ? { ...answer, _offlineCache: true } : answer;
   }
@@ -122,6 +124,8 @@ interface Relation {
   words: readonly string[];
   keyOf: (item: CachedItem) => unknown;
   single?: (collection: string) => boolean;
+  /** The word behind need not look like an identifier, as "search" behind "patients" doesn't. */
+  isCode?: boolean;
 }
 
 const RELATIONS: readonly Relation[] = [
@@ -132,7 +136,7 @@ const RELATIONS: readonly Relation[] = [
     single: collection => collection === 'payment-plans',
   },
   { words: ['encounter', 'encounters'], keyOf: item => item.encounterId },
-  { words: ['lookup'], keyOf: item => item.serviceCode, single: () => true },
+  { words: ['lookup'], keyOf: item => item.serviceCode, single: () => true, isCode: true },
 ];
 
 const plain = (value: unknown) => String(value ?? '').toLowerCase();
@@ -152,9 +156,9 @@ function answerFromCollection(read: Read): unknown {
     const item = items.find(isWanted);
     return item && found(item);
   }
-  for (const { words, keyOf, single } of RELATIONS) {
+  for (const { words, keyOf, single, isCode } of RELATIONS) {
     const owner = idBehind(path, words);
-    if (!owner) continue;
+    if (!owner || !(isCode || looksLikeId(owner))) continue;
     const own = items.filter(item => plain(keyOf(item)) === owner);
     return single?.(collection) ? found(own[0]) : listAnswer(read, own, all);
   }
@@ -168,9 +172,9 @@ function answerFromCollection(read: Read): unknown {
 }
 
 /** Tells an empty list from a list that this device never had. */
-const listAnswer = ({ countsLists }: Read, data: CachedItem[], all: CachedItem[]) => ({
+const listAnswer = ({ rules }: Read, data: CachedItem[], all: CachedItem[]) => ({
   data,
-  ...(countsLists && { total: data.length }),
+  ...(rules.countsLists && { total: data.length }),
   _offlineCache: true,
   ...(all.length === 0 && { _notCached: true }),
 });
@@ -188,7 +192,9 @@ const SEARCHED = [
 ];
 
 function fits(item: CachedItem, { search, category, status }: Fields): boolean {
-  if (search && !SEARCHED.some(field => plain(item[field]).includes(plain(search)))) return false;
+  // As one text, in which first and last name stand side by side.
+  const text = SEARCHED.map(field => plain(item[field])).join(' ');
+  if (search && !text.includes(plain(search).trim())) return false;
   if (category && plain(item.category) !== plain(category)) return false;
   return !status || plain(status) === 'all' || plain(item.status) === plain(status);
 }

@@ -81,13 +81,12 @@ function timedOut(): ApiError {
   return new ApiError(TIMED_OUT, { isOffline: true, isTimeout: true });
 }
 
+/** A call that counts as not having reached its server, for a reason that only developers care about. */
+export const notReached = (originalMessage: string): ApiError =>
+  new ApiError(NETWORK_ERROR, { isOffline: true, originalMessage });
+
 /** Whoever answered is not the server that was asked. */
-export function otherServer(): ApiError {
-  return new ApiError(NETWORK_ERROR, {
-    isOffline: true,
-    originalMessage: 'The answer came from another server',
-  });
-}
+export const otherServer = (): ApiError => notReached('The answer came from another server');
 
 // Node.js and Chromium word a line that breaks before or within an answer in their own ways.
 const BROKEN_LINE = /^(fetch failed|terminated|network error)$/;

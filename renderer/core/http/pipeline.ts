@@ -1,11 +1,21 @@
 import { getServerIdForLocalId } from '#core/offline/database';
 import { createUuid } from '#core/offline/offlineWrites';
 import type { ApiError } from './ApiError';
-import { type Answer, type ExchangeOptions, exchange, markOffline, otherServer, refusalOf } from './exchange';
+import {
+  type Answer,
+  type ExchangeOptions,
+  exchange,
+  markOffline,
+  notReached,
+  otherServer,
+  refusalOf,
+} from './exchange';
 import { getBrowserTz } from './timeZone';
 
 export interface RequestOptions extends Omit<RequestInit, 'headers' | 'signal'>, ExchangeOptions {
   headers?: Record<string, string>;
+  /** Whose call it is, where that is not whoever is signed in now. */
+  user?: string | null;
 }
 
 export type Request = <T = unknown>(path: string, options?: RequestOptions) => Promise<T>;
@@ -23,6 +33,8 @@ export interface RefusedCall {
 export interface ServerProfile {
   baseUrl: () => string;
   token: () => string | null;
+  /** Who is signed in, as far as the page knows. */
+  user: () => string | null;
   facilityId: () => string | null | undefined;
   countryCode: () => string | null | undefined;
   onAnswer?: (answer: Answer) => void;
@@ -86,7 +98,9 @@ export function createRequest(server: ServerProfile): Request {
     options: RequestOptions,
     repeated = { renewed: false, remapped: false },
   ) {
-    const { headers: _, timeoutMs, signal, ...init } = options;
+    const { headers: _, user, timeoutMs, signal, ...init } = options;
+    // Whatever was waited for until now, somebody else may have signed in meanwhile.
+    if (server.user() !== user) throw notReached('Its user is no longer signed in');
     const method = (options.method ?? 'GET').toUpperCase();
     const token = server.token();
     const headers = headersOf(server, options, token);
@@ -109,11 +123,11 @@ export function createRequest(server: ServerProfile): Request {
     throw error;
   }
 
-  return async <T>(path: string, options: RequestOptions = {}) => {
+  return async <T>(path: string, { user = server.user(), ...options }: RequestOptions = {}) => {
     try {
       // Not every server refuses an identifier that it cannot know, so a known one is replaced beforehand.
       const known = await remapped(path);
-      return (await attempt(known ?? path, withKey(options))) as T;
+      return (await attempt(known ?? path, { ...withKey(options), user })) as T;
     } catch (error) {
       throw markOffline(error);
     }

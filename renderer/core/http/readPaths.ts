@@ -1,5 +1,4 @@
-import { segmentsOf } from '#core/offline/localIds';
-import { looksLikeId } from '#core/offline/offlineWrites';
+import { looksLikeId, segmentsOf } from '#core/offline/localIds';
 
 /** Their second segment names the collection. The write side has a list of its own, which differs. */
 const MODULES = [

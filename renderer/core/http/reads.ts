@@ -1,9 +1,18 @@
-import { localCache } from '#core/cache/localCache';
 import { isOfflineError, statusOf } from './ApiError';
-import { answerFromCache, type CopyRules, keepAnswer, type Query, readOf } from './cachedAnswers';
+import {
+  answerFromCache,
+  type CopyRules,
+  keepAnswer,
+  type Query,
+  queuedChanges,
+  readOf,
+} from './cachedAnswers';
+import { noteDeviceAnswer } from './deviceAnswers';
 import { otherServer } from './exchange';
+import { originOf } from './origin';
 import type { Request } from './pipeline';
 import { isUuid, recordInPath } from './readPaths';
+import { forgetRecord } from './removedRecords';
 
 export type { Query } from './cachedAnswers';
 
@@ -24,17 +33,20 @@ interface ReaderRules extends CopyRules {
 export function createReader(request: Request, rules: ReaderRules) {
   return async <T = unknown>(path: string, query?: Query, options: GetOptions = {}): Promise<T> => {
     const read = readOf(path, query, options._noMerge === true, rules);
+    const { inCopies } = originOf(rules.source);
     try {
       const answer = await request(read.address, { signal: options.signal });
       if (options.noOffline) return answer as T;
       if (answer === undefined) throw otherServer();
-      return keepAnswer(answer, read) as T;
+      return (inCopies(() => keepAnswer(answer, read)) ?? answer) as T;
     } catch (error) {
       const gone = rules.forgetsMissing && statusOf(error) === 404 ? recordInPath(path) : undefined;
-      if (gone && isUuid(gone)) localCache.deleteItem(read.collection, gone);
+      if (gone && isUuid(gone)) forgetRecord(read.collection, gone, inCopies);
       if (!isOfflineError(error) || options.noOffline || options.signal?.aborted) throw error;
-      const answer = await answerFromCache(read);
+      const changes = await queuedChanges(read);
+      const answer = inCopies(() => answerFromCache(read, changes));
       if (answer === undefined) throw error;
+      noteDeviceAnswer(answer);
       return answer as T;
     }
   };

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { applySettings } from '#core/config/settings';
 import { listen, type WindowEventName } from '#core/events/windowEvents';
 import { db } from '#core/offline/database';
+import { setSyncUserGetter } from '#core/offline/syncUser';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import {
   getAuthToken,
@@ -193,16 +194,21 @@ describe('a refused token', () => {
   });
 
   it('says nothing about somebody who has signed in since', async () => {
+    let user = 'ana';
+    setSyncUserGetter('ehr', () => user);
     await world.fail({ mode: 'slow', path: '/patients' });
     const late = request('/patients');
     await vi.waitFor(async () => expect(await world.requests('ehr')).toHaveLength(1));
     await world.expireSessions();
     const { token } = await world.signIn('frontdesk');
     setAuthToken(token);
+    user = 'ben';
     await world.heal();
-    await expect(late).rejects.toMatchObject({ status: 401 });
+    await expect(late).rejects.toMatchObject({ isOffline: true });
+    expect(await world.requests('ehr')).toHaveLength(1);
     expect(getAuthToken()).toBe(token);
     expect(heard).toEqual([]);
+    setSyncUserGetter('ehr', () => null);
   });
 
   it('is not what a wrong password at sign-in is about', async () => {

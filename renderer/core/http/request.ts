@@ -2,6 +2,7 @@ import { API_BASE_URL } from '#core/config/settings';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { raise } from '#core/events/windowEvents';
 import { registerHeartbeatProbe } from '#core/offline/availability';
+import { getSyncUser } from '#core/offline/syncUser';
 import { type ApiError, isDepartmentRefusal } from './ApiError';
 import { type Answer, exchange } from './exchange';
 import { ask, createRequest, type RefusedCall } from './pipeline';
@@ -115,26 +116,28 @@ function isRefused(token: string): Promise<boolean> {
 const isSignInAttempt = ({ path, method, token }: RefusedCall) =>
   !token && method === 'POST' && path.startsWith('/auth/');
 
-async function onUnauthorized(error: ApiError, call: RefusedCall): Promise<void> {
-  // Somebody has signed in since this call was sent: the new session is not concerned.
-  if (authToken !== call.token || isSignInAttempt(call)) return;
+async function onUnauthorized(error: ApiError, call: RefusedCall): Promise<'again' | undefined> {
+  if (isSignInAttempt(call)) return undefined;
+  // The session has been renewed, or somebody has signed in, since this call was sent.
+  if (authToken !== call.token) return authToken ? 'again' : undefined;
   authToken = null;
   if (!expiryRaised) ensureToken();
-  if (syncPassRunning || expiryRaised) return;
+  if (syncPassRunning || expiryRaised) return undefined;
   if (authToken) {
     const restored = authToken;
-    if (restored !== call.token) return;
+    if (restored !== call.token) return 'again';
     const refused = (call.method === 'GET' && call.path === '/auth/me') || (await isRefused(restored));
-    if (!refused || authToken !== restored) return;
+    if (!refused || authToken !== restored) return undefined;
     authToken = null;
     refusedToken = restored;
   }
-  if (expiryRaised) return;
+  if (expiryRaised) return undefined;
   expiryRaised = true;
   quietly(() => raise('velto:session-expired', { message: String(error.data?.message || EXPIRED) }));
+  return undefined;
 }
 
-async function onRefusal(error: ApiError, call: RefusedCall): Promise<undefined> {
+async function onRefusal(error: ApiError, call: RefusedCall): Promise<'again' | undefined> {
   const { status, data = {} } = error;
   const code = typeof data.code === 'string' ? data.code : '';
   if (status === 409 && isDepartmentRefusal(error)) quietly(() => emitDataChanged('departments', 'update'));
@@ -145,7 +148,7 @@ async function onRefusal(error: ApiError, call: RefusedCall): Promise<undefined>
     error.isForbidden = true;
     error.forbiddenMessage = data.message ? String(data.message) : FORBIDDEN;
   }
-  if (status === 401) await onUnauthorized(error, call);
+  return status === 401 ? onUnauthorized(error, call) : undefined;
 }
 
 /** Sends one call to the health-record server; resolves with its parsed answer, fails with an `ApiError`. */
@@ -155,6 +158,7 @@ export const request = createRequest({
     ensureToken();
     return authToken;
   },
+  user: () => getSyncUser('ehr'),
   facilityId: () => facilityIdGetter?.(),
   countryCode: () => countryCodeGetter?.(),
   onAnswer: noteFeaturesVersion,

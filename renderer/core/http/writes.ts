@@ -1,18 +1,18 @@
 import { listen } from '#core/events/windowEvents';
 import { getServerIdForLocalId } from '#core/offline/database';
-import { bodyWithServerIds, namedLocalIds, segmentsOf } from '#core/offline/localIds';
+import { bodyWithServerIds, looksLikeId, namedLocalIds, segmentsOf } from '#core/offline/localIds';
 import {
   createUuid,
   isNetworkError,
-  looksLikeId,
-  type OfflineWriteOptions,
   parseEndpoint,
   type QueuedAnswer,
   queueOfflineWrite,
 } from '#core/offline/offlineWrites';
+import { withoutSecrets } from '#core/offline/secretFields';
 import type { SyncOperation, SyncSource } from '#core/offline/store';
 import { hasWritesAhead, offlineSyncService, processSyncQueue } from '#core/offline/syncEngine';
-import { ApiError, isOfflineError } from './ApiError';
+import { ApiError, isOfflineError, statusOf } from './ApiError';
+import { type Origin, originOf } from './origin';
 import { idempotencyHeaders, type Request } from './pipeline';
 
 const NEEDS_CONNECTION =
@@ -38,7 +38,8 @@ export interface Write {
   noOffline?: boolean;
 }
 
-export type Written<T> = { answer: T; queued?: undefined } | { answer?: undefined; queued: QueuedAnswer };
+type Outcome<T> = { answer: T; queued?: undefined } | { answer?: undefined; queued: QueuedAnswer };
+export type Written<T> = Outcome<T> & Pick<Origin, 'inCopies'>;
 
 /** The record that a write under a path like "/patients/<id>/next-of-kin/<id>" concerns: the last one named. */
 export function targetOf(path: string, method: string): { collection: string; itemId: string | null } {
@@ -92,6 +93,23 @@ async function sendWaiting(): Promise<void> {
   });
 }
 
+const SAME_WRITE_MS = 300_000;
+
+/**
+ * Keys of writes that failed without anybody knowing whether they took effect. When people try the very same
+ * again, it carries the same key, so that nothing is paid, given or booked twice.
+ */
+const unheard = new Map<string, { key: string; at: number }>();
+
+function keyOfEarlierAttempt(write: string): string | undefined {
+  const earlier = unheard.get(write);
+  unheard.delete(write);
+  return earlier && performance.now() - earlier.at < SAME_WRITE_MS ? earlier.key : undefined;
+}
+
+// An answer that was broken off leaves it as open as none does.
+const isUnheard = (failure: unknown) => isOfflineError(failure) || (statusOf(failure) ?? 400) < 400;
+
 function refusal(failure: unknown, isAuth: boolean): ApiError {
   const { isTimeout } = failure as ApiError;
   const message = isAuth ? AUTH_NEEDS_CONNECTION : isTimeout ? MAY_HAVE_HAPPENED : NEEDS_CONNECTION;
@@ -99,36 +117,23 @@ function refusal(failure: unknown, isAuth: boolean): ApiError {
 }
 
 /** The writing half of a server's client: each write reaches the server, or the queue, or fails. */
-export function createWriter(source: SyncSource, request: Request) {
-  const queue = ({ path, method, body, ...write }: Write, idempotencyKey: string) => {
-    const { collection, operation, itemId, facilityId } = write;
-    const options: OfflineWriteOptions = {
-      source,
-      collection,
-      operation,
-      itemId,
-      facilityId,
-      idempotencyKey,
-    };
-    return queueOfflineWrite(path, method, body, options);
-  };
-
-  async function write<T>(given: Write): Promise<Written<T>> {
-    const { path, method, body, noOffline, timeoutMs } = given;
+export function createWriter(source: SyncSource, request: Request, isSignedIn: () => boolean) {
+  async function write<T>(given: Write, { user, facility }: Origin): Promise<Outcome<T>> {
+    const { path, method, body, collection, operation, itemId, facilityId, noOffline, timeoutMs } = given;
     const { isAuth } = parseEndpoint(path, method);
+    const row = { endpoint: path, method, source, operation, itemId, data: body, userId: user };
+    const same = () => JSON.stringify([source, user, facilityId, method, path, withoutSecrets(body)]);
     // Made before the first attempt: when its answer is lost, the queue repeats the very same write.
-    const key = given.idempotencyKey || createUuid();
-    const row = {
-      endpoint: path,
-      method,
-      source,
-      operation: given.operation,
-      itemId: given.itemId,
-      data: body,
+    const key = given.idempotencyKey || (unheard.size > 0 && keyOfEarlierAttempt(same())) || createUuid();
+    const queue = () => {
+      const target = { source, collection, operation, itemId, facilityId };
+      const origin = { userId: user, cacheScope: facility, idempotencyKey: key };
+      return queueOfflineWrite(path, method, body, { ...target, ...origin });
     };
 
     if (!isAuth && (await hasWritesAhead(row))) {
-      if (!noOffline) return { queued: await queue(given, key) };
+      const queued = noOffline ? undefined : await queue().catch(() => undefined);
+      if (queued) return { queued };
       await sendWaiting();
       if (await hasWritesAhead(row)) {
         throw new ApiError(isNetworkError() ? NEEDS_CONNECTION : WAITS_BEHIND_OTHERS, { isOffline: true });
@@ -137,24 +142,26 @@ export function createWriter(source: SyncSource, request: Request) {
 
     try {
       const sent = body === undefined ? undefined : JSON.stringify(await withKnownIds(row));
-      const options = {
-        method,
-        headers: idempotencyHeaders(key),
-        timeoutMs,
-        ...(sent !== undefined && { body: sent }),
-      };
+      const headers = { ...idempotencyHeaders(key), ...(facilityId && { 'x-facility-id': facilityId }) };
+      const options = { method, headers, user, timeoutMs, ...(sent !== undefined && { body: sent }) };
       return { answer: await request<T>(path, options) };
     } catch (failure) {
-      if (!isOfflineError(failure)) throw failure;
-      if (isAuth || noOffline) throw refusal(failure, isAuth);
-      try {
-        return { queued: await queue(given, key) };
-      } catch {
-        throw failure;
+      // Nobody should have to type again what they saved just as their session ended.
+      const isLeftBehind = user !== null && statusOf(failure) === 401 && !isSignedIn();
+      if (!isUnheard(failure) && !isLeftBehind) throw failure;
+      if (!isAuth && !noOffline) {
+        const queued = await queue().catch(() => undefined);
+        if (queued) return { queued };
       }
+      if (isLeftBehind) throw failure;
+      if (!isAuth) unheard.set(same(), { key, at: performance.now() });
+      throw isAuth || noOffline ? refusal(failure, isAuth) : failure;
     }
   }
 
-  return <T>(given: Write): Promise<Written<T>> =>
-    inTurn(given.itemId && `${source} ${given.itemId}`, () => write<T>(given));
+  return async <T>(given: Write): Promise<Written<T>> => {
+    const origin = originOf(source);
+    const outcome = await inTurn(given.itemId && `${source} ${given.itemId}`, () => write<T>(given, origin));
+    return { ...outcome, inCopies: origin.inCopies };
+  };
 }

@@ -15,7 +15,8 @@ const EXPIRED = 'LIS session expired. Please log in again.';
 
 export type LabUser = Fields;
 
-let held: string | null = null;
+/** The session of this page; the stored one may by now be that of somebody in another window. */
+let held: { token: string; userId: string } | null = null;
 let expiryRaised = false;
 let provider: (() => string | null | undefined) | null = null;
 let refreshing: Promise<string | null> | null = null;
@@ -28,9 +29,22 @@ function read(key: string): string | null {
   }
 }
 
-function hold(token: string | null): void {
-  held = token;
-  if (token) expiryRaised = false;
+let parsed = { text: '', id: '' };
+
+function storedUserId(): string {
+  const text = read(USER_KEY) ?? '';
+  if (text === parsed.text) return parsed.id;
+  try {
+    parsed = { text, id: idOf(JSON.parse(text)) };
+  } catch {
+    parsed = { text, id: '' };
+  }
+  return parsed.id;
+}
+
+function hold(token: string): void {
+  held = { token, userId: storedUserId() };
+  expiryRaised = false;
 }
 
 /** Stores a session for all pages and goes on with it; a storage that refuses it leaves everything as it was. */
@@ -80,23 +94,17 @@ function provided(): string | null {
 }
 
 export function getLisAuthToken(): string | null {
-  return provider ? provided() : held;
+  return provider ? provided() : (held?.token ?? null);
 }
 
 /** The token for the next call; a page that holds none takes up the stored session. */
 export function tokenForCall(): string | null {
-  if (!provider) held ??= read(TOKEN_KEY);
+  const stored = provider || held ? null : read(TOKEN_KEY);
+  if (stored) held = { token: stored, userId: storedUserId() };
   return getLisAuthToken();
 }
 
-let parsed = { text: '', id: '' };
-
-setSyncUserGetter('lis', () => {
-  if (provider) return getSyncUser('ehr');
-  const text = read(USER_KEY) ?? '';
-  if (text !== parsed.text) parsed = { text, id: idOf(JSON.parse(text)) };
-  return parsed.id;
-});
+setSyncUserGetter('lis', () => (provider ? getSyncUser('ehr') : (held?.userId ?? storedUserId())));
 
 /** What an answer about signing in brings: the servers put it into the answer itself or into its `data`. */
 export function sessionIn(answer: unknown) {
@@ -110,11 +118,11 @@ export function sessionIn(answer: unknown) {
 }
 
 async function askForToken(refused: string): Promise<string | null> {
-  // Another page may have renewed the session already; a refresh token works only once.
   const stored = read(TOKEN_KEY);
-  if (stored && stored !== refused) {
-    hold(stored);
-    return stored;
+  if (stored !== refused) {
+    // Another page has renewed the session, since a refresh token works only once; or it is somebody else's.
+    if (stored && held?.userId === storedUserId()) hold(stored);
+    return held && held.token !== refused ? held.token : null;
   }
   const refreshToken = read(REFRESH_KEY);
   if (!refreshToken) return null;
@@ -127,7 +135,8 @@ async function askForToken(refused: string): Promise<string | null> {
     throw markOffline(error);
   });
   const { token, user, refreshToken: next } = sessionIn(answer.ok ? answer.body : undefined);
-  if (!token) return null;
+  // Signed out, or somebody else signed in, while the server was asked.
+  if (!token || read(TOKEN_KEY) !== refused) return null;
   persistLisAuth(token, user, next);
   return token;
 }
@@ -151,7 +160,7 @@ export async function onLabTokenRefused(
   renewed: boolean,
 ): Promise<'again' | undefined> {
   if (!token || renewed || provider) return undefined;
-  if (held && held !== token) return 'again';
+  if (held && held.token !== token) return 'again';
   try {
     if (await renewedToken(token)) return 'again';
   } catch (error) {

@@ -92,6 +92,48 @@ describe('a laboratory session', () => {
   });
 });
 
+describe('somebody else signs in to the laboratory in another window', () => {
+  const inOtherWindow = async () => {
+    const { token, user } = await world.signIn('laboratory', 'lis');
+    localStorage.setItem('velto_lis_auth_token', token);
+    localStorage.setItem('velto_lis_auth_user', JSON.stringify(user));
+    return token;
+  };
+
+  it('and what this page sends stays its own user’s, or is not sent', async () => {
+    const token = await signIn();
+    const { user } = await world.signIn('scientist', 'lis');
+    await inOtherWindow();
+    await world.fail({ mode: 'down' });
+    await lisClient.post('/laboratory/samples', { code: 'S1' });
+    expect(await db.syncQueue.toArray()).toMatchObject([{ userId: user.id }]);
+    await world.heal();
+    await db.syncQueue.clear();
+
+    await world.expireSessions();
+    const other = await inOtherWindow();
+    await lisClient.post('/equipment', { code: 'S2' });
+    expect(await db.syncQueue.toArray()).toMatchObject([{ userId: user.id }]);
+    const sent = (await world.requests('lis')).map(({ headers }) => headers.authorization);
+    expect(sent).toContain(`Bearer ${token}`);
+    expect(sent).not.toContain(`Bearer ${other}`);
+    expect(expired).toBe(1);
+  });
+
+  it('or signs out, and a renewal under way brings nobody back', async () => {
+    const token = await signIn();
+    await world.expireSessions();
+    await world.fail({ mode: 'slow', path: '/auth/refresh' });
+    const late = lisClient.get('/auth/me', {}, { noOffline: true });
+    await vi.waitFor(async () => expect((await lastRequest()).path).toBe('/auth/refresh'));
+    clearLisAuth();
+    await world.heal();
+    await expect(late).rejects.toBeDefined();
+    expect(stored('auth_token')).toBeNull();
+    expect(getLisAuthToken()).not.toBe(token);
+  });
+});
+
 describe('laboratory data', () => {
   it.each([
     ['/', 'lab-unknown'],

@@ -2,6 +2,7 @@ import { type CachedItem, localCache } from '#core/cache/localCache';
 import { LIS_API_BASE_URL } from '#core/config/settings';
 import { ask, createRequest } from '#core/http/pipeline';
 import { createReader } from '#core/http/reads';
+import { forgetRecord } from '#core/http/removedRecords';
 import { createWriter, targetOf } from '#core/http/writes';
 import { isRecord } from '#core/kit/answers';
 import { registerHeartbeatProbe } from '#core/offline/availability';
@@ -9,6 +10,7 @@ import { segmentsOf } from '#core/offline/localIds';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import type { SyncOperation } from '#core/offline/store';
 import { processSyncQueue, registerSyncClient } from '#core/offline/syncEngine';
+import { getSyncUser } from '#core/offline/syncUser';
 import { getLisAuthToken, onLabTokenRefused, tokenForCall } from './labSession';
 
 export {
@@ -27,8 +29,6 @@ export interface LabWriteOptions {
   /** The write needs the server's answer now; offline it fails instead of waiting. */
   noOffline?: boolean;
 }
-
-const TOMBSTONE_MS = 5_000;
 
 let facilityIdGetter: Getter | null = null;
 let countryCodeGetter: Getter | null = null;
@@ -50,6 +50,7 @@ export function lisCollectionForPath(path: string): string {
 const request = createRequest({
   baseUrl: () => LIS_API_BASE_URL,
   token: tokenForCall,
+  user: () => getSyncUser('lis'),
   facilityId: () => facilityIdGetter?.(),
   countryCode: () => countryCodeGetter?.(),
   onRefusal: async ({ status }, { token, renewed }) =>
@@ -57,12 +58,13 @@ const request = createRequest({
 });
 
 const get = createReader(request, {
+  source: 'lis',
   collectionOf: lisCollectionForPath,
   keyPrefix: 'lis:',
   countsLists: true,
   forgetsMissing: false,
 });
-const write = createWriter('lis', request);
+const write = createWriter('lis', request, () => getLisAuthToken() !== null);
 
 async function post<T = unknown>(
   path: string,
@@ -72,7 +74,7 @@ async function post<T = unknown>(
   const { operation = 'create', itemId = null, noOffline } = options;
   const collection = options.collection || lisCollectionForPath(path);
   const facilityId = ask(facilityIdGetter);
-  const { answer, queued } = await write<T>({
+  const { answer, queued, inCopies } = await write<T>({
     path,
     method: 'POST',
     body,
@@ -83,21 +85,16 @@ async function post<T = unknown>(
     noOffline,
   });
   const fields = isRecord(body) ? body : {};
-  const changesItem = operation === 'update' && itemId;
-  if (queued) {
-    if (changesItem) localCache.updateItem(collection, itemId, { ...fields, _isLocal: true });
-    else localCache.addItem(collection, { ...fields, _id: queued._id, id: queued._id }, true);
-    return queued as T;
-  }
-  if (options.collection) {
-    const data = isRecord(answer) ? answer.data : undefined;
-    const record = [answer, data].find(
-      (item): item is CachedItem => isRecord(item) && !!(item._id || item.id),
-    );
-    if (changesItem) localCache.updateItem(collection, itemId, record ?? fields);
+  const data = isRecord(answer) ? answer.data : undefined;
+  const record = [answer, data].find((item): item is CachedItem => isRecord(item) && !!(item._id || item.id));
+  inCopies(() => {
+    if (!queued && !options.collection) return;
+    if (operation === 'update' && itemId) {
+      localCache.updateItem(collection, itemId, queued ? { ...fields, _isLocal: true } : (record ?? fields));
+    } else if (queued) localCache.addItem(collection, { ...fields, _id: queued._id, id: queued._id }, true);
     else if (record) localCache.addItem(collection, record);
-  }
-  return answer as T;
+  });
+  return (queued ?? answer) as T;
 }
 
 async function change<T>(
@@ -108,7 +105,7 @@ async function change<T>(
 ): Promise<T> {
   const itemId = options.itemId || targetOf(path, method).itemId || segmentsOf(path).at(-1) || null;
   const collection = options.collection || lisCollectionForPath(path);
-  const { answer, queued } = await write<T>({
+  const { answer, queued, inCopies } = await write<T>({
     path,
     method,
     body,
@@ -119,14 +116,15 @@ async function change<T>(
     noOffline: options.noOffline,
   });
   if (!queued) return answer as T;
-  if (itemId) localCache.updateItem(collection, itemId, { ...(isRecord(body) ? body : {}), _isLocal: true });
+  const patch = { ...(isRecord(body) ? body : {}), _isLocal: true };
+  if (itemId) inCopies(() => localCache.updateItem(collection, itemId, patch));
   return queued as T;
 }
 
 async function remove<T = unknown>(path: string, body?: unknown): Promise<T | undefined> {
   const itemId = decodeURIComponent(segmentsOf(path).at(-1) ?? '') || null;
   const collection = lisCollectionForPath(path);
-  const { answer, queued } = await write<T>({
+  const { answer, queued, inCopies } = await write<T>({
     path,
     method: 'DELETE',
     body,
@@ -135,11 +133,8 @@ async function remove<T = unknown>(path: string, body?: unknown): Promise<T | un
     itemId,
     facilityId: ask(facilityIdGetter),
   });
-  if (itemId && queued) localCache.deleteItem(collection, itemId);
-  if (itemId && !queued) {
-    localCache.dropItem(collection, itemId);
-    setTimeout(() => localCache.untrackDeletion(collection, itemId), TOMBSTONE_MS);
-  }
+  if (itemId && queued) inCopies(() => localCache.deleteItem(collection, itemId));
+  else if (itemId) forgetRecord(collection, itemId, inCopies);
   return answer;
 }
 

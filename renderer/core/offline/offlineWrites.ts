@@ -3,7 +3,7 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError } from '#core/http/ApiError';
 import { getIsNetworkAvailable } from './availability';
 import { db, type OfflineTable, resolveOfflineTable, withRoom } from './database';
-import { segmentsOf } from './localIds';
+import { looksLikeId, segmentsOf } from './localIds';
 import { incrementPendingCount } from './pendingCounts';
 import { sealSecrets, withoutSecrets } from './secretFields';
 import { type SyncOperation, type SyncSource, syncSourceOf } from './store';
@@ -25,6 +25,9 @@ export interface OfflineWriteOptions {
   collection?: string;
   operation?: SyncOperation;
   itemId?: string | null;
+  /** The author and the facility whose copies are meant, where they may have changed since the write was made. */
+  userId?: string | null;
+  cacheScope?: string | null;
 }
 
 /** What a queued write answers: the record as it will look, alone and in the shape of a server's answer. */
@@ -117,13 +120,6 @@ export function setQueueUserGetter(getter: () => string | null | undefined): voi
   setSyncUserGetter('ehr', getter);
 }
 
-const WORDS_WITH_DIGITS = /^(v\d|2fa|dhis2|icd-?1[01]|covid-?19)$/i;
-
-/** Path words are plain words; identifiers carry a digit or the mark of a record made here. */
-export function looksLikeId(segment: string): boolean {
-  return /^(local_|TEMP-)/.test(segment) || (/\d/.test(segment) && !WORDS_WITH_DIGITS.test(segment));
-}
-
 /**
  * The item that a queued write concerns. A create only takes an identifier that ends its path: one that
  * stands before a further word belongs to the parent, and a last word like "quick" names no record at all.
@@ -165,7 +161,7 @@ export async function queueOfflineWrite(
   const copy: Record<string, unknown> = { ...withoutSecrets(body) };
   if (facilityId && !copy.facilityId) copy.facilityId = facilityId;
   const itemId = options.itemId || itemOf(endpoint, parsed, operation, copy, idempotencyKey);
-  const userId = getSyncUser(source);
+  const { userId = getSyncUser(source), cacheScope = currentFacility() } = options;
 
   const row = {
     timestamp: Date.now(),
@@ -179,8 +175,7 @@ export async function queueOfflineWrite(
     facilityId,
     source,
     userId,
-    // Its answer may come when this page shows another facility.
-    cacheScope: currentFacility(),
+    cacheScope,
     retries: 0,
   };
   await withRoom(() => db.syncQueue.add(row));

@@ -140,8 +140,7 @@ class Schedule {
     } else if (event < 89) {
       if (this.pages.length < 3) await this.open();
     } else if (event < 93) {
-      const page = dice.pick(this.pages);
-      if (!this.subjects.some(subject => subject.busyOn === page)) page.signIn(dice.pick(this.people));
+      dice.pick(this.pages).signIn(dice.pick(this.people));
     } else if (event < 95) device.fill(dice.pick(['enough', 'cached copies', 'none']));
     else if (event < 98) device.pass(dice.below(90_000));
     else await wait(dice.below(10));

@@ -1,4 +1,4 @@
-import { createdId, type ServerIds, segmentsOf } from './localIds';
+import { createdId, looksLikeId, type ServerIds, segmentsOf } from './localIds';
 import { type SyncQueueRow, syncSourceOf } from './store';
 
 type Write = Pick<SyncQueueRow, 'endpoint' | 'method' | 'operation' | 'itemId' | 'source' | 'data'> &
@@ -11,7 +11,8 @@ interface Concerned {
   touches: string[];
 }
 
-const looksLikeId = (segment: string) => /^(local_|TEMP-)|\d/.test(segment);
+/** Long identifiers are unique wherever they stand; "7" only is among the appointments of one server. */
+export const isUnique = (id: string): boolean => id.length >= 16;
 
 // "/patients/7/notes" adds a record of its own, "/appointments/7/cancel" changes the one it names.
 const addsRecord = (word: string) => /[^s]s$/.test(word) || ['children', 'next-of-kin'].includes(word);
@@ -20,8 +21,8 @@ const addsRecord = (word: string) => /[^s]s$/.test(word) || ['children', 'next-o
 function concernedBy(write: Write, ids: ServerIds): Concerned {
   const source = syncSourceOf(write.source);
   const segments = segmentsOf(write.endpoint).map(segment => ids.get(segment) ?? segment);
-  // Long identifiers are unique wherever they stand; "7" is only unique among the appointments of one server.
-  const keyOf = (id: string, collection = '') => (id.length >= 16 ? id : `${source}:${collection}/${id}`);
+  // One server's trouble must not hold up what waits for another, even where they know a record by one name.
+  const keyOf = (id: string, collection = '') => `${source}:${isUnique(id) ? '' : `${collection}/`}${id}`;
   const named = segments
     .map((segment, place) => ({ place, key: keyOf(segment, segments[place - 1]), is: looksLikeId(segment) }))
     .filter(({ is, place }) => is && place > 0);

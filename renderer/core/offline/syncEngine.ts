@@ -4,12 +4,11 @@ import { path } from '#core/kit/paths';
 import { getIsNetworkAvailable, onBecameAvailable } from './availability';
 import { db } from './database';
 import { getLastSyncedAt, recordLastSyncTime, recordSyncTimestamp, storeLastSyncedAt } from './lastSync';
-import { createdId, namedLocalIds, readMappings } from './localIds';
+import { createdId, namedLocalIds, readMappings, temporaryChildOf } from './localIds';
 import './refusedWrites';
 import { HeldWrites } from './recordOrder';
 import { SYNC_SOURCES, type SyncQueueRow, type SyncSource } from './store';
 import { type SyncClient, SyncPass, type SyncResult } from './syncPass';
-import { getSyncUser } from './syncUser';
 
 export type { SyncRefusedDetail } from '#core/events/windowEvents';
 export {
@@ -77,7 +76,7 @@ export async function processSyncQueue({ force = false }: { force?: boolean } = 
 
 const startPass = (force: boolean) => void processSyncQueue({ force }).catch(() => {});
 
-type NewWrite = Pick<SyncQueueRow, 'endpoint' | 'method' | 'source' | 'operation' | 'itemId' | 'data'>;
+type NewWrite = Omit<Parameters<HeldWrites['blocks']>[0], 'userId'> & { userId: string | null };
 
 /**
  * Whether a new write has to go behind queued ones: sent now, it would be overwritten when the older writes
@@ -90,10 +89,9 @@ export async function hasWritesAhead(write: NewWrite): Promise<boolean> {
     const waiting = new HeldWrites(readMappings(mappings).ids);
     for (const row of rows) waiting.add(row);
     const named = namedLocalIds(write);
-    return (
-      waiting.blocks({ ...write, userId: getSyncUser(write.source) }) ||
-      rows.some(row => named.has(createdId(row) ?? ''))
-    );
+    const isAwaited = (row: SyncQueueRow) =>
+      [createdId(row), temporaryChildOf(row.data)].some(id => id !== null && named.has(id));
+    return waiting.blocks(write) || rows.some(isAwaited);
   } catch {
     // A store that cannot be read holds nothing that could still be sent.
     return false;
