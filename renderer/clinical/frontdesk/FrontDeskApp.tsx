@@ -1,13 +1,12 @@
-import { bannerText, ConnectionBar, useConnectionBanner } from '#ui/shell/OfflineBar';
+import { bannerText, PageUnderBar, useConnectionBanner } from '#ui/shell/OfflineBar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { SupportChatHost } from '#ui/support-chat/SupportChatHost';
 import { AdminViewSwitch } from './shared/AdminViewSwitch';
 import { useAdminViews } from './shared/useAdminViews';
 import { useDeskSession } from './useDeskSession';
-import './front-desk.css';
 
-const marks: Record<string, string> = { amber: '⟳', green: '✅', red: '🔴' };
+const marks = { amber: '⟳', green: '✅', red: '🔴' };
 
 /** The page of the front desk and of the facility's administrators. */
 export function AdminApp() {
@@ -21,14 +20,9 @@ export function AdminApp() {
     views.navigate(view, options);
     refresh();
   };
-  const banner = bannerText(connection);
+  const bar = bannerText(connection);
   return (
-    <div className="fd-page">
-      {banner && (
-        <ConnectionBar colour={banner.colour}>
-          {marks[banner.colour]} {banner.text}
-        </ConnectionBar>
-      )}
+    <PageUnderBar bar={bar && { ...bar, text: `${marks[bar.colour]} ${bar.text}` }}>
       <AdminViewSwitch
         user={user}
         views={views}
@@ -38,6 +32,6 @@ export function AdminApp() {
       />
       {dialog}
       <SupportChatHost user={user} />
-    </div>
+    </PageUnderBar>
   );
 }

@@ -11,11 +11,11 @@ import {
   type StoredSessionUser,
   watchFacilityManagementFlags,
 } from '#core/session/sessionStore';
+import { avatarOf } from '#core/session/sessionUser';
 import { useChatUnreadCount } from '../messaging/useChatUnreadCount';
 import { isPlatformAdmin, isPostmortemAdmin, isReceptionist, showsAdminEntry } from './adminNavRules';
 import { useBadgeCount } from './badges';
 import { FacilityLevelBadge } from './FacilityLevelBadge';
-import { LogoutConfirmModal } from './LogoutConfirmModal';
 import { NetworkStatusPill } from './NetworkStatusPill';
 import { type BellNotification, NotificationBell } from './NotificationBell';
 import { ADMIN_NAV_ITEMS } from './navItems';
@@ -23,9 +23,9 @@ import { ReadOnlyModuleBanner } from './ReadOnlyModuleBanner';
 import { ChatButton, ShellFrame } from './ShellFrame';
 import { Sidebar, type SidebarEntry } from './Sidebar';
 import { facilityModules } from './shellSlots';
+import { useAppEvent } from './useAppEvent';
 import { usePresence } from './usePresence';
 import { type SidebarMemory, useSidebarState } from './useSidebarState';
-import { useWindowEvent } from './useWindowEvent';
 
 interface AdminDashboardShellProps {
   user: StoredSessionUser;
@@ -71,17 +71,26 @@ const counted = (count: number, one: string, many: string) => ({
 function useSidebarScroll() {
   const ref = useRef<HTMLElement>(null);
   useLayoutEffect(() => {
-    const offset = Number.parseInt(sessionStorage.getItem(SCROLL_KEY) ?? '0', 10);
-    if (ref.current && offset > 0) ref.current.scrollTop = offset;
+    try {
+      const offset = Number.parseInt(sessionStorage.getItem(SCROLL_KEY) ?? '0', 10);
+      if (ref.current && offset > 0) ref.current.scrollTop = offset;
+    } catch {
+      // It then starts at the top.
+    }
   }, []);
-  const remember = () => sessionStorage.setItem(SCROLL_KEY, String(Math.round(ref.current?.scrollTop ?? 0)));
+  const remember = () => {
+    try {
+      sessionStorage.setItem(SCROLL_KEY, String(Math.round(ref.current?.scrollTop ?? 0)));
+    } catch {
+      // The next screen's sidebar then starts at the top.
+    }
+  };
   return { ref, remember };
 }
 
 /** The frame of every screen of the administrators' and front-desk dashboard. */
 export function AdminDashboardShell(props: AdminDashboardShellProps) {
   const { user, activePage, onNavigate } = props;
-  const [leaving, setLeaving] = useState(false);
   const [newAvatar, setNewAvatar] = useState<string>();
   const [, redraw] = useState(0);
   const sidebar = useSidebarState(MEMORY);
@@ -94,8 +103,8 @@ export function AdminDashboardShell(props: AdminDashboardShellProps) {
   const unread = useChatUnreadCount(true, activePage);
   useFacilityFeatures();
   useEffect(() => watchFacilityManagementFlags(() => redraw(n => n + 1)), []);
-  useWindowEvent('velto:prn-interval-review-changed', () => redraw(n => n + 1));
-  useWindowEvent('velto:avatar-updated', event => setNewAvatar(event.detail?.avatar));
+  useAppEvent('velto:prn-interval-review-changed', () => redraw(n => n + 1));
+  useAppEvent('velto:avatar-updated', ({ avatar }) => setNewAvatar(avatar));
 
   const facts = {
     user,
@@ -125,8 +134,7 @@ export function AdminDashboardShell(props: AdminDashboardShellProps) {
         name: both ? 'Deceased Management & Postmortem' : item.label,
         label: both ? (
           <>
-            Deceased Management
-            <br />& Postmortem
+            Deceased Management <br />& Postmortem
           </>
         ) : (
           item.label
@@ -150,13 +158,8 @@ export function AdminDashboardShell(props: AdminDashboardShellProps) {
   return (
     <ShellFrame
       className={props.className}
-      breadcrumb={[
-        <span className="sh-place" key="place">
-          {facilityCrumb(user)}
-          {!isReceptionist(user) && <FacilityLevelBadge />}
-        </span>,
-        ...(props.breadcrumbItems ?? []),
-      ]}
+      breadcrumb={[facilityCrumb(user), ...(props.breadcrumbItems ?? [])]}
+      placeMark={!isReceptionist(user) && <FacilityLevelBadge />}
       actions={
         <>
           <NetworkStatusPill />
@@ -181,18 +184,12 @@ export function AdminDashboardShell(props: AdminDashboardShellProps) {
           person={{
             name: getUserDisplayName(user) || 'User',
             line: user.email || '—',
-            avatar:
-              props.avatarSrc ||
-              newAvatar ||
-              user.avatar ||
-              user.profilePhoto ||
-              user.profilePicture ||
-              user.photo,
+            avatar: props.avatarSrc || newAvatar || avatarOf(user),
             presence,
           }}
           settingsActive={activePage === 'settings'}
           onSettings={() => onNavigate('settings')}
-          onLogout={() => setLeaving(true)}
+          onLogout={props.onLogout}
           folded={sidebar.folded}
           animated={sidebar.animated}
           onFold={sidebar.toggle}
@@ -202,14 +199,6 @@ export function AdminDashboardShell(props: AdminDashboardShellProps) {
       }
     >
       {props.children}
-      <LogoutConfirmModal
-        isOpen={leaving}
-        onCancel={() => setLeaving(false)}
-        onConfirm={() => {
-          setLeaving(false);
-          void props.onLogout();
-        }}
-      />
     </ShellFrame>
   );
 }

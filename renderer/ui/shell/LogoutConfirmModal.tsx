@@ -1,28 +1,31 @@
-import { Button, Group, Modal, Text } from '@mantine/core';
+import { Button, Text } from '@mantine/core';
+import { ModalFrame } from '../dialogs/ModalFrame';
 
 interface LogoutConfirmModalProps {
   isOpen: boolean;
   onCancel?: () => void;
+  /** Called where there is no `onCancel`. */
   onClose?: () => void;
   onConfirm: () => void;
 }
 
 export function LogoutConfirmModal({ isOpen, onCancel, onClose, onConfirm }: LogoutConfirmModalProps) {
-  const cancel = onCancel ?? onClose ?? (() => undefined);
+  if (!isOpen) return null;
+  const cancel = () => (onCancel ?? onClose)?.();
   return (
-    <Modal opened={isOpen} onClose={cancel} title="Logout" centered size="sm" withCloseButton={false}>
-      <Text fw={600}>Are you sure want to Logout?</Text>
-      <Text c="dimmed" size="sm" mt={4}>
+    <ModalFrame title="Logout" onClose={cancel} onEscape={cancel}>
+      <Text fw={500}>Are you sure want to Logout?</Text>
+      <Text size="sm" c="dimmed" mt={4} mb="md">
         Thank you and see you again!❤️
       </Text>
-      <Group justify="flex-end" mt="lg">
+      <div className="dialog-foot">
         <Button variant="default" onClick={cancel}>
           Cancel
         </Button>
         <Button onClick={onConfirm} data-autofocus>
           Yes, Logout
         </Button>
-      </Group>
-    </Modal>
+      </div>
+    </ModalFrame>
   );
 }

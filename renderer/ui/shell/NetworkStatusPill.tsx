@@ -2,12 +2,17 @@ import { Loader, UnstyledButton } from '@mantine/core';
 import { useEffect, useReducer, useState } from 'react';
 import { getLastSyncedAt, processSyncQueue, recordSyncTimestamp } from '#core/offline/syncEngine';
 import { pillAge } from './ageTexts';
+import { useAppEvent } from './useAppEvent';
 import { useIsAvailable } from './usePresence';
 import { useQueueCount } from './useQueueCount';
-import { useWindowEvent } from './useWindowEvent';
 
-interface SyncDetail {
-  lastSyncedAt?: number;
+/** What the pill says when pointed at. With writes still waiting nothing is "synchronized". */
+function hintOf(online: boolean, count: number, lastSync: string): string {
+  const queued = `${count} offline changes queued.`;
+  const since = lastSync && ` Last synced: ${lastSync}`;
+  if (!online)
+    return `Offline Mode. ${count > 0 ? queued : 'All local changes cached.'}${since} (Click to try sync)`;
+  return `System Online${count > 0 ? `. ${queued}` : ' & Synchronized.'}${since} (Click to sync now)`;
 }
 
 /** Whether the servers can be reached and what still waits to be sent; pressing it sends now. */
@@ -26,22 +31,17 @@ export function NetworkStatusPill() {
   }, []);
   useEffect(() => {
     void recount();
-    if (!online) return;
-    setLastSync(known => {
-      if (known !== null) return known;
-      const now = Date.now();
-      recordSyncTimestamp(now);
-      return now;
-    });
+    if (!online || getLastSyncedAt() !== null) return;
+    const now = Date.now();
+    recordSyncTimestamp(now);
+    setLastSync(now);
   }, [online, recount]);
-  useWindowEvent('velto:sync-start', () => setSyncing(true));
-  useWindowEvent<SyncDetail>('velto:sync-end', event => {
+  useAppEvent('velto:sync-start', () => setSyncing(true));
+  useAppEvent('velto:sync-end', ({ lastSyncedAt }) => {
     setSyncing(false);
-    setLastSync(event.detail?.lastSyncedAt ?? getLastSyncedAt());
+    setLastSync(lastSyncedAt);
   });
-  useWindowEvent<SyncDetail>('velto:sync-timestamp-updated', event => {
-    if (event.detail?.lastSyncedAt) setLastSync(event.detail.lastSyncedAt);
-  });
+  useAppEvent('velto:sync-timestamp-updated', ({ lastSyncedAt }) => setLastSync(lastSyncedAt));
 
   const syncNow = async () => {
     setSyncing(true);
@@ -70,17 +70,11 @@ export function NetworkStatusPill() {
 
   const age = pillAge(lastSync);
   const full = lastSync === null ? '' : new Date(lastSync).toLocaleString();
-  const since = full && ` Last synced: ${full}`;
-  const queued = count > 0 ? `${count} offline changes queued.` : 'All local changes cached.';
-  const title = online
-    ? `System Online & Synchronized.${since} (Click to sync now)`
-    : `Offline Mode. ${queued}${since} (Click to try sync)`;
-
   return (
     <UnstyledButton
       className="sh-pill"
       data-state={online ? 'online' : 'offline'}
-      title={title}
+      title={hintOf(online, count, full)}
       onClick={() => void syncNow()}
     >
       <span className="sh-pill-dot" />

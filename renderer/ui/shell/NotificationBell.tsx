@@ -1,23 +1,27 @@
 import { CloseButton, Popover, ScrollArea, UnstyledButton } from '@mantine/core';
 import { IconBell } from '@tabler/icons-react';
-import { useCallback, useEffect, useRef, useState } from 'react';
-import { isRecord } from '#core/kit/answers';
+import { useEffect, useRef, useState } from 'react';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
+import { Oldness } from '../data/Loaded';
+import { useLoaded } from '../data/useLoaded';
 import { notificationsService } from '../messaging/services/notificationsService';
-import { type BellNotification, bellItems, unreadCount } from './notificationRules';
+import { type BellNotification, bellItems, serverUnread, unreadCount } from './notificationRules';
 
 export type { BellNotification };
 
 interface NotificationBellProps {
   userId?: string;
   isLab?: boolean;
+  /** Another source of the list. A new function loads anew, so keep it the same between drawings. */
   fetchFn?: () => Promise<unknown>;
   markAllReadFn?: (ids: string[]) => Promise<unknown>;
   onNotificationClick?: (item: BellNotification) => void;
+  /** Takes the place of the panel. */
   onIconClick?: () => void;
 }
 
+/** The notifications that were read on this device; some of them the server still counts. */
 function seenOnDevice(key: string): string[] {
   try {
     const stored: unknown = JSON.parse(localStorage.getItem(key) ?? '[]');
@@ -25,13 +29,6 @@ function seenOnDevice(key: string): string[] {
   } catch {
     return [];
   }
-}
-
-function serverUnread(answer: unknown): number | undefined {
-  const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};
-  return typeof meta.unreadCount === 'number' && Number.isFinite(meta.unreadCount)
-    ? meta.unreadCount
-    : undefined;
 }
 
 const ehrSource = {
@@ -43,57 +40,48 @@ const labSource = {
   markAll: () => lisClient.post('/notifications/mark-all-read', {}, { collection: 'lab-notifications' }),
 };
 
+/** What the signed-in person was told, behind a bell that shows when some of it is new. */
 export function NotificationBell(props: NotificationBellProps) {
-  const { userId, isLab = false, fetchFn } = props;
+  const { userId = '', isLab = false, fetchFn } = props;
   const [open, setOpen] = useState(false);
-  const [items, setItems] = useState<BellNotification[]>([]);
-  const [serverCount, setServerCount] = useState<number>();
-  const [state, setState] = useState<'loading' | 'ready' | 'failed'>('ready');
-  const newest = useRef(0);
-  const key = `notif_read_${isLab ? 'lab_' : ''}${userId || 'surveillance'}`;
+  const [marked, setMarked] = useState<string[]>([]);
+  const close = useRef<HTMLButtonElement>(null);
   const source = isLab ? labSource : ehrSource;
+  const key = `notif_read_${isLab ? 'lab_' : ''}${userId || 'surveillance'}`;
 
-  const load = useCallback(async () => {
-    if (!fetchFn && !userId) return;
-    newest.current += 1;
-    const asked = newest.current;
-    setState('loading');
-    try {
-      const answer = fetchFn ? await fetchFn() : await source.list(userId!);
-      if (asked !== newest.current) return;
-      setItems(bellItems(answer, seenOnDevice(key)));
-      setServerCount(serverUnread(answer));
-      setState('ready');
-    } catch {
-      if (asked !== newest.current) return;
-      setItems([]);
-      setServerCount(undefined);
-      setState('failed');
-    }
-  }, [userId, fetchFn, source, key]);
-
+  const notes = useLoaded({
+    choice: [isLab, userId, fetchFn !== undefined],
+    when: fetchFn !== undefined || userId !== '',
+    load: () => (fetchFn ? fetchFn() : source.list(userId)),
+    // Each screen may bring a frame of its own, whose bell must not forget the dot for a moment.
+    remember: 'notifications',
+  });
+  const { data, reload } = notes;
+  const asked = useRef(fetchFn);
   useEffect(() => {
-    void load();
-    return () => {
-      // An answer that arrives for the former person must not show under the next one.
-      newest.current += 1;
-    };
-  }, [load]);
+    if (asked.current === fetchFn) return;
+    asked.current = fetchFn;
+    void reload();
+  }, [fetchFn, reload]);
 
-  const unread = unreadCount(items, serverCount);
-  const markAll = async () => {
+  const items = data === undefined ? [] : bellItems(data, [...seenOnDevice(key), ...marked]);
+  const unread = unreadCount(items, serverUnread(data));
+  const markAll = () => {
     const ids = items.map(item => item.id).filter(Boolean);
+    setMarked(ids);
+    // The button that was pressed goes away: without the focus the panel would no longer hear the keyboard.
+    close.current?.focus();
     try {
       localStorage.setItem(key, JSON.stringify([...new Set([...seenOnDevice(key), ...ids])]));
     } catch {
-      // They then stay read until the next load.
+      // They stay read as long as this bell.
     }
-    setItems(items.map(item => ({ ...item, read: true })));
-    await (props.markAllReadFn ? props.markAllReadFn(ids) : source.markAll()).catch(() => undefined);
+    const atServer = props.markAllReadFn ? props.markAllReadFn(ids) : source.markAll();
+    atServer.then(reload, () => undefined);
   };
   const toggle = () => {
     if (props.onIconClick) return props.onIconClick();
-    if (!open) void load();
+    if (!open) void reload();
     setOpen(!open);
   };
 
@@ -111,6 +99,7 @@ export function NotificationBell(props: NotificationBellProps) {
         <UnstyledButton
           className="sh-round"
           data-open={open || undefined}
+          title="Notifications"
           aria-label={unread > 0 ? 'Notifications, some unread' : 'Notifications'}
           onClick={toggle}
         >
@@ -122,16 +111,17 @@ export function NotificationBell(props: NotificationBellProps) {
         <div className="sh-notes-head">
           <strong>Notifications</strong>
           {unread > 0 && (
-            <UnstyledButton className="sh-pill-action" onClick={() => void markAll()}>
+            <UnstyledButton className="sh-pill-action" onClick={markAll}>
               Mark all as read
             </UnstyledButton>
           )}
-          <CloseButton aria-label="Close notifications" onClick={() => setOpen(false)} />
+          <CloseButton ref={close} aria-label="Close notifications" onClick={() => setOpen(false)} />
         </div>
+        {data !== undefined && <Oldness from={notes} />}
         <ScrollArea.Autosize mah={420}>
-          {items.map(item => (
+          {items.map((item, index) => (
             <UnstyledButton
-              key={item.id}
+              key={item.id || index}
               className="sh-note"
               data-unread={!item.read || undefined}
               onClick={() => {
@@ -146,9 +136,8 @@ export function NotificationBell(props: NotificationBellProps) {
           ))}
           {items.length === 0 && (
             <p className="sh-notes-empty" role="status">
-              {state === 'loading' && 'Loading...'}
-              {state === 'ready' && 'No notifications'}
-              {state === 'failed' && 'Notifications could not be loaded.'}
+              {notes.loading && 'Loading...'}
+              {!notes.loading && (notes.error ? 'Notifications could not be loaded.' : 'No notifications')}
             </p>
           )}
         </ScrollArea.Autosize>

@@ -1,8 +1,9 @@
+import { useWindowEvent } from '@mantine/hooks';
 import { type ReactNode, useEffect, useState } from 'react';
 import { apiClient } from '#core/http/apiClient';
 import { getLastSyncedAt, recordSyncTimestamp } from '#core/offline/syncEngine';
 import { clockTime } from './ageTexts';
-import { useWindowEvent } from './useWindowEvent';
+import { useAppEvent } from './useAppEvent';
 import './shell.css';
 
 const changes = (n: number) => `${n} change${n === 1 ? '' : 's'}`;
@@ -28,17 +29,19 @@ export function useConnectionBanner() {
     setOnline(false);
     refresh();
   });
-  useWindowEvent('velto:sync-end', refresh);
+  useAppEvent('velto:sync-end', refresh);
   return { online, syncing, pending, refresh };
 }
 
-type BannerState = Pick<ReturnType<typeof useConnectionBanner>, 'online' | 'syncing' | 'pending'>;
+type Connection = Pick<ReturnType<typeof useConnectionBanner>, 'online' | 'syncing' | 'pending'>;
 
-export function bannerText({
-  online,
-  syncing,
-  pending,
-}: BannerState): { colour: string; text: string } | null {
+export interface Bar {
+  colour: 'amber' | 'green' | 'red';
+  text: string;
+}
+
+/** What the bar says; nothing while all is well. */
+export function bannerText({ online, syncing, pending }: Connection): Bar | null {
   if (syncing) return { colour: 'amber', text: `Syncing ${pendingChanges(pending)}...` };
   if (online)
     return pending > 0 ? { colour: 'green', text: `Back online — syncing ${changes(pending)}...` } : null;
@@ -46,10 +49,15 @@ export function bannerText({
   return { colour: 'red', text: `You are offline — ${waits}` };
 }
 
-/** The bar across the top of the window. */
-export function ConnectionBar({ colour, children }: { colour: string; children: ReactNode }) {
+/** A whole page below a bar across the top of the window; without one the page has all the room. */
+export function PageUnderBar({ bar, children }: { bar: Bar | null; children: ReactNode }) {
   return (
-    <div className="sh-bar" data-colour={colour} role="status">
+    <div className="sh-page">
+      {bar && (
+        <div className="sh-bar" data-colour={bar.colour} role="status">
+          {bar.text}
+        </div>
+      )}
       {children}
     </div>
   );
@@ -57,7 +65,7 @@ export function ConnectionBar({ colour, children }: { colour: string; children: 
 
 /** The pharmacy page's bar; a turned mouse wheel never changes a number that has the focus. */
 export function PharmacyOfflineBanner({ children }: { children: ReactNode }) {
-  const banner = bannerText(useConnectionBanner());
+  const connection = useConnectionBanner();
   useEffect(() => {
     const guard = (event: WheelEvent) => {
       const focused = document.activeElement;
@@ -67,34 +75,21 @@ export function PharmacyOfflineBanner({ children }: { children: ReactNode }) {
     document.addEventListener('wheel', guard, { capture: true, passive: true });
     return () => document.removeEventListener('wheel', guard, { capture: true });
   }, []);
-  return (
-    <>
-      {banner && <ConnectionBar colour={banner.colour}>{banner.text}</ConnectionBar>}
-      {children}
-    </>
-  );
+  return <PageUnderBar bar={bannerText(connection)}>{children}</PageUnderBar>;
 }
 
 /** The nurse page's bar, which also tells when this device was last in step with the server. */
 export function NurseOfflineBanner({ children }: { children: ReactNode }) {
-  const state = useConnectionBanner();
+  const connection = useConnectionBanner();
   const [lastSync, setLastSync] = useState(() => getLastSyncedAt() ?? Date.now());
-  const inStep = state.online && !state.syncing && state.pending === 0;
+  const inStep = connection.online && !connection.syncing && connection.pending === 0;
   useEffect(() => {
     if (!inStep) return;
     const now = Date.now();
     setLastSync(now);
     recordSyncTimestamp(now);
   }, [inStep]);
-  const banner = bannerText(state);
-  return (
-    <>
-      {banner && (
-        <ConnectionBar colour={banner.colour}>
-          {banner.text} · Last synced at {clockTime(lastSync)}
-        </ConnectionBar>
-      )}
-      {children}
-    </>
-  );
+  const bar = bannerText(connection);
+  const text = `${bar?.text} · Last synced at ${clockTime(lastSync)}`;
+  return <PageUnderBar bar={bar && { ...bar, text }}>{children}</PageUnderBar>;
 }

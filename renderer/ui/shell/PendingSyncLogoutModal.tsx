@@ -1,4 +1,5 @@
-import { Button, Group, Modal, Text } from '@mantine/core';
+import { Button, Text } from '@mantine/core';
+import { ModalFrame } from '../dialogs/ModalFrame';
 
 interface PendingSyncLogoutModalProps {
   isOpen: boolean;
@@ -13,30 +14,28 @@ interface PendingSyncLogoutModalProps {
 /** Asks what becomes of changes that exist only on this device when their author signs out. */
 export function PendingSyncLogoutModal(props: PendingSyncLogoutModalProps) {
   const { pendingCount, isSyncing } = props;
+  if (!props.isOpen) return null;
+  const cancel = () => {
+    if (!isSyncing) props.onCancel();
+  };
   return (
-    <Modal
-      opened={props.isOpen}
-      onClose={() => !isSyncing && props.onCancel()}
-      title="Unsaved Changes"
-      centered
-      withCloseButton={false}
-    >
-      <Text fw={600}>
+    <ModalFrame title="Unsaved Changes" size={480} onClose={cancel} onEscape={cancel}>
+      <Text fw={500}>
         ⚠️ You have {pendingCount} unsaved change{pendingCount === 1 ? '' : 's'} that haven't been synced to
         the server.
       </Text>
-      <Text c="dimmed" size="sm" mt={4}>
+      <Text size="sm" c="dimmed" mt={4} mb="md" role="status">
         {isSyncing
           ? 'Syncing your changes, please wait…'
           : 'Sync them now before logging out, or discard and logout immediately.'}
       </Text>
       {props.syncError && (
-        <Text c="red" size="sm" mt="sm" role="alert">
+        <Text size="sm" c="red.7" mb="md" role="alert">
           {props.syncError}
         </Text>
       )}
-      <Group justify="flex-end" mt="lg">
-        <Button variant="default" disabled={isSyncing} onClick={props.onCancel}>
+      <div className="dialog-foot">
+        <Button variant="default" disabled={isSyncing} onClick={cancel}>
           Cancel
         </Button>
         <Button color="red" variant="light" disabled={isSyncing} onClick={props.onDiscard}>
@@ -45,7 +44,7 @@ export function PendingSyncLogoutModal(props: PendingSyncLogoutModalProps) {
         <Button disabled={isSyncing} onClick={props.onSync} data-autofocus>
           {isSyncing ? 'Syncing…' : 'Sync & Logout'}
         </Button>
-      </Group>
-    </Modal>
+      </div>
+    </ModalFrame>
   );
 }

@@ -1,11 +1,11 @@
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ReactNode, useMemo } from 'react';
 import { getPageFeature, usePermissions } from '#core/access/accessControl';
 import { getUserDisplayName } from '#core/display/names';
 import { getFacilityName, type StoredSessionUser } from '#core/session/sessionStore';
+import { avatarOf } from '#core/session/sessionUser';
 import { useChatUnreadCount } from '../messaging/useChatUnreadCount';
 import { SupportChatHost } from '../support-chat/SupportChatHost';
 import { useBadgeCount } from './badges';
-import { LogoutConfirmModal } from './LogoutConfirmModal';
 import { type BellNotification, NotificationBell } from './NotificationBell';
 import type { ShellNavItem } from './navItems';
 import { ReadOnlyModuleBanner } from './ReadOnlyModuleBanner';
@@ -59,7 +59,6 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
     return collapsible ? { key, folded: 'true', open: 'false' } : null;
   }, [collapsible, roleLabel]);
   const sidebar = useSidebarState(memory);
-  const [leaving, setLeaving] = useState(false);
   const { canAccessScreen } = usePermissions({ enabled: !lab });
   const tasks = useBadgeCount('tasks', !lab);
   const chat = WITH_CHAT.has(roleLabel);
@@ -124,13 +123,13 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
           person={{
             name,
             line: user.email,
-            avatar: user.avatar || user.profilePhoto || user.profilePicture || user.photo,
-            presence: 'online',
+            avatar: avatarOf(user),
+            presence: 'signedIn',
             onOpen: props.onProfileClick,
           }}
           settingsActive={selectedNav === 'settings'}
           onSettings={() => onNavClick('settings')}
-          onLogout={() => setLeaving(true)}
+          onLogout={props.onLogout}
           folded={sidebar.folded}
           animated={sidebar.animated}
           onFold={collapsible ? sidebar.toggle : undefined}
@@ -138,14 +137,6 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
       }
     >
       {props.children}
-      <LogoutConfirmModal
-        isOpen={leaving}
-        onCancel={() => setLeaving(false)}
-        onConfirm={() => {
-          setLeaving(false);
-          void props.onLogout();
-        }}
-      />
       <SupportChatHost user={user} />
     </ShellFrame>
   );

@@ -1,6 +1,6 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconMessages } from '@tabler/icons-react';
-import { Fragment, type ReactNode } from 'react';
+import { Fragment, type ReactNode, useEffect, useRef } from 'react';
 import { badgeText } from './badges';
 import { RefusedWrites } from './RefusedWrites';
 import './shell.css';
@@ -8,7 +8,9 @@ import './shell.css';
 interface ShellFrameProps {
   sidebar: ReactNode;
   /** Where the user is, from the facility to the page; the last one is the page. */
-  breadcrumb: ReactNode[];
+  breadcrumb: string[];
+  /** After the first place: what kind of facility it is. */
+  placeMark?: ReactNode;
   actions: ReactNode;
   above?: ReactNode;
   banner?: ReactNode;
@@ -19,8 +21,17 @@ interface ShellFrameProps {
 /** Sidebar, header and content, the same for every dashboard. */
 export function ShellFrame(props: ShellFrameProps) {
   const last = props.breadcrumb.length - 1;
+  const main = useRef<HTMLElement>(null);
+  const goToContent = () => main.current?.focus({ preventScroll: true });
+  useEffect(() => {
+    // Where a screen brings a frame of its own, the entry that opened it is gone, and the keyboard's place with it.
+    if (document.activeElement === document.body) main.current?.focus({ preventScroll: true });
+  }, []);
   return (
     <div className={`sh-frame ${props.className ?? ''}`}>
+      <UnstyledButton className="sh-skip" onClick={goToContent}>
+        Skip to content
+      </UnstyledButton>
       {props.sidebar}
       <div className="sh-main">
         {props.above}
@@ -34,9 +45,10 @@ export function ShellFrame(props: ShellFrameProps) {
                     /
                   </span>
                 )}
-                <span className="sh-crumb" aria-current={index === last ? 'page' : undefined}>
+                <span className="sh-crumb" title={item} aria-current={index === last ? 'page' : undefined}>
                   {item}
                 </span>
+                {index === 0 && props.placeMark}
               </Fragment>
             ))}
           </nav>
@@ -45,7 +57,7 @@ export function ShellFrame(props: ShellFrameProps) {
             {props.actions}
           </div>
         </header>
-        <main className="sh-content" data-shell-main tabIndex={-1}>
+        <main ref={main} className="sh-content" data-shell-main tabIndex={-1}>
           {props.banner}
           {props.children}
         </main>

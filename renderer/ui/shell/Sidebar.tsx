@@ -1,27 +1,36 @@
 import { Tooltip, UnstyledButton } from '@mantine/core';
 import { IconLayoutSidebarLeftCollapse, IconLayoutSidebarLeftExpand } from '@tabler/icons-react';
-import type { ReactNode, Ref, UIEventHandler } from 'react';
+import { type ReactNode, type Ref, type UIEventHandler, useState } from 'react';
+import { apiErrorMessage } from '#core/kit/errors';
 import logo from '../assets/images/logos/logo.png';
+import { Toast } from '../feedback/Toast';
 import { StoredAvatar } from '../people/StoredAvatar';
 import { badgeText } from './badges';
 import { ShellIcon } from './icon';
+import { LogoutConfirmModal } from './LogoutConfirmModal';
 import './shell.css';
+
+interface EntryBadge {
+  count: number;
+  /** What is counted: "3 new tasks". */
+  title?: string;
+}
 
 export interface SidebarEntry {
   id: string;
   label: ReactNode;
-  /** The whole name, for the tooltip of a folded sidebar and for assistive technology. */
+  /** The whole name, for the tooltip of a folded sidebar. */
   name: string;
   icon: string;
   sub?: boolean;
-  badges?: { count: number; title?: string }[];
+  badges?: EntryBadge[];
 }
 
 export interface SidebarPerson {
   name: string;
   line?: string;
   avatar?: string;
-  presence: 'online' | 'offline' | 'syncing';
+  presence: 'online' | 'offline' | 'syncing' | 'signedIn';
   onOpen?: () => void;
 }
 
@@ -32,7 +41,8 @@ interface SidebarProps {
   person: SidebarPerson;
   settingsActive: boolean;
   onSettings: () => void;
-  onLogout: () => void;
+  /** Called once the person has confirmed it. */
+  onLogout: () => Promise<void> | void;
   folded: boolean;
   animated: boolean;
   onFold?: () => void;
@@ -40,24 +50,21 @@ interface SidebarProps {
   onScroll?: UIEventHandler<HTMLElement>;
 }
 
-const PRESENCE = { online: 'Online', offline: 'Offline', syncing: 'Syncing' };
+const PRESENCE = { online: 'Online', offline: 'Offline', syncing: 'Syncing', signedIn: 'Signed in' };
 
 /** The left side of every dashboard: product, navigation, and the signed-in person. */
 export function Sidebar(props: SidebarProps) {
-  const { folded, person } = props;
+  const { folded } = props;
+  const [leaving, setLeaving] = useState(false);
   const foldLabel = folded ? 'Expand sidebar' : 'Collapse sidebar';
-  const card = (
-    <>
-      <span className="sh-avatar">
-        <StoredAvatar src={person.avatar} name={person.name} size={36} />
-        <span className="sh-presence" data-state={person.presence} title={PRESENCE[person.presence]} />
-      </span>
-      <span className="sh-person-text">
-        <strong>{person.name}</strong>
-        {person.line && <small>{person.line}</small>}
-      </span>
-    </>
-  );
+  const leave = async () => {
+    setLeaving(false);
+    try {
+      await props.onLogout();
+    } catch (error) {
+      Toast.error(apiErrorMessage(error, 'You could not be signed out.'));
+    }
+  };
 
   return (
     <aside
@@ -72,79 +79,125 @@ export function Sidebar(props: SidebarProps) {
           <small>Digital Health</small>
         </span>
         {props.onFold && (
-          <Tooltip label={foldLabel} position="right">
-            <UnstyledButton
-              className="sh-square"
-              aria-label={foldLabel}
-              aria-expanded={!folded}
-              onClick={props.onFold}
-            >
-              {folded ? (
-                <IconLayoutSidebarLeftExpand size={18} />
-              ) : (
-                <IconLayoutSidebarLeftCollapse size={18} />
-              )}
-            </UnstyledButton>
-          </Tooltip>
+          <UnstyledButton
+            className="sh-square"
+            title={foldLabel}
+            aria-label={foldLabel}
+            aria-expanded={!folded}
+            onClick={props.onFold}
+          >
+            {folded ? <IconLayoutSidebarLeftExpand size={18} /> : <IconLayoutSidebarLeftCollapse size={18} />}
+          </UnstyledButton>
         )}
       </div>
 
       <nav className="sh-nav" aria-label="Main" ref={props.listRef} onScroll={props.onScroll}>
-        {props.entries.map(entry => {
-          const button = (
-            <UnstyledButton
-              key={entry.id}
-              className="sh-entry"
-              data-sub={entry.sub || undefined}
-              aria-current={entry.id === props.active ? 'page' : undefined}
-              aria-label={entry.name}
-              onClick={() => props.onChoose(entry.id)}
-            >
-              {entry.sub ? <span className="sh-dot" /> : <ShellIcon file={entry.icon} />}
-              <span className="sh-entry-label">{entry.label}</span>
-              {entry.badges?.map(
-                badge =>
-                  badgeText(badge.count) && (
-                    <span className="sh-badge" key={badge.title ?? badge.count} title={badge.title}>
-                      {badgeText(badge.count)}
-                    </span>
-                  ),
-              )}
-            </UnstyledButton>
-          );
-          // Each screen brings a sidebar of its own: twenty tooltips that never show would slow every change.
-          return folded ? (
-            <Tooltip key={entry.id} label={entry.name} position="right">
-              {button}
-            </Tooltip>
-          ) : (
-            button
-          );
-        })}
+        {props.entries.map(entry => (
+          <Entry
+            key={entry.id}
+            entry={entry}
+            active={entry.id === props.active}
+            folded={folded}
+            onChoose={props.onChoose}
+          />
+        ))}
       </nav>
 
       <div className="sh-foot">
-        {person.onOpen ? (
-          <UnstyledButton className="sh-person" title="View profile" onClick={person.onOpen}>
-            {card}
-          </UnstyledButton>
-        ) : (
-          <div className="sh-person">{card}</div>
-        )}
-        <div className="sh-foot-buttons">
-          <UnstyledButton
-            className="sh-square"
-            title="Settings"
-            aria-current={props.settingsActive ? 'page' : undefined}
-            onClick={props.onSettings}
-          >
-            <ShellIcon file="frame.svg" label="Settings" />
-          </UnstyledButton>
-          <UnstyledButton className="sh-square" title="Logout" onClick={props.onLogout}>
-            <ShellIcon file="frame-1.svg" label="Logout" />
-          </UnstyledButton>
-        </div>
+        <Person {...props.person} />
+        <UnstyledButton
+          className="sh-square"
+          title="Settings"
+          aria-current={props.settingsActive ? 'page' : undefined}
+          onClick={props.onSettings}
+        >
+          <ShellIcon file="frame.svg" label="Settings" />
+        </UnstyledButton>
+        <UnstyledButton className="sh-square" title="Logout" onClick={() => setLeaving(true)}>
+          <ShellIcon file="frame-1.svg" label="Logout" />
+        </UnstyledButton>
       </div>
+      <LogoutConfirmModal isOpen={leaving} onCancel={() => setLeaving(false)} onConfirm={leave} />
     </aside>
+  );
+}
+
+interface EntryProps {
+  entry: SidebarEntry;
+  active: boolean;
+  folded: boolean;
+  onChoose: (id: string) => void;
+}
+
+function Entry({ entry, active, folded, onChoose }: EntryProps) {
+  const badges = entry.badges?.filter(badge => badgeText(badge.count)) ?? [];
+  const button = (
+    <UnstyledButton
+      className="sh-entry"
+      data-sub={entry.sub || undefined}
+      data-tall={typeof entry.label !== 'string' || undefined}
+      aria-current={active ? 'page' : undefined}
+      onClick={() => onChoose(entry.id)}
+    >
+      {entry.sub ? <span className="sh-dot" /> : <ShellIcon file={entry.icon} />}
+      <span className="sh-entry-label">{entry.label}</span>
+      {badges.map(({ count, title }) => (
+        <span
+          className="sh-badge"
+          key={title ?? count}
+          title={title}
+          role="img"
+          aria-label={title ?? badgeText(count)}
+        >
+          {badgeText(count)}
+        </span>
+      ))}
+    </UnstyledButton>
+  );
+  // Each screen brings a sidebar of its own: twenty tooltips that never show would slow every change.
+  if (!folded) return button;
+  const told = [entry.name, ...badges.map(badge => badge.title ?? badgeText(badge.count))];
+  return (
+    <Tooltip
+      label={told.join(' · ')}
+      position="right"
+      openDelay={0}
+      events={{ hover: true, focus: true, touch: false }}
+    >
+      {button}
+    </Tooltip>
+  );
+}
+
+function Person({ name, line, avatar, presence, onOpen }: SidebarPerson) {
+  const card = (
+    <>
+      <span className="sh-avatar">
+        <StoredAvatar src={avatar} name={name} size={34} />
+        <span
+          className="sh-presence"
+          data-state={presence}
+          role="img"
+          aria-label={PRESENCE[presence]}
+          title={PRESENCE[presence]}
+        />
+      </span>
+      <span className="sh-person-text">
+        <strong>{name}</strong>
+        {line && <small>{line}</small>}
+      </span>
+    </>
+  );
+  if (!onOpen) {
+    return (
+      <div className="sh-person" title={[name, line].filter(Boolean).join('\n')}>
+        {card}
+      </div>
+    );
+  }
+  return (
+    <UnstyledButton className="sh-person" title="View profile" onClick={onOpen}>
+      {card}
+    </UnstyledButton>
   );
 }

@@ -1,5 +1,5 @@
 import { UnstyledButton } from '@mantine/core';
-import { type CSSProperties, useEffect, useState } from 'react';
+import { type CSSProperties, useEffect, useReducer, useState } from 'react';
 import { getLastSyncTime, processSyncQueue, subscribeLastSyncTime } from '#core/offline/syncEngine';
 import { indicatorAge } from './ageTexts';
 import { useIsAvailable } from './usePresence';
@@ -17,10 +17,14 @@ export function SyncStatusIndicator({ source = 'ehr', style }: SyncStatusIndicat
   const { count, recount } = useQueueCount(source);
   const [lastSync, setLastSync] = useState<number | null>(() => getLastSyncTime());
   const [syncing, setSyncing] = useState(false);
+  const [, redraw] = useReducer((n: number) => n + 1, 0);
 
   useEffect(() => subscribeLastSyncTime(setLastSync), []);
   useEffect(() => {
-    const timer = setInterval(() => void recount(), 30_000);
+    const timer = setInterval(() => {
+      redraw();
+      void recount();
+    }, 30_000);
     return () => clearInterval(timer);
   }, [recount]);
 

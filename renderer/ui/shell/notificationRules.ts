@@ -35,3 +35,9 @@ export function unreadCount(items: readonly BellNotification[], serverCount?: nu
   const onlyReadHere = items.filter(item => item.read && !serverSaysRead(item)).length;
   return Math.max(here, serverCount - onlyReadHere);
 }
+
+/** The number of unread ones as the server counts them, where it does. */
+export function serverUnread(answer: unknown): number | undefined {
+  const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};
+  return Number.isFinite(meta.unreadCount) ? Number(meta.unreadCount) : undefined;
+}

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { apiClient } from '#core/http/apiClient';
+import { apiErrorMessage } from '#core/kit/errors';
 import { logoutSession } from '#core/session/sessionStore';
 import { PendingSyncLogoutModal } from './PendingSyncLogoutModal';
 
@@ -49,16 +50,26 @@ export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions
     leave();
   };
 
-  const finish = async (work: () => Promise<unknown>) => {
+  const syncAndLeave = async () => {
     setSyncing(true);
     setError('');
     try {
-      await work();
+      await apiClient.syncPending();
+      await logoutSession({ force: true });
       leave();
     } catch {
       setError(SYNC_FAILED);
     } finally {
       setSyncing(false);
+    }
+  };
+  const discardAndLeave = async () => {
+    setError('');
+    try {
+      await logoutSession({ force: true, discardOfflineData: true });
+      leave();
+    } catch (caught) {
+      setError(apiErrorMessage(caught, 'Your changes could not be discarded.'));
     }
   };
 
@@ -72,13 +83,8 @@ export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions
         setPending(0);
         setError('');
       }}
-      onDiscard={() => void finish(() => logoutSession({ force: true, discardOfflineData: true }))}
-      onSync={() =>
-        void finish(async () => {
-          await apiClient.syncPending();
-          await logoutSession({ force: true });
-        })
-      }
+      onDiscard={discardAndLeave}
+      onSync={syncAndLeave}
     />
   );
   return { logout, dialog };

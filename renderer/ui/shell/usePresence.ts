@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
-import { useWindowEvent } from './useWindowEvent';
+import { useAppEvent } from './useAppEvent';
 
 /** Whether the servers can be reached, as the availability monitor sees it. */
 export function useIsAvailable(): boolean {
@@ -13,8 +13,8 @@ export function useIsAvailable(): boolean {
 export function usePresence(): 'online' | 'offline' | 'syncing' {
   const available = useIsAvailable();
   const [syncing, setSyncing] = useState(false);
-  useWindowEvent('velto:sync-start', () => setSyncing(true));
-  useWindowEvent('velto:sync-end', () => setSyncing(false));
+  useAppEvent('velto:sync-start', () => setSyncing(true));
+  useAppEvent('velto:sync-end', () => setSyncing(false));
   if (syncing) return 'syncing';
   return available ? 'online' : 'offline';
 }

@@ -1,7 +1,8 @@
+import { useWindowEvent } from '@mantine/hooks';
 import { useCallback, useEffect, useState } from 'react';
 import { useDataChanged } from '#core/events/useDataChanged';
 import { db } from '#core/offline/database';
-import { useWindowEvent } from './useWindowEvent';
+import { useAppEvent } from './useAppEvent';
 
 /** How many writes wait on this device: for one server, or for all without a source. */
 export function useQueueCount(source?: string) {
@@ -22,8 +23,7 @@ export function useQueueCount(source?: string) {
     void recount();
   }, [recount]);
   useDataChanged(['*'], recount, { trailing: true });
-  useWindowEvent('velto:data-changed', recount);
-  useWindowEvent('velto:sync-end', recount);
+  useAppEvent('velto:sync-end', recount);
   useWindowEvent('online', recount);
   useWindowEvent('offline', recount);
   return { count, recount };

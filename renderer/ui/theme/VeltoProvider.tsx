@@ -1,10 +1,8 @@
 import '@fontsource-variable/inter/wght.css';
 import '@mantine/core/styles.css';
 import '@mantine/dates/styles.css';
-import '@mantine/notifications/styles.css';
 import './theme.css';
 import { MantineProvider } from '@mantine/core';
-import { Notifications } from '@mantine/notifications';
 import { type QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import { PromptHost } from '#ui/dialogs/PromptHost';
@@ -17,12 +15,11 @@ interface VeltoProviderProps {
   client?: QueryClient;
 }
 
-/** Stands around every page root: look, loaded answers and notifications. */
+/** Stands around every page root: look, loaded answers and questions. */
 export function VeltoProvider({ children, client = queryClient }: VeltoProviderProps) {
   return (
     <QueryClientProvider client={client}>
       <MantineProvider theme={theme} cssVariablesResolver={cssVariables} forceColorScheme="light">
-        <Notifications position="top-right" />
         <PromptHost>{children}</PromptHost>
       </MantineProvider>
     </QueryClientProvider>

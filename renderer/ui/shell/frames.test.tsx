@@ -1,0 +1,226 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { localCache } from '#core/cache/localCache';
+import { applySettings } from '#core/config/settings';
+import { raise } from '#core/events/windowEvents';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/apiClient';
+import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
+import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import { Toast } from '../feedback/Toast';
+import { seriousFindings } from '../testing/accessibility';
+import { createQueryClient } from '../theme/queryClient';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { AdminDashboardShell } from './AdminDashboardShell';
+import { provideBadge } from './badges';
+import { RoleDashboardShell } from './RoleDashboardShell';
+
+let world: TestWorld;
+let admin: SignedIn;
+let user: StoredSessionUser;
+
+beforeEach(async () => {
+  localStorage.clear();
+  sessionStorage.clear();
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  admin = await world.signIn('admin');
+  user = { ...admin.user, name: 'Grace Kila', role: 'admin' } as StoredSessionUser;
+  setAuthToken(admin.token);
+  localStorage.setItem('velto_auth_user', JSON.stringify(user));
+  localStorage.setItem('velto_facility_id', admin.facilityId);
+  localStorage.setItem('velto_facility_name', 'Harbour General Hospital');
+  setApiFacilityIdGetter(getFacilityId);
+  localCache.setFacilityIdGetter(getFacilityId);
+});
+afterEach(() => {
+  Toast.getContainer().remove();
+  return world.close();
+});
+
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const navigation = () => page.getByRole('navigation', { name: 'Main' });
+const place = () => page.getByRole('navigation', { name: 'Breadcrumb' });
+
+describe('the administrators’ frame', () => {
+  const onNavigate = vi.fn();
+  beforeEach(() => onNavigate.mockReset());
+  const open = (props: Partial<Parameters<typeof AdminDashboardShell>[0]> = {}) =>
+    render(
+      <VeltoProvider>
+        <AdminDashboardShell
+          user={user}
+          activePage="patients"
+          breadcrumbItems={['Patients']}
+          onNavigate={onNavigate}
+          onLogout={() => {}}
+          {...props}
+        >
+          <h1>Patients</h1>
+          <button type="button">Register patient</button>
+        </AdminDashboardShell>
+      </VeltoProvider>,
+    );
+
+  test('tells where one is, what is new, and has the keyboard in its content', async () => {
+    provideBadge('formRequests', report => {
+      report(1);
+      return () => {};
+    });
+    await open();
+    await expect.element(place()).toHaveTextContent(/^Harbour General Hospital.*\/Patients$/);
+    await expect.element(button('Form Builder 1 form request waiting')).toBeVisible();
+    await expect.element(button(/^Deceased Management & Postmortem/)).toBeVisible();
+    expect(await seriousFindings()).toEqual([]);
+
+    await userEvent.keyboard('{Tab}');
+    await expect.element(button('Register patient')).toHaveFocus();
+    await button('Referrals').click();
+    expect(onNavigate).toHaveBeenCalledWith('referrals');
+  });
+
+  test('stays folded, and scrolled, on the next screen', async () => {
+    const { unmount } = await open();
+    await button('Collapse sidebar').click();
+    navigation().element().scrollTop = 120;
+    await vi.waitFor(() => expect(sessionStorage.getItem('velto_admin_sidebar_scroll')).toBe('120'));
+    await unmount();
+    await open();
+    await expect.element(button('Expand sidebar')).toHaveAttribute('aria-expanded', 'false');
+    expect(navigation().element().scrollTop).toBe(120);
+    expect(await seriousFindings()).toEqual([]);
+    // What the sidebar no longer says is said beside it.
+    await button('Referrals').hover();
+    await expect.element(page.getByRole('tooltip')).toHaveTextContent('Referrals');
+  });
+
+  test('the way to the messages leads back from there', async () => {
+    const { unmount } = await open();
+    await button(/^Messages/).click();
+    await unmount();
+    await open({ activePage: 'messages', backPage: 'staff' });
+    await button(/^Messages/).click();
+    expect(onNavigate.mock.calls).toEqual([['messages'], ['staff']]);
+  });
+
+  test('asks before signing out, and says when that failed', async () => {
+    const onLogout = vi.fn(async () => {
+      throw new Error('The session could not be closed.');
+    });
+    await open({ onLogout });
+    await button('Logout').click();
+    await expect.element(button('Yes, Logout')).toHaveFocus();
+    expect(await seriousFindings()).toEqual([]);
+    await userEvent.keyboard('{Escape}');
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+    await expect.element(button('Logout')).toHaveFocus();
+    expect(onLogout).not.toHaveBeenCalled();
+
+    await userEvent.keyboard('{Enter}');
+    await expect.element(button('Yes, Logout')).toHaveFocus();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(page.getByRole('alert')).toHaveTextContent('The session could not be closed.');
+    expect(onLogout).toHaveBeenCalledOnce();
+  });
+
+  test('a switched-off review leaves the list at once', async () => {
+    await open();
+    await expect.element(button('PRN Interval Review')).toBeInTheDocument();
+    localStorage.setItem('velto_feature_prn_interval_review', 'false');
+    raise('velto:prn-interval-review-changed');
+    await expect.element(button('PRN Interval Review')).not.toBeInTheDocument();
+  });
+});
+
+describe('the frame of a role', () => {
+  const navItems = [
+    { id: 'dashboard', label: 'Dashboard', icon: 'patient.svg', ungated: true },
+    { id: 'orders', label: 'Orders', icon: 'patient.svg', ungated: true, badge: 250, badgeTitle: '250 open' },
+    { id: 'tasks', label: 'Tasks', icon: 'patient.svg', taskBadge: true },
+    { id: 'secret', label: 'Secret', icon: 'patient.svg', hidden: true, ungated: true },
+  ];
+  const open = (props: Partial<Parameters<typeof RoleDashboardShell>[0]>) =>
+    render(
+      <VeltoProvider>
+        <RoleDashboardShell
+          user={user}
+          navItems={navItems}
+          selectedNav="dashboard"
+          onNavClick={() => {}}
+          onLogout={() => {}}
+          roleLabel="Doctor"
+          {...props}
+        >
+          <h1>Orders</h1>
+        </RoleDashboardShell>
+      </VeltoProvider>,
+    );
+
+  test('marks the entry that a page stands under, and names the page', async () => {
+    localStorage.setItem('velto:sidebar-collapsed:doctor', 'true');
+    await open({ selectedNav: 'new-sale', activeNavId: 'orders' });
+    await expect.element(place()).toHaveTextContent('Harbour General Hospital/New Sale');
+    await expect.element(button('Orders 250 open')).toHaveAttribute('aria-current', 'page');
+    await expect.element(button('Orders 250 open')).toHaveTextContent('99+');
+    await expect.element(button('Secret')).not.toBeInTheDocument();
+    // Only a frame that can fold heeds the stored choice.
+    await expect.element(button(/sidebar/)).not.toBeInTheDocument();
+    expect(await seriousFindings()).toEqual([]);
+  });
+
+  test('a laboratory shows every entry, and counts its own notifications', async () => {
+    await open({ roleLabel: 'Lab' });
+    await expect.element(button('Tasks')).toBeVisible();
+    await expect.element(button(/^Messages/)).not.toBeInTheDocument();
+    await vi.waitFor(async () => {
+      const asked = (await world.requests('lis')).map(request => request.path);
+      expect(asked).toContain(`/notifications/user/${user.id}`);
+    });
+  });
+});
+
+describe('the bell', () => {
+  const open = () =>
+    render(
+      <VeltoProvider client={createQueryClient()}>
+        <RoleDashboardShell
+          user={user}
+          navItems={[]}
+          selectedNav="dashboard"
+          onNavClick={() => {}}
+          onLogout={() => {}}
+          roleLabel="Radiology"
+        >
+          <h1>Today</h1>
+        </RoleDashboardShell>
+      </VeltoProvider>,
+    );
+  const told = (id: string) => ({ _id: id, title: `Result ${id}`, recipientUserId: user.id, isRead: false });
+  const panel = () => page.getByRole('dialog', { name: 'Notifications' });
+
+  test('tells what is new until it was read, by keyboard alone', async () => {
+    await world.put('ehr', 'notifications', [told('a'), told('b')]);
+    await open();
+    const bell = button('Notifications, some unread');
+    await expect.element(bell).toBeVisible();
+    (bell.element() as HTMLElement).focus();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(panel().getByText('Result a')).toBeVisible();
+    expect(await seriousFindings()).toEqual([]);
+    await expect.element(button('Mark all as read')).toHaveFocus();
+    await userEvent.keyboard('{Enter}');
+    await expect.element(button('Mark all as read')).not.toBeInTheDocument();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(panel()).not.toBeInTheDocument();
+    await expect.element(button(/^Notifications$/)).toHaveFocus();
+    const mine = (await world.records('ehr', 'notifications')).filter(row => row.recipientUserId === user.id);
+    expect(mine.every(row => row.isRead)).toBe(true);
+  });
+
+  test('what could not be loaded is not "none"', async () => {
+    await world.fail({ server: 'ehr', mode: 'down', path: 'notifications' });
+    await open();
+    await button('Notifications').click();
+    await expect.element(panel()).toHaveTextContent('Notifications could not be loaded.');
+  });
+});
