@@ -62,9 +62,9 @@ test('a morning at the desk ends with everything on the server once', { timeout:
   const held = (table: string) => world.records<Fields>('ehr', table);
   const doctor = (await held('staff')).find(each => each.role === 'Doctor')!;
   const present = new Set((await held('encounters')).map(each => each.status === 'active' && each.patientId));
-  const listed = await held('patients');
-  const patients = new Set(listed.map(each => each._id));
-  const expected = listed
+  const before = await held('patients');
+  const patients = new Set(before.map(each => each._id));
+  const expected = before
     .filter(each => each.facilityId === doctor.facilityId && !each.isDeceased && !present.has(each._id))
     .slice(0, 4);
   const day = today();
@@ -138,7 +138,8 @@ test('a morning at the desk ends with everything on the server once', { timeout:
   expect(bookings.map(each => each.patientId).sort()).toEqual(people.map(each => each._id).sort());
 
   await button(page, 'Patients').click();
-  const lela = page.getByRole('row').filter({ hasText: 'Lela Masi' });
+  const listed = page.getByRole('grid', { name: 'Patients' });
+  const lela = listed.getByRole('row').filter({ hasText: 'Lela Masi' });
   await expect.poll(() => lela.textContent()).toMatch(/MRN\d+/);
   expect(await lela.count()).toBe(1);
   expect(problems).toEqual([]);

@@ -2,7 +2,7 @@ import { isAdmin } from '../kit/accounts';
 import { answer, refuse } from '../kit/answers';
 import { dateTest, paged, select } from '../kit/query';
 import { type Call, checkRequired, routes } from '../kit/routes';
-import type { Fields, Row } from '../kit/table';
+import { compareKeys, type Fields, type Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import { allergies, conditions, type Patient, patients } from '../sample/patients';
 import type { StaffMember } from '../sample/staff';
@@ -272,17 +272,14 @@ function directoryRow(call: Call, patient: Patient): Fields {
 
 /** Whoever was here last comes first: the desk looks for them. */
 function latestFirst(call: Call, rows: readonly (Patient & Row)[]): (Patient & Row)[] {
-  const encounters = call.table<Encounter>('encounters');
-  // The sample's day has visits that are still to come.
   const now = new Date().toISOString();
-  const last = (patient: Patient & Row) =>
-    [String(patient.createdAt ?? ''), ...encounters.by('patientId', patient._id).map(each => each.startedAt)]
-      .filter(at => at <= now)
-      .sort()
-      .at(-1) ?? '';
+  const last = new Map(rows.map(row => [row._id, String(row.createdAt ?? '')]));
+  // The sample's day has visits that are still to come.
+  for (const { patientId, startedAt } of call.table<Encounter>('encounters').all())
+    if (startedAt <= now && startedAt > (last.get(patientId) ?? '~')) last.set(patientId, startedAt);
   return rows
-    .map(row => ({ row, at: last(row) }))
-    .sort((a, b) => (a.at < b.at ? 1 : a.at > b.at ? -1 : 0))
+    .map(row => ({ row, at: last.get(row._id)! }))
+    .sort((a, b) => compareKeys(b.at, a.at))
     .map(({ row }) => row);
 }
 

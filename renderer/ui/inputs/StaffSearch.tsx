@@ -22,7 +22,8 @@ type StaffSearchProps = Partial<Omit<RecordSearchProps<FoundStaff>, 'value' | 'o
 
 const searchStaff = async (search: string, role?: string, signal?: AbortSignal): Promise<FoundStaff[]> => {
   const query = { ...getFacilityScope(), search, role, limit: 10 };
-  return listOf(await apiClient.get('/staff/all-staff', query, { _noMerge: true, signal }), 'staff');
+  // The device's copies can't answer a search: without the server it fails instead of finding nobody.
+  return listOf(await apiClient.get('/staff/all-staff', query, { noOffline: true, signal }), 'staff');
 };
 
 const nameOf = (person: FoundStaff) => getUserDisplayName(person, 'Unknown');

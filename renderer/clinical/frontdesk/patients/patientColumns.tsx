@@ -70,10 +70,11 @@ function Place({ of: row }: { of: DirectoryRow }) {
 function VisitKind({ of: row }: { of: DirectoryRow }) {
   const type = encounterTypeOf(row);
   const chip = emergencyChip(row);
+  if (!type) return <Place of={row} />;
   return (
     <span className="pt-two">
       <span>
-        {type ? <encounterType.Badge of={type} /> : <span className="pt-second">--</span>}
+        <encounterType.Badge of={type} />
         {chip && <Tag>{chip}</Tag>}
       </span>
       <Place of={row} />
