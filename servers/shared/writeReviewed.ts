@@ -220,7 +220,7 @@ export function writeReviewed(call: Call, document: StoredDocument, review: Docu
       const item = { instanceId, templateCode };
       const earlier = done.get(instanceId);
       if (earlier) return earlier;
-      if (isNoKnownAllergies(instance)) return { ...item, status: 'skipped', message: 'nothing to save' };
+      if (isNoKnownAllergies(instance)) return { ...item, status: 'skipped' };
       const repeat = repeatNote(call, patient._id, instance);
       if (repeat) return { ...item, status: 'on_record', message: repeat };
       try {

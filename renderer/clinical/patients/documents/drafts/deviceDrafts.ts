@@ -55,7 +55,7 @@ export function writeDraft(record: DeviceDraftRecord): void {
 export const isKeptOnDevice = (documentId: string): boolean => !unstored.has(documentId);
 
 /** Applies one change of the reviewer; it is on the device before this returns. */
-export function changeDraft(documentId: string, change: DraftChange): void {
+export function editDraft(documentId: string, change: DraftChange): void {
   const record = readDraft(documentId);
   if (!record) return;
   writeDraft({ ...record, draft: change(record.draft), dirty: true, savedAt: new Date().toISOString() });

@@ -10,7 +10,7 @@ import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import type { ReviewDraft } from '../../services/documentReviewRecord';
 import { assignReviewer, fetchReview, saveReviewDraft } from '../../services/documentReviewService';
 import {
-  changeDraft,
+  editDraft,
   forgetDraft,
   forgetReviewCopies,
   isKeptOnDevice,
@@ -56,7 +56,7 @@ const pulseOf = (draft: ReviewDraft) =>
   draft.instances
     .find(({ instanceId }) => instanceId === vitals)
     ?.fields.find(({ code }) => code === 'heartRate')?.value;
-const type = (value: string) => changeDraft(documentId, writeField(vitals, 'heartRate', value));
+const type = (value: string) => editDraft(documentId, writeField(vitals, 'heartRate', value));
 const onServer = async () => pulseOf((await fetchReview(documentId)).draft);
 const saves = async () => (await world.requests('ehr')).filter(({ path }) => path.endsWith('/draft'));
 

@@ -96,7 +96,7 @@ function QueueRow({ item, reviewers, busy, onAssign, onOpen }: QueueRowProps) {
       <Button
         size="compact-sm"
         variant={permissions.canEdit ? 'filled' : 'default'}
-        aria-label={`${permissions.canEdit ? 'Review' : 'View'} ${fileName}`}
+        aria-label={`${permissions.canEdit ? 'Review' : 'View the review of'} ${fileName}`}
         onClick={onOpen}
       >
         {permissions.canEdit ? 'Review' : 'View'}

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { asNumber } from '#core/kit/answers';
 import { isOnline, useIsOnline } from '../drafts/connection';
-import { changeDraft, isKeptOnDevice, readDraft } from '../drafts/deviceDrafts';
+import { editDraft, isKeptOnDevice, readDraft } from '../drafts/deviceDrafts';
 import type { DraftChange } from '../drafts/draftRules';
 import { type SyncResult, syncDraft } from '../drafts/syncDraft';
 
@@ -61,7 +61,7 @@ export function useReviewSaving(documentId: string, locked: boolean): ReviewSavi
   const change = useCallback(
     (edit: DraftChange) => {
       if (locked) return;
-      changeDraft(documentId, edit);
+      editDraft(documentId, edit);
       clearTimeout(waiting.current);
       const next = isOnline() ? 'local' : 'offline';
       setState(before => (before.is === next ? before : { is: next }));

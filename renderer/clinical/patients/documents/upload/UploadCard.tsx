@@ -2,6 +2,7 @@ import { Alert, Button, CloseButton, FileButton, Group, Stack, Text, Tooltip } f
 import { IconCamera, IconFileText, IconFileUpload, IconUpload } from '@tabler/icons-react';
 import { type DragEvent, useState } from 'react';
 import { PageCard } from '#ui/page/PageCard';
+import { useIsOnline } from '../drafts/connection';
 import { CameraDialog } from './CameraDialog';
 import { DocumentPurposeForm } from './DocumentPurposeForm';
 import type { DocumentUpload } from './useDocumentUpload';
@@ -16,6 +17,7 @@ const sizeText = (bytes: number) =>
 /** Takes a scan or a photograph and asks what it is. */
 export function UploadCard({ upload }: { upload: DocumentUpload }) {
   const { file, selection, setSelection, result, error, busy, problem, refusal, choose, removeFile } = upload;
+  const online = useIsOnline();
   const [isFilming, setIsFilming] = useState(false);
   const [isOver, setIsOver] = useState(false);
   const drop = (event: DragEvent) => {
@@ -29,6 +31,7 @@ export function UploadCard({ upload }: { upload: DocumentUpload }) {
     <PageCard title="Upload a document">
       <Stack gap="md">
         {refusal && !error && <Alert color="yellow">{refusal}</Alert>}
+        {!online && <Alert color="gray">Uploading needs a connection to the server.</Alert>}
         {error && (
           <Alert color="red" role="alert">
             {error}

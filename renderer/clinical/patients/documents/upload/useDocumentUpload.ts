@@ -22,13 +22,12 @@ export function useDocumentUpload(onUploaded: () => void) {
 
   const upload = async () => {
     if (!file || problem || underWay.current) return;
-    if (refusal) return setError(refusal);
     underWay.current = true;
     setBusy(true);
     setError('');
     setResult(undefined);
     try {
-      // It may have been switched off since the page was opened.
+      // It may have been switched off, or on again, since it was last asked for.
       const now = await documentOcrService.getUploadAvailability();
       setAsked(now);
       const refused = refusalOf(now);

@@ -37,7 +37,7 @@ function chart() {
     fieldsOfSection: definition => definition.fields ?? [],
     isFieldVisible: ({ onlyWith }, answers) => !onlyWith || answers[String(onlyWith)] === '150',
     collectColumnBindings: (_, answers) => answers,
-    derivedFieldCodes: ['ward'],
+    DERIVED_FIELD_CODES: ['ward'],
     ClinicalFormField: ({ field, value, error, onChange }) => (
       <TextInput
         label={field.label}

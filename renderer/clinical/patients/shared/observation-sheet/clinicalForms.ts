@@ -36,7 +36,7 @@ export interface ClinicalForms {
   isFieldVisible: (field: SheetField, answers: Fields) => boolean;
   collectColumnBindings: (definition: SheetDefinition, answers: Fields) => Fields;
   /** Filled from the patient's record, so that nobody types them. */
-  derivedFieldCodes: readonly string[];
+  DERIVED_FIELD_CODES: readonly string[];
   ClinicalFormField: ComponentType<{
     field: SheetField;
     value: unknown;

@@ -11,7 +11,7 @@ export function sheetColumns(definition: SheetDefinition, forms: ClinicalForms):
   if (!section) return [];
   return forms
     .fieldsOfSection(definition, section.key)
-    .filter(({ code, type }) => type !== 'safety_note' && !forms.derivedFieldCodes.includes(code));
+    .filter(({ code, type }) => type !== 'safety_note' && !forms.DERIVED_FIELD_CODES.includes(code));
 }
 
 const isMissing = (value: unknown) =>
