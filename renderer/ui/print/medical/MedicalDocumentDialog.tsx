@@ -1,0 +1,120 @@
+import { Button, SegmentedControl, Textarea, Title } from '@mantine/core';
+import { IconDownload, IconPrinter } from '@tabler/icons-react';
+import type { Fields } from '#core/kit/answers';
+import { ActionError } from '../../data/ActionError';
+import { Dialog } from '../../dialogs/Dialog';
+import { patientName } from '../../people/patientFacts';
+import { DocumentFields } from './DocumentFields';
+import { DocumentPaper } from './DocumentPaper';
+import type { MedicalDocument } from './medicalDocument';
+import { SignaturePad } from './SignaturePad';
+import { useMedicalDocument } from './useMedicalDocument';
+import './medical-documents.css';
+
+export interface MedicalDocumentProps {
+  patient: Fields;
+  /** The visit or admission that it belongs to, where there is one. */
+  encounter?: Fields | null;
+  admission?: Fields | null;
+  /** Called once the server, or the queue on this device, has the report. */
+  onSaved?: () => void;
+  onClose: () => void;
+}
+
+interface MedicalDocumentDialogProps extends MedicalDocumentProps {
+  document: MedicalDocument;
+}
+
+/** A medical document to fill in, sign, look at, print and keep. Mount it to open it. */
+export function MedicalDocumentDialog({
+  document,
+  onSaved,
+  onClose,
+  ...subject
+}: MedicalDocumentDialogProps) {
+  const about = { ...subject, patientName: patientName(subject.patient) };
+  const form = useMedicalDocument(document, about, () => {
+    onSaved?.();
+    onClose();
+  });
+  const { output, save } = form;
+  const busy = output.busy || save.busy;
+  return (
+    <Dialog
+      title={document.title}
+      sub={about.patientName}
+      size={960}
+      unsaved={form.unsaved}
+      busy={save.busy}
+      onClose={onClose}
+      foot={
+        <>
+          {/* Beside the buttons: the top of a long form is out of sight. */}
+          <ActionError of={output} w="100%" mb={0} />
+          <ActionError of={save} w="100%" mb={0} />
+          <Button
+            variant="default"
+            leftSection={<IconPrinter size={16} />}
+            disabled={busy}
+            onClick={() => output.run('print')}
+          >
+            Print
+          </Button>
+          <Button
+            variant={document.save ? 'default' : 'filled'}
+            leftSection={<IconDownload size={16} />}
+            disabled={busy}
+            onClick={() => output.run('pdf')}
+          >
+            Save as PDF
+          </Button>
+          {document.save && (
+            <Button disabled={busy || !form.canSave} onClick={() => save.run()}>
+              {save.busy ? 'Saving…' : 'Save report'}
+            </Button>
+          )}
+        </>
+      }
+    >
+      <SegmentedControl
+        aria-label="View"
+        mb="md"
+        data={[
+          { value: 'edit', label: 'Edit' },
+          { value: 'preview', label: 'Preview' },
+        ]}
+        value={form.mode}
+        onChange={value => form.setMode(value === 'preview' ? 'preview' : 'edit')}
+      />
+      {form.mode === 'preview' ? (
+        <div className="md-desk">
+          <DocumentPaper
+            ref={form.paper}
+            document={document}
+            about={about}
+            values={form.values}
+            notes={form.notes}
+            signature={form.signature}
+            clinician={form.clinician}
+          />
+        </div>
+      ) : (
+        <>
+          <DocumentFields sections={document.sections} values={form.values} onChange={form.change} />
+          <section className="md-section">
+            <Title order={3}>Notes and signature</Title>
+            <Textarea
+              label="Notes"
+              autosize
+              minRows={2}
+              mb="md"
+              value={form.notes}
+              onChange={event => form.setNotes(event.currentTarget.value)}
+            />
+            <SignaturePad label="Signature" value={form.signature} onChange={form.setSignature} />
+          </section>
+        </>
+      )}
+    </Dialog>
+  );
+}

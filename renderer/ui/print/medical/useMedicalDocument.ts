@@ -1,0 +1,97 @@
+import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { getUserDisplayName } from '#core/display/names';
+import { isRecord } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { useAction } from '../../data/useAction';
+import { Toast } from '../../feedback/Toast';
+import { savePdf } from '../../files/pdf';
+import { printElement } from '../../files/print';
+import {
+  comaScore,
+  type DocumentSubject,
+  type FormValues,
+  fileNameOf,
+  type MedicalDocument,
+  patientIdOf,
+  payloadOf,
+  startValues,
+} from './medicalDocument';
+
+const MARGIN = 10;
+
+/** What was typed into a medical document, and the ways to put it on paper and on the server. */
+export function useMedicalDocument(document: MedicalDocument, about: DocumentSubject, onSaved: () => void) {
+  const [clinician] = useState(() => getUserDisplayName(getCurrentUser()));
+  const [values, setValues] = useState<FormValues>(() =>
+    startValues(document, { ...about, today: today(), clinician }),
+  );
+  const [signature, setSignature] = useState('');
+  const [notes, setNotes] = useState('');
+  const [mode, setMode] = useState<'edit' | 'preview'>('edit');
+  const [touched, setTouched] = useState(false);
+  const paper = useRef<HTMLDivElement>(null);
+
+  /** The printed face, laid out and with its pictures. */
+  async function preparePaper(): Promise<HTMLElement> {
+    flushSync(() => setMode('preview'));
+    const element = paper.current;
+    if (!element) throw new Error('The preview could not be drawn. Please try again.');
+    await Promise.all([...element.querySelectorAll('img')].map(picture => picture.decode().catch(() => {})));
+    return element;
+  }
+
+  const printDocumentPreview = async () =>
+    printElement(await preparePaper(), { title: document.title, margin: MARGIN, inPage: true });
+
+  const saveDocumentPreviewPdf = async () => {
+    const name = fileNameOf(document, about.patientName, today());
+    await savePdf(name, await preparePaper(), { title: document.title, margin: MARGIN });
+  };
+
+  async function saveMedicalReport(): Promise<void> {
+    const patientId = patientIdOf(about, document);
+    const report = payloadOf(document, { ...about, values, signature, notes });
+    if (!patientId || !report) return;
+    const answer = await document.save?.create(patientId, report);
+    const waits = isRecord(answer) && answer._offlineQueued === true;
+    if (waits) Toast.info(`${document.title} waits on this device and is sent once there is a connection.`);
+    else Toast.success(`${document.title} saved`);
+    onSaved();
+  }
+
+  const change = <Value>(set: (value: Value) => void) => {
+    return (value: Value) => {
+      setTouched(true);
+      set(value);
+    };
+  };
+  return {
+    values,
+    change: change((fields: FormValues) =>
+      setValues(now => {
+        const next = { ...now, ...fields };
+        return 'gcsTotal' in next ? { ...next, gcsTotal: comaScore(next) } : next;
+      }),
+    ),
+    signature,
+    setSignature: change(setSignature),
+    notes,
+    setNotes: change(setNotes),
+    mode,
+    setMode,
+    paper,
+    clinician,
+    unsaved: touched,
+    canSave: Boolean(document.save && patientIdOf(about, document)),
+    /** One at a time: both draw the same paper. */
+    output: useAction(
+      (how: 'print' | 'pdf') => (how === 'print' ? printDocumentPreview() : saveDocumentPreviewPdf()),
+      {
+        failed: 'The document could not be printed or saved.',
+      },
+    ),
+    save: useAction(saveMedicalReport, { failed: 'The report could not be saved. Please try again.' }),
+  };
+}
