@@ -1,4 +1,7 @@
 import 'fake-indexeddb/auto';
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { type CachedItem, localCache } from '#core/cache/localCache';
 import { MemoryStorage } from '#core/cache/memoryStorage';
@@ -8,7 +11,7 @@ import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
 import { offlineSyncService } from '#core/offline/syncEngine';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { apiClient, setApiFacilityIdGetter, setAuthToken } from './apiClient';
+import { apiClient, getApiFacilityId, setApiFacilityIdGetter, setAuthToken } from './apiClient';
 
 type Answer = CachedItem & { data: CachedItem[] };
 
@@ -71,6 +74,17 @@ describe('reading', () => {
     expect(names(list)).toEqual(['Ada', 'Cleo']);
     expect(list).toMatchObject({ _offlineCache: true, data: [{ lastName: 'Lowe' }, { _isLocal: true }] });
     expect(await apiClient.get(`/patients/${ID}`)).toMatchObject({ data: { lastName: 'Lowe' } });
+  });
+
+  it('offline lays a change over its own record only, not over another with the same short number', async () => {
+    await world.put('ehr', 'patients', [{ ...ada, _id: '7', facilityId: getApiFacilityId() }]);
+    await apiClient.get('/patients/7');
+    await goOffline();
+    await apiClient.patch('/appointments/7', { firstName: 'Ben' });
+    await apiClient.patch('/patients/7', { lastName: 'Lowe' });
+    expect(await apiClient.get('/patients/7')).toMatchObject({
+      data: { firstName: 'Ada', lastName: 'Lowe' },
+    });
   });
 
   it('offline finds in the cached list what it never asked for by itself', async () => {
@@ -163,6 +177,32 @@ describe('writing', () => {
     const patients = await world.records('ehr', 'patients');
     expect(patients.filter(patient => patient.firstName === 'Cleo')).toHaveLength(1);
     expect(patients.every(patient => patient.status !== 'new')).toBe(true);
+  });
+
+  it('that needs the server now takes effect once, though its answer was lost and it is tried again', async () => {
+    const cleo = { firstName: 'Cleo', lastName: 'Fay' };
+    const register = () => apiClient.post('/patients', cleo, { noOffline: true });
+    const count = async () =>
+      (await world.records('ehr', 'patients')).filter(({ firstName }) => firstName === 'Cleo').length;
+    await world.fail({ mode: 'cut', method: 'POST', times: 1 });
+    await expect(register()).rejects.toMatchObject({ isOffline: true });
+    await register();
+    expect(await count()).toBe(1);
+    await register();
+    expect(await count()).toBe(2);
+  });
+
+  it('whose answer breaks off unnoticed is repeated with the same key too', async () => {
+    const keys: unknown[] = [];
+    const server = createServer((request, response) => {
+      keys.push(request.headers['idempotency-key']);
+      response.setHeader('Content-Type', 'application/json').end('{"data":{"_id":');
+    }).listen(0, '127.0.0.1');
+    await once(server, 'listening');
+    applySettings({ apiBaseUrl: `http://127.0.0.1:${(server.address() as AddressInfo).port}` });
+    const made = await apiClient.post<CachedItem>('/patients', { firstName: 'Cleo' });
+    expect(made).toMatchObject({ _offlineQueued: true, idempotencyKey: keys[0] });
+    server.close();
   });
 
   it.each(['put', 'patch'] as const)('a %s that times out is repeated with the same key', async verb => {

@@ -1,4 +1,6 @@
-import { listen, type SyncRefusedDetail } from '#core/events/windowEvents';
+import { writeText } from '#core/cache/roomyStorage';
+import type { SyncRefusedDetail } from '#core/events/windowEvents';
+import type { SyncQueueRow } from './store';
 import { getSyncUser } from './syncUser';
 
 /** A write that its server refused for good, kept until its author has seen what became of it. */
@@ -24,11 +26,8 @@ function read(): RefusedWrite[] {
 
 function store(writes: RefusedWrite[]): void {
   known = writes;
-  try {
-    localStorage.setItem(KEY, JSON.stringify(writes));
-  } catch {
-    // A full device still shows them for as long as the page is open.
-  }
+  // On a full device they take the room of copies.
+  writeText(KEY, JSON.stringify(writes));
   for (const tell of watchers) tell();
 }
 
@@ -51,17 +50,14 @@ export function watchRefusedWrites(tell: () => void): () => void {
   return () => watchers.delete(tell);
 }
 
-function keep(detail: SyncRefusedDetail): void {
-  // The record exists on the server: nothing was lost that anybody would have to enter again.
-  if (detail.alreadyOnServer) return;
-  const userId = getSyncUser('ehr') ?? getSyncUser('lis') ?? getSyncUser('surveillance');
-  // A page that is closed while it tells of a refusal tells of it again.
-  const id = `${detail.method} ${detail.endpoint} ${detail.queuedAt}`;
+/** Keeps what became of a queued write; a page that is closed in the middle of it does so again. */
+export function keepRefusedWrite(row: SyncQueueRow, detail: SyncRefusedDetail): void {
+  const id = row.idempotencyKey || String(row.id);
+  const userId = row.userId ?? getSyncUser(row.source);
   store([...read().filter(write => write.id !== id), { ...detail, id, userId }].slice(-MOST));
 }
 
 if (typeof window !== 'undefined') {
-  listen('velto:sync-refused', keep);
   window.addEventListener('storage', ({ key }) => {
     if (key !== KEY) return;
     known = undefined;

@@ -10,6 +10,9 @@ import { applyToCache, type CacheChange, type NewIdentifier } from './syncedReco
 const INTERVAL_MS = 250;
 const LEAST_SHARE = 30;
 
+/** Rows of older versions only name their facility. */
+const scopeOf = ({ cacheScope, facilityId }: SyncQueueRow) => cacheScope ?? facilityId ?? null;
+
 /** What a pass has achieved and has still to write down. */
 export class Settlement {
   /** Rows that are still in the queue; their authors may discard them while a pass runs. */
@@ -24,18 +27,19 @@ export class Settlement {
   #failure: unknown;
 
   /** The row can leave the queue, with what that means for the cached lists. */
-  add(row: SyncQueueRow, change?: Omit<CacheChange, 'collection' | 'scope' | 'itemId'>): void {
-    const { collection, itemId, cacheScope: scope = null } = row;
+  add(row: SyncQueueRow, change?: Omit<CacheChange, 'collection' | 'scope' | 'itemId' | 'operation'>): void {
+    const { collection, itemId, operation } = row;
     this.#done.push(row);
-    if (change && collection) this.#changes.push({ collection, scope, itemId, ...change });
+    if (change && collection)
+      this.#changes.push({ collection, scope: scopeOf(row), itemId, operation, ...change });
   }
 
   addIdentifier(row: SyncQueueRow, localId: string, serverId: string, lost?: IdMappingRow['lost']): void {
-    const { collection, cacheScope: scope = null } = row;
+    const { collection } = row;
     const source = syncSourceOf(row.source);
     const mapping = { localId, serverId, collection, source, mappedAt: Date.now() };
     this.#mappings.push(lost ? { ...mapping, lost } : mapping);
-    if (serverId) this.#created.push({ localId, serverId, collection, scope });
+    if (serverId) this.#created.push({ localId, serverId, collection, scope: scopeOf(row) });
   }
 
   /** When it is time, lets the store work while the next rows are on their way. */

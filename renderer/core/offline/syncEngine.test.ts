@@ -172,6 +172,14 @@ describe('what the server answers to a queued write', () => {
       synced: 0,
       told: 1,
     },
+    {
+      name: 'so it is when the server only says it in words',
+      method: 'post',
+      status: 409,
+      message: 'The bed is taken',
+      synced: 0,
+      told: 1,
+    },
   ] as const)('$name', async ({ method, status, synced, told, ...more }) => {
     const { apiClient } = page;
     await offline(async () => {
@@ -183,6 +191,37 @@ describe('what the server answers to a queued write', () => {
     expect(await sync()).toEqual({ synced, failed: 1 - synced, total: 1 });
     expect(refused).toHaveLength(told);
     expect(await queued()).toEqual([]);
+  });
+
+  test('a wrong PIN, which is answered like an expired session, holds nothing else up', async () => {
+    const id = await existingPatient();
+    page.setTokenRestorer(() => page.setAuthToken(nurse.token));
+    await offline(() => page.apiClient.patch(`/patients/${id}`, { coSignerPin: '0000' }));
+    await offline(() => page.apiClient.post('/patients', { ...ana, firstName: 'Ruth' }));
+    await world.fail({ mode: 'status', status: 401, method: 'PATCH', body: { message: 'Wrong PIN' } });
+    for (let attempt = 0; attempt < 5; attempt++) {
+      await sync();
+      device.pass(20_000);
+    }
+    expect(await patients()).toHaveLength(2);
+    expect(refused).toMatchObject([{ message: 'Wrong PIN', gaveUp: true }]);
+    expect(await queued()).toEqual([]);
+  });
+
+  test('a deletion that is refused, or met by something that is not the server, hides nothing', async () => {
+    const id = await existingPatient();
+    const list = async () => (await page.apiClient.get<{ data: Held[] }>('/patients')).data;
+    await list();
+    await offline(() => page.apiClient.delete(`/patients/${id}`));
+    await world.fail({ mode: 'status', status: 404, method: 'DELETE', body: '', times: 1 });
+    await sync();
+    expect(await queued()).toHaveLength(1);
+    expect(await list()).toEqual([]);
+    device.pass(20_000);
+    await world.fail({ mode: 'status', status: 422, method: 'DELETE', body: { message: 'Has invoices' } });
+    await sync();
+    expect(refused).toMatchObject([{ message: 'Has invoices' }]);
+    expect(await list()).toMatchObject([{ _id: id }]);
   });
 
   test('an expired session keeps everything waiting until somebody signs in again', async () => {
@@ -301,6 +340,25 @@ test('a full device gives up cached copies for a new write, and never says "save
   expect(await page.db.patients.count()).toBe(0);
   device.fill('none');
   await expect(page.apiClient.post('/patients', ana)).rejects.toMatchObject({ isOffline: true });
+});
+
+test('a store of an older version is sent with what its key-value queue still held', async () => {
+  const id = await existingPatient();
+  const { facilityId } = nurse;
+  const [endpoint, collection] = [`/patients/${id}`, 'patients'];
+  const row = { endpoint, collection, facilityId, method: 'PUT', operation: 'update' as const, itemId: id };
+  await page.db.syncQueue.add({ ...row, timestamp: 5, retries: 0, data: { phone: '1' } } as never);
+  page.localCache.addToSyncQueue(collection, 'update', endpoint, 'PUT', { phone: '2' }, id);
+  page.signIn({ ...nurse, facilityId: 'another' });
+  await sync();
+  expect(page.localCache.getCollection('patients')).toEqual([]);
+  page.signIn(nurse);
+  expect(await sync()).toEqual({ synced: 1, failed: 0, total: 1 });
+  expect(await patients()).toMatchObject([{ phone: '2' }]);
+  expect([await queued(), page.localCache.getSyncQueue()]).toEqual([[], []]);
+  const sent = await writes();
+  expect(sent.map(({ headers }) => headers['x-facility-id'])).toEqual([facilityId, facilityId]);
+  expect(sent.every(({ headers }) => headers['idempotency-key'])).toBe(true);
 });
 
 test('only one pass runs at a time, and none while the servers are known to be out of reach', async () => {

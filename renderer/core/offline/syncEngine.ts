@@ -5,7 +5,7 @@ import { getIsNetworkAvailable, onBecameAvailable } from './availability';
 import { db } from './database';
 import { getLastSyncedAt, recordLastSyncTime, recordSyncTimestamp, storeLastSyncedAt } from './lastSync';
 import { createdId, namedLocalIds, readMappings, temporaryChildOf } from './localIds';
-import './refusedWrites';
+import { takeOverOlderQueue } from './olderQueue';
 import { HeldWrites } from './recordOrder';
 import { SYNC_SOURCES, type SyncQueueRow, type SyncSource } from './store';
 import { type SyncClient, SyncPass, type SyncResult } from './syncPass';
@@ -44,6 +44,8 @@ async function runPass(force: boolean): Promise<SyncResult> {
   const pass = new SyncPass(clients, force);
   let complete = false;
   try {
+    // Without room for that they stay where they are.
+    await takeOverOlderQueue().catch(() => {});
     await pass.run();
     complete = pass.result.failed === 0;
     if (pass.result.synced > 0) emitDataChanged('*', 'sync');

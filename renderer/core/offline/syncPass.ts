@@ -16,6 +16,7 @@ import {
   withServerIds,
 } from './localIds';
 import { HeldWrites } from './recordOrder';
+import { keepRefusedWrite } from './refusedWrites';
 import { openSecrets, withoutSecrets } from './secretFields';
 import { Settlement } from './settlement';
 import { type SyncQueueRow, type SyncSource, syncSourceOf } from './store';
@@ -68,6 +69,8 @@ export class SyncPass {
   readonly #silence = new Map<SyncSource, number>();
   /** How many rows of the snapshot still concern an item. */
   readonly #waiting = new Map<string, number>();
+  /** The rows behind the one that is being sent. */
+  #later: readonly SyncQueueRow[] = [];
 
   constructor(
     private readonly clients: ReadonlyMap<SyncSource, SyncClient>,
@@ -80,8 +83,10 @@ export class SyncPass {
     try {
       for (const [place, row] of rows.entries()) {
         if (!this.#settlement.present.has(row.id)) continue;
-        if (!this.#mayGo(row)) this.#held.add(row);
-        else await this.#send(row, () => rows.slice(place + 1));
+        if (this.#mayGo(row)) {
+          this.#later = rows.slice(place + 1);
+          await this.#send(row);
+        } else this.#held.add(row);
         this.#count(row, -1);
         this.#settlement.writeMeanwhile();
       }
@@ -127,16 +132,19 @@ export class SyncPass {
     return true;
   }
 
-  /** Whether the server works for anything but the write that it just failed on. */
-  #worksOtherwise(source: SyncSource): Promise<boolean> {
+  /** How the server does with anything but the write that it just failed on. */
+  #stateOf(source: SyncSource): Promise<'fine' | 'signed out' | 'in trouble'> {
     const probe = this.clients.get(source)!.request('/auth/me', { method: 'GET', headers: {} });
     return probe.then(
-      () => true,
-      (failure: Failure) => !isOutOfReach(failure) && failure.status! < 500,
+      () => 'fine',
+      (failure: Failure) => {
+        if (failure.status === 401) return 'signed out';
+        return isOutOfReach(failure) || failure.status! >= 500 ? 'in trouble' : 'fine';
+      },
     );
   }
 
-  async #send(row: SyncQueueRow, later: () => readonly SyncQueueRow[]): Promise<void> {
+  async #send(row: SyncQueueRow): Promise<void> {
     const source = syncSourceOf(row.source);
     const orphaned = [...namedLocalIds(row)].some(id => !this.#ids.has(id) && this.#lost.has(id));
     if (orphaned) return this.#refuse(row, { message: PARENT_REFUSED });
@@ -160,7 +168,7 @@ export class SyncPass {
     try {
       answer = await client.request(withServerIds(row.endpoint, this.#ids), options);
     } catch (error) {
-      return this.#fail(row, (error ?? {}) as Failure, later);
+      return this.#fail(row, (error ?? {}) as Failure);
     }
     this.#silence.delete(source);
     this.#accept(row, body, answer);
@@ -179,8 +187,10 @@ export class SyncPass {
     const temporaryChild = temporaryChildOf(row.data);
     const childId = temporaryChild && answeredChildId(answer);
     if (temporaryChild && childId && childId !== temporaryChild) this.#learn(row, temporaryChild, childId);
-    // Taken, but under a name that only the server knows: what was entered for it can only wait.
-    if (localId && !serverId) this.#lose(row, 'exists');
+    // Taken, but under a name that only the server knows.
+    if (localId && !serverId && this.#loseName(row, localId)) {
+      this.#tell(row, {}, { message: CHANGES_KEPT, alreadyOnServer: true }, true);
+    }
 
     this.result.synced += 1;
     const knownId = serverId ?? (itemId && this.#itemKey(itemId));
@@ -219,17 +229,23 @@ export class SyncPass {
     }
   }
 
-  async #fail(row: SyncQueueRow, failure: Failure, later: () => readonly SyncQueueRow[]): Promise<void> {
+  /** The same for a record that the server has; tells whether changes to it are left behind, which can only wait. */
+  #loseName(row: SyncQueueRow, localId: string): boolean {
+    this.#lose(row, 'exists');
+    return this.#later.some(other => namedLocalIds(other).has(localId));
+  }
+
+  async #fail(row: SyncQueueRow, failure: Failure): Promise<void> {
     const source = syncSourceOf(row.source);
     const verdict = verdictOf(row, failure);
-    if (verdict === 'silent') return this.#noteSilence(row, source);
+    // What meets everything that is sent now says nothing about this write; a wrong PIN does, also as a 401.
+    const state = verdict === 'failed' ? await this.#stateOf(source) : 'fine';
+    if (state === 'signed out') return this.#waitForSignIn(row, source);
+    if (verdict === 'silent' || state === 'in trouble') return this.#noteSilence(row, source);
     this.#silence.delete(source);
-    if (verdict === 'session expired') return this.#waitForSignIn(row, source);
     if (verdict === 'gone already') return this.#accept(row, null, null);
-    if (verdict === 'exists already') return this.#acceptExisting(row, failure, later);
+    if (verdict === 'exists already') return this.#acceptExisting(row, failure);
     if (verdict === 'refused') return this.#refuse(row, failure);
-    // A server in trouble fails on everything, which says nothing about this write.
-    if (!(await this.#worksOtherwise(source))) return this.#noteSilence(row, source);
     if (row.retries + 1 < MOST_FAILURES) return this.#retryLater(row, { retries: row.retries + 1 });
     return this.#refuse(row, failure, { gaveUp: true });
   }
@@ -255,21 +271,18 @@ export class SyncPass {
   async #retryLater(row: SyncQueueRow, changes: Partial<SyncQueueRow>): Promise<void> {
     this.result.failed += 1;
     this.#held.add(row);
-    await db.syncQueue.update(row.id, { unanswered: 0, ...changes, lastRetryAt: Date.now() });
+    const attempt = { unanswered: 0, ...changes, lastRetryAt: Date.now() };
+    // A device without room for that only tries again sooner.
+    await db.syncQueue.update(row.id, attempt).catch(() => {});
   }
 
-  #acceptExisting(row: SyncQueueRow, failure: Failure, later: () => readonly SyncQueueRow[]): void {
+  #acceptExisting(row: SyncQueueRow, failure: Failure): void {
     const localId = createdId(row);
     const serverId = existingId(failure.data);
-    let message = messageOf(failure);
-    if (localId && serverId) {
-      this.#learn(row, localId, serverId);
-    } else if (localId) {
-      this.#lose(row, 'exists');
-      if (later().some(other => namedLocalIds(other).has(localId)))
-        message = `${message} ${CHANGES_KEPT}`.trim();
-    }
-    this.#tell(row, failure, { message, alreadyOnServer: true });
+    if (localId && serverId) this.#learn(row, localId, serverId);
+    const leavesChanges = localId !== null && !serverId && this.#loseName(row, localId);
+    const message = `${messageOf(failure)} ${leavesChanges ? CHANGES_KEPT : ''}`.trim();
+    this.#tell(row, failure, { message, alreadyOnServer: true }, leavesChanges);
     this.#settlement.add(row, { kind: 'saved', serverId: serverId ?? row.itemId });
     this.result.synced += 1;
   }
@@ -284,7 +297,9 @@ export class SyncPass {
   }
 
   // Told before the row is deleted: a page that is closed in between tells it again rather than never.
-  #tell(row: SyncQueueRow, failure: Failure, flags: Partial<SyncRefusedDetail>): void {
-    raise('velto:sync-refused', { ...refusalDetail(row, failure, withoutSecrets(row.data)), ...flags });
+  #tell(row: SyncQueueRow, failure: Failure, flags: Partial<SyncRefusedDetail>, concernsAuthor = true): void {
+    const detail = { ...refusalDetail(row, failure, withoutSecrets(row.data)), ...flags };
+    if (concernsAuthor) keepRefusedWrite(row, detail);
+    raise('velto:sync-refused', detail);
   }
 }

@@ -36,21 +36,21 @@ export function messageOf(failure: Failure): string {
   return typeof message === 'string' ? message : JSON.stringify(message);
 }
 
-// A conflict with a code of its own ("bed taken") is no sign that the new record exists.
+// A conflict for a reason of its own ("the bed is taken") is no sign that the new record exists.
 const saysItExists = (failure: Failure) =>
-  !isDepartmentRefusal(failure) && /^$|EXIST|DUPLICATE/i.test(String(failure.data?.code ?? ''));
+  !isDepartmentRefusal(failure) &&
+  /^$|exist|duplicate|registered/i.test(String(failure.data?.code ?? failure.data?.message ?? ''));
 
-export type Verdict = 'silent' | 'session expired' | 'gone already' | 'exists already' | 'refused' | 'failed';
+export type Verdict = 'silent' | 'gone already' | 'exists already' | 'refused' | 'failed';
 
-/** What a failed attempt means for its write. */
-export function verdictOf(row: SyncQueueRow, failure: Failure): Verdict {
+/** What a failed attempt means for its write; "failed" may also be the session's or the whole server's fault. */
+export function verdictOf({ operation }: SyncQueueRow, failure: Failure): Verdict {
   const { status = 0, data = {} } = failure;
   if (isOutOfReach(failure)) return 'silent';
-  if (status === 401) return 'session expired';
-  if (status === 404 && row.operation === 'delete') return 'gone already';
-  if (status === 409 && row.operation === 'create' && saysItExists(failure)) return 'exists already';
+  if (status === 409 && operation === 'create' && saysItExists(failure)) return 'exists already';
   // A refusal without the server's words is some machine's on the way there, e.g. while it is being updated.
-  return status < 500 && Object.keys(data).length > 0 ? 'refused' : 'failed';
+  if (status >= 500 || status === 401 || Object.keys(data).length === 0) return 'failed';
+  return status === 404 && operation === 'delete' ? 'gone already' : 'refused';
 }
 
 /** What screens hear of a write that leaves the queue without having been accepted. */

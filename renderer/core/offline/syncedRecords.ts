@@ -1,7 +1,8 @@
 import { type CachedItem, localCache } from '#core/cache/localCache';
-import { currentFacility, inFacility } from '#core/cache/scopedStorage';
+import { inFacility } from '#core/cache/scopedStorage';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { type Fields, isFields, type ServerIds } from './localIds';
+import type { SyncOperation } from './store';
 
 /** Fields by which cached records name another record that may have been made on this device. */
 export const SYNC_REFERENCE_FIELDS = [
@@ -22,8 +23,9 @@ export const SYNC_REFERENCE_COLLECTIONS = ['patients', 'appointments', 'visits',
 /** What the outcome of one queued write means for the lists that this device keeps. */
 export interface CacheChange {
   collection: string;
-  /** The facility whose copies are meant; null for the page's current one. */
+  /** The facility whose copies are meant; without one there are none. */
   scope: string | null;
+  operation: SyncOperation;
   kind: 'saved' | 'deleted' | 'refused';
   itemId: string | null;
   serverId?: string | null;
@@ -101,19 +103,20 @@ function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): M
   return groups;
 }
 
-function updateLists(changes: readonly CacheChange[], created: readonly NewIdentifier[]): void {
-  if (!currentFacility()) return;
+/** Gives the collections in which only references were rewritten. */
+function updateLists(changes: readonly CacheChange[], created: readonly NewIdentifier[]): string[] {
   for (const [collection, own] of groupBy(changes, change => change.collection)) {
     const list = localCache.getCollection<CachedItem>(collection);
     localCache.saveCollection(collection, own.reduce(applyTo, list));
-    for (const { kind, itemId, serverId } of own) {
-      if (kind !== 'deleted') continue;
+    for (const { operation, itemId, serverId } of own) {
+      // Deleted there, or kept against the deletion: nothing has to be hidden any more.
+      if (operation !== 'delete') continue;
       localCache.untrackDeletion(collection, itemId);
       if (serverId) localCache.untrackDeletion(collection, serverId);
     }
   }
-  if (created.length === 0) return;
-  for (const collection of SYNC_REFERENCE_COLLECTIONS) {
+  if (created.length === 0) return [];
+  return SYNC_REFERENCE_COLLECTIONS.filter(collection => {
     const ids = new Map(
       created
         .filter(made => made.collection !== collection)
@@ -121,10 +124,9 @@ function updateLists(changes: readonly CacheChange[], created: readonly NewIdent
     );
     const list = localCache.getCollection<CachedItem>(collection);
     const rewritten = list.map(item => withReferences(item, ids));
-    if (rewritten.every((item, place) => item === list[place])) continue;
-    localCache.saveCollection(collection, rewritten);
-    emitDataChanged(collection, 'sync');
-  }
+    if (rewritten.every((item, place) => item === list[place])) return false;
+    return localCache.saveCollection(collection, rewritten);
+  });
 }
 
 /**
@@ -137,8 +139,8 @@ export function applyToCache(changes: readonly CacheChange[], created: readonly 
     const own = changes.filter(change => change.scope === scope);
     const ownCreated = created.filter(made => made.scope === scope);
     try {
-      if (scope) inFacility(scope, () => updateLists(own, ownCreated));
-      else updateLists(own, ownCreated);
+      const rewritten = scope ? inFacility(scope, () => updateLists(own, ownCreated)) : [];
+      for (const collection of rewritten) emitDataChanged(collection, 'sync');
     } catch (error) {
       console.error('Cached lists could not follow the synced writes', error);
     }

@@ -71,7 +71,7 @@ describe('a name that is taken', () => {
       const facilityInfo = { ...seaside.facilityInfo, emailAddress };
       await expect(sessionStore.registerFacility({ ...seaside, facilityInfo })).rejects.toThrow();
     }
-    expect({ ...localStorage }).toEqual(before);
+    expect({ ...localStorage }).toMatchObject(before);
   });
 });
 

@@ -6,6 +6,7 @@ import {
   setAuthToken,
   setTokenRestorer,
 } from '#core/http/request';
+import { idOf } from '#core/kit/answers';
 import { setQueueUserGetter } from '#core/offline/offlineWrites';
 import { getDefaultLaboratoryId } from './defaultLaboratory';
 import * as facility from './facilityContext';
@@ -83,7 +84,8 @@ setApiCountryCodeGetter(facility.getFacilityCountryCode);
 localCache.setFacilityIdGetter(facility.getFacilityId);
 setQueueUserGetter(getSessionOwner);
 setTokenRestorer(() => {
-  if (getAuthToken()) return;
+  // By now the stored session may be that of somebody who has signed in in another window.
+  if (getAuthToken() || idOf(getCurrentUser()) !== (getSessionOwner() ?? '')) return;
   const token = readKey('velto_auth_token');
   if (token?.trim()) setAuthToken(token);
 });

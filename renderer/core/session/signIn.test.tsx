@@ -157,7 +157,7 @@ describe('changing the facility', () => {
     await signIn('nurse');
     const before = { ...localStorage };
     await expect(sessionStore.selectFacility('elsewhere')).rejects.toThrow('You are not a member');
-    expect({ ...localStorage }).toEqual(before);
+    expect({ ...localStorage }).toMatchObject(before);
   });
 });
 

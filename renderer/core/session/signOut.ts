@@ -36,11 +36,12 @@ export async function logoutSession({
   if (!force && token && pending > 0) throw refusal(pending);
   const failed = localCache.getFailedSyncCount();
 
+  if (discardOfflineData) await discardUnsentWrites();
   if (token) await callWithSession('/auth/logout', { method: 'POST' }).catch(() => {});
+  // Nothing is waited for from here on, or some call would take the stored session up again.
   const facilityId = getFacilityId();
   setAuthToken(null);
   localCache.flushPendingWrites();
-  if (discardOfflineData) await discardUnsentWrites();
   if (discardOfflineData || (pending === 0 && failed === 0)) localCache.clearAllCachedData();
   localCache.clearUnscopedOrphans();
   clearFacilityOfflineData({ facilityId, source: 'ehr' }).catch(() => {});
