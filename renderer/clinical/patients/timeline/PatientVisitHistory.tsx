@@ -3,12 +3,8 @@ import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
-import { getFacilityName } from '#core/session/sessionStore';
-import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
-import { useAction } from '#ui/data/useAction';
 import type { LoadedState } from '#ui/data/useLoaded';
-import { printHtml } from '#ui/files/print';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
@@ -16,7 +12,7 @@ import { ChartTrouble } from '../chart/ChartTrouble';
 import { VitalTrends } from '../shared/trends/VitalTrends';
 import { Events, Medicines, Notes, Referrals, Schedule } from './HistoryLists';
 import { LabResults } from './LabResults';
-import { clinicalNotesHtml } from './soapNotes';
+import { PrintNotesDialog } from './PrintNotesDialog';
 import { type PatientVisitHistoryData, usePatientVisitHistory } from './usePatientVisitHistory';
 import { NOT_KNOWN, printedVitalsText } from './vitalsTexts';
 import './visit-history.css';
@@ -50,10 +46,7 @@ function VisitHistory({ patientId, patient }: PatientVisitHistoryProps) {
   const history = usePatientVisitHistory(patientId, clinical);
   const { notes, latest, snapshot, summary } = history;
   const isVitalsKnown = [latest, snapshot].some(each => each.data);
-  const print = useAction(
-    () => printHtml(notesPage(patient, history, clinical), { title: 'Clinical notes', margin: 12 }),
-    { failed: 'The notes could not be printed.' },
-  );
+  const [isPrinting, setIsPrinting] = useState(false);
   const vitals = !isVitalsKnown && history.vitalsLine === NOT_KNOWN;
   return (
     <PageCard
@@ -65,14 +58,12 @@ function VisitHistory({ patientId, patient }: PatientVisitHistoryProps) {
           variant="default"
           leftSection={<IconPrinter size={14} />}
           disabled={notes.length === 0}
-          loading={print.busy}
-          onClick={() => print.run()}
+          onClick={() => setIsPrinting(true)}
         >
           Print notes
         </Button>
       }
     >
-      <ActionError of={print} m="md" />
       <p className="vh-vitals">
         <b>Latest vitals</b> {vitals ? vitalsPlaceholder([latest, snapshot, summary]) : history.vitalsLine}
       </p>
@@ -80,6 +71,13 @@ function VisitHistory({ patientId, patient }: PatientVisitHistoryProps) {
         <ViewTabs label="Part of the history" value={view} onChange={setView} options={VIEWS} />
       </div>
       {draw(view, history)}
+      {isPrinting && (
+        <PrintNotesDialog
+          notes={notes}
+          facts={factsOf(patient, history, clinical)}
+          onClose={() => setIsPrinting(false)}
+        />
+      )}
     </PageCard>
   );
 }
@@ -168,19 +166,17 @@ function draw(view: View, history: PatientVisitHistoryData): ReactNode {
   }
 }
 
-const notesPage = (patient: Fields, history: PatientVisitHistoryData, clinical?: Fields): string =>
-  clinicalNotesHtml({
-    facility: getFacilityName() ?? '',
-    patient: [
-      ['Patient', patientName(patient)],
-      ['No.', patientNumber(patient)],
-      ['Born', formatDay(dateOnly(asText(patient.dateOfBirth)), 'short', '')],
-      ['Sex', asText(firstOf(patient.gender, patient.sex))],
-    ],
-    vitals: printedVitalsText({
-      source: history.summaryRecord,
-      latestReading: history.vitalsNow,
-      visit: clinical,
-    }),
-    notes: history.notes,
-  });
+const factsOf = (
+  patient: Fields,
+  history: PatientVisitHistoryData,
+  clinical?: Fields,
+): [label: string, value: string][] => [
+  ['Patient', patientName(patient)],
+  ['No.', patientNumber(patient)],
+  ['Born', formatDay(dateOnly(asText(patient.dateOfBirth)), 'short', '')],
+  ['Sex', asText(firstOf(patient.gender, patient.sex))],
+  [
+    'Vitals',
+    printedVitalsText({ source: history.summaryRecord, latestReading: history.vitalsNow, visit: clinical }),
+  ],
+];

@@ -57,35 +57,3 @@ export function soapNoteHtml(note: Fields): string {
     formatDateTime(noteDateOf(note), 'short', 'Date unknown'),
   )}</p>${parts.filter(Boolean).join('')}</div>`;
 }
-
-const STYLE = `
-@page{size:A4;margin:0}
-body{margin:0;background:#fff;color:#0f172a;font:10.5pt/1.45 Inter,Arial,sans-serif}
-header{display:flex;justify-content:space-between;align-items:baseline;padding-bottom:3mm;border-bottom:1.5px solid #0f172a}
-h1{margin:0;font-size:15pt}
-header span{color:#475569}
-dl{display:flex;flex-wrap:wrap;gap:1mm 8mm;margin:4mm 0;font-size:10pt}
-dl div{display:flex;gap:2mm}dt{color:#475569}dd{margin:0;font-weight:600}
-.note-entry{padding:3mm 0;border-top:1px solid #cbd5e1}
-.note-entry p,.note-entry ul{margin:0 0 1.5mm;white-space:pre-line}
-.note-date{color:#475569;font-size:9pt;font-weight:600}
-`;
-
-export interface PrintedNotes {
-  facility: string;
-  patient: readonly (readonly [label: string, value: string])[];
-  vitals: string;
-  notes: readonly Fields[];
-}
-
-/** The patient's clinical notes as a page to print. */
-export function clinicalNotesHtml({ facility, patient, vitals, notes }: PrintedNotes): string {
-  const facts = [...patient, ['Vitals', vitals] as const]
-    .filter(([, value]) => value)
-    .map(([label, value]) => `<div><dt>${label}</dt><dd>${escapePrintText(value)}</dd></div>`);
-  return (
-    `<!doctype html><html lang="en"><head><meta charset="utf-8"><style>${STYLE}</style></head><body>` +
-    `<header><h1>Clinical notes</h1><span>${escapePrintText(facility)}</span></header>` +
-    `<dl>${facts.join('')}</dl>${notes.map(soapNoteHtml).join('')}</body></html>`
-  );
-}
