@@ -4,8 +4,6 @@ export interface PaperOptions {
   landscape?: boolean;
   /** Around the content, in millimetres; certificates that bring their own frame take 0. */
   margin?: number;
-  /** "Page 1 of 3" at the foot; default where there is a margin for it. */
-  numbered?: boolean;
 }
 
 export interface PaperPage {
@@ -27,13 +25,6 @@ export const paperSize = ({ landscape = false }: PaperOptions) => ({
   width: landscape ? A4.long : A4.short,
   height: landscape ? A4.short : A4.long,
 });
-
-/** How far from the foot of the paper "Page 1 of 3" stands, in millimetres; nothing where it has no place. */
-export function numbersAt({ margin = 12, numbered }: PaperOptions, pages: readonly PaperPage[]) {
-  if (numbered === false) return undefined;
-  if (numbered || margin >= 10) return margin / 2;
-  return pages.length > 1 && pages[0]?.framed ? 3 : undefined;
-}
 
 /**
  * Draws a laid-out element as pages of paper. Nothing is cut between them; where a table goes on, its column

@@ -1,28 +1,22 @@
 import { desktopBridge } from '#core/bridge/bridge';
-import { drawPages, numbersAt, type PaperOptions, paperSize } from './paper';
+import { type PaperOptions, paperSize } from './paper';
 import { saveFile } from './saveFile';
+import { drawSheets, type SheetOptions } from './sheets';
 
-export interface PdfOptions extends PaperOptions {
+export interface PdfOptions extends SheetOptions {
   title?: string;
 }
 
 /** Makes an A4 document of what an element shows. */
 export async function pdfOf(element: HTMLElement, options: PdfOptions = {}): Promise<Blob> {
-  const { margin = 12, title, landscape } = options;
-  const [{ jsPDF }, pages] = await Promise.all([import('jspdf'), drawPages(element, options)]);
-  const paper = paperSize(options);
+  const { title, landscape } = options;
+  const [{ jsPDF }, sheets] = await Promise.all([import('jspdf'), drawSheets(element, options)]);
+  const { width, height } = paperSize(options);
   const pdf = new jsPDF({ format: 'a4', orientation: landscape ? 'landscape' : 'portrait', compress: true });
-  const foot = numbersAt(options, pages);
   if (title) pdf.setProperties({ title });
-  pages.forEach((page, index) => {
+  sheets.forEach((sheet, index) => {
     if (index > 0) pdf.addPage();
-    pdf.addImage(page.canvas.toDataURL('image/jpeg', 0.92), 'JPEG', margin, margin, page.width, page.height);
-    if (foot === undefined) return;
-    pdf.setFontSize(8);
-    pdf.setTextColor('#475569');
-    pdf.text(`Page ${index + 1} of ${pages.length}`, paper.width / 2, paper.height - foot, {
-      align: 'center',
-    });
+    pdf.addImage(sheet, 'JPEG', 0, 0, width, height);
   });
   return pdf.output('blob');
 }

@@ -1,19 +1,16 @@
 import { desktopBridge } from '#core/bridge/bridge';
-import { drawPages, numbersAt, type PaperOptions, type PaperPage, paperSize } from './paper';
 import { withHtml } from './pdf';
+import { drawSheets, type SheetOptions } from './sheets';
 
-export interface PrintOptions extends PaperOptions {
+export interface PrintOptions extends SheetOptions {
   title?: string;
   /** Prints from this page even where the host could. */
   inPage?: boolean;
 }
 
 /** Prints what an element shows, on A4, through the system's dialog. */
-export async function printElement(element: HTMLElement, options: PrintOptions = {}): Promise<void> {
-  const pages = await drawPages(element, options);
-  const sheets = pages.map((_, index) => sheetOf(pages, index, options));
-  await printSheets(sheets, options);
-}
+export const printElement = async (element: HTMLElement, options: PrintOptions = {}): Promise<void> =>
+  printSheets(await drawSheets(element, options), options);
 
 /** Prints a complete, self-contained HTML page that brings its own margins. */
 export const printHtml = (html: string, options: PrintOptions = {}): Promise<void> =>
@@ -29,29 +26,6 @@ export async function printSheets(sheets: readonly string[], options: PrintOptio
   if (!answer.success && !answer.canceled && !/cancel/i.test(answer.error ?? '')) {
     throw new Error(answer.error || 'The document could not be printed.');
   }
-}
-
-/** The whole sheet with its margins, since printers are told to add none. */
-function sheetOf(pages: readonly PaperPage[], index: number, options: PrintOptions): string {
-  const { margin = 12 } = options;
-  const page = pages[index]!;
-  const foot = numbersAt(options, pages);
-  const paper = paperSize(options);
-  const scale = page.canvas.width / page.width;
-  const sheet = document.createElement('canvas');
-  sheet.width = Math.round(paper.width * scale);
-  sheet.height = Math.round(paper.height * scale);
-  const context = sheet.getContext('2d')!;
-  context.fillStyle = '#fff';
-  context.fillRect(0, 0, sheet.width, sheet.height);
-  context.drawImage(page.canvas, margin * scale, margin * scale);
-  if (foot !== undefined) {
-    context.fillStyle = '#475569';
-    context.font = `${Math.round(2.8 * scale)}px sans-serif`;
-    context.textAlign = 'center';
-    context.fillText(`Page ${index + 1} of ${pages.length}`, sheet.width / 2, (paper.height - foot) * scale);
-  }
-  return sheet.toDataURL('image/jpeg', 0.92);
 }
 
 async function printInFrame(sheets: readonly string[], title: string, landscape = false): Promise<void> {

@@ -8,6 +8,7 @@ import { useAction } from '../../data/useAction';
 import { Toast } from '../../feedback/Toast';
 import { savePdf } from '../../files/pdf';
 import { printElement } from '../../files/print';
+import { patientNumber } from '../../people/patientFacts';
 import {
   comaScore,
   type DocumentSubject,
@@ -42,12 +43,15 @@ export function useMedicalDocument(document: MedicalDocument, about: DocumentSub
     return element;
   }
 
-  const printDocumentPreview = async () =>
-    printElement(await preparePaper(), { title: document.title, margin: MARGIN, inPage: true });
+  // A sheet that got away from the others still says whose it is.
+  const foot = [about.patientName, patientNumber(about.patient)].filter(Boolean).join(' · ');
+  const sheets = { title: document.title, margin: MARGIN, foot };
+
+  const printDocumentPreview = async () => printElement(await preparePaper(), { ...sheets, inPage: true });
 
   const saveDocumentPreviewPdf = async () => {
     const name = fileNameOf(document, about.patientName, today());
-    await savePdf(name, await preparePaper(), { title: document.title, margin: MARGIN });
+    await savePdf(name, await preparePaper(), sheets);
   };
 
   async function saveMedicalReport(): Promise<void> {
