@@ -36,28 +36,34 @@ async function keepOnDevice(item: ReviewQueueItem, userId: string): Promise<void
   await cacheReviewFiles(documentId, storeServerCopy(documentId, withItem(server, item), userId).server);
 }
 
-const fromDevice = (userId: string) => listDrafts(userId).map(itemOf);
+export interface RefreshedQueue {
+  items: ReviewQueueItem[];
+  /** The server could not be asked: there may be more. */
+  isFromDevice: boolean;
+  /** Ends when the documents are on this device too. */
+  kept: Promise<void>;
+}
 
-/**
- * The documents that wait for this person's review. With a connection each is also kept on this device, in the
- * background: `kept` ends when that is done.
- */
-export async function refreshReviewQueue(
-  user: unknown,
-): Promise<{ items: ReviewQueueItem[]; kept: Promise<void> }> {
+const fromDevice = (userId: string): RefreshedQueue => ({
+  items: listDrafts(userId).map(itemOf),
+  isFromDevice: true,
+  kept: Promise.resolve(),
+});
+
+/** The documents that wait for this person's review; with a connection each is also kept on this device. */
+export async function refreshReviewQueue(user: unknown): Promise<RefreshedQueue> {
   const userId = idOf(user);
   if (!userId) throw new Error('Sign in to review OCR documents.');
-  const nothing = Promise.resolve();
-  if (!isOnline()) return { items: fromDevice(userId), kept: nothing };
+  if (!isOnline()) return fromDevice(userId);
   let items: ReviewQueueItem[];
   try {
     items = await fetchReviewQueue();
   } catch (error) {
     if (!isOfflineError(error)) throw error;
     noteUnreachable();
-    return { items: fromDevice(userId), kept: nothing };
+    return fromDevice(userId);
   }
-  return { items, kept: keepQueue(items, userId) };
+  return { items, isFromDevice: false, kept: keepQueue(items, userId) };
 }
 
 async function keepQueue(items: readonly ReviewQueueItem[], userId: string): Promise<void> {

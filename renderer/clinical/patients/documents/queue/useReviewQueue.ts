@@ -11,7 +11,13 @@ export function useReviewQueue(user: StoredSessionUser) {
   const queue = useLoaded({
     choice: [idOf(user)],
     view: [online],
-    load: async () => (await refreshReviewQueue(user)).items,
+    load: async () => {
+      const { items, isFromDevice } = await refreshReviewQueue(user);
+      // That would look as if there were none.
+      if (isFromDevice && items.length === 0)
+        throw new Error('There is no connection, and no document is kept on this device.');
+      return items;
+    },
   });
   const reviewers = useLoaded({
     choice: [idOf(user)],
