@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { type CellValue, nextSort, pageText, sortRows } from './tableRules';
+import { type CellValue, nextSort, pageNumbers, pageText, sortRows } from './tableRules';
 
 const sorted = (values: CellValue[], descending = false) =>
   sortRows(values, [{ id: 'it', title: 'It', value: (value: CellValue) => value }], { by: 'it', descending });
@@ -31,4 +31,14 @@ test('a column goes from ascending to descending to the given order', () => {
 test('says which rows are seen', () => {
   expect(pageText(6, 25, 1148)).toBe('126 to 150 of 1,148');
   expect(pageText(2, 25, 26)).toBe('26 to 26 of 26');
+});
+
+test.each([
+  [6, 12, '1 … 5 6 7 … 12'],
+  [3, 12, '1 2 3 4 … 12'],
+  [12, 12, '1 … 11 12'],
+  [4, 7, '1 2 3 4 5 6 7'],
+])('page %i of %i is shown among %s', (page, pages, shown) => {
+  const numbers = pageNumbers(page, pages).map(each => (each === 'gap' ? '…' : each));
+  expect(numbers.join(' ')).toBe(shown);
 });

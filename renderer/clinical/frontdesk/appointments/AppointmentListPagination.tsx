@@ -1,7 +1,8 @@
-import { ActionIcon, Group, NativeSelect, NumberInput, Text } from '@mantine/core';
+import { Group, NativeSelect, NumberInput, Text } from '@mantine/core';
 import { type RefObject, useState } from 'react';
+import { PageSteps } from '#ui/table/PageSteps';
 import { pageText } from '#ui/table/tableRules';
-import { pageNumbers, pageWithin } from './pagerRules';
+import { pageWithin } from './pagerRules';
 
 export interface ListPage {
   page: number;
@@ -37,17 +38,6 @@ export function AppointmentListPagination(props: AppointmentListPaginationProps)
     if (typed !== undefined && typed !== '' && Number(typed) !== page) goTo(typed);
     setTyped(undefined);
   };
-  const arrow = (sign: string, name: string, target: number) => (
-    <ActionIcon
-      variant="default"
-      title={name}
-      aria-label={name}
-      disabled={target < 1 || target > pages || target === page}
-      onClick={() => goTo(target)}
-    >
-      {sign}
-    </ActionIcon>
-  );
 
   return (
     <Group component="nav" aria-label="Pages" justify="space-between" px="md" py={10} style={edge}>
@@ -68,27 +58,7 @@ export function AppointmentListPagination(props: AppointmentListPaginationProps)
       </Group>
       {pages > 1 && (
         <Group gap={4}>
-          {arrow('«', 'First page', page === 1 ? 0 : 1)}
-          {arrow('‹', 'Previous', page - 1)}
-          {pageNumbers(page, pages).map((number, index) =>
-            number === 'gap' ? (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a gap is known by its place only
-              <span key={`gap ${index}`}>…</span>
-            ) : (
-              <ActionIcon
-                key={number}
-                color="blue"
-                variant={number === page ? 'filled' : 'default'}
-                aria-label={`Page ${number}`}
-                aria-current={number === page ? 'page' : undefined}
-                onClick={() => goTo(number)}
-              >
-                {number}
-              </ActionIcon>
-            ),
-          )}
-          {arrow('›', 'Next', page + 1)}
-          {arrow('»', 'Last page', page === pages ? 0 : pages)}
+          <PageSteps page={page} pages={pages} onPage={goTo} />
           <Text size="xs" c="dimmed" ml={8}>
             Go to
           </Text>

@@ -3,6 +3,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
 import { Toast } from '#ui/feedback/Toast';
+import { type Fact, FactList } from '#ui/page/FactList';
 import { patientService } from '../services/patientService';
 import { PatientPicture } from '../shared/PatientPicture';
 import { capitalized, cardDate, type HealthIdSummary, isRegisteredAt } from './healthIdRules';
@@ -38,7 +39,7 @@ export function HealthIdResult(props: HealthIdResultProps) {
     onAddedToFacility?.();
     open();
   });
-  const facts = [
+  const facts: Fact[] = [
     ['MRN', card.mrn || '--'],
     ['DOB', card.dateOfBirth ? cardDate(card.dateOfBirth) : '--'],
     ['Gender', capitalized(card.gender) || '--'],
@@ -57,14 +58,8 @@ export function HealthIdResult(props: HealthIdResultProps) {
           </Text>
         </div>
       </Group>
-      <dl className="hid-facts">
-        {facts.map(([label, value]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <FactList facts={facts} />
+
       <Alert color={isHere ? 'good' : 'warning'}>
         {isHere ? 'Already registered at this hospital.' : 'Not yet registered at this hospital.'}
       </Alert>

@@ -3,6 +3,7 @@ import { IconPhone } from '@tabler/icons-react';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { FactList } from '#ui/page/FactList';
 import type { Appointment } from '../../services/appointment';
 import type { AppointmentActions } from '../../shared/appointmentRules';
 import { AppointmentStatus } from '../AppointmentStatus';
@@ -50,14 +51,7 @@ export function AppointmentDetailPopup(props: AppointmentDetailPopupProps) {
           <b>Delete</b> to discard it entirely.
         </Alert>
       )}
-      <dl className="ap-details">
-        {appointmentDetails(appointment, allowed).map(({ label, value, wide }) => (
-          <div key={label} data-wide={wide || undefined}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <FactList facts={appointmentDetails(appointment, allowed)} />
     </Dialog>
   );
 }

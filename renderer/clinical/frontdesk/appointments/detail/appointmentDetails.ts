@@ -1,5 +1,6 @@
 import { asText, firstOf } from '#core/kit/answers';
 import { formatDay, formatTime, parseMoment } from '#core/kit/dates';
+import type { Fact } from '#ui/page/FactList';
 import type { Appointment } from '../../services/appointment';
 import type { AppointmentActions } from '../../shared/appointmentRules';
 import { formatBedLabel, shownDoctor } from '../appointmentNames';
@@ -20,49 +21,39 @@ function dateAndTime(appointment: Appointment): string {
   return `${weekday}, ${formatDay(moment)} | ${time}`;
 }
 
-export interface Detail {
-  label: string;
-  value: string;
-  /** Needs the whole width. */
-  wide?: boolean;
-}
-
-/** What is known of an appointment, as labelled lines; those without a value are left out. */
-export function appointmentDetails(appointment: Appointment, { notAvailable }: AppointmentActions): Detail[] {
+/** What is known of an appointment; what is not has an empty value. */
+export function appointmentDetails(appointment: Appointment, { notAvailable }: AppointmentActions): Fact[] {
   const { type, appointmentType, bookingType, mode, appointmentMode, department, departmentName } =
     appointment;
   const { roomNumber, room, durationMinutes, assignedBed, requeuedAt, isProvisional } = appointment;
   const caller = [appointment.callerPhoneCountryCode, appointment.callerPhone].map(asText);
-  const details: (Detail | false)[] = [
-    { label: 'Doctor', value: shownDoctor(appointment) },
-    { label: 'Date & Time', value: dateAndTime(appointment) },
-    { label: 'Type', value: words(firstOf(type, appointmentType)) || '--' },
-    { label: 'Booking', value: bookingType === 'timed' ? 'Timed (VIP)' : 'Queue (FCFS)' },
-    { label: 'Department', value: asText(firstOf(department, departmentName)) || '--' },
-    { label: 'Mode', value: words(firstOf(mode, appointmentMode, 'in_person')) },
-    { label: 'Room', value: asText(firstOf(roomNumber, room)) },
-    { label: 'Duration', value: durationMinutes ? `${durationMinutes} min` : '' },
-    { label: 'Bed', value: formatBedLabel(assignedBed) },
-    notAvailable &&
-      requeuedAt !== undefined && {
-        label: 'Not available',
-        value: `Moved to the back of the queue at ${clock(requeuedAt)}`,
-        wide: true,
-      },
-    Boolean(isProvisional) && { label: 'Caller Phone', value: caller.join(' ').trim() },
-    Boolean(isProvisional) && {
-      label: 'Date of Birth',
-      value: formatDay(appointment.callerDob, 'numeric', ''),
-    },
-    Boolean(isProvisional) && { label: 'Village', value: asText(appointment.callerVillage) },
-    {
-      label: 'Reason for Visit',
-      value: asText(firstOf(appointment.reasonForVisit, appointment.reason, appointment.notes)),
-      wide: true,
-    },
-    { label: 'Patient Instructions', value: asText(appointment.patientInstructions), wide: true },
+  const facts: Fact[] = [
+    ['Doctor', shownDoctor(appointment)],
+    ['Date & Time', dateAndTime(appointment)],
+    ['Type', words(firstOf(type, appointmentType)) || '--'],
+    ['Booking', bookingType === 'timed' ? 'Timed (VIP)' : 'Queue (FCFS)'],
+    ['Department', asText(firstOf(department, departmentName)) || '--'],
+    ['Mode', words(firstOf(mode, appointmentMode, 'in_person'))],
+    ['Room', asText(firstOf(roomNumber, room))],
+    ['Duration', durationMinutes ? `${durationMinutes} min` : ''],
+    ['Bed', formatBedLabel(assignedBed)],
   ];
-  return details.filter((detail): detail is Detail => detail !== false && detail.value !== '');
+  if (notAvailable && requeuedAt !== undefined) {
+    facts.push(['Not available', `Moved to the back of the queue at ${clock(requeuedAt)}`, true]);
+  }
+  if (isProvisional) {
+    facts.push(
+      ['Caller Phone', caller.join(' ').trim()],
+      ['Date of Birth', formatDay(appointment.callerDob, 'numeric', '')],
+      ['Village', asText(appointment.callerVillage)],
+    );
+  }
+  const reason = asText(firstOf(appointment.reasonForVisit, appointment.reason, appointment.notes));
+  facts.push(
+    ['Reason for Visit', reason, true],
+    ['Patient Instructions', asText(appointment.patientInstructions), true],
+  );
+  return facts;
 }
 
 const clock = (value: string) =>

@@ -1,6 +1,6 @@
-import { ActionIcon, Button, Group, TextInput } from '@mantine/core';
+import { Button, Group, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { pageNumbers } from '../../appointments/pagerRules';
+import { PageSteps } from '#ui/table/PageSteps';
 
 interface PageNavigatorProps {
   page: number;
@@ -18,17 +18,6 @@ export function typedPage(text: string, pages: number): number | undefined {
 export function PageNavigator({ page, pages, onPage }: PageNavigatorProps) {
   const [typed, setTyped] = useState('');
   if (pages < 2) return null;
-  const arrow = (sign: string, title: string, target: number, disabled: boolean) => (
-    <ActionIcon
-      variant="default"
-      title={title}
-      aria-label={title}
-      disabled={disabled}
-      onClick={() => onPage(target)}
-    >
-      {sign}
-    </ActionIcon>
-  );
   const go = () => {
     const wanted = typedPage(typed, pages);
     if (wanted === undefined) return;
@@ -37,27 +26,7 @@ export function PageNavigator({ page, pages, onPage }: PageNavigatorProps) {
   };
   return (
     <Group component="nav" aria-label="Pages" gap={4} justify="center" mt="md">
-      {arrow('«', 'First', 1, page <= 1)}
-      {arrow('‹', 'Previous', page - 1, page <= 1)}
-      {pageNumbers(page, pages).map((number, index) =>
-        number === 'gap' ? (
-          // biome-ignore lint/suspicious/noArrayIndexKey: a gap is known by its place only
-          <span key={`gap ${index}`}>…</span>
-        ) : (
-          <ActionIcon
-            key={number}
-            color="blue"
-            variant={number === page ? 'filled' : 'default'}
-            aria-label={`Page ${number}`}
-            aria-current={number === page ? 'page' : undefined}
-            onClick={() => onPage(number)}
-          >
-            {number}
-          </ActionIcon>
-        ),
-      )}
-      {arrow('›', 'Next', page + 1, page >= pages)}
-      {arrow('»', 'Last', pages, page >= pages)}
+      <PageSteps page={page} pages={pages} onPage={onPage} first="First" last="Last" />
       <TextInput
         size="xs"
         w={64}

@@ -1,19 +1,20 @@
 import { Button } from '@mantine/core';
 import { asText, firstOf } from '#core/kit/answers';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { type Fact, FactList } from '#ui/page/FactList';
 import { inCapitals, type TaskItem, taskKind, taskSnippet, taskTime } from './taskRules';
 
 /** Everything that a task says. */
 export function TaskOverviewDialog({ task, onClose }: { task: TaskItem; onClose: () => void }) {
   const { title, text } = taskSnippet(task);
-  const facts = [
+  const facts: Fact[] = [
     ['Patient', task.patientName || 'Unknown Patient'],
     ['Time', taskTime(task)],
     ['Kind', taskKind(task)],
     ['Priority', inCapitals(task.priority)],
     ['Status', inCapitals(task.status)],
     ['Given by', asText(firstOf(task.assignedByName, task.createdByName))],
-  ].filter(([, value]) => value);
+  ];
   return (
     <Dialog
       title={title || taskKind(task)}
@@ -26,14 +27,7 @@ export function TaskOverviewDialog({ task, onClose }: { task: TaskItem; onClose:
       }
     >
       <p className="ov-text">{text || 'This task has no description.'}</p>
-      <dl className="ov-facts">
-        {facts.map(([label, value]) => (
-          <div key={label}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <FactList facts={facts} />
     </Dialog>
   );
 }

@@ -7,6 +7,7 @@ import { Tag } from '#ui/badges/Tag';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SideDrawer } from '#ui/dialogs/SideDrawer';
+import { FactList } from '#ui/page/FactList';
 import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
 import { loadPatientQuickView, patientIdOfRow, type QuickViewList } from './loadPatientQuickView';
 import type { PatientQuickViewRecord, QuickViewSource } from './quickViewRecord';
@@ -159,14 +160,7 @@ function Facts({ record, loading }: { record?: PatientQuickViewRecord; loading: 
           <Tag key={sign}>{sign}</Tag>
         ))}
       </section>
-      <dl className="qv-facts">
-        {FACTS.map(fact => (
-          <div key={fact.label} data-wide={fact.wide}>
-            <dt>{fact.label}</dt>
-            <dd>{worded(record, fact)}</dd>
-          </div>
-        ))}
-      </dl>
+      <FactList facts={FACTS.map(fact => [fact.label, worded(record, fact), fact.wide])} />
     </>
   );
 }

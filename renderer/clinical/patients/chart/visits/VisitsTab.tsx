@@ -1,8 +1,9 @@
 import { useMemo, useState } from 'react';
 import { asText, firstOf, listOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
+import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
-import { type Fact, RecordDialog } from '../../shared/cards/RecordDialog';
+import { RecordDialog } from '../../shared/cards/RecordDialog';
 import { ChartTrouble } from '../ChartTrouble';
 import { distinctNames, latestVitalsText } from '../clinicalTexts';
 import { NoteSectionsView } from '../notes/NoteSectionsView';

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { asText } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
+import { type Fact, FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
@@ -16,7 +17,7 @@ function EncounterCard({ profile }: { profile: Profile }) {
   const last = visits.data?.[0];
   const isHere = encounter.type !== undefined;
   const since = splitProfileDateTime(view.admissionDate || (last && visitDateOf(last)));
-  const facts: [string, string | undefined][] = [
+  const facts: Fact[] = [
     ['Type', encounter.type ? TYPE_WORDS[encounter.type] : 'Not in the hospital'],
     ['Status', inWords(view.status)],
     [isHere ? 'Since' : 'Last visit', [since.date, since.time].filter(Boolean).join(', ')],
@@ -31,16 +32,7 @@ function EncounterCard({ profile }: { profile: Profile }) {
   ];
   return (
     <PageCard title="Current encounter">
-      <dl className="pfp-encounter">
-        {facts
-          .filter(([, value]) => value)
-          .map(([label, value]) => (
-            <div key={label}>
-              <dt>{label}</dt>
-              <dd>{value}</dd>
-            </div>
-          ))}
-      </dl>
+      <FactList facts={facts} />
     </PageCard>
   );
 }

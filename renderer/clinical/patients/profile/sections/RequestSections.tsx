@@ -13,10 +13,11 @@ import {
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import type { Fact } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { inWords } from '../../shared/cards/cardVocabulary';
 import { ImagingRequestCard, imagingName } from '../../shared/cards/ImagingRequestCard';
-import { type Fact, RecordDialog } from '../../shared/cards/RecordDialog';
+import { RecordDialog } from '../../shared/cards/RecordDialog';
 import { ReferralCard } from '../../shared/cards/ReferralCard';
 import { consultationFacts, imagingFacts, referralFacts } from '../../shared/cards/recordFacts';
 import { VisitCard } from '../../shared/cards/VisitCard';

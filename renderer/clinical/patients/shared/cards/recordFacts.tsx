@@ -3,8 +3,8 @@ import type { Referral } from '#clinical/referrals/services/referralsService';
 import { firstOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import type { ImagingRequest } from '#services/laboratory/services/imagingRequestsService';
+import type { Fact } from '#ui/page/FactList';
 import { firstRaised, inWords, referralStatus } from './cardVocabulary';
-import type { Fact } from './RecordDialog';
 
 const time = (value: string | undefined) => (value ? formatDateTime(value) : undefined);
 
