@@ -91,7 +91,7 @@ const views: Readonly<Record<string, DrawView>> = {
     context => given(context, 'allStaff')?.department ?? 'all',
   ),
   doctorProfile: view(notBuilt('staff', 'Doctor Profile'), initialOptions('doctorProfile')),
-  staffProfile: view(notBuilt('staff', 'Staff Profile'), initialOptions('staffProfile')),
+  staffProfile: view(frontDeskScreens.staffProfile, initialOptions('staffProfile')),
   'shift-directory': view(notBuilt('staff', 'Shift Directory'), initialOptions('shift-directory')),
   rosterBoard: view(
     notBuilt('staff', 'Roster Board'),

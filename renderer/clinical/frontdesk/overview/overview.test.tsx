@@ -1,0 +1,111 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { localCache } from '#core/cache/localCache';
+import { applySettings } from '#core/config/settings';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { getFacilityId } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { HospitalOverviewDashboard } from './HospitalOverviewDashboard';
+
+let world: TestWorld;
+const onNavigate = vi.fn();
+let open: () => Promise<unknown>;
+
+beforeEach(async () => {
+  localStorage.clear();
+  onNavigate.mockClear();
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  const { token, facilityId, user } = await world.signIn('frontdesk');
+  setAuthToken(token);
+  localStorage.setItem('velto_facility_id', facilityId);
+  setApiFacilityIdGetter(getFacilityId);
+  localCache.setFacilityIdGetter(getFacilityId);
+  const person = { ...user, name: 'Maria Toua', role: 'receptionist' };
+  open = () =>
+    render(
+      <VeltoProvider>
+        <HospitalOverviewDashboard user={person} onNavigate={onNavigate} onLogout={() => {}} />
+      </VeltoProvider>,
+    );
+  return () => world.close();
+});
+
+const region = (name: string) => page.getByRole('region', { name });
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+
+test('nothing that failed looks like a quiet day', async () => {
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/dashboard/hospital-summary' });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/patients/census' });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/referrals/inbox' });
+  await open();
+  await expect.element(page.getByText('Failed to load hospital summary data')).toBeVisible();
+  await expect.element(page.getByText('The patient alerts could not be loaded.')).toBeVisible();
+  await expect.element(page.getByText('The referrals could not be loaded.')).toBeInTheDocument();
+  expect(page.getByText('All patients are stable').elements()).toEqual([]);
+  expect(page.getByText('No incoming referrals').elements()).toEqual([]);
+
+  await world.heal();
+  await region('Patient alerts').getByRole('button', { name: 'Try again' }).click();
+  await region('Patient alerts')
+    .getByRole('button', { name: /Critical$|Critical / })
+    .first()
+    .click();
+  expect(onNavigate).toHaveBeenCalledWith(
+    'patientDetails',
+    expect.objectContaining({ _alertLevel: 'critical' }),
+  );
+});
+
+test('a patient is looked at and sent home from the worklist', async () => {
+  await open();
+  const list = page.getByRole('grid', { name: 'Worklist' });
+  await expect.element(list).toBeVisible();
+  await expect.element(page.getByRole('grid', { name: 'Recent appointments' })).toBeInTheDocument();
+  await expect.element(button('Delegate')).not.toBeInTheDocument();
+  expect(await seriousFindings()).toEqual([]);
+
+  const view = list.getByRole('button', { name: /^View / }).first();
+  const name = view.element().getAttribute('aria-label')!.replace('View ', '');
+  await view.click();
+  const drawer = page.getByRole('dialog', { name });
+  await expect.element(drawer.getByText('Current medicines')).toBeVisible();
+  await drawer.getByRole('button', { name: 'Discharge…' }).click();
+  await page.getByRole('textbox', { name: 'Discharge summary' }).fill('Well again');
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/discharge', times: 1 });
+  await page.getByRole('button', { name: 'Discharge', exact: true }).click();
+  await expect
+    .element(page.getByRole('dialog').getByRole('alert'))
+    .toHaveTextContent('Made to fail with 422');
+  await page.getByRole('button', { name: 'Discharge', exact: true }).click();
+  await expect.element(page.getByText(`${name} was discharged`)).toBeVisible();
+  await expect.element(list.getByRole('button', { name: `View ${name}` })).not.toBeInTheDocument();
+  const stays = await world.records('ehr', 'encounters');
+  expect(stays.filter(each => each.dischargeSummary === 'Well again')).toHaveLength(1);
+});
+
+test('tasks and referrals are decided on where they stand', async () => {
+  await open();
+  await region('Tasks')
+    .getByRole('button', { name: /Confirm insurance/ })
+    .click();
+  await region('Tasks').getByRole('button', { name: 'Accept' }).click();
+  await expect.element(page.getByText('Task accepted')).toBeVisible();
+  const tasks = await world.records('ehr', 'schedule-events');
+  expect(tasks.filter(each => each.status === 'accepted').map(each => each.title)).toEqual([
+    'Confirm insurance',
+  ]);
+
+  const referrals = region('Incoming referrals');
+  await referrals.getByRole('button', { name: /Emergency Transfer/ }).click();
+  await referrals.getByRole('button', { name: 'Delegate' }).click();
+  await button(/^Select /)
+    .first()
+    .click();
+  await button('Confirm Delegation').click();
+  await expect.element(page.getByText('Referral delegated')).toBeVisible();
+  await expect.element(referrals.getByRole('button', { name: 'Delegate' })).not.toBeInTheDocument();
+});
