@@ -6,6 +6,7 @@ import { applySettings } from '#core/config/settings';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
+import { db } from '#core/offline/database';
 import { getFacilityId } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { PageCard } from '#ui/page/PageCard';
@@ -21,6 +22,8 @@ let patient: Fields;
 
 beforeEach(async () => {
   localStorage.clear();
+  // What a test books without the server must not reach the next one's.
+  await db.syncQueue.clear();
   world = await openWorld({ sample: true });
   applySettings(world.settings);
   const { token, facilityId } = await world.signIn('frontdesk');

@@ -5,6 +5,8 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
+import { db } from '#core/offline/database';
+import { reseed } from '#core/offline/pendingCounts';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import type { StaffDecision } from '../shared/AssignStaffModal';
 import { assignToPatient } from './assignToPatient';
@@ -137,6 +139,8 @@ describe('with the server', () => {
 
   beforeEach(async () => {
     vi.stubGlobal('localStorage', new MemoryStorage());
+    await db.syncQueue.clear();
+    await reseed();
     world = await openWorld({ sample: true });
     applySettings(world.settings);
     const { token, facilityId } = await world.signIn('frontdesk');
