@@ -1,7 +1,4 @@
-import { Button, SegmentedControl, Text, Title } from '@mantine/core';
-import { useState } from 'react';
-import type { Fields } from '#core/kit/answers';
-import { useAction } from '#ui/data/useAction';
+import { SegmentedControl, Text, Title } from '@mantine/core';
 import { useLoaded } from '#ui/data/useLoaded';
 import {
   CLINICAL_DISPLAY_PREFERENCES,
@@ -9,45 +6,22 @@ import {
   updateClinicalPreferences,
   withDefaults,
 } from './clinicalPreferences';
-import { type OnBar, useSettingsBar } from './useSettingsBar';
+import { SettingsOutcome } from './SettingsOutcome';
+import type { OnBar } from './useSettingsBar';
+import { useSettingsForm } from './useSettingsForm';
 import './settings.css';
 
 /** The settings tab in which people choose how clinical values are shown to them. */
 export function UnitsFormatsPanel({ onBar }: { onBar?: OnBar }) {
   const loaded = useLoaded({ load: getClinicalPreferences });
-  const [stored, setStored] = useState<Fields>();
-  const [changes, setChanges] = useState<Record<string, string>>({});
-  const [done, setDone] = useState(false);
-
-  const answer = stored ?? loaded.data;
-  const saved = withDefaults(answer ?? {});
-  const edited = { ...saved, ...changes };
-  const dirty = CLINICAL_DISPLAY_PREFERENCES.filter(({ key }) => edited[key] !== saved[key]).length;
-
-  const save = useAction(updateClinicalPreferences, {
+  const form = useSettingsForm({
+    onBar,
+    loaded,
+    form: loaded.data && withDefaults(loaded.data),
+    save: async preferences => withDefaults(await updateClinicalPreferences(preferences)),
     failed: 'Failed to save preferences.',
-    onDone: preferences => {
-      setStored(preferences);
-      setChanges({});
-      setDone(true);
-    },
   });
-  const clearMessage = () => {
-    setDone(false);
-    save.clearError();
-  };
-  useSettingsBar(onBar, {
-    dirty,
-    saving: save.busy,
-    save: () => {
-      clearMessage();
-      return save.run(edited);
-    },
-    discard: () => {
-      setChanges({});
-      clearMessage();
-    },
-  });
+  const shown = form.edited ?? withDefaults({});
 
   if (loaded.loading) return <Text role="status">Loading preferences…</Text>;
   return (
@@ -66,35 +40,17 @@ export function UnitsFormatsPanel({ onBar }: { onBar?: OnBar }) {
           <SegmentedControl
             aria-label={label}
             miw={220}
-            // Saving sends all of them: without the stored ones it would undo earlier choices.
-            disabled={!answer || save.busy}
+            disabled={form.locked}
             data={choices}
-            value={edited[key]}
-            onChange={value => setChanges({ ...changes, [key]: value })}
+            value={shown[key]}
+            onChange={value => form.change({ [key]: value })}
           />
         </div>
       ))}
       <Text size="xs" c="dimmed" mt="sm">
         Written dates are the default because 25/07 and 07/25 are indistinguishable to a reader.
       </Text>
-      {!answer && (
-        <Text role="alert" size="sm" c="red.7" mt="sm">
-          Failed to load preferences.{' '}
-          <Button variant="subtle" size="compact-sm" loading={loaded.refreshing} onClick={loaded.reload}>
-            Try again
-          </Button>
-        </Text>
-      )}
-      {save.error && (
-        <Text role="alert" size="sm" c="red.7" mt="sm">
-          {save.error}
-        </Text>
-      )}
-      {done && (
-        <Text role="status" size="sm" c="green.8" mt="sm">
-          Preferences saved.
-        </Text>
-      )}
+      <SettingsOutcome of={form} failed="Failed to load preferences." saved="Preferences saved." />
     </section>
   );
 }

@@ -8,6 +8,7 @@ import { AdminDashboardShell } from '../../shell/AdminDashboardShell';
 import type { ScreenProps } from '../../shell/screen';
 import { groupsOf, isOn } from './emailSettingsRules';
 import { useEmailSettings } from './useEmailSettings';
+import '../../settings/settings.css';
 import './emails.css';
 
 const ABOUT =
@@ -118,7 +119,7 @@ function Settings({ facilityId }: { facilityId: string | undefined }) {
           </ul>
         </div>
       </section>
-      <footer className="email-footer">
+      <footer className="settings-footer email-footer">
         <span role="status" data-type={status?.type}>
           {status?.text ?? (dirty && 'Unsaved changes')}
         </span>

@@ -1,15 +1,15 @@
-import { Button, Checkbox, Table, Text, Title } from '@mantine/core';
-import { useState } from 'react';
+import { Checkbox, Table, Text, Title } from '@mantine/core';
 import { Tag } from '../../badges/Tag';
-import { useAction } from '../../data/useAction';
 import { useLoaded } from '../../data/useLoaded';
 import {
   getNotificationMatrix,
   type NotificationChannel,
   updateNotificationMatrix,
 } from '../../settings/notificationMatrix';
-import { type OnBar, useSettingsBar } from '../../settings/useSettingsBar';
-import { CHANNELS, changedRows, NOTIFICATION_CATEGORIES, type Rows, rowsOf } from './notificationCategories';
+import { SettingsOutcome } from '../../settings/SettingsOutcome';
+import type { OnBar } from '../../settings/useSettingsBar';
+import { useSettingsForm } from '../../settings/useSettingsForm';
+import { CHANNELS, NOTIFICATION_CATEGORIES, type Rows, rowsOf } from './notificationCategories';
 import './preferences.css';
 
 async function load(): Promise<Rows> {
@@ -22,42 +22,17 @@ async function load(): Promise<Rows> {
 /** The settings tab in which people choose how each kind of notification reaches them. */
 export function NotificationPreferencesPanel({ onBar }: { onBar?: OnBar }) {
   const loaded = useLoaded({ load });
-  const [stored, setStored] = useState<Rows>();
-  const [edited, setEdited] = useState<Rows>();
-  const [done, setDone] = useState(false);
-  const saved = stored ?? loaded.data;
-  const shown = edited ?? saved ?? rowsOf({});
-
-  const save = useAction(
-    async (rows: Rows) => rowsOf(await updateNotificationMatrix({ categories: rows }), rows),
-    {
-      failed: 'Failed to save preferences.',
-      onDone: rows => {
-        setStored(rows);
-        setEdited(undefined);
-        setDone(true);
-      },
-    },
-  );
-  const clearMessage = () => {
-    setDone(false);
-    save.clearError();
-  };
-  useSettingsBar(onBar, {
-    dirty: saved ? changedRows(saved, shown) : 0,
-    saving: save.busy,
-    save: () => {
-      clearMessage();
-      return save.run(shown);
-    },
-    discard: () => {
-      setEdited(undefined);
-      clearMessage();
-    },
+  const form = useSettingsForm<Rows>({
+    onBar,
+    loaded,
+    form: loaded.data,
+    save: async rows => rowsOf(await updateNotificationMatrix({ categories: rows }), rows),
+    failed: 'Failed to save preferences.',
   });
+  const shown = form.edited ?? rowsOf({});
   const toggle = (category: string, channel: NotificationChannel) => {
     const row = shown[category];
-    if (row) setEdited({ ...shown, [category]: { ...row, [channel]: !row[channel] } });
+    if (row) form.change({ [category]: { ...row, [channel]: !row[channel] } });
   };
 
   if (loaded.loading) return <Text role="status">Loading notification preferences…</Text>;
@@ -94,7 +69,7 @@ export function NotificationPreferencesPanel({ onBar }: { onBar?: OnBar }) {
                   <Checkbox
                     aria-label={`${label}: ${channel.label}`}
                     checked={shown[key]?.[channel.key] ?? false}
-                    disabled={!saved || save.busy || (alwaysOn && channel.key !== 'email')}
+                    disabled={form.locked || (alwaysOn && channel.key !== 'email')}
                     onChange={() => toggle(key, channel.key)}
                   />
                 </Table.Td>
@@ -103,24 +78,11 @@ export function NotificationPreferencesPanel({ onBar }: { onBar?: OnBar }) {
           ))}
         </Table.Tbody>
       </Table>
-      {!saved && (
-        <Text role="alert" size="sm" c="red.7" mt="sm">
-          Failed to load notification preferences.{' '}
-          <Button variant="subtle" size="compact-sm" loading={loaded.refreshing} onClick={loaded.reload}>
-            Try again
-          </Button>
-        </Text>
-      )}
-      {save.error && (
-        <Text role="alert" size="sm" c="red.7" mt="sm">
-          {save.error}
-        </Text>
-      )}
-      {done && (
-        <Text role="status" size="sm" c="green.8" mt="sm">
-          Notification preferences saved.
-        </Text>
-      )}
+      <SettingsOutcome
+        of={form}
+        failed="Failed to load notification preferences."
+        saved="Notification preferences saved."
+      />
     </section>
   );
 }

@@ -68,8 +68,3 @@ export function rowsOf({ categories = {} }: NotificationMatrix, otherwise: Rows 
     NOTIFICATION_CATEGORIES.map(({ key }) => [key, { ...OFF, ...(categories[key] ?? otherwise[key]) }]),
   );
 }
-
-export const changedRows = (saved: Rows, edited: Rows): number =>
-  NOTIFICATION_CATEGORIES.filter(({ key }) =>
-    CHANNELS.some(channel => saved[key]?.[channel.key] !== edited[key]?.[channel.key]),
-  ).length;

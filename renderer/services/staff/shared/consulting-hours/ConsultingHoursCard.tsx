@@ -1,12 +1,11 @@
-import { Button, Switch, Text, TextInput } from '@mantine/core';
-import { useState } from 'react';
+import { Switch, Text, TextInput } from '@mantine/core';
 import { type Availability, userSettingsService } from '#auth/services/userSettingsService';
 import { isRecord } from '#core/kit/answers';
-import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
-import { useEdits } from '#ui/settings/useEdits';
-import { type OnBar, useSettingsBar } from '#ui/settings/useSettingsBar';
+import { SettingsOutcome } from '#ui/settings/SettingsOutcome';
+import type { OnBar } from '#ui/settings/useSettingsBar';
+import { useSettingsForm } from '#ui/settings/useSettingsForm';
 import { type ConsultingHours, hoursOf, USUAL_ZONE, WEEK } from './consultingHours';
 import './consulting-hours.css';
 
@@ -26,42 +25,18 @@ const named = (day: string) => day.charAt(0).toUpperCase() + day.slice(1);
 /** The settings tab with the hours at which patients can book with the person signed in. */
 export function ConsultingHoursCard({ onBar, subtitle }: ConsultingHoursCardProps) {
   const loaded = useLoaded({ load });
-  const hours = useEdits<ConsultingHours>(loaded.data && hoursOf(loaded.data));
-  const [done, setDone] = useState(false);
   const timezone = loaded.data?.timezone || USUAL_ZONE;
-
-  const save = useAction(
-    async (days: ConsultingHours) =>
+  const hours = useSettingsForm<ConsultingHours>({
+    onBar,
+    loaded,
+    form: loaded.data && hoursOf(loaded.data),
+    save: async days =>
       hoursOf((await userSettingsService.updateAvailability({ days, timezone })) ?? {}, days),
-    {
-      failed: 'Failed to save availability.',
-      onDone: stored => {
-        hours.keep(stored);
-        setDone(true);
-      },
-    },
-  );
-  const clearMessage = () => {
-    setDone(false);
-    save.clearError();
-  };
-  useSettingsBar(onBar, {
-    dirty: hours.dirty,
-    saving: save.busy,
-    save: () => {
-      clearMessage();
-      if (hours.edited) return save.run(hours.edited);
-    },
-    discard: () => {
-      hours.discard();
-      clearMessage();
-    },
+    failed: 'Failed to save availability.',
   });
 
   if (loaded.loading) return <Text role="status">Loading availability…</Text>;
-  // Days that were never read can be looked at, but not saved over those that the server has.
   const shown = hours.edited ?? hoursOf({});
-  const locked = !hours.edited || save.busy;
   return (
     <PageCard title="Consulting hours">
       <Text size="sm" c="dimmed" mb="sm">
@@ -74,7 +49,7 @@ export function ConsultingHoursCard({ onBar, subtitle }: ConsultingHoursCardProp
             type="time"
             aria-label={`${named(day)} ${which}`}
             value={value}
-            disabled={locked}
+            disabled={hours.locked}
             onChange={event =>
               hours.change({ [day]: { enabled, start, end, [which]: event.currentTarget.value } })
             }
@@ -86,7 +61,7 @@ export function ConsultingHoursCard({ onBar, subtitle }: ConsultingHoursCardProp
               label={named(day)}
               aria-label={`Toggle ${named(day)}`}
               checked={enabled}
-              disabled={locked}
+              disabled={hours.locked}
               onChange={event =>
                 hours.change({ [day]: { start, end, enabled: event.currentTarget.checked } })
               }
@@ -105,24 +80,7 @@ export function ConsultingHoursCard({ onBar, subtitle }: ConsultingHoursCardProp
           </div>
         );
       })}
-      {!loaded.data && (
-        <Text role="alert" size="sm" c="red.7" mt="sm">
-          Failed to load availability.{' '}
-          <Button variant="subtle" size="compact-sm" loading={loaded.refreshing} onClick={loaded.reload}>
-            Try again
-          </Button>
-        </Text>
-      )}
-      {save.error && (
-        <Text role="alert" size="sm" c="red.7" mt="sm">
-          {save.error}
-        </Text>
-      )}
-      {done && (
-        <Text role="status" size="sm" c="green.8" mt="sm">
-          Availability saved.
-        </Text>
-      )}
+      <SettingsOutcome of={hours} failed="Failed to load availability." saved="Availability saved." />
     </PageCard>
   );
 }

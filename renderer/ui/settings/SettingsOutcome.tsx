@@ -1,0 +1,36 @@
+import { Button, Text } from '@mantine/core';
+import type { SettingsForm } from './useSettingsForm';
+
+interface SettingsOutcomeProps {
+  of: SettingsForm;
+  /** What could not be loaded, as a sentence. */
+  failed: string;
+  saved: string;
+}
+
+/** How loading and saving a settings tab went; stands below its fields. */
+export function SettingsOutcome({ of: { saved: known, outcome }, failed, saved }: SettingsOutcomeProps) {
+  const { loaded, error, done } = outcome;
+  return (
+    <>
+      {!known && (
+        <Text role="alert" size="sm" c="red.7" mt="sm">
+          {failed}{' '}
+          <Button variant="subtle" size="compact-sm" loading={loaded.refreshing} onClick={loaded.reload}>
+            Try again
+          </Button>
+        </Text>
+      )}
+      {error && (
+        <Text role="alert" size="sm" c="red.7" mt="sm">
+          {error}
+        </Text>
+      )}
+      {done && (
+        <Text role="status" size="sm" c="green.8" mt="sm">
+          {saved}
+        </Text>
+      )}
+    </>
+  );
+}
