@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { chromium } from 'playwright-core';
 import type { TestProject } from 'vitest/node';
-import { ensureChromium } from '#tools/lib/chromium';
+import { chromiumArgs, ensureChromium } from '#tools/lib/chromium';
 import { ensurePages } from '#tools/lib/ensurePages';
 import type { StartFiles } from '#tools/lib/pagesBuild';
 import { claimFolder } from '#tools/lib/workFolder';
@@ -26,7 +26,7 @@ export default async function setup(project: TestProject) {
     project.provide('journeys', { distPath, browser: '', startFiles: {}, failure });
     return;
   }
-  const browser = await chromium.launchServer({ executablePath: await ensureChromium() });
+  const browser = await chromium.launchServer({ executablePath: await ensureChromium(), args: chromiumArgs });
   const startFiles = JSON.parse(readFileSync(join(folder, 'start-files.json'), 'utf8')) as StartFiles;
   project.provide('journeys', { distPath, browser: browser.wsEndpoint(), startFiles });
   return () => browser.close();

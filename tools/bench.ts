@@ -2,7 +2,7 @@ import { posix, resolve } from 'node:path';
 import { chromium } from 'playwright-core';
 import { startServers } from '#servers/main';
 import { CommandFailure } from './lib/CommandFailure.ts';
-import { ensureChromium } from './lib/chromium.ts';
+import { chromiumArgs, ensureChromium } from './lib/chromium.ts';
 import { isMeasure, type Outcome, take } from './lib/measures.ts';
 import { serveOneOffPage } from './lib/oneOffPage.ts';
 import { readOptions } from './lib/options.ts';
@@ -44,7 +44,7 @@ async function takeInBrowser(file: string, servers: string): Promise<Outcome[]> 
       })();
     `,
   });
-  const browser = await chromium.launch({ executablePath: await ensureChromium() });
+  const browser = await chromium.launch({ executablePath: await ensureChromium(), args: chromiumArgs });
   try {
     const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
     page.on('pageerror', error => console.error(`${path}: ${error.message}`));

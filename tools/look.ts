@@ -6,7 +6,7 @@ import { isPageName, type PageName, pageNames } from '#pages/pageTable';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { startServers } from '#servers/main';
 import { CommandFailure } from './lib/CommandFailure.ts';
-import { ensureChromium } from './lib/chromium.ts';
+import { chromiumArgs, ensureChromium } from './lib/chromium.ts';
 import { serveComponent } from './lib/componentPage.ts';
 import { type OpenApplication, type Opening, openApplication } from './lib/openApplication.ts';
 import { readOptions, readSize } from './lib/options.ts';
@@ -86,7 +86,7 @@ export async function run(args: string[]): Promise<void> {
   const servers = await startServers();
   process.env.VELTO_SERVERS = servers.address;
   const world = await openWorld({ sample: true });
-  const browser = await chromium.launch({ executablePath });
+  const browser = await chromium.launch({ executablePath, args: chromiumArgs });
   const opened = values.component
     ? await openComponent(browser, values.component, world, size)
     : await openPage(browser, name as PageName, { world, size, as: values.as });

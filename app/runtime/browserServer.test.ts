@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { type Browser, chromium } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { findChromium } from '#tools/lib/chromium';
+import { chromiumArgs, findChromium } from '#tools/lib/chromium';
 import { type BrowserHost, serveForBrowser } from './browserServer.ts';
 import { eventually, filesIn, makeTestApplication, type TestApplication } from './testApplication.ts';
 
@@ -21,7 +21,7 @@ beforeAll(async () => {
   };
   [host, browser] = await Promise.all([
     serveForBrowser({ ...options, port: 0 }),
-    chromium.launch({ executablePath: findChromium() }),
+    chromium.launch({ executablePath: findChromium(), args: chromiumArgs }),
   ]);
 });
 afterAll(async () => {

@@ -18,7 +18,7 @@ const USUAL_PLACES = [
 /** The full path of an installed Chromium: VELTO_CHROMIUM, or the first one on PATH. */
 export function findChromium(): string | undefined {
   const asked = process.env.VELTO_CHROMIUM;
-  if (asked) return asked;
+  if (asked) return existsSync(asked) ? asked : undefined;
   const folders = (process.env.PATH ?? '').split(delimiter);
   for (const name of NAMES) {
     for (const folder of folders) {
@@ -33,6 +33,30 @@ export function findChromium(): string | undefined {
   }
   return USUAL_PLACES.find(existsSync);
 }
+
+/**
+ * For every browser that we start. Chromium prepares the popups of its address bar for each new context, a
+ * second of work that nobody sees. The last such switch wins, so it repeats what Playwright turns off.
+ */
+export const chromiumArgs = [
+  `--disable-features=${[
+    'WebUIOmniboxPopup',
+    'WebUIOmniboxAimPopup',
+    'AimEnabled',
+    'AvoidCorsURLLoaderRestartOnRedirect',
+    'AvoidUnnecessaryBeforeUnloadCheckSync',
+    'DestroyProfileOnBrowserClose',
+    'HttpsFirstBalancedModeAutoEnable',
+    'HttpsUpgrades',
+    'LensOverlay',
+    'MediaRouter',
+    'NetworkTimeServiceQuerying',
+    'OptimizationHints',
+    'PaintHolding',
+    'PreconnectToSearch',
+    'ThirdPartyStoragePartitioning',
+  ].join(',')}`,
+];
 
 function apt(...args: string[]): boolean {
   const run = spawnSync(
@@ -50,6 +74,11 @@ function apt(...args: string[]): boolean {
 export async function ensureChromium(): Promise<string> {
   const found = findChromium();
   if (found) return found;
+  if (process.env.VELTO_CHROMIUM) {
+    throw new CommandFailure(
+      `VELTO_CHROMIUM names ${process.env.VELTO_CHROMIUM}, and there is no such file.`,
+    );
+  }
   if (process.platform === 'linux' && process.getuid?.() === 0 && existsSync('/usr/bin/apt-get')) {
     console.log('No Chromium here yet: installing it with apt-get. This takes about a minute.');
     for (let attempt = 1; attempt <= 4; attempt++) {

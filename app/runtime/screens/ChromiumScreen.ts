@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import { type BrowserContext, chromium } from 'playwright-core';
+import { chromiumArgs } from '#tools/lib/chromium';
 import { Addresses } from '../Addresses.ts';
 import type { PageServer } from '../PageServer.ts';
 import { OPEN_PATH } from '../page/ports.ts';
@@ -49,9 +50,8 @@ export class ChromiumScreen implements Screen {
       headless: options.headless,
       chromiumSandbox: !options.headless && process.getuid?.() !== 0,
       viewport: options.headless ? { width: 1440, height: 900 } : null,
-      // So that a window whose page hangs says so.
-      ignoreDefaultArgs: options.headless ? [] : ['--disable-hang-monitor'],
       args: [
+        ...chromiumArgs,
         `--host-resolver-rules=${Addresses.resolverRules(options.port)}`,
         '--window-size=1440,900',
         // A window of the application has neither tabs nor an address bar.

@@ -1,4 +1,5 @@
 import { type BrowserContext, chromium } from 'playwright-core';
+import { chromiumArgs } from '#tools/lib/chromium';
 import { Addresses } from '../Addresses.ts';
 import { printToPdf } from './printToPdf.ts';
 import type { View, ViewEvents } from './Screen.ts';
@@ -42,7 +43,7 @@ export class HiddenPages {
     const browser = await chromium.launch({
       ...endedByUs,
       executablePath,
-      args: [`--host-resolver-rules=${Addresses.resolverRules(this.port)}`],
+      args: [...chromiumArgs, `--host-resolver-rules=${Addresses.resolverRules(this.port)}`],
     });
     return browser.newContext({ javaScriptEnabled: false });
   }
