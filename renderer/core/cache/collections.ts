@@ -1,3 +1,5 @@
+import { createUuid } from '#core/offline/offlineWrites';
+import { isAnythingPending } from '#core/offline/pendingCounts';
 import { withoutSecrets } from '#core/offline/secretFields';
 import { writeLater, writeText } from './roomyStorage';
 import { currentFacility, readKey, readText, scopedKey } from './scopedStorage';
@@ -59,7 +61,8 @@ export function saveCollection(collection: string, list: readonly unknown[]): bo
 
 /** Whether a cached record that the server's list lacks is still worth showing beside it. */
 function outlivesList(item: CachedItem, listIsEmpty: boolean): boolean {
-  if (item._isLocal) return !(age(item._createdAt) > WEEK_MS);
+  // While anything waits, it may be this record, however long ago (or by what clock) it was entered.
+  if (item._isLocal) return isAnythingPending() || !(age(item._createdAt) > WEEK_MS);
   // An empty answer is an empty list: only what the server cannot know yet is added to it.
   return !listIsEmpty && age(item._syncedAt) < DAY_MS;
 }
@@ -86,11 +89,18 @@ function withKnownFacilities(server: CachedItem[], cached: readonly CachedItem[]
   });
 }
 
+export interface MergeOptions {
+  /** Only this patient's records are added. */
+  patientId?: string | null;
+  /** The hits of a search are no list to keep: the next search may be without a connection. */
+  isSearch?: boolean;
+}
+
 /** The server's list, without what was deleted here, followed by the records that it cannot hold yet. */
 export function mergeWithLocal<T = CachedItem>(
   collection: string,
   serverList: readonly T[],
-  { patientId }: { patientId?: string | null } = {},
+  { patientId, isSearch = false }: MergeOptions = {},
 ): T[] {
   const server = serverList as readonly CachedItem[];
   if (!currentFacility()) return [...serverList];
@@ -105,7 +115,7 @@ export function mergeWithLocal<T = CachedItem>(
   const known = new Set(candidates.length > 0 ? current.flatMap(idsOf) : []);
   const kept = candidates.filter(item => !idsOf(item).some(id => known.has(id) || deleted.has(id)));
 
-  writeLater(scopedKey(collection), cacheText([...listed, ...kept]));
+  if (!isSearch) writeLater(scopedKey(collection), cacheText([...listed, ...kept]));
   const shown = patientId ? kept.filter(item => patientOf(item) === String(patientId)) : kept;
   return [...listed, ...shown] as T[];
 }
@@ -115,7 +125,7 @@ export function addItem<T extends object>(collection: string, item: T, isLocal =
   const now = new Date().toISOString();
   const stored = {
     ...withoutSecrets(item),
-    _id: _id || id || `local_${createLocalId()}`,
+    _id: _id || id || `local_${createUuid()}`,
     _isLocal: isLocal,
     _createdAt: _createdAt || now,
     _updatedAt: now,
@@ -158,6 +168,3 @@ export function deleteItem(collection: string, id: unknown): CachedItem[] {
   trackDeletion(collection, id);
   return left;
 }
-
-const createLocalId = () =>
-  globalThis.crypto?.randomUUID?.() ?? `${Date.now()}_${Math.random().toString(36).slice(2, 11)}`;

@@ -1,5 +1,7 @@
 import { raise } from '#core/events/windowEvents';
 import { type ApiError, isDepartmentRefusal, statusOf } from '#core/http/ApiError';
+import { bodyWithServerIds, withServerIds } from '#core/offline/localIds';
+import { createUuid } from '#core/offline/offlineWrites';
 import { type CachedItem, getCollection, idsOf, saveCollection } from './collections';
 import { flushPendingWrites, writeKey } from './roomyStorage';
 import { currentFacility, isProtected, ownKeys, readKey, readText, scopedKey } from './scopedStorage';
@@ -54,11 +56,6 @@ const saveQueue = (entries: LegacySyncQueueEntry[]) => writeKey(scopedKey('sync_
 const removeFromSyncQueue = (id: string) => saveQueue(getSyncQueue().filter(entry => entry.id !== id));
 const getSyncFailures = () => readList<LegacySyncFailure>('sync_failures');
 
-function newEntryId(): string {
-  const { crypto } = globalThis;
-  return `sync_${crypto?.randomUUID?.() ?? `${Date.now()}_${Math.random().toString(36).slice(2, 11)}`}`;
-}
-
 function addToSyncQueue(
   collection: string,
   operation: string,
@@ -72,7 +69,7 @@ function addToSyncQueue(
   const queue = getSyncQueue();
   const facilityId = currentFacility();
   const entry = { collection, operation, endpoint, method, data, itemId, facilityId, idempotencyKey, source };
-  const stamped = { ...entry, id: newEntryId(), timestamp: new Date().toISOString(), retries: 0 };
+  const stamped = { ...entry, id: `sync_${createUuid()}`, timestamp: new Date().toISOString(), retries: 0 };
   return saveQueue([...queue.slice(queue.length >= MOST_ENTRIES ? 100 : 0), stamped]);
 }
 
@@ -103,16 +100,6 @@ function logSyncFailure(entry: LegacySyncQueueEntry, error: unknown): void {
   writeKey(scopedKey('sync_failures'), [...getSyncFailures(), failure].slice(-MOST_FAILURES));
 }
 
-/** Replaces identifiers of this device by the ones the server has given since, wherever they stand alone. */
-function withServerIds(value: unknown, serverIds: Map<string, string>): unknown {
-  if (typeof value === 'string') return serverIds.get(value) ?? value;
-  if (Array.isArray(value)) return value.map(item => withServerIds(item, serverIds));
-  if (typeof value !== 'object' || value === null) return value;
-  return Object.fromEntries(
-    Object.entries(value).map(([name, field]) => [name, withServerIds(field, serverIds)]),
-  );
-}
-
 function mustWait(entry: LegacySyncQueueEntry): boolean {
   const facility = currentFacility();
   if (entry.facilityId && facility && entry.facilityId !== facility) return true;
@@ -131,9 +118,8 @@ function confirmItem({ collection, itemId }: LegacySyncQueueEntry, serverId?: st
 }
 
 function send(entry: LegacySyncQueueEntry, request: LegacyRequest, serverIds: Map<string, string>) {
-  let { endpoint } = entry;
-  for (const [localId, serverId] of serverIds) endpoint = endpoint.replace(localId, serverId);
-  const body = entry.method !== 'DELETE' && entry.data ? withServerIds(entry.data, serverIds) : undefined;
+  const endpoint = withServerIds(entry.endpoint, serverIds);
+  const body = entry.method !== 'DELETE' && entry.data ? bodyWithServerIds(entry.data, serverIds) : undefined;
   const headers: Record<string, string> = {};
   if (body) headers['Content-Type'] = 'application/json';
   if (entry.facilityId) headers['x-facility-id'] = entry.facilityId;

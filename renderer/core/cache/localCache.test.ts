@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { decrementPendingCount, incrementPendingCount } from '#core/offline/pendingCounts';
 import { type CachedItem, localCache } from './localCache';
 import { MemoryStorage } from './memoryStorage';
 
@@ -34,6 +35,12 @@ describe('merging a server list with what waits here', () => {
 
   it('takes an empty list for empty: only unsent records are added', () => {
     expect(ids(localCache.mergeWithLocal('visits', []))).toEqual(['local_a', 'local_b']);
+  });
+
+  it('keeps unsent records of any age while something waits to be sent', () => {
+    incrementPendingCount('ehr');
+    expect(ids(localCache.mergeWithLocal('visits', []))).toEqual(['local_a', 'local_b', 'local_lost']);
+    decrementPendingCount('ehr');
   });
 
   it('shows one patient only their own records and keeps the others stored', () => {

@@ -89,6 +89,7 @@ describe('reading', () => {
 
   it('offline finds in the cached list what it never asked for by itself', async () => {
     await apiClient.get('/patients');
+    await apiClient.get('/patients/search', { search: 'ada' });
     localCache.saveCollection('appointments', [
       { _id: 'a1', patientId: ID },
       { _id: 'a2', patient: { id: OTHER_ID } },

@@ -69,9 +69,10 @@ function withList(
   return wrapped ? { ...(answer as Fields), data: { ...(inner as Fields), [collection]: changed } } : changed;
 }
 
-function merged(answer: unknown, { collection, patientId, merges }: Read): unknown {
+function merged(answer: unknown, { collection, patientId, params, merges }: Read): unknown {
   if (!merges) return undefined;
-  return withList(answer, collection, list => localCache.mergeWithLocal(collection, list, { patientId }));
+  const options = { patientId, isSearch: Boolean(params.search) };
+  return withList(answer, collection, list => localCache.mergeWithLocal(collection, list, options));
 }
 
 /** Keeps a server's answer for later and adds to its list what the server cannot know yet. */

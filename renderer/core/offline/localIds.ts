@@ -1,3 +1,4 @@
+import { type Fields, idOf, isRecord } from '#core/kit/answers';
 import type { IdMappingRow, SyncQueueRow } from './store';
 
 /** Identifiers of records made on this device, and those that their servers gave them. */
@@ -16,12 +17,7 @@ export const SYNC_STRIPPED_FIELDS = [
   '_postPending',
 ] as const;
 
-export type Fields = Record<string, unknown>;
-
 type QueuedWrite = Pick<SyncQueueRow, 'endpoint' | 'operation' | 'itemId' | 'data'>;
-
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export const isLocalId = (value: unknown): value is string =>
   typeof value === 'string' && /^local_[\w-]+$/.test(value);
@@ -57,7 +53,7 @@ export function bodyWithServerIds<T>(body: T, ids: ServerIds): T {
   const rewrite = (value: unknown): unknown => {
     if (typeof value === 'string') return ids.get(value) ?? value;
     if (Array.isArray(value)) return value.map(rewrite);
-    if (!isFields(value)) return value;
+    if (!isRecord(value)) return value;
     return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, rewrite(field)]));
   };
   return rewrite(body) as T;
@@ -72,13 +68,13 @@ export function createdId({ endpoint, operation, itemId, data }: QueuedWrite): s
   const segments = segmentsOf(endpoint);
   const place = segments.indexOf(itemId);
   if (place >= 0 && place < segments.length - 1) return null;
-  const named = isFields(data) && (data.id === itemId || data._id === itemId);
+  const named = isRecord(data) && (data.id === itemId || data._id === itemId);
   return named || isLocalId(itemId) || isTemporaryId(itemId) ? itemId : null;
 }
 
 /** The child that a birth registered offline brings along, until the server gives it an identifier. */
 export function temporaryChildOf(body: unknown): string | null {
-  const child = isFields(body) ? body._tempChildPatientId : undefined;
+  const child = isRecord(body) ? body._tempChildPatientId : undefined;
   return isTemporaryId(child) ? child : null;
 }
 
@@ -91,7 +87,7 @@ export function namedLocalIds(row: QueuedWrite): Set<string> {
   const search = (value: unknown): void => {
     if (isLocalId(value) || isTemporaryId(value)) found.add(value);
     else if (Array.isArray(value)) value.forEach(search);
-    else if (isFields(value)) Object.values(value).forEach(search);
+    else if (isRecord(value)) Object.values(value).forEach(search);
   };
   search(row.data);
   const own = createdId(row);
@@ -104,7 +100,7 @@ export function namedLocalIds(row: QueuedWrite): Set<string> {
 /** The body as the server gets it, or undefined when the call has none. */
 export function bodyToSend(row: SyncQueueRow, body: unknown): string | undefined {
   if (body === undefined || body === null || !['POST', 'PUT', 'PATCH'].includes(row.method)) return undefined;
-  if (!isFields(body)) return JSON.stringify(body);
+  if (!isRecord(body)) return JSON.stringify(body);
   const copy = { ...body };
   for (const field of SYNC_STRIPPED_FIELDS) delete copy[field];
   if (row.operation === 'create') {
@@ -118,34 +114,26 @@ export function bodyToSend(row: SyncQueueRow, body: unknown): string | undefined
   return JSON.stringify(copy);
 }
 
-const textId = (value: unknown): string | null =>
-  (typeof value === 'string' && value !== '') || typeof value === 'number' ? String(value) : null;
-
-const firstId = (...values: unknown[]): string | null => {
-  for (const value of values) if (textId(value)) return textId(value);
-  return null;
-};
+const firstId = (...values: unknown[]): string | null => values.map(idOf).find(Boolean) ?? null;
 
 /** The identifier that a server's answer gives to the record. */
 export function answeredId(answer: unknown): string | null {
-  if (!isFields(answer)) return null;
-  const data = isFields(answer.data) ? answer.data : {};
-  return firstId(answer._id, answer.id, data._id, data.id);
+  if (!isRecord(answer)) return null;
+  return firstId(answer, isRecord(answer.data) ? answer.data : undefined);
 }
 
 /** The record that a conflict answer says is there already, where it says so. */
 export function existingId(data: unknown): string | null {
-  if (!isFields(data)) return null;
-  const existing = isFields(data.existing) ? data.existing : {};
-  return firstId(data.existingId, existing._id, existing.id) ?? answeredId(data);
+  if (!isRecord(data)) return null;
+  return firstId(data.existingId, data.existing) ?? answeredId(data);
 }
 
 /** The identifier that a birth's answer gives to the newborn patient. */
 export function answeredChildId(answer: unknown): string | null {
-  if (!isFields(answer)) return null;
-  const root = isFields(answer.data) ? answer.data : answer;
-  const record = [root.birthRegistry, root.birth, root.record].find(isFields) ?? root;
-  const field = (holder: Fields, name: string) => (isFields(holder[name]) ? (holder[name] as Fields) : {});
+  if (!isRecord(answer)) return null;
+  const root = isRecord(answer.data) ? answer.data : answer;
+  const record = [root.birthRegistry, root.birth, root.record].find(isRecord) ?? root;
+  const field = (holder: Fields, name: string) => (isRecord(holder[name]) ? (holder[name] as Fields) : {});
   const patient = field(root, 'childPatient');
   const child = field(root, 'child');
   const recordPatient = field(record, 'childPatient');

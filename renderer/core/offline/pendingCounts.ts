@@ -1,4 +1,4 @@
-import { db, type SyncSource, syncSourceOf } from './store';
+import { db, SYNC_SOURCES, type SyncSource, syncSourceOf } from './store';
 
 export { SYNC_SOURCES, type SyncSource, syncSourceOf } from './store';
 
@@ -17,6 +17,8 @@ export function decrementPendingCount(source: unknown): void {
 export function getPendingCount(source: unknown): number {
   return counts[syncSourceOf(source)];
 }
+
+export const isAnythingPending = (): boolean => SYNC_SOURCES.some(source => counts[source] > 0);
 
 /** Recounts from the queue, which other pages change too; when it cannot be read, the counts stay. */
 export async function reseed(): Promise<void> {

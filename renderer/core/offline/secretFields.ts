@@ -11,7 +11,7 @@ interface Sealed {
 
 type Visit = (name: string, value: unknown) => unknown;
 
-const SECRET = /(^|[a-zA-Z_])([pP]assword|[pP]asscode|[sS]ecret)$|^pin$|(Pin|PIN)$/;
+const SECRET = /(^|[a-zA-Z_])([pP]assword|[pP]asscode|[sS]ecret)$|(^|_)pin$|(Pin|PIN)$/;
 const SESSION_TOKEN = /^(access|refresh)_?token$/i;
 const ALGORITHM = { name: 'AES-GCM', length: 256 };
 const IV_BYTES = 12;

@@ -1,4 +1,5 @@
 import { raise, type SyncRefusedDetail } from '#core/events/windowEvents';
+import { type Fields, isRecord } from '#core/kit/answers';
 import { db } from './database';
 import {
   answeredChildId,
@@ -7,8 +8,6 @@ import {
   bodyWithServerIds,
   createdId,
   existingId,
-  type Fields,
-  isFields,
   namedLocalIds,
   readMappings,
   segmentsOf,
@@ -198,9 +197,9 @@ export class SyncPass {
       this.#settlement.add(row, { kind: 'deleted', serverId: knownId });
       return;
     }
-    const answered = isFields(answer) && isFields(answer.data) ? answer.data : answer;
-    const ownAnswer = serverId && isFields(answered) ? answered : undefined;
-    const entered = isFields(body) ? body : undefined;
+    const answered = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
+    const ownAnswer = serverId && isRecord(answered) ? answered : undefined;
+    const entered = isRecord(body) ? body : undefined;
     const record: Fields = withoutSecrets(
       operation === 'create' ? { ...entered, ...ownAnswer } : { ...(ownAnswer ?? entered) },
     );

@@ -1,6 +1,6 @@
 import type { SyncRefusedDetail } from '#core/events/windowEvents';
 import { isDepartmentRefusal } from '#core/http/ApiError';
-import type { Fields } from './localIds';
+import type { Fields } from '#core/kit/answers';
 import type { SyncQueueRow } from './store';
 
 /** How a failed call reaches the engine; `status` and `data` only when somebody answered. */

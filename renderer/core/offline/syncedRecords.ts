@@ -1,7 +1,8 @@
 import { type CachedItem, localCache } from '#core/cache/localCache';
 import { inFacility } from '#core/cache/scopedStorage';
 import { emitDataChanged } from '#core/events/dataChanged';
-import { type Fields, isFields, type ServerIds } from './localIds';
+import { type Fields, isRecord } from '#core/kit/answers';
+import type { ServerIds } from './localIds';
 import type { SyncOperation } from './store';
 
 /** Fields by which cached records name another record that may have been made on this device. */
@@ -86,7 +87,7 @@ function withReferences(item: CachedItem, ids: ServerIds): CachedItem {
     if (serverId !== undefined) changed = { ...(changed ?? item), [field]: serverId };
   }
   const patient = item.patient;
-  if (isFields(patient)) {
+  if (isRecord(patient)) {
     const id = ids.get(patient.id as string) ?? ids.get(patient._id as string);
     if (id !== undefined) changed = { ...(changed ?? item), patient: { ...patient, id, _id: id } };
   }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
-import { setAuthToken } from '#core/http/request';
+import { ensureToken, getAuthToken, setAuthToken } from '#core/http/request';
 import { openWorld } from '#servers/kit/testWorld';
 import { countryCodeOf, countryOf } from './facilityRecord';
 import {
@@ -96,6 +96,11 @@ test('a sign-out in another window ends the session here, a change of the profil
   expect(expired).not.toHaveBeenCalled();
   inOtherWindow(null);
   expect(expired).toHaveBeenCalledOnce();
+
+  localStorage.setItem('velto_auth_token', 'bens');
+  inOtherWindow('{"id":"ben"}');
+  ensureToken();
+  expect(getAuthToken()).toBeNull();
   stop();
 });
 

@@ -24,7 +24,13 @@ import {
   copySessionToScope,
 } from './sessionEnd';
 import { getLastActiveAt, getSessionScope, readKey, setSessionScope, touchLastActive } from './sessionKeys';
-import { getCurrentUser, getSessionOwner, storeSession, updateStoredUser } from './sessionUser';
+import {
+  getCurrentUser,
+  getSessionOwner,
+  setSessionOwner,
+  storeSession,
+  updateStoredUser,
+} from './sessionUser';
 import { loginWithPassword, resendTwoFactorCode, verifyTwoFactor } from './signIn';
 import { logoutSession } from './signOut';
 
@@ -85,8 +91,11 @@ localCache.setFacilityIdGetter(facility.getFacilityId);
 setQueueUserGetter(getSessionOwner);
 setTokenRestorer(() => {
   // By now the stored session may be that of somebody who has signed in in another window.
-  if (getAuthToken() || idOf(getCurrentUser()) !== (getSessionOwner() ?? '')) return;
+  const stored = idOf(getCurrentUser());
+  if (getAuthToken() || stored !== (getSessionOwner() ?? '')) return;
   const token = readKey('velto_auth_token');
-  if (token?.trim()) setAuthToken(token);
+  if (!token?.trim()) return;
+  setAuthToken(token);
+  setSessionOwner(stored);
 });
 followOtherWindows();
