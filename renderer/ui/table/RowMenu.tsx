@@ -3,6 +3,8 @@ import type { ReactNode } from 'react';
 
 export interface RowAction {
   label: string;
+  /** What it does, where the label alone may not tell. */
+  hint?: string;
   onClick: () => void;
   icon?: ReactNode;
   danger?: boolean;
@@ -41,6 +43,7 @@ export function RowMenu({ open, onClose }: { open: OpenMenu | undefined; onClose
             leftSection={action.icon}
             color={action.danger ? 'red' : undefined}
             disabled={action.disabled}
+            title={action.hint}
             onClick={action.onClick}
           >
             {action.label}

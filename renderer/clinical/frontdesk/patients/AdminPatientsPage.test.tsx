@@ -1,12 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { localCache } from '#core/cache/localCache';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
-import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { AdminPatientsPage } from './AdminPatientsPage';
 
@@ -14,19 +11,17 @@ let world: TestWorld;
 let open: (initialTab?: string) => Promise<unknown>;
 
 beforeEach(async () => {
-  localStorage.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, facilityId, user } = await world.signIn('admin');
-  setAuthToken(token);
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(getFacilityId);
-  localCache.setFacilityIdGetter(getFacilityId);
-  const person = { ...user, name: 'Grace Kila', role: 'admin' };
+  const work = await startWork('admin');
+  world = work.world;
   open = initialTab =>
     render(
       <VeltoProvider>
-        <AdminPatientsPage user={person} onNavigate={() => {}} onLogout={() => {}} initialTab={initialTab} />
+        <AdminPatientsPage
+          user={work.user}
+          onNavigate={() => {}}
+          onLogout={() => {}}
+          initialTab={initialTab}
+        />
       </VeltoProvider>,
     );
   return () => world.close();

@@ -25,9 +25,18 @@ export function PatientsTable({ state, open }: PatientsTableProps) {
   const actionsOf = (row: DirectoryRow): (RowAction | false | undefined)[] => {
     const { assignStaff, transfer, admit } = offeredActions(row);
     return [
-      assignStaff && { label: 'Assign Staff', onClick: () => open({ name: 'assign', row }) },
+      assignStaff && {
+        label: 'Assign Staff',
+        hint: 'Assign a doctor and/or nurse to this patient',
+        onClick: () => open({ name: 'assign', row }),
+      },
       hasWards && transfer && { label: 'Transfer', onClick: () => open({ name: 'admit', row }) },
-      hasWards && admit && { label: 'Admit', onClick: () => open({ name: 'admit', row, mode: admit }) },
+      hasWards &&
+        admit && {
+          label: 'Admit',
+          hint: 'Admit this patient to a ward bed (no re-typing)',
+          onClick: () => open({ name: 'admit', row, mode: admit }),
+        },
       !isDeceased(row) && { label: 'Book appointment', onClick: () => open({ name: 'schedule', row }) },
       { label: 'Delete', danger: true, onClick: () => open({ name: 'remove', row }) },
     ];

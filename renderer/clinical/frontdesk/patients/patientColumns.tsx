@@ -102,7 +102,7 @@ const columns: Column<DirectoryRow>[] = [
   { id: 'type', title: 'Type', value: encounterTypeOf, cell: row => <VisitKind of={row} /> },
   { id: 'diagnosis', title: 'Diagnosis', value: row => row.primaryDiagnosis || '--' },
   { id: 'doctor', title: 'Doctor', cell: row => <Doctor of={row} /> },
-  { id: 'lastVisit', title: 'Last visit', value: lastVisitText },
+  { id: 'lastVisit', title: 'Last visit', value: lastVisitText, cell: lastVisitText },
   {
     id: 'status',
     title: 'Status',
