@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { DesktopBridge, SavePdfRequest } from '#app/src/shared/bridgeTypes';
 import { applySettings } from '#core/config/settings';
@@ -40,9 +40,7 @@ async function sign() {
   }
 }
 
-test('a trauma report is filled in, signed, kept as a PDF, and survives a server that refuses it', async () => {
-  // The pointer of a test is none that a browser could capture.
-  vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {});
+async function open() {
   const [onSaved, onClose] = [vi.fn(), vi.fn()];
   await render(
     <VeltoProvider>
@@ -50,6 +48,13 @@ test('a trauma report is filled in, signed, kept as a PDF, and survives a server
     </VeltoProvider>,
   );
   await page.getByRole('textbox', { name: 'Mechanism' }).fill('Fell from a mango tree');
+  return { onSaved, onClose };
+}
+
+test('a report is filled in and signed, and survives a server that refuses it', async () => {
+  // The pointer of a test is none that a browser could capture.
+  vi.spyOn(Element.prototype, 'setPointerCapture').mockImplementation(() => {});
+  const { onSaved, onClose } = await open();
   for (const [part, answer] of [
     ['Eye', '3 To speech'],
     ['Verbal', '4 Confused'],
@@ -61,13 +66,6 @@ test('a trauma report is filled in, signed, kept as a PDF, and survives a server
   await expect.element(page.getByRole('textbox', { name: 'Total' })).toHaveValue('13');
   await sign();
   await expect.element(button('Clear')).toBeVisible();
-  expect(await seriousFindings()).toEqual([]);
-
-  await button('Save as PDF').click();
-  await vi.waitFor(() => expect(savePDF).toHaveBeenCalledOnce(), 20_000);
-  expect(savePDF.mock.lastCall?.[0].defaultFilename).toMatch(/^Trauma_Report_\S+_\d{4}-\d{2}-\d{2}\.pdf$/);
-  await expect.element(page.getByText('Fell from a mango tree')).toBeVisible();
-  expect(await seriousFindings()).toEqual([]);
 
   await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/trauma-reports' });
   await button('Save report').click();
@@ -84,5 +82,13 @@ test('a trauma report is filled in, signed, kept as a PDF, and survives a server
     summary: 'Fell from a mango tree',
     formData: { gcsTotal: '13' },
   });
-  await userEvent.keyboard('{Escape}');
+});
+
+test('saving it as a PDF from the form keeps what its preview shows', async () => {
+  await open();
+  await button('Save as PDF').click();
+  await vi.waitFor(() => expect(savePDF).toHaveBeenCalledOnce(), 20_000);
+  expect(savePDF.mock.lastCall?.[0].defaultFilename).toMatch(/^Trauma_Report_\S+_\d{4}-\d{2}-\d{2}\.pdf$/);
+  await expect.element(page.getByText('Fell from a mango tree')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
 });

@@ -111,7 +111,7 @@ export const finalReport: MedicalDocument = {
     {
       title: 'Hospital course',
       fields: fieldsOf(`
-        hospitalCourseSummary long Hospital course
+        hospitalCourseSummary long Summary of the stay
         proceduresPerformed long Procedures performed
         significantFindings long Significant findings`),
     },
