@@ -1,6 +1,7 @@
 import { screen } from '#ui/shell/screen';
 import { watchReviewCopies } from './documents/drafts/deviceDrafts';
 import { watchPendingPhotos } from './shared/pendingPhotos';
+import { watchRefusedVitals } from './shared/refusedVitals';
 
 /** The views of patients among the administrators'. */
 export const patientScreens = {
@@ -9,7 +10,10 @@ export const patientScreens = {
 };
 
 // Whoever promised that a photo goes up by itself may have closed the profile long ago.
-if (typeof window !== 'undefined') watchPendingPhotos();
+if (typeof window !== 'undefined') {
+  watchPendingPhotos();
+  watchRefusedVitals();
+}
 
 // A device that others use too keeps no papers of a session that has ended.
 watchReviewCopies();

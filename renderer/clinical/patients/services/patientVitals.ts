@@ -121,7 +121,11 @@ async function recordOne(patientId: string, entry: VitalEntry): Promise<unknown>
   });
 }
 
-async function recordSeveral(patientId: string, entries: readonly VitalEntry[]): Promise<SavedReadings> {
+/** Records several readings at once; they share the visit that is opened where the patient has none. */
+export async function recordReadings(
+  patientId: string,
+  entries: readonly VitalEntry[],
+): Promise<SavedReadings> {
   return whileRecording(patientId, async recording => {
     const sendAll = (some: readonly VitalEntry[]) =>
       Promise.allSettled(some.map(entry => send('post', patientId, entry)));
@@ -155,7 +159,7 @@ async function recordVitals(patientId: string, reading: VitalsReading): Promise<
   const link = linkOf(reading);
   const linked = ({ slug, body }: VitalEntry): VitalEntry => ({ slug, body: { ...body, ...link } });
   if (reading.type === 'multiVitals')
-    return recordSeveral(patientId, multiVitalsEntries(reading).map(linked));
+    return recordReadings(patientId, multiVitalsEntries(reading).map(linked));
   return recordOne(patientId, linked(vitalEntry(reading)));
 }
 

@@ -1,6 +1,7 @@
 import { lazy, Suspense } from 'react';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import type { DoctorPatientChartProps } from '../chart/DoctorPatientChart';
+import { watchRefusedVitals } from './refusedVitals';
 
 export type { ChartPatient } from '../chart/chartTypes';
 export type { DoctorPatientChartProps };
@@ -15,3 +16,5 @@ export const DoctorPatientChart = (props: DoctorPatientChartProps) => (
     <Chart {...props} />
   </Suspense>
 );
+
+if (typeof window !== 'undefined') watchRefusedVitals();

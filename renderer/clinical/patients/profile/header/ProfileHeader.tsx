@@ -3,6 +3,7 @@ import { IconArrowLeft } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { asText } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
 import { PatientPicture } from '../../shared/PatientPicture';
@@ -37,7 +38,8 @@ export function ProfileHeader({ view, type, onBack, children }: ProfileHeaderPro
             {view.name || 'Unknown patient'}
           </Title>
           <div className="pfp-facts">
-            <span>{facts.filter(Boolean).join(' · ')}</span>
+            <span>{facts.filter(fact => fact && fact !== 'N/A').join(' · ')}</span>
+            <SyncPendingBadge item={view} />
             {isPatientDeceased(view) ? (
               <Tag color="neutral">Deceased</Tag>
             ) : (
