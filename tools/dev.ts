@@ -4,10 +4,14 @@ import react from '@vitejs/plugin-react';
 import { createServer } from 'vite';
 import { pageDocument } from '#pages/pageDocument';
 import { pageNames } from '#pages/pageTable';
+import { readOptions } from './lib/options.ts';
 import { packagesOfPages } from './lib/packagesOfPages.ts';
 import { pageEntry } from './lib/pagesBuild.ts';
 import { showApplication } from './lib/showApplication.ts';
 import { claimFolder, usualPort } from './lib/workFolder.ts';
+
+const USAGE = `npm run dev
+    opens the application with its sample hospital; what is changed in the code shows at once`;
 
 /** Serves the pages' code as it is written, and replaces what changes in the open page. */
 async function serveCode(folder: string): Promise<string> {
@@ -34,6 +38,7 @@ async function serveCode(folder: string): Promise<string> {
 }
 
 export async function run(args: string[]): Promise<void> {
+  const { words } = readOptions(args, [], [], USAGE);
   const folder = claimFolder('dev');
   const codeOrigin = await serveCode(folder);
   const distPath = join(folder, 'dist');
@@ -44,5 +49,5 @@ export async function run(args: string[]): Promise<void> {
     await mkdir(join(distPath, page), { recursive: true });
     await writeFile(join(distPath, page, 'index.html'), pageDocument(page, files, {}));
   }
-  await showApplication({ folder, distPath, args, settings: { codeOrigin } });
+  await showApplication({ folder, distPath, args: words, settings: { codeOrigin } });
 }

@@ -98,6 +98,14 @@ if (major < 20 || (major === 20 && minor < 19)) {
 
 if (outdatedPackages().length > 0) await whileAlone(installPackages);
 
+// Told to end, npm ends its shell and not what that one runs: without them this command ends by itself.
+const parent = process.ppid;
+const watch = setInterval(() => {
+  if (!process.env.npm_lifecycle_event || process.ppid === parent) return;
+  clearInterval(watch);
+  process.kill(process.pid, 'SIGTERM');
+}, 1000);
+
 process.chdir(root);
 const { runnerImport } = await import('vite');
 await runnerImport(join(root, 'tools/main.ts'), {

@@ -29,7 +29,16 @@ export function runTool(
     const output: string[] = [];
     child.stdout?.on('data', data => output.push(String(data)));
     child.stderr?.on('data', data => output.push(String(data)));
+    // Whoever ends this command means the tool as well.
+    const end = () => {
+      child.once('close', () => process.exit(143));
+      child.kill();
+    };
+    process.once('SIGTERM', end);
     child.on('error', fail);
-    child.on('close', code => done({ ok: code === 0, output: output.join('') }));
+    child.on('close', code => {
+      process.off('SIGTERM', end);
+      done({ ok: code === 0, output: output.join('') });
+    });
   });
 }
