@@ -1,25 +1,21 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { localCache } from '#core/cache/localCache';
-import { applySettings } from '#core/config/settings';
-import { apiClient, setApiFacilityIdGetter, setAuthToken } from '#core/http/apiClient';
-import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import { apiClient } from '#core/http/apiClient';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { SignedIn, TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '../testing/accessibility';
+import { startWork } from '../testing/startWork';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { DirectMessagesView } from './DirectMessagesView';
 
 let world: TestWorld;
-let doctor: SignedIn;
+let doctor: StoredSessionUser;
 let nurse: SignedIn;
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  [doctor, nurse] = await Promise.all([world.signIn('doctor'), world.signIn('nurse')]);
-  setAuthToken(doctor.token);
-  setApiFacilityIdGetter(() => doctor.facilityId);
-  localCache.setFacilityIdGetter(() => doctor.facilityId);
+  ({ world, user: doctor } = await startWork('doctor'));
+  nurse = await world.signIn('nurse');
 });
 afterEach(() => world.close());
 
@@ -27,7 +23,7 @@ const open = (initialOptions?: object) =>
   render(
     <VeltoProvider>
       <div style={{ height: 700 }}>
-        <DirectMessagesView user={doctor.user} initialOptions={{ ...initialOptions }} />
+        <DirectMessagesView user={doctor} initialOptions={{ ...initialOptions }} />
       </div>
     </VeltoProvider>,
   );
@@ -101,7 +97,7 @@ test('what the server refuses stays in the field, with the reason', async () => 
     'chat-rooms',
   );
   const ward = rooms.find(({ name }) => name === 'Medical Ward')!;
-  const others = ward.participants.filter(({ userId }) => userId !== doctor.user.id);
+  const others = ward.participants.filter(({ userId }) => userId !== doctor.id);
   await world.put('ehr', 'chat-rooms', [{ _id: ward._id, participants: others }]);
   await field().fill('Am I still here?');
   await userEvent.keyboard('{Enter}');

@@ -1,27 +1,20 @@
 import { beforeEach, expect, test } from 'vitest';
 import { type Locator, page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { localCache } from '#core/cache/localCache';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/apiClient';
-import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { SettingsTabs } from '../settings/SettingsTabs';
 import { seriousFindings } from '../testing/accessibility';
+import { startWork } from '../testing/startWork';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { EmailNotificationSettingsPage } from './emails/EmailNotificationSettingsPage';
 import { NotificationPreferencesPanel } from './preferences/NotificationPreferencesPanel';
 
 let world: TestWorld;
-let admin: SignedIn;
+let work: Awaited<ReturnType<typeof startWork>>;
 
 beforeEach(async () => {
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  admin = await world.signIn('admin');
-  setAuthToken(admin.token);
-  localStorage.setItem('velto_facility_id', admin.facilityId);
-  setApiFacilityIdGetter(() => admin.facilityId);
-  localCache.setFacilityIdGetter(() => admin.facilityId);
+  work = await startWork('admin');
+  world = work.world;
 });
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -36,11 +29,7 @@ const preferences = () =>
 const emails = () =>
   render(
     <VeltoProvider>
-      <EmailNotificationSettingsPage
-        user={{ ...admin.user, name: 'Grace Kila', role: 'admin' }}
-        onNavigate={() => {}}
-        onLogout={() => {}}
-      />
+      <EmailNotificationSettingsPage user={work.user} onNavigate={() => {}} onLogout={() => {}} />
     </VeltoProvider>,
   );
 
@@ -83,7 +72,7 @@ test('a facility switches its e-mails, also while its server is out of reach', a
   await expect.element(page.getByText('Saved.')).toBeVisible();
   const own = async () => {
     const held = await world.records('ehr', 'facilities');
-    return held.find(({ _id }) => _id === admin.facilityId)?.emailSettings;
+    return held.find(({ _id }) => _id === work.facilityId)?.emailSettings;
   };
   expect(await own()).toEqual({ masterEnabled: true, types: { dailyCensus: false } });
   expect(await seriousFindings()).toEqual([]);

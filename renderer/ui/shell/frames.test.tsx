@@ -1,14 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { localCache } from '#core/cache/localCache';
-import { applySettings } from '#core/config/settings';
 import { raise } from '#core/events/windowEvents';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/apiClient';
-import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
-import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { Toast } from '../feedback/Toast';
 import { seriousFindings } from '../testing/accessibility';
+import { startWork } from '../testing/startWork';
 import { createQueryClient } from '../theme/queryClient';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { AdminDashboardShell } from './AdminDashboardShell';
@@ -16,22 +14,11 @@ import { provideBadge } from './badges';
 import { RoleDashboardShell } from './RoleDashboardShell';
 
 let world: TestWorld;
-let admin: SignedIn;
 let user: StoredSessionUser;
 
 beforeEach(async () => {
-  localStorage.clear();
-  sessionStorage.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  admin = await world.signIn('admin');
-  user = { ...admin.user, name: 'Grace Kila', role: 'admin' } as StoredSessionUser;
-  setAuthToken(admin.token);
-  localStorage.setItem('velto_auth_user', JSON.stringify(user));
-  localStorage.setItem('velto_facility_id', admin.facilityId);
+  ({ world, user } = await startWork('admin'));
   localStorage.setItem('velto_facility_name', 'Harbour General Hospital');
-  setApiFacilityIdGetter(getFacilityId);
-  localCache.setFacilityIdGetter(getFacilityId);
 });
 afterEach(() => {
   Toast.getContainer().remove();
@@ -213,8 +200,10 @@ describe('the bell', () => {
     await userEvent.keyboard('{Escape}');
     await expect.element(panel()).not.toBeInTheDocument();
     await expect.element(button(/^Notifications$/)).toHaveFocus();
-    const mine = (await world.records('ehr', 'notifications')).filter(row => row.recipientUserId === user.id);
-    expect(mine.every(row => row.isRead)).toBe(true);
+    await vi.waitFor(async () => {
+      const told = await world.records('ehr', 'notifications');
+      expect(told.filter(row => row.recipientUserId === user.id && !row.isRead)).toEqual([]);
+    });
   });
 
   test('what could not be loaded is not "none"', async () => {

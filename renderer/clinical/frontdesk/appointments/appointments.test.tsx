@@ -1,12 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { localCache } from '#core/cache/localCache';
-import { applySettings } from '#core/config/settings';
-import { apiClient, setApiFacilityIdGetter, setAuthToken } from '#core/http/apiClient';
-import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { apiClient } from '#core/http/apiClient';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { AppointmentsPage } from './AppointmentsPage';
 
@@ -14,22 +12,15 @@ let world: TestWorld;
 let open: () => Promise<unknown>;
 
 beforeEach(async () => {
-  localStorage.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, facilityId, user } = await world.signIn('frontdesk');
-  setAuthToken(token);
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(getFacilityId);
-  localCache.setFacilityIdGetter(getFacilityId);
+  const work = await startWork('frontdesk');
+  world = work.world;
   const now = new Date().toISOString();
   const ada = { _id: 'ada', id: 'ada', patientName: 'Ada Lowe', doctorName: 'Dr. Moi', status: 'scheduled' };
   await world.put('ehr', 'appointments', [{ ...ada, scheduledDate: now, startTime: now, createdAt: now }]);
-  const person = { ...user, role: 'receptionist' };
   open = () =>
     render(
       <VeltoProvider>
-        <AppointmentsPage user={person} onNavigate={() => {}} onLogout={() => {}} />
+        <AppointmentsPage user={work.user} onNavigate={() => {}} onLogout={() => {}} />
       </VeltoProvider>,
     );
   return () => world.close();

@@ -1,16 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { localCache } from '#core/cache/localCache';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { addDays, today } from '#core/kit/dates';
-import { db } from '#core/offline/database';
-import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { PageCard } from '#ui/page/PageCard';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { appointmentsService } from '../services/appointmentsService';
 import { AppointmentBookingForm } from './AppointmentBookingForm';
@@ -21,17 +17,9 @@ let doctor: Fields;
 let patient: Fields;
 
 beforeEach(async () => {
-  localStorage.clear();
-  // What a test books without the server must not reach the next one's.
-  await db.syncQueue.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('frontdesk');
-  setAuthToken(token);
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(getFacilityId);
-  localCache.setFacilityIdGetter(getFacilityId);
-  const here = (row: Fields) => row.facilityId === facilityId;
+  const work = await startWork('frontdesk');
+  world = work.world;
+  const here = (row: Fields) => row.facilityId === work.facilityId;
   doctor = (await world.records('ehr', 'staff')).find(row => row.role === 'Doctor' && here(row))!;
   patient = (await world.records('ehr', 'patients')).find(row => !row.isDeceased && here(row))!;
   return () => world.close();

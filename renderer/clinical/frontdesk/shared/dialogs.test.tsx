@@ -1,13 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { localCache } from '#core/cache/localCache';
-import { applySettings } from '#core/config/settings';
-import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
-import { getFacilityId } from '#core/session/sessionStore';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { AssignStaffModal } from './AssignStaffModal';
 import { ScheduleAppointmentModal } from './ScheduleAppointmentModal';
@@ -17,14 +14,8 @@ let doctor: Fields;
 let stay: Fields;
 
 beforeEach(async () => {
-  localStorage.clear();
-  world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, facilityId } = await world.signIn('frontdesk');
-  setAuthToken(token);
-  localStorage.setItem('velto_facility_id', facilityId);
-  setApiFacilityIdGetter(getFacilityId);
-  localCache.setFacilityIdGetter(getFacilityId);
+  const work = await startWork('frontdesk');
+  world = work.world;
   const staff = await world.records('ehr', 'staff');
   doctor = staff.find(row => row.role === 'Doctor' && row.department === 'Surgery')!;
   stay = (await world.records('ehr', 'encounters')).find(

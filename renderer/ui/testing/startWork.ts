@@ -1,0 +1,25 @@
+import { localCache } from '#core/cache/localCache';
+import { applySettings } from '#core/config/settings';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { db } from '#core/offline/database';
+import { getFacilityId } from '#core/session/sessionStore';
+import { sessionUserOf } from '#core/session/sessionUser';
+import { openWorld } from '#servers/kit/testWorld';
+
+/** A fresh world with the sample hospital, and this page as somebody's who has just signed in: "frontdesk". */
+export async function startWork(role: string) {
+  localStorage.clear();
+  sessionStorage.clear();
+  // What an earlier test wrote without its server must not reach this one's.
+  await db.syncQueue.clear();
+  const world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  const { token, facilityId, user: account } = await world.signIn(role);
+  const user = sessionUserOf(account, role);
+  setAuthToken(token);
+  localStorage.setItem('velto_auth_user', JSON.stringify(user));
+  localStorage.setItem('velto_facility_id', facilityId);
+  setApiFacilityIdGetter(getFacilityId);
+  localCache.setFacilityIdGetter(getFacilityId);
+  return { world, user, facilityId };
+}
