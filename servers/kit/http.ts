@@ -91,6 +91,9 @@ export async function createHttp(worlds: Worlds, listed: readonly Route[]): Prom
     note(place, request);
     if (!fault || !place.world) return;
     if (fault.mode === 'slow') await place.world.waitOut(fault);
+    // Routes read a form's body themselves; answered before that, its sender may find the line cut instead.
+    const refuses = fault.mode === 'status' || fault.mode === 'nonsense';
+    if (refuses && request.isMultipart()) for await (const _ of request.raw);
     if (fault.mode === 'status') {
       const status = fault.status ?? 503;
       return reply
