@@ -108,7 +108,8 @@ export class ChromiumScreen implements Screen {
   }
 
   async close(): Promise<void> {
-    await Promise.all([this.context.close(), this.hidden.close()]);
+    // The browser may be gone already, with its display or because a person ended it.
+    await Promise.all([this.context.close().catch(() => {}), this.hidden.close()]);
   }
 
   /** `window.open` returns at once, so the page asks with a request that it waits for. */
