@@ -42,20 +42,22 @@ export function PrintNotesDialog({ notes, facts, onClose }: PrintNotesDialogProp
       }
     >
       <ActionError of={print} />
-      <div ref={paper} className="vh-paper">
-        <Letterhead title="Clinical notes" />
-        <dl>
-          {facts
-            .filter(([, value]) => value)
-            .map(([label, value]) => (
-              <div key={label}>
-                <dt>{label}</dt>
-                <dd>{value}</dd>
-              </div>
-            ))}
-        </dl>
-        {/* biome-ignore lint/security/noDangerouslySetInnerHtml: every value in it was made text */}
-        <div dangerouslySetInnerHTML={{ __html: html }} />
+      <div className="vh-paper">
+        <div ref={paper}>
+          <Letterhead title="Clinical notes" />
+          <dl>
+            {facts
+              .filter(([, value]) => value)
+              .map(([label, value]) => (
+                <div key={label}>
+                  <dt>{label}</dt>
+                  <dd>{value}</dd>
+                </div>
+              ))}
+          </dl>
+          {/* biome-ignore lint/security/noDangerouslySetInnerHtml: every value in it was made text */}
+          <div dangerouslySetInnerHTML={{ __html: html }} />
+        </div>
       </div>
     </Dialog>
   );
