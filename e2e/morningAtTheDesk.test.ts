@@ -105,7 +105,7 @@ test('a morning at the desk ends with everything on the server once', { timeout:
   await button(page, 'More actions for Sina Faletau').click();
   await page.getByRole('menuitem', { name: 'Assign Staff' }).click();
   const assigning = page.getByRole('dialog');
-  await assigning.getByRole('textbox', { name: 'Doctor' }).fill(String(doctor.name));
+  await assigning.getByRole('combobox', { name: 'Doctor' }).fill(String(doctor.name));
   await page.getByRole('option', { name: String(doctor.name) }).click();
   await button(assigning, 'Continue').click();
   await button(assigning, 'Confirm').click();
@@ -121,7 +121,7 @@ test('a morning at the desk ends with everything on the server once', { timeout:
   await book(
     page,
     async () => {
-      await page.getByRole('textbox', { name: 'Patient' }).fill('Sina Fal');
+      await page.getByRole('combobox', { name: 'Patient' }).fill('Sina Fal');
       await page.getByRole('option').filter({ hasText: 'Sina Faletau' }).click();
     },
     where,

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
+import { seriousFindings } from '../testing/accessibility';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { AddressMapField } from './AddressMapField';
 import type { FoundAddress, FoundPlace } from './mapService';
@@ -98,6 +99,7 @@ describe('a point on the map', () => {
     second?.answer([town('Lakeside')], 'OK');
     first?.answer([town('Hilltop')], 'OK');
     await expect.element(page.getByText('1 Main Road, Lakeside, Freeland')).toBeVisible();
+    expect(await seriousFindings()).toEqual([]);
     await use.click();
     expect(service.labels).toEqual(['Address', 'Address']);
     expect(onChange.mock.calls).toEqual([

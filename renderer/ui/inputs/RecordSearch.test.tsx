@@ -6,6 +6,7 @@ import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
 import { openWorld } from '#servers/kit/testWorld';
 import { patientName, patientNumber } from '../people/patientFacts';
+import { seriousFindings } from '../testing/accessibility';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { type FoundPatient, PatientSearch } from './PatientSearch';
 import { RecordSearch } from './RecordSearch';
@@ -27,7 +28,7 @@ test('answers to an earlier text are never offered', async () => {
       />
     </VeltoProvider>,
   );
-  const field = page.getByRole('textbox', { name: 'Drug' });
+  const field = page.getByRole('combobox', { name: 'Drug' });
   await field.fill('amox');
   await vi.waitFor(() => expect(answers.has('amox')).toBe(true));
   await field.fill('ibup');
@@ -58,12 +59,13 @@ test('finds a patient; a changed text gives the choice up, a failure can be trie
     );
   }
   await render(<Field />);
-  const field = page.getByRole('textbox', { name: 'Patient' });
+  const field = page.getByRole('combobox', { name: 'Patient' });
   await world.fail({ server: 'ehr', mode: 'status', status: 500 });
   await field.fill(patientNumber(one!).toLowerCase());
   await expect.element(page.getByRole('button', { name: 'Try again' })).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
   await world.heal();
-  await page.getByRole('button', { name: 'Try again' }).click();
+  await userEvent.keyboard('{Enter}');
   await page.getByRole('option', { name }).click();
   await expect.element(field).toHaveValue(`${name} · ${patientNumber(one!)}`);
   expect(chosen).toMatchObject({ _id: one!._id });

@@ -87,7 +87,7 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
       store={combobox}
       onOptionSubmit={key => choose(found.items.find(item => itemKey(item) === key) ?? null)}
     >
-      <Combobox.Target>
+      <Combobox.Target withExpandedAttribute>
         <TextInput
           {...field}
           aria-label={typeof field.label === 'string' ? undefined : field.placeholder}
@@ -102,6 +102,12 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
             )
           }
           onChange={event => type(event.currentTarget.value)}
+          onKeyDown={event => {
+            // The keyboard cannot reach the button below without leaving the field.
+            if (event.key !== 'Enter' || !found.error) return;
+            event.preventDefault();
+            found.again();
+          }}
           onFocus={() => typed && combobox.openDropdown()}
           onBlur={() => {
             setTyped(undefined);
@@ -110,14 +116,16 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
         />
       </Combobox.Target>
       <Combobox.Dropdown hidden={typed === undefined || typed.trim() === ''}>
-        <Combobox.Options mah={320} style={{ overflowY: 'auto' }} aria-label={what}>
-          {options}
-          {options.length === 0 && (
-            <Combobox.Empty>
-              <Message found={found} text={typed?.trim() ?? ''} what={what} atLeast={atLeast} />
-            </Combobox.Empty>
-          )}
-        </Combobox.Options>
+        {options.length > 0 ? (
+          <Combobox.Options mah={320} style={{ overflowY: 'auto' }} aria-label={what}>
+            {options}
+          </Combobox.Options>
+        ) : (
+          // A list holds entries only: a button among them could not be reached.
+          <Combobox.Empty role="status">
+            <Message found={found} text={typed?.trim() ?? ''} what={what} atLeast={atLeast} />
+          </Combobox.Empty>
+        )}
       </Combobox.Dropdown>
     </Combobox>
   );

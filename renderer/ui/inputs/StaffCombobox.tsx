@@ -85,7 +85,7 @@ export function StaffCombobox<Item>(props: StaffComboboxProps<Item>) {
       zIndex={dropdownZIndex}
       keepMounted={false}
     >
-      <Combobox.Target>
+      <Combobox.Target withExpandedAttribute>
         <TextInput
           label={props.label}
           description={props.description}

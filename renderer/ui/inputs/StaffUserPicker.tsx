@@ -45,7 +45,7 @@ export function StaffUserPicker(props: StaffUserPickerProps) {
 
   return (
     <Combobox store={store} onOptionSubmit={pick} readOnly={!opened} zIndex={1100}>
-      <Combobox.Target>
+      <Combobox.Target withExpandedAttribute>
         <TextInput
           aria-label="Search staff"
           placeholder={placeholder}

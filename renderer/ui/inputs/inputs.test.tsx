@@ -39,6 +39,7 @@ describe('a date', () => {
     await userEvent.tab();
     const message = 'Enter the full date as DD/MM/YYYY. Kept 03/05/2024.';
     await expect.element(page.getByRole('alert')).toHaveTextContent(message);
+    expect(await seriousFindings()).toEqual([]);
     await expect.element(field).toHaveValue('03 / 05 / 2024');
 
     await userEvent.clear(field);
@@ -79,6 +80,7 @@ describe('suggestions', () => {
     answers.get('')?.(['Central Laboratory']);
     await expect.element(option('Harbour Laboratory')).toBeVisible();
     await expect.element(option('Central Laboratory')).not.toBeInTheDocument();
+    expect(await seriousFindings()).toEqual([]);
     await userEvent.keyboard('{ArrowUp}{ArrowDown}{ArrowDown}{Enter}');
     expect(onPick.mock.calls).toEqual([['Harvest Clinic']]);
     await expect.element(page.getByRole('option')).not.toBeInTheDocument();
@@ -99,7 +101,7 @@ describe('the staff list', () => {
         <StaffCombobox label="Nurse" value="1" options={people} onChange={onChange} />
       </VeltoProvider>,
     );
-    const field = page.getByRole('textbox', { name: 'Nurse' });
+    const field = page.getByRole('combobox', { name: 'Nurse' });
     await expect.element(page.getByText('Alice Namaliu')).toBeVisible();
     await field.click();
     await expect.element(option('Alice Namaliu')).toHaveAttribute('aria-selected', 'true');
@@ -122,7 +124,7 @@ describe('the staff list', () => {
       </VeltoProvider>,
     );
     expect(fetchOptions).not.toHaveBeenCalled();
-    const field = page.getByRole('textbox', { name: 'Nurse' });
+    const field = page.getByRole('combobox', { name: 'Nurse' });
     await field.click();
     await expect.element(option('Peter Kaupa')).toBeVisible();
     await field.fill(' ali ');
@@ -154,10 +156,11 @@ test('the directory offers only people with an account who are not members yet',
       <StaffUserPicker excludeUserIds={['u2']} onPick={onPick} />
     </VeltoProvider>,
   );
-  const field = page.getByRole('textbox', { name: 'Search staff' });
+  const field = page.getByRole('combobox', { name: 'Search staff' });
   await field.fill('zuma');
   await expect.element(option(/Ann Zuma/)).toBeVisible();
   expect(page.getByRole('option').elements()).toHaveLength(1);
+  expect(await seriousFindings()).toEqual([]);
   await option(/Ann Zuma/).click();
   expect(onPick.mock.calls).toEqual([[{ userId: 'u1', name: 'Ann Zuma', role: 'Nurse' }]]);
   await expect.element(field).toHaveValue('');

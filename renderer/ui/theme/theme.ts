@@ -121,6 +121,7 @@ export const cssVariables: CSSVariablesResolver = mantine => {
   }
   Object.assign(variables.light, {
     '--mantine-color-placeholder': 'var(--mantine-color-gray-6)',
+    '--mantine-color-error': 'var(--mantine-color-red-7)',
     '--velto-page': '#f1f5f9',
     '--velto-line': '#e2e8f0',
     '--velto-header': '#f8fafc',

@@ -56,7 +56,7 @@ test('books a registered patient into a session of the doctor’s day', async ()
   await button('Book Appointment').click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Please select a patient.');
 
-  await field('Patient').fill(String(patient.fullName));
+  await page.getByRole('combobox', { name: 'Patient' }).fill(String(patient.fullName));
   await page.getByRole('option').first().click();
   await button('Appointment Type').click();
   await page.getByPlaceholder('Search appointment...').fill('follow');

@@ -44,7 +44,7 @@ test('assigning: nothing is preselected while the departments are unknown; a tra
     .element(page.getByRole('alert'))
     .toHaveTextContent('Select a doctor and/or a nurse to assign.');
 
-  await page.getByRole('textbox', { name: 'Doctor' }).fill(String(doctor.name));
+  await page.getByRole('combobox', { name: 'Doctor' }).fill(String(doctor.name));
   await page.getByRole('option').first().click();
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/departments' });
   await button('Continue').click();
