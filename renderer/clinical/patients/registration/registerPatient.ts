@@ -12,6 +12,7 @@ import {
 import type { NewPatient } from '../services/patientRegistry';
 import { patientService } from '../services/patientService';
 import { type AddedPatient, setLastAddedPatient } from '../shared/lastAddedPatient';
+import { storePatientPhoto } from '../shared/pendingPhotos';
 import { type ContactPreference, saveContactPreference } from '../shared/researchQuestion';
 import { isLocalRecord, recordId, rowOfCreated, temporaryId } from './addedPatient';
 
@@ -25,14 +26,16 @@ async function findDisplayId(record: PatientRecord): Promise<string> {
   return platformIdOf(read) ?? (record.veltoId || record.patientId || id || temporaryId());
 }
 
+/** The address that shows the photo; without it the patient is registered all the same. */
 async function savePhoto(patientId: string, photo: File): Promise<string | undefined> {
-  const key = storageService.extractUploadKey(await storageService.uploadPatientPhoto(photo, patientId));
-  if (key) {
-    await patientService.update(patientId, { profilePhoto: key });
-    return (await storageService.resolveImageUrl(key)) ?? undefined;
+  const { key } = await storePatientPhoto(patientId, photo);
+  if (key === undefined) {
+    Toast.info('The photo is kept on this device and goes up once the server is back.');
+    return undefined;
   }
-  const record = patientOf(await patientService.getById(patientId));
-  const stored = record?.profilePhoto || record?.avatar || record?.photo || record?.profilePicture;
+  if (key) await patientService.update(patientId, { profilePhoto: key });
+  const record = key ? undefined : patientOf(await patientService.getById(patientId));
+  const stored = key || record?.profilePhoto || record?.avatar || record?.photo || record?.profilePicture;
   return stored ? ((await storageService.resolveImageUrl(stored)) ?? undefined) : undefined;
 }
 
@@ -45,16 +48,16 @@ interface Extras {
 export async function registerPatient(body: NewPatient, { photo, contact }: Extras): Promise<AddedPatient> {
   const record = patientOf(await patientService.create(body)) ?? {};
   const id = recordId(record);
-  const isOnServer = id !== '' && !isLocalRecord(record);
-  if (isOnServer) saveContactPreference(id, contact);
+  if (id && !isLocalRecord(record)) saveContactPreference(id, contact);
   let avatar: string | undefined;
-  if (photo && isOnServer) {
-    avatar = await savePhoto(id, photo).catch(() => {
-      Toast.warning('The photo could not be saved. It can be added in the patient’s profile.');
+  if (id && photo) {
+    avatar = await savePhoto(id, photo).catch(error => {
+      const reason = apiErrorMessage(error, '');
+      Toast.warning(
+        `The photo could not be saved. It can be added in the patient’s profile. ${reason}`.trim(),
+      );
       return undefined;
     });
-  } else if (photo) {
-    Toast.info('The photo can be added in the profile once the patient has been sent to the server.');
   }
   const row = rowOfCreated({ body, record, displayId: await findDisplayId(record), avatar });
   setLastAddedPatient(row);

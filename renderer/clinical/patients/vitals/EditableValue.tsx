@@ -1,7 +1,7 @@
 import { ActionIcon } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
 import { type KeyboardEvent, useState } from 'react';
-import { type GaugeRange, typedValue } from './gaugeRules';
+import { type GaugeRange, isWithin, typedValue } from './gaugeRules';
 
 interface EditableValueProps {
   label: string;
@@ -19,22 +19,13 @@ interface EditableValueProps {
 export function EditableValue(props: EditableValueProps) {
   const { label, unit, range, value, onChange, step = range.step, first } = props;
   const [text, setText] = useState<string>();
-  const [note, setNote] = useState('');
   const [isBack, setBack] = useState(false);
 
   const take = () => {
     if (text === undefined) return;
     const typed = typedValue(text, range);
     setText(undefined);
-    if (typed === null) return;
-    const asked = Number(text.replace(',', '.'));
-    // Somebody who typed 34 must see that 35 is what will be saved.
-    setNote(
-      asked < range.min || asked > range.max
-        ? `The scale goes from ${range.min} to ${range.max}: ${asked} became ${typed}.`
-        : '',
-    );
-    onChange(typed);
+    if (typed !== null) onChange(typed);
   };
   const edit = (start: string) => {
     setBack(false);
@@ -52,10 +43,7 @@ export function EditableValue(props: EditableValueProps) {
     if (event.key === 'Enter') take();
     else setText(undefined);
   };
-  const clear = () => {
-    setNote('');
-    onChange(null);
-  };
+  const [least, most] = range.possible;
 
   return (
     <div className="ve-value">
@@ -74,7 +62,7 @@ export function EditableValue(props: EditableValueProps) {
             <b data-empty={value === null || undefined}>{value ?? '--'}</b> {unit}
           </button>
           {value !== null && (
-            <ActionIcon size="xs" aria-label={`Clear ${label.toLowerCase()}`} onClick={clear}>
+            <ActionIcon size="xs" aria-label={`Clear ${label.toLowerCase()}`} onClick={() => onChange(null)}>
               <IconX size={12} />
             </ActionIcon>
           )}
@@ -95,7 +83,11 @@ export function EditableValue(props: EditableValueProps) {
           onKeyDown={handleKey}
         />
       )}
-      {note && <output>{note}</output>}
+      {value !== null && !isWithin(value, range.possible) && (
+        <output>
+          From {least} to {most}
+        </output>
+      )}
     </div>
   );
 }

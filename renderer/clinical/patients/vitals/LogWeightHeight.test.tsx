@@ -25,7 +25,7 @@ beforeEach(async () => {
 });
 afterEach(() => world.close());
 
-test('starts from the last values, names what was not saved, and sends only that again', async () => {
+test('the last values are only shown, what was not saved is named, and only that is sent again', async () => {
   const onSuccess = vi.fn();
   await render(
     <VeltoProvider>
@@ -38,16 +38,20 @@ test('starts from the last values, names what was not saved, and sends only that
   );
   await expect.element(page.getByLabelText('Height', { exact: true })).toHaveValue('175');
   await expect.element(page.getByText('Last recorded 175cm on 01/03/2026')).toBeVisible();
+  const save = page.getByRole('button', { name: 'Save' });
+  await save.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Enter what was measured now');
   await page.getByLabelText('Weight', { exact: true }).fill('70');
   await expect.element(page.getByText('22.9')).toBeVisible();
+  await page.getByLabelText('Height', { exact: true }).fill('174');
 
   await world.fail({ mode: 'status', status: 500, path: '/weight', method: 'POST', times: 1 });
-  const save = page.getByRole('button', { name: 'Save' });
   await save.click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Weight could not be saved');
   expect(onSuccess).not.toHaveBeenCalled();
   await save.click();
   await vi.waitFor(() => expect(onSuccess).toHaveBeenCalled());
+  expect(onSuccess.mock.calls[0]?.[0]).toMatchObject({ weight: 70, height: 174 });
   const kinds = (await world.records('ehr', 'patient-vitals')).map(each => each.kind).sort();
   expect(kinds).toEqual(['height', 'height', 'weight']);
 });

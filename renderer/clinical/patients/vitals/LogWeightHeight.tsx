@@ -16,9 +16,11 @@ import {
   bodyMassIndex,
   draftOfMetrics,
   lastMetricsText,
+  type Metric,
   type MetricsDraft,
   metricsToSave,
   NO_METRICS,
+  onlyEntered,
 } from './bodyMetricsRules';
 import './vitals-entry.css';
 
@@ -27,10 +29,14 @@ const WANTED = [
   { name: 'height', unit: 'heightUnit', label: 'Height', units: ['cm', 'inch'], example: 'e.g. 175' },
 ] as const;
 
+const NOTHING_NEW = 'These are the last recorded values. Enter what was measured now.';
+
 export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogWeightHeightModalProps) {
   const patientId = idOf(patient);
   const [typed, setTyped] = useState<MetricsDraft>();
-  const [stored, setStored] = useState<string[]>([]);
+  // What somebody measured now: the last value on record stands there only to compare.
+  const [entered, setEntered] = useState<readonly Metric[]>([]);
+  const [stored, setStored] = useState<readonly Metric[]>([]);
   const last = useLoaded({
     choice: [patientId],
     when: patientId !== '',
@@ -38,22 +44,20 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
   });
   const draft = typed ?? (last.data ? draftOfMetrics(last.data) : NO_METRICS);
   const index = bodyMassIndex(draft);
+  const lastText = last.data && lastMetricsText(last.data);
   const category = index === null ? undefined : bodyMassCategory(index);
 
   const save = useAction(
     async () => {
-      const values = metricsToSave(draft);
+      if (entered.length === 0 && lastText) throw new Error(NOTHING_NEW);
+      const values = metricsToSave(onlyEntered(draft, entered));
       if (!patientId) throw new Error('Missing patient reference.');
-      const waiting = {
-        ...values,
-        weight: stored.includes('Weight') ? null : values.weight,
-        height: stored.includes('Height') ? null : values.height,
-      };
+      const waiting = entered.filter(name => !stored.includes(name));
       const { notSaved } = await patientService
-        .recordBodyMetrics(patientId, { ...waiting, ...visitLink })
+        .recordBodyMetrics(patientId, { ...metricsToSave(onlyEntered(draft, waiting)), ...visitLink })
         .catch(() => Promise.reject(new Error('Could not save. Please try again.')));
       if (notSaved.length > 0) {
-        setStored(['Weight', 'Height'].filter(name => !notSaved.includes(name)));
+        setStored(entered.filter(name => !notSaved.some(label => label.toLowerCase() === name)));
         throw new Error(`${notSaved.join(' and ')} could not be saved. Please try again.`);
       }
       return { ...values, bmi: index };
@@ -66,17 +70,17 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
     },
   );
 
-  const change = (part: Partial<MetricsDraft>) => {
+  const change = (name: Metric, part: Partial<MetricsDraft>) => {
     setTyped({ ...draft, ...part });
-    const touched = Object.keys(part);
-    setStored(names => names.filter(name => !touched.some(key => key.startsWith(name.toLowerCase()))));
+    setEntered(names => [...names.filter(each => each !== name), name]);
+    setStored(names => names.filter(each => each !== name));
   };
   const reset = () => {
     setTyped(undefined);
+    setEntered([]);
     setStored([]);
     save.clearError();
   };
-  const lastText = last.data && lastMetricsText(last.data);
   const lastDay = last.data?.weightRecordedAt ?? last.data?.heightRecordedAt;
 
   return (
@@ -91,6 +95,7 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
       onClose={onClose}
       onSubmit={save.run}
       busy={save.busy}
+      unsaved={entered.length > 0}
       foot={
         <>
           <Button variant="default" onClick={onClose} disabled={save.busy}>
@@ -109,14 +114,14 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
             inputMode="decimal"
             placeholder={example}
             value={draft[name]}
-            onChange={event => change({ [name]: event.target.value })}
+            onChange={event => change(name, { [name]: event.target.value })}
             flex={1}
           />
           <SegmentedControl
             aria-label={`Unit of ${name}`}
             data={[...units]}
             value={draft[unit]}
-            onChange={value => change({ [unit]: value })}
+            onChange={value => change(name, { [unit]: value })}
             w={120}
           />
         </Group>

@@ -74,15 +74,26 @@ test('what the server took is not sent again after a failure', async () => {
   ]);
 });
 
-test('a temperature beyond the scale says what became of it, and Escape keeps the old one', async () => {
+test('a temperature beyond the scale is kept as typed, an impossible one is refused, and Escape keeps the old one', async () => {
   await tab('Temperature').click();
-  await page.getByTitle('Click to edit').click();
-  await page.getByRole('spinbutton', { name: 'Temperature' }).fill('45');
-  await userEvent.keyboard('{Enter}');
-  await expect.element(page.getByText('45 became 42')).toBeVisible();
-  await userEvent.keyboard('38{Escape}');
-  await expect.element(tab('Temperature')).toHaveTextContent('42°');
+  const type = async (keys: string) => {
+    await page.getByTitle('Click to edit').click();
+    await page.getByRole('spinbutton', { name: 'Temperature' }).fill('');
+    await userEvent.keyboard(keys);
+  };
+  await type('345{Enter}');
+  await expect.element(page.getByText('From 20 to 46')).toBeVisible();
+  await save.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('between 20 and 46 °C');
+  await type('34{Enter}');
+  await type('38{Escape}');
+  await expect.element(tab('Temperature')).toHaveTextContent('34°');
+  // The ruler ends above it; a step further down must not raise it.
+  (page.getByRole('slider', { name: 'Temperature' }).element() as HTMLElement).focus();
+  await userEvent.keyboard('{ArrowLeft}');
   await page.getByRole('button', { name: 'Celsius (°C)' }).click();
   await page.getByText('Fahrenheit (°F)').click();
-  await expect.element(tab('Temperature')).toHaveTextContent('107.6°');
+  await expect.element(tab('Temperature')).toHaveTextContent('93.2°');
+  await save.click();
+  await vi.waitFor(async () => expect(await stored()).toEqual([['temperature', 93.2]]));
 });

@@ -2,9 +2,8 @@ import { Button, Menu } from '@mantine/core';
 import { IconCheck, IconChevronDown } from '@tabler/icons-react';
 import type { CSSProperties } from 'react';
 import { EditableValue } from './EditableValue';
-import { inScale, TEMPERATURE_RANGES, temperatureColor } from './gaugeRules';
+import { inScale, TEMPERATURE_RANGES, type TemperatureScale, temperatureColor } from './gaugeRules';
 import { TickScale } from './TickScale';
-import type { TemperatureScale } from './vitalsEntryRules';
 
 const SCALES: [TemperatureScale, string][] = [
   ['F', 'Fahrenheit (°F)'],

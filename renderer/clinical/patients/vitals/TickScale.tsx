@@ -53,7 +53,9 @@ export function TickScale({ label, unit, range, value, onChange, pitch, isMajor 
     if (steps === undefined && end === undefined) return;
     event.preventDefault();
     const from = current ?? centre - (steps ?? 0);
-    onChange(valueOfTick(Math.min(ticks - 1, Math.max(0, end ?? from + steps!)), range));
+    const next = Math.min(ticks - 1, Math.max(0, end ?? from + steps!));
+    // A typed value beyond the scale stands at its end and stays what it is.
+    if (next !== current) onChange(valueOfTick(next, range));
   };
 
   return (
@@ -66,7 +68,7 @@ export function TickScale({ label, unit, range, value, onChange, pitch, isMajor 
       aria-label={label}
       aria-valuemin={range.min}
       aria-valuemax={range.max}
-      aria-valuenow={value ?? range.usual}
+      aria-valuenow={valueOfTick(centre, range)}
       aria-valuetext={value === null ? 'Not entered' : `${value} ${unit}`}
       onClick={pick}
       onKeyDown={move}

@@ -5,6 +5,7 @@ import {
   type MetricsDraft,
   metricsToSave,
   NO_METRICS,
+  onlyEntered,
 } from './bodyMetricsRules';
 
 const draft = (part: Partial<MetricsDraft>): MetricsDraft => ({ ...NO_METRICS, ...part });
@@ -38,4 +39,9 @@ test.each<[Partial<MetricsDraft>, string]>([
   const save = () => metricsToSave(draft(part));
   if (message) expect(save).toThrow(message);
   else expect(save()).toBeTruthy();
+});
+
+test('a new weight does not record the old height again', () => {
+  const shown = draft({ weight: '71', height: '175' });
+  expect(metricsToSave(onlyEntered(shown, ['weight']))).toMatchObject({ weight: 71, height: null });
 });

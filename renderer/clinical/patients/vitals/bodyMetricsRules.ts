@@ -10,6 +10,8 @@ export interface MetricsDraft {
   heightUnit: HeightUnit;
 }
 
+export type Metric = 'weight' | 'height';
+
 export const NO_METRICS: MetricsDraft = { weight: '', weightUnit: 'kg', height: '', heightUnit: 'cm' };
 
 export const MOST_WEIGHT: Record<WeightUnit, number> = { kg: 500, lb: 1100 };
@@ -21,6 +23,13 @@ export const draftOfMetrics = (last: BodyMetrics): MetricsDraft => ({
   weightUnit: last.weightUnit === 'lb' ? 'lb' : 'kg',
   height: last.height === null ? '' : String(last.height),
   heightUnit: last.heightUnit === 'inch' ? 'inch' : 'cm',
+});
+
+/** The draft without the values that nobody measured now. */
+export const onlyEntered = (draft: MetricsDraft, entered: readonly Metric[]): MetricsDraft => ({
+  ...draft,
+  ...(!entered.includes('weight') && { weight: '' }),
+  ...(!entered.includes('height') && { height: '' }),
 });
 
 /** The typed number; null for an empty field, NaN for what is no number. */

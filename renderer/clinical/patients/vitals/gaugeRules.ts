@@ -1,37 +1,47 @@
 import { toOneDecimal } from '../shared/vitals/vitalNumbers';
-import type { TemperatureScale } from './vitalsEntryRules';
 
+export type TemperatureScale = 'C' | 'F';
+
+/** Both included. */
+export type Limits = readonly [min: number, max: number];
+
+/** The ruler shows what is usual; people in their worst hour have values beyond it. */
 export interface GaugeRange {
   min: number;
   max: number;
   step: number;
   /** What the scale shows before there is a value. */
   usual: number;
+  /** What a person can have at all. */
+  possible: Limits;
 }
 
 export const TEMPERATURE_RANGES: Record<TemperatureScale, GaugeRange> = {
-  C: { min: 35, max: 42, step: 0.2, usual: 37 },
-  F: { min: 95, max: 107, step: 0.2, usual: 98.6 },
+  C: { min: 35, max: 42, step: 0.2, usual: 37, possible: [20, 46] },
+  F: { min: 95, max: 107, step: 0.2, usual: 98.6, possible: [68, 114.8] },
 };
 
 export const PRESSURE_RANGES: Record<'systolic' | 'diastolic', GaugeRange> = {
-  systolic: { min: 50, max: 260, step: 1, usual: 120 },
-  diastolic: { min: 20, max: 160, step: 1, usual: 80 },
+  systolic: { min: 50, max: 260, step: 1, usual: 120, possible: [0, 350] },
+  diastolic: { min: 20, max: 160, step: 1, usual: 80, possible: [0, 250] },
 };
+
+export const isWithin = (value: number, [min, max]: Limits): boolean => value >= min && value <= max;
 
 export const tickCount = ({ min, max, step }: GaugeRange): number => Math.round((max - min) / step) + 1;
 
-export const tickOf = (value: number, { min, step }: GaugeRange): number => Math.round((value - min) / step);
+/** The tick of a value; one beyond the scale stands at its end. */
+export const tickOf = (value: number, { min, max, step }: GaugeRange): number =>
+  Math.round((Math.min(max, Math.max(min, value)) - min) / step);
 
 export const valueOfTick = (tick: number, { min, step }: GaugeRange): number =>
   toOneDecimal(min + step * tick);
 
-/** A typed value, held inside the range; null when the text is no number. */
-export function typedValue(text: string, { min, max, step }: GaugeRange): number | null {
+/** A typed value as it is kept, also beyond the scale; null when the text is no number. */
+export function typedValue(text: string, { step }: GaugeRange): number | null {
   const number = Number(text.trim().replace(',', '.'));
   if (text.trim() === '' || !Number.isFinite(number)) return null;
-  const rounded = step < 1 ? toOneDecimal(number) : Math.round(number);
-  return Math.min(max, Math.max(min, rounded));
+  return step < 1 ? toOneDecimal(number) : Math.round(number);
 }
 
 const toFahrenheit = (celsius: number) => (9 * celsius) / 5 + 32;

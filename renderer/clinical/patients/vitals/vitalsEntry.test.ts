@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inScale, TEMPERATURE_RANGES, temperatureColor, tickCount, typedValue } from './gaugeRules';
+import { inScale, TEMPERATURE_RANGES, temperatureColor, tickCount, tickOf, typedValue } from './gaugeRules';
 import { newDraft, readingsOf, saveErrorText, type VitalsDraft } from './vitalsEntryRules';
 
 const noon = new Date(2026, 2, 5, 12, 0);
@@ -24,7 +24,10 @@ test.each<[Partial<VitalsDraft>, string]>([
   [{ sugar: '39.9' }, SUGAR],
   [{ sugar: '600.1' }, SUGAR],
   [{ sugar: '120/80' }, SUGAR],
-  [{ heartRate: 720 }, 'Heart rate must be between 20 and 300.'],
+  [{ heartRate: 720 }, 'Heart rate must be between 0 and 350.'],
+  [{ temperature: 375 }, 'Temperature must be between 20 and 46 °C.'],
+  [{ temperature: 37, scale: 'F' }, 'Temperature must be between 68 and 114.8 °F.'],
+  [{ systolic: 1200 }, 'Systolic pressure must be between 0 and 350.'],
   [{ diastolic: 80 }, 'Enter the systolic pressure too.'],
   [{ pain: 3, time: '' }, MOMENT],
   [{ pain: 3, date: '2026-02-31' }, MOMENT],
@@ -74,19 +77,26 @@ test('the temperature scale', () => {
   const { C, F } = TEMPERATURE_RANGES;
   expect([tickCount(C), tickCount(F)]).toEqual([36, 61]);
   expect([inScale(37, 'F'), inScale(98.6, 'C')]).toEqual([98.6, 37]);
-  expect(['45', '30', '37,26', 'warm', ''].map(text => typedValue(text, C))).toEqual([
-    42,
-    35,
-    37.3,
-    null,
-    null,
-  ]);
+  expect(['37,26', 'warm', ''].map(text => typedValue(text, C))).toEqual([37.3, null, null]);
   expect([36, 37, 37.5, 38.1].map(value => temperatureColor(value, 'C'))).toEqual([
     'blue',
     'yellow',
     'orange',
     'red',
   ]);
+});
+
+test('somebody frozen, in shock or just deceased has their own values, beyond every scale', () => {
+  const worst = {
+    temperature: typedValue('24.5', TEMPERATURE_RANGES.C),
+    systolic: 40,
+    diastolic: 0,
+    heartRate: 0,
+  };
+  expect(read({ ...worst, spo2: 31, respiration: 2 })).toMatchObject(
+    [0, { systolic: 40, diastolic: 0 }, 24.5, 31, 2].map(value => ({ value })),
+  );
+  expect(tickOf(24.5, TEMPERATURE_RANGES.C)).toBe(0);
 });
 
 test('a failed save says what the server says', () => {

@@ -1,9 +1,15 @@
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { parseMoment, today } from '#core/kit/dates';
 import type { EncounterLink, VitalsReading, VitalType } from '../services/vitalTypes';
+import {
+  isWithin,
+  type Limits,
+  PRESSURE_RANGES,
+  TEMPERATURE_RANGES,
+  type TemperatureScale,
+} from './gaugeRules';
 
 export type EntryType = Exclude<VitalType, 'multiVitals'>;
-export type TemperatureScale = 'C' | 'F';
 
 export interface VitalKind {
   type: EntryType;
@@ -105,13 +111,18 @@ function readingTime(draft: VitalsDraft, now: number): Date {
   return time;
 }
 
-/** What a person can have; beyond it, a digit too many was typed. */
-export const COUNTED: Record<'heartRate' | 'spo2' | 'respiration' | 'pain', [min: number, max: number]> = {
-  heartRate: [20, 300],
-  spo2: [40, 100],
-  respiration: [4, 90],
+/** What a person can have, also in their last hour; beyond it, a digit too many was typed. */
+export const COUNTED: Record<'heartRate' | 'spo2' | 'respiration' | 'pain', Limits> = {
+  heartRate: [0, 350],
+  spo2: [0, 100],
+  respiration: [0, 120],
   pain: [0, 10],
 };
+
+function possible(value: number | null, limits: Limits, name: string, unit = ''): number | null {
+  if (value === null || isWithin(value, limits)) return value;
+  throw new Error(`${name} must be between ${limits[0]} and ${limits[1]}${unit}.`);
+}
 
 function enteredValue(draft: VitalsDraft, type: EntryType): VitalsReading['value'] | null {
   if (type === 'sugar') {
@@ -121,15 +132,13 @@ function enteredValue(draft: VitalsDraft, type: EntryType): VitalsReading['value
     if (!(level >= 40 && level <= 600)) throw new Error('Blood sugar must be between 40 and 600 mg/dL.');
     return level;
   }
-  if (type === 'temperature') return draft.temperature;
-  if (type !== 'bp') {
-    const value = draft[type];
-    const [min, max] = COUNTED[type];
-    if (value !== null && !(value >= min && value <= max))
-      throw new Error(`${kindOf(type).tab} must be between ${min} and ${max}.`);
-    return value;
+  if (type === 'temperature') {
+    const { temperature, scale } = draft;
+    return possible(temperature, TEMPERATURE_RANGES[scale].possible, 'Temperature', ` °${scale}`);
   }
-  const { systolic, diastolic } = draft;
+  if (type !== 'bp') return possible(draft[type], COUNTED[type], kindOf(type).tab);
+  const systolic = possible(draft.systolic, PRESSURE_RANGES.systolic.possible, 'Systolic pressure');
+  const diastolic = possible(draft.diastolic, PRESSURE_RANGES.diastolic.possible, 'Diastolic pressure');
   if (systolic === null && diastolic === null) return null;
   if (systolic === null) throw new Error('Enter the systolic pressure too.');
   // Without a stethoscope only the systolic pressure can be felt.

@@ -81,13 +81,7 @@ export function EditPatientDialog(props: EditPatientDialogProps) {
           {PHOTO_WAITS}
         </Alert>
       )}
-      <Photo
-        view={view}
-        photo={edit.photo}
-        waiting={edit.waitingPhoto?.dataUrl}
-        onPhoto={edit.setPhoto}
-        isOnServer={!patientId.startsWith('local_')}
-      />
+      <Photo view={view} photo={edit.photo} waiting={edit.waitingPhoto?.dataUrl} onPhoto={edit.setPhoto} />
       {EDIT_SECTIONS.map(({ title, fields }) => (
         <Section key={title} title={title}>
           <SimpleGrid cols={3} spacing="sm">
@@ -168,11 +162,10 @@ interface PhotoProps {
   view: ProfilePatientView;
   photo: File | null;
   waiting?: string;
-  isOnServer: boolean;
   onPhoto: (photo: File | null) => void;
 }
 
-function Photo({ view, photo, waiting, isOnServer, onPhoto }: PhotoProps) {
+function Photo({ view, photo, waiting, onPhoto }: PhotoProps) {
   const [picked, setPicked] = useState<string>();
   useEffect(() => {
     if (!photo) return;
@@ -192,16 +185,9 @@ function Photo({ view, photo, waiting, isOnServer, onPhoto }: PhotoProps) {
       ) : (
         <PatientPicture name={name} photo={asText(view.avatar)} size={56} />
       )}
-      <FileButton accept="image/png,image/jpeg,image/webp" onChange={onPhoto} disabled={!isOnServer}>
+      <FileButton accept="image/png,image/jpeg,image/webp" onChange={onPhoto}>
         {button => (
-          <Button
-            {...button}
-            size="xs"
-            variant="default"
-            leftSection={<IconCamera size={14} />}
-            disabled={!isOnServer}
-            title={isOnServer ? undefined : 'Once the patient has been sent to the server'}
-          >
+          <Button {...button} size="xs" variant="default" leftSection={<IconCamera size={14} />}>
             {fresh || view.avatar ? 'Change photo' : 'Add photo'}
           </Button>
         )}

@@ -1,10 +1,10 @@
-import { storageService } from '#core/files/storageService';
-import { isOfflineError } from '#core/http/ApiError';
+import { statusOf } from '#core/http/ApiError';
 import type { Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientService } from '../../services/patientService';
 import { diagnosisChanges, type ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
+import { storePatientPhoto } from '../../shared/pendingPhotos';
 import { allergyChanges, type ListedAllergy } from './editRules';
 
 const PHOTO_WAITS =
@@ -22,17 +22,12 @@ export interface SavedPhoto {
 /** Stores a picked photo, or keeps it on this device until the server is back. */
 export async function savePhoto(patientId: string, file: File): Promise<SavedPhoto> {
   try {
-    const key = storageService.extractUploadKey(await storageService.uploadPatientPhoto(file, patientId));
-    storageService.clearPendingPatientPhoto(patientId);
-    return { key };
+    const { key } = await storePatientPhoto(patientId, file);
+    return key === undefined ? { notice: PHOTO_WAITS } : { key };
   } catch (error) {
-    if (!isOfflineError(error))
+    // A server's refusal has a status; what has none is this device that cannot keep the photo.
+    if (statusOf(error))
       throw new Error(`Photo upload failed: ${apiErrorMessage(error, 'please try again')}`);
-  }
-  try {
-    await storageService.queuePendingPatientPhoto(patientId, file);
-    return { notice: PHOTO_WAITS };
-  } catch (error) {
     return { notice: apiErrorMessage(error, PHOTO_LOST) };
   }
 }

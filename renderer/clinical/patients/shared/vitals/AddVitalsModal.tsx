@@ -1,4 +1,5 @@
 import { lazy, Suspense } from 'react';
+import { idOf } from '#core/kit/answers';
 import type { PatientLike } from '#ui/people/patientFacts';
 import type { EncounterLink, VitalsReading, VitalType } from '../../services/vitalTypes';
 
@@ -23,6 +24,7 @@ const RecordVitals = lazy(() =>
 /** The dialog in which somebody records vital signs of one patient: mount it to open it. */
 export const AddVitalsModal = (props: AddVitalsModalProps) => (
   <Suspense fallback={null}>
-    <RecordVitals {...props} />
+    {/* What was typed for one patient must never be saved for the next. */}
+    <RecordVitals key={idOf(props.patient)} {...props} />
   </Suspense>
 );

@@ -1,5 +1,6 @@
 import { lazy, Suspense } from 'react';
 import type { NamedPerson } from '#core/display/names';
+import { idOf } from '#core/kit/answers';
 import type { EncounterLink } from '../../services/vitalTypes';
 
 /** What was saved; null for a value that was not entered. */
@@ -26,6 +27,6 @@ const LogWeightHeight = lazy(() =>
 /** Logs a patient's weight, height or both: mount it to open it. */
 export const LogWeightHeightModal = (props: LogWeightHeightModalProps) => (
   <Suspense fallback={null}>
-    <LogWeightHeight {...props} />
+    <LogWeightHeight key={idOf(props.patient)} {...props} />
   </Suspense>
 );
