@@ -1,5 +1,7 @@
 import { Button, Text, Textarea } from '@mantine/core';
 import { useRef, useState } from 'react';
+import { apiErrorMessage } from '#core/kit/errors';
+import { Toast } from '#ui/feedback/Toast';
 import { ModalFrame } from './ModalFrame';
 
 interface DeleteConfirmModalProps {
@@ -39,6 +41,9 @@ export function DeleteConfirmModal(props: DeleteConfirmModalProps) {
     underWay.current = true;
     try {
       await (asksReason && given ? props.onConfirm(given) : props.onConfirm());
+    } catch (error) {
+      // Callers report their failures; one that they missed must not pass in silence.
+      Toast.error(apiErrorMessage(error));
     } finally {
       underWay.current = false;
     }

@@ -11,6 +11,7 @@ import {
   watchRefusedWrites,
 } from '#core/offline/refusedWrites';
 import { SideDrawer } from '../dialogs/SideDrawer';
+import { type Fact, FactList } from '../page/FactList';
 
 /** "chiefComplaint" and "chief_complaint" read "Chief complaint". */
 function inWords(name: string): string {
@@ -21,9 +22,9 @@ function inWords(name: string): string {
 const DONE = { create: 'New entry', update: 'Change', delete: 'Removal' };
 
 /** What was typed, as far as it reads as text; identifiers say nothing to people. */
-function entered(write: RefusedWrite): [string, string][] {
+function entered(write: RefusedWrite): Fact[] {
   const fields = isRecord(write.data) ? Object.entries(write.data) : [];
-  return fields.flatMap(([name, value]): [string, string][] => {
+  return fields.flatMap(([name, value]): Fact[] => {
     const text = Array.isArray(value) ? value.map(asText).filter(Boolean).join(', ') : asText(value);
     return text && !/(^_|id$|key$)/i.test(name) ? [[inWords(name), text]] : [];
   });
@@ -40,14 +41,7 @@ function Refusal({ write }: { write: RefusedWrite }) {
       <Text size="sm" c="red.8">
         {write.message || 'The server refused it.'}
       </Text>
-      <dl>
-        {entered(write).map(([name, text]) => (
-          <div key={name}>
-            <dt>{name}</dt>
-            <dd>{text}</dd>
-          </div>
-        ))}
-      </dl>
+      <FactList facts={entered(write)} />
       <Button variant="default" size="xs" onClick={() => dismissRefusedWrites([write.id])}>
         Done with this one
       </Button>

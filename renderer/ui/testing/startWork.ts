@@ -2,6 +2,7 @@ import { localCache } from '#core/cache/localCache';
 import { applySettings } from '#core/config/settings';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import { db } from '#core/offline/database';
+import { reseed } from '#core/offline/pendingCounts';
 import { getFacilityId } from '#core/session/sessionStore';
 import { sessionUserOf } from '#core/session/sessionUser';
 import { openWorld } from '#servers/kit/testWorld';
@@ -12,6 +13,7 @@ export async function startWork(role: string) {
   sessionStorage.clear();
   // What an earlier test wrote without its server must not reach this one's.
   await db.syncQueue.clear();
+  await reseed();
   const world = await openWorld({ sample: true });
   applySettings(world.settings);
   const { token, facilityId, user: account } = await world.signIn(role);

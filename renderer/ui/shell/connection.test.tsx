@@ -1,0 +1,113 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render, renderHook } from 'vitest-browser-react';
+import { apiClient } from '#core/http/apiClient';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
+import { db } from '#core/offline/database';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '../testing/startWork';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { NetworkStatusPill } from './NetworkStatusPill';
+import { bannerText, NurseOfflineBanner, PharmacyOfflineBanner } from './OfflineBar';
+import { SyncStatusIndicator } from './SyncStatusIndicator';
+import { useAdminScrollLock } from './scrollLock';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  ({ world } = await startWork('frontdesk'));
+});
+afterEach(async () => {
+  await world.heal();
+  await NetworkAvailabilityMonitor.forceCheck();
+  await world.close();
+});
+
+const register = (firstName: string) =>
+  apiClient.post('/patients', { firstName, lastName: 'Low', gender: 'female' }, { collection: 'patients' });
+
+describe('what still waits on this device', () => {
+  test('is counted while the server is away, and sent by a press once it is back', async () => {
+    await world.fail({ server: 'ehr', mode: 'down' });
+    await register('Ada');
+    await NetworkAvailabilityMonitor.forceCheck();
+    await render(
+      <VeltoProvider>
+        <NetworkStatusPill />
+      </VeltoProvider>,
+    );
+    const pill = page.getByRole('button');
+    await expect.element(pill).toHaveTextContent(/^Offline1/);
+    await expect.element(pill).toHaveAttribute('title', expect.stringContaining('1 offline changes queued.'));
+
+    await world.heal();
+    await pill.click();
+    await vi.waitFor(async () => expect(await db.syncQueue.count()).toBe(0), 10_000);
+    await NetworkAvailabilityMonitor.forceCheck();
+    await expect.element(pill).toHaveTextContent(/^Online• Just now/);
+  });
+
+  test('counts for the frame of its own server only', async () => {
+    await world.fail({ server: 'ehr', mode: 'down' });
+    await register('Ada');
+    await register('Eve');
+    await render(
+      <VeltoProvider>
+        <SyncStatusIndicator />
+        <SyncStatusIndicator source="lis" />
+      </VeltoProvider>,
+    );
+    await expect.element(page.getByText('2 pending')).toBeVisible();
+    expect(document.querySelectorAll('.sh-pill-count')).toHaveLength(1);
+  });
+});
+
+test.each([
+  [{ online: true, syncing: false, pending: 0 }, undefined],
+  [{ online: true, syncing: true, pending: 1 }, 'Syncing 1 pending change...'],
+  [{ online: true, syncing: false, pending: 2 }, 'Back online — syncing 2 changes...'],
+  [{ online: false, syncing: false, pending: 1 }, 'You are offline — 1 change pending sync'],
+  [{ online: false, syncing: false, pending: 0 }, 'You are offline — showing cached data'],
+])('with %o the bar says %s', (connection, text) => {
+  expect(bannerText(connection)?.text).toBe(text);
+});
+
+test('a bar above the page follows the machine’s link and sends what waits when it returns', async () => {
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await register('Ada');
+  await render(
+    <VeltoProvider>
+      <NurseOfflineBanner>
+        <h1>Ward 3</h1>
+      </NurseOfflineBanner>
+    </VeltoProvider>,
+  );
+  window.dispatchEvent(new Event('offline'));
+  const bar = page.getByText(/^You are offline — 1 change pending sync · Last synced at \d/);
+  await expect.element(bar).toBeVisible();
+  await world.heal();
+  window.dispatchEvent(new Event('online'));
+  await vi.waitFor(async () => expect(await db.syncQueue.count()).toBe(0), 10_000);
+  await expect.element(page.getByText(/Last synced at/)).not.toBeInTheDocument();
+});
+
+test('a turned wheel leaves a number as it is', async () => {
+  await render(
+    <PharmacyOfflineBanner>
+      <input type="number" aria-label="Tablets" defaultValue="20" />
+    </PharmacyOfflineBanner>,
+  );
+  const field = page.getByLabelText('Tablets').element() as HTMLInputElement;
+  field.focus();
+  field.dispatchEvent(new WheelEvent('wheel', { deltaY: 100, bubbles: true }));
+  expect(document.activeElement).not.toBe(field);
+});
+
+test('nested pop-ups hold the page until the last one closes', async () => {
+  const outer = await renderHook(() => useAdminScrollLock());
+  const inner = await renderHook(() => useAdminScrollLock());
+  await inner.unmount();
+  expect(document.body.style.overflow).toBe('hidden');
+  await outer.unmount();
+  expect(document.body.style.overflow).toBe('');
+});
