@@ -52,6 +52,8 @@ export interface WindowEvents {
   'velto:sync-end': SyncEndDetail;
   'velto:sync-timestamp-updated': { lastSyncedAt: number };
   'velto:sync-refused': SyncRefusedDetail;
+  /** A file that waited for the connection is on its server now. */
+  'velto:file-sent': { idempotencyKey: string; answer: Record<string, unknown> };
   'velto:birth-management-changed': { enabled: boolean };
   'velto:death-management-changed': { enabled: boolean };
   'velto:password-rotation-required': { dueAt?: string };

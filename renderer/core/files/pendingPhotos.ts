@@ -1,6 +1,7 @@
 import { localCache } from '#core/cache/localCache';
 import type { ApiError } from '#core/http/ApiError';
 import { getServerIdForLocalId } from '#core/offline/database';
+import { getSyncUser } from '#core/offline/syncUser';
 import { extractUploadKey, uploads } from './uploads';
 
 /** A patient's photo that waits on this device for its upload. */
@@ -10,6 +11,8 @@ export interface PendingPhoto {
   fileName: string;
   fileType: string;
   queuedAt: number;
+  /** Whoever took it: the photo waits for them, as queued writes do. */
+  userId?: string | null;
 }
 
 const SLOT = 'pending_patient_photos';
@@ -37,6 +40,7 @@ export async function queuePendingPatientPhoto(patientId: string, file: File | B
     fileName: (file instanceof File && file.name) || 'photo.jpg',
     fileType: file.type || 'image/jpeg',
     queuedAt: Date.now(),
+    userId: getSyncUser('ehr'),
   };
   if (!localCache.setData(SLOT, { ...photos(), [patientId]: photo })) throw new Error(NOT_KEPT);
   return true;
@@ -46,6 +50,17 @@ export const getPendingPatientPhoto = (patientId: string): PendingPhoto | null =
 
 /** The patients whose photos wait, for whoever sends them when the server is back. */
 export const patientsWithPendingPhotos = (): string[] => Object.keys(photos());
+
+const isOwn = ({ userId }: PendingPhoto) => !userId || userId === getSyncUser('ehr');
+
+export const countPendingPatientPhotos = (): number => Object.values(photos()).filter(isOwn).length;
+
+/** The signed-in user gives up what they have not sent. */
+export function discardPendingPatientPhotos(): void {
+  const kept = Object.entries(photos());
+  const left = kept.filter(([, photo]) => !isOwn(photo));
+  if (left.length < kept.length) localCache.setData(SLOT, Object.fromEntries(left));
+}
 
 export function clearPendingPatientPhoto(patientId: string): void {
   const { [patientId]: _, ...others } = photos();
@@ -67,7 +82,7 @@ function isFinal({ status = 0, isOffline }: ApiError): boolean {
 /** Uploads a kept photo and gives its stored key; it stays kept until the server took it or refused it for good. */
 export async function retryPendingPatientPhoto(patientId: string): Promise<string | null> {
   const kept = getPendingPatientPhoto(patientId);
-  if (!kept) return null;
+  if (!kept || !isOwn(kept)) return null;
   // The photo of a patient registered offline waits until the server knows the patient.
   const known = patientId.startsWith('local_') ? await getServerIdForLocalId(patientId) : patientId;
   if (!known) return null;

@@ -24,13 +24,18 @@ function refused(answer: Parameters<typeof refusalOf>[0]): ApiError {
 }
 
 /** Sends a file as a form; files are never queued, since the queue holds no bytes. */
-export async function upload(to: string, file: Blob, fields: UploadFields = {}): Promise<Fields> {
+export async function upload(
+  to: string,
+  file: Blob,
+  fields: UploadFields = {},
+  moreHeaders: Record<string, string> = {},
+): Promise<Fields> {
   ensureToken();
   const form = new FormData();
   form.append('file', file);
   for (const [name, value] of Object.entries(fields)) if (value) form.append(name, value);
   const token = getAuthToken();
-  const headers = token ? { Authorization: `Bearer ${token}` } : undefined;
+  const headers = { ...moreHeaders, ...(token && { Authorization: `Bearer ${token}` }) };
   const init = { method: 'POST', headers, body: form };
   let answer: Awaited<ReturnType<typeof exchange>>;
   try {

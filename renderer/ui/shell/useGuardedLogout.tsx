@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from 'react';
+import { sendWaitingFiles } from '#core/files/waitingFiles';
 import { apiClient } from '#core/http/apiClient';
 import { apiErrorMessage } from '#core/kit/errors';
 import { logoutSession } from '#core/session/sessionStore';
@@ -55,6 +56,7 @@ export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions
     setError('');
     try {
       await apiClient.syncPending();
+      await sendWaitingFiles({ force: true });
       await logoutSession({ force: true });
       leave();
     } catch {

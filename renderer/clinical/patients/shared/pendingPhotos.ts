@@ -1,7 +1,6 @@
-import { listen } from '#core/events/windowEvents';
 import { storageService } from '#core/files/storageService';
+import { alsoSend } from '#core/files/waitingFiles';
 import { isOfflineError } from '#core/http/ApiError';
-import { ensureToken, getAuthToken } from '#core/http/request';
 import { knownIdOf, serverIdOf } from '../services/patientReads';
 import { patientService } from '../services/patientService';
 
@@ -26,11 +25,8 @@ export async function storePatientPhoto(patientId: string, photo: File): Promise
   return {};
 }
 
-let sending: Promise<void> | undefined;
-
-async function sendAll(): Promise<void> {
-  ensureToken();
-  if (!getAuthToken()) return;
+/** Sends the photos that were kept while the server was out of reach, and names them in their records. */
+export async function sendPendingPhotos(): Promise<void> {
   for (const patientId of storageService.patientsWithPendingPhotos()) {
     try {
       const key = await storageService.retryPendingPatientPhoto(patientId);
@@ -41,20 +37,4 @@ async function sendAll(): Promise<void> {
   }
 }
 
-/** Sends the photos that were kept while the server was out of reach, and names them in their records. */
-export function sendPendingPhotos(): Promise<void> {
-  sending ??= sendAll().finally(() => {
-    sending = undefined;
-  });
-  return sending;
-}
-
-const EVERY_MS = 60_000;
-
-/** Tries whenever the server seems to be back, and now and then: a page may open long after that. */
-export function watchPendingPhotos(): void {
-  const send = () => void sendPendingPhotos();
-  listen('velto:sync-end', send);
-  window.addEventListener('online', send);
-  setInterval(send, EVERY_MS);
-}
+export const watchPendingPhotos = (): void => alsoSend(sendPendingPhotos);

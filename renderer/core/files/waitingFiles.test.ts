@@ -1,0 +1,102 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { applySettings } from '#core/config/settings';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { db } from '#core/offline/database';
+import { getRefusedWrites } from '#core/offline/refusedWrites';
+import { setSyncUserGetter } from '#core/offline/syncUser';
+import { device } from '#core/offline/testing/device';
+import { countUnsentWrites, discardUnsentWrites } from '#core/session/unsentWrites';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { type FileToSend, listWaitingFiles, sendOrKeep, sendWaitingFiles } from './waitingFiles';
+
+type SignedIn = Awaited<ReturnType<TestWorld['signIn']>>;
+let world: TestWorld;
+let nurse: SignedIn;
+let user: SignedIn | undefined;
+
+function signIn(next: SignedIn | undefined) {
+  user = next;
+  setAuthToken(next?.token);
+}
+setSyncUserGetter('ehr', () => user?.user.id);
+setApiFacilityIdGetter(() => user?.facilityId);
+
+beforeEach(async () => {
+  await device.clear();
+  world = await openWorld();
+  applySettings(world.settings);
+  nurse = await world.signIn('nurse');
+  signIn(nurse);
+  await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ana', facilityId: nurse.facilityId }]);
+});
+afterEach(async () => {
+  signIn(nurse);
+  await discardUnsentWrites();
+  await world.close();
+});
+
+const photo = (more: Partial<FileToSend> = {}): FileToSend => ({
+  endpoint: '/patients/p1/clinical-photos',
+  purpose: 'clinicalPhotos',
+  patientId: 'p1',
+  file: new File(['picture'], 'burn.png', { type: 'image/png' }),
+  fields: { caption: 'Burn', bodyRegion: undefined },
+  ...more,
+});
+const stored = () => world.records('ehr', 'clinical-photos');
+const refuse = (status: number, body?: object) =>
+  world.fail({ mode: 'status', status, body, path: '/clinical-photos', times: 1 });
+
+test('a file waits for its author, and reaches the server once', async () => {
+  // The server has it, but its answer is lost.
+  await world.fail({ mode: 'cut', path: '/clinical-photos', times: 1 });
+  expect(await sendOrKeep(photo())).toBeUndefined();
+  signIn(undefined);
+  await sendWaitingFiles();
+  signIn(await world.signIn('doctor'));
+  await sendWaitingFiles();
+  expect(await countUnsentWrites()).toBe(0);
+
+  signIn(nurse);
+  expect(await countUnsentWrites()).toBe(1);
+  await sendWaitingFiles();
+  expect(await countUnsentWrites()).toBe(0);
+  expect(await stored()).toMatchObject([{ caption: 'Burn', uploadedById: nurse.user.id }]);
+});
+
+test('a file of a patient registered offline follows when the server knows the patient', async () => {
+  const file = photo({ patientId: 'local_1', endpoint: '/patients/local_1/clinical-photos' });
+  expect(await sendOrKeep(file)).toBeUndefined();
+  await sendWaitingFiles();
+  expect(await world.requests('ehr')).not.toContainEqual(expect.objectContaining({ method: 'POST' }));
+  const mapping = { localId: 'local_1', collection: 'patients', source: 'ehr' as const, mappedAt: 0 };
+  await db.idMappings.put({ ...mapping, serverId: 'p1' });
+  await sendWaitingFiles();
+  expect(await stored()).toMatchObject([{ patientId: 'p1' }]);
+});
+
+test('a file outlasts the troubles of a server; one that is refused for good is told to its author', async () => {
+  await world.fail({ mode: 'down' });
+  await sendOrKeep(photo());
+  await world.heal();
+  for (const status of [503, 500, 401, 403]) {
+    await refuse(status, { message: 'Not now' });
+    await sendWaitingFiles({ force: true });
+    expect(await listWaitingFiles(), `after ${status}`).toHaveLength(1);
+  }
+  await refuse(400, { message: 'Not a picture' });
+  await sendWaitingFiles({ force: true });
+  expect(await listWaitingFiles()).toEqual([]);
+  expect(getRefusedWrites()).toMatchObject([
+    { message: 'Not a picture', userId: nurse.user.id, data: { caption: 'Burn', fileName: 'burn.png' } },
+  ]);
+});
+
+test('a full device says so', async () => {
+  await world.fail({ mode: 'down' });
+  device.fill('none');
+  await expect(sendOrKeep(photo())).rejects.toThrow('no room left');
+  device.fill('cached copies');
+  expect(await sendOrKeep(photo())).toBeUndefined();
+});

@@ -1,0 +1,196 @@
+import Dexie, { type EntityTable } from 'dexie';
+import { emitDataChanged } from '#core/events/dataChanged';
+import { listen, raise } from '#core/events/windowEvents';
+import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
+import { idempotencyHeaders } from '#core/http/pipeline';
+import { ensureToken, getApiFacilityId, getAuthToken } from '#core/http/request';
+import type { Fields } from '#core/kit/answers';
+import { db, type SyncQueueRow, withRoom } from '#core/offline/database';
+import { bodyWithServerIds, namedLocalIds, readMappings, withServerIds } from '#core/offline/localIds';
+import { createUuid } from '#core/offline/offlineWrites';
+import { keepRefusedWrite } from '#core/offline/refusedWrites';
+import { type Failure, isBackingOff, messageOf, refusalDetail, verdictOf } from '#core/offline/syncRules';
+import { getSyncUser } from '#core/offline/syncUser';
+import { upload } from './uploads';
+
+/** An upload that adds a file to a patient's record. */
+export interface FileToSend {
+  /** The server's path; like the fields, it may name records that only this device knows yet. */
+  endpoint: string;
+  /** What the file is for: the collection that it is added to. */
+  purpose: string;
+  patientId: string;
+  file: File;
+  fields?: Record<string, string | undefined>;
+  /** Chosen by callers who want to find the file again. */
+  idempotencyKey?: string;
+}
+
+/** A queued write whose body is a file. It follows the rules of the queue, which itself holds no bytes. */
+export interface WaitingFile extends SyncQueueRow {
+  patientId: string;
+  file: Blob;
+  fileName: string;
+  data: Fields;
+  /** What the server said when it failed on the file. */
+  problem?: string;
+}
+
+/** Beside the offline database, so that no clearing of that one reaches what was never sent. */
+const store = new Dexie('VeltoEHR_WaitingFiles') as Dexie & { files: EntityTable<WaitingFile, 'id'> };
+store.version(1).stores({ files: '++id, patientId' });
+
+/** More would leave no room for the queue of writes, which matters more. */
+const MOST_BYTES = 250 * 1024 * 1024;
+const LOCK = 'velto-waiting-files';
+const EVERY_MS = 60_000;
+const NO_ROOM =
+  'This device has no room left for files that wait for the connection. Please add this one again once you are back online.';
+const RECORD_REFUSED = 'This file could not be sent, because the record it belongs to was not accepted.';
+
+const isOwn = ({ userId }: WaitingFile) => !userId || userId === getSyncUser('ehr');
+
+async function keep(row: Omit<WaitingFile, 'id'>): Promise<void> {
+  let taken = row.file.size;
+  try {
+    await store.files.each(({ file }) => {
+      taken += file.size;
+    });
+    if (taken <= MOST_BYTES) {
+      await withRoom(() => store.files.add(row));
+      return;
+    }
+  } catch {
+    // Full, or without a store at all: the same to whoever hoped that the file is safe here.
+  }
+  throw new Error(NO_ROOM);
+}
+
+/** Uploads a file if it can go now; answers nothing while it has to wait for its author or its record. */
+async function send(row: Omit<WaitingFile, 'id'>): Promise<Fields | undefined> {
+  const named = namedLocalIds(row);
+  const { ids, lost } = readMappings(named.size > 0 ? await db.idMappings.toArray() : []);
+  const unknown = [...named].filter(id => !ids.has(id));
+  if (unknown.some(id => lost.get(id) === 'refused'))
+    throw new ApiError(RECORD_REFUSED, { status: 422, data: { message: RECORD_REFUSED } });
+  if (unknown.length > 0 || (row.userId && row.userId !== getSyncUser('ehr'))) return undefined;
+  const file = new File([row.file], row.fileName, { type: row.file.type });
+  const fields = bodyWithServerIds(row.data, ids) as Record<string, string>;
+  return upload(withServerIds(row.endpoint, ids), file, fields, {
+    ...idempotencyHeaders(row.idempotencyKey),
+    ...(row.facilityId && { 'x-facility-id': row.facilityId }),
+  });
+}
+
+/**
+ * Uploads a file. What cannot be sent now is kept on this device and goes up by itself later: the answer is
+ * then undefined. Fails when the server refuses the file, or when this device cannot keep it.
+ */
+export async function sendOrKeep(
+  { purpose, file, fields = {}, idempotencyKey = createUuid(), ...rest }: FileToSend,
+  { now = true }: { now?: boolean } = {},
+): Promise<Fields | undefined> {
+  const row: Omit<WaitingFile, 'id'> = {
+    ...rest,
+    file,
+    fileName: file.name,
+    data: Object.fromEntries(Object.entries(fields).filter(([, value]) => value)),
+    idempotencyKey,
+    timestamp: Date.now(),
+    ...{ method: 'POST', operation: 'create', itemId: null, source: 'ehr', retries: 0, collection: purpose },
+    facilityId: getApiFacilityId(),
+    userId: getSyncUser('ehr'),
+  };
+  try {
+    const answer = now ? await send(row) : undefined;
+    if (answer) {
+      emitDataChanged(purpose, 'create');
+      return answer;
+    }
+  } catch (error) {
+    // A session that ended just now is no reason to lose the file: its author comes back.
+    if (!isOfflineError(error) && statusOf(error) !== 401) throw error;
+  }
+  await keep(row);
+  return undefined;
+}
+
+/** Sends one file that waits; false when the next ones would fare no better. */
+async function sendKept(row: WaitingFile): Promise<boolean> {
+  try {
+    const answer = await send(row);
+    if (!answer) return true;
+    await store.files.delete(row.id);
+    raise('velto:file-sent', { idempotencyKey: row.idempotencyKey, answer });
+  } catch (error) {
+    const failure = error as Failure;
+    const verdict = verdictOf(row, failure);
+    if (verdict === 'silent' || failure.status === 401) return false;
+    // Nobody can type a file again, so it also outlasts rights that are missing for a while.
+    if (verdict === 'failed' || failure.status === 403) {
+      const problem = messageOf(failure);
+      await store.files.update(row.id, { retries: row.retries + 1, lastRetryAt: Date.now(), problem });
+      return true;
+    }
+    if (verdict === 'refused') {
+      const detail = refusalDetail(row, failure, { ...row.data, fileName: row.fileName });
+      keepRefusedWrite(row, detail);
+      raise('velto:sync-refused', detail);
+    }
+    await store.files.delete(row.id);
+  }
+  emitDataChanged(row.collection, 'create');
+  return true;
+}
+
+const others: (() => Promise<unknown>)[] = [];
+
+/** For files that need more than an upload: their subsystem sends them whenever the others are sent. */
+export function alsoSend(sendOthers: () => Promise<unknown>): void {
+  others.push(sendOthers);
+}
+
+async function sendAll(force: boolean): Promise<void> {
+  const tried = new Set<number>();
+  const isNext = (row: WaitingFile) =>
+    !tried.has(row.id) && isOwn(row) && (force || !isBackingOff(row, true));
+  for (;;) {
+    const row = await store.files.filter(isNext).first();
+    if (!row) return;
+    tried.add(row.id);
+    if (!(await sendKept(row))) return;
+  }
+}
+
+let running: Promise<void> | undefined;
+
+/** Sends what waits for this user; `force` also tries what the server has just failed on. */
+export function sendWaitingFiles({ force = false } = {}): Promise<void> {
+  const run = async () => {
+    ensureToken();
+    if (!getAuthToken()) return;
+    await sendAll(force).catch(() => {});
+    for (const sendOthers of others) await sendOthers().catch(() => {});
+  };
+  // One window at a time, or a file would be uploaded by each.
+  const locks = globalThis.navigator?.locks;
+  running ??= (locks ? locks.request(LOCK, { mode: 'exclusive' }, run) : run()).finally(() => {
+    running = undefined;
+  });
+  return running;
+}
+
+/** This user's files that wait on the device; another user's wait for that user. */
+export const listWaitingFiles = (): Promise<WaitingFile[]> => store.files.filter(isOwn).toArray();
+
+/** They are given up for good, because their author has chosen so. */
+export async function discardWaitingFiles(isMeant: (file: WaitingFile) => boolean = () => true) {
+  await store.files.filter(row => isOwn(row) && isMeant(row)).delete();
+}
+
+if (typeof window !== 'undefined') {
+  const sendSoon = () => void sendWaitingFiles();
+  // A pass also follows when the network returns; by then new patients have their identifiers.
+  listen('velto:sync-end', sendSoon);
+  setInterval(sendSoon, EVERY_MS);
+}
