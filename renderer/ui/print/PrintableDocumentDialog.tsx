@@ -15,6 +15,7 @@ interface PrintableDocumentDialogProps {
   /** A complete page, such as `buildPrintableDocumentHtml` makes. */
   html: string;
   fileName: string;
+  closeLabel?: string;
   onClose: () => void;
 }
 
@@ -22,7 +23,8 @@ interface PrintableDocumentDialogProps {
 const SHEET = { width: 793.7, height: 1122.5 };
 
 /** A certificate, card or bill as it will lie on paper, to print or keep. Mount it to open it. */
-export function PrintableDocumentDialog({ title, html, fileName, onClose }: PrintableDocumentDialogProps) {
+export function PrintableDocumentDialog(props: PrintableDocumentDialogProps) {
+  const { title, html, fileName, closeLabel, onClose } = props;
   const { ref, width } = useElementSize();
   const [height, setHeight] = useState(SHEET.height);
   const scale = width > 0 ? Math.min(1, width / SHEET.width) : 1;
@@ -37,6 +39,7 @@ export function PrintableDocumentDialog({ title, html, fileName, onClose }: Prin
     <Dialog
       title={title}
       size={860}
+      closeLabel={closeLabel}
       onClose={onClose}
       foot={
         <>
@@ -55,7 +58,7 @@ export function PrintableDocumentDialog({ title, html, fileName, onClose }: Prin
             onClick={() => output.run('save')}
             data-autofocus
           >
-            Download PDF
+            {output.running?.[0] === 'save' ? 'Downloading...' : 'Download PDF'}
           </Button>
         </>
       }

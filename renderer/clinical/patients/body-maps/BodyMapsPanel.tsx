@@ -9,8 +9,14 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { bodyMapsService } from '../services/bodyMapsService';
 import type { BodyMap, BodyMapKind } from '../shared/body-maps/bodyMap';
 import { bodyMapErrorMessage } from '../shared/body-maps/bodyMapChanges';
-import { ageBandFromDob, ageBandOfMap, bodyMapKindLabel } from '../shared/body-maps/bodyRegions';
+import {
+  ageBandFromDob,
+  ageBandOfMap,
+  bodyMapKindLabel,
+  figureForAgeBand,
+} from '../shared/body-maps/bodyRegions';
 import { mapTime } from '../shared/body-maps/mapTexts';
+import { marksOnFigure } from '../shared/body-maps/marksOnFigure';
 import { canRecordBodyMaps } from '../shared/body-maps/recorders';
 import { BodyMapCompare } from './BodyMapCompare';
 import { BodyMapDetail } from './BodyMapDetail';
@@ -78,6 +84,14 @@ function Maps(props: BodyMapsPanelProps & { patientId: string }) {
   const isEditing = editing !== undefined;
   useEffect(() => onEditing?.(isEditing), [onEditing, isEditing]);
 
+  const bandOf = (map: BodyMap) => ageBandOfMap(map, dateOfBirth);
+  const ageGroup = ageBandFromDob(dateOfBirth);
+  /** The map to go on with: its marks on the figure that the patient has by now. */
+  const continued = (map: BodyMap): BodyMap => {
+    const [before, now] = [bandOf(map), map.ageGroup ?? ageGroup].map(figureForAgeBand);
+    return { ...map, marks: marksOnFigure(map.marks ?? [], before!, now!) };
+  };
+
   if (editing) {
     const Editor = editing.kind === 'burn' ? BurnMapEditor : BodyMarksEditor;
     const isKnownVisit = Object.hasOwn(ENCOUNTER_KIND_LABELS, currentEncounter?.type ?? '');
@@ -85,8 +99,8 @@ function Maps(props: BodyMapsPanelProps & { patientId: string }) {
       <Editor
         {...(editing.kind !== 'burn' && { kind: editing.kind })}
         patientId={patientId}
-        ageGroup={ageBandFromDob(dateOfBirth)}
-        baseMap={editing.base}
+        ageGroup={ageGroup}
+        baseMap={editing.base && continued(editing.base)}
         encounter={isKnownVisit ? currentEncounter : null}
         onCancel={() => setEditing(undefined)}
         onSaved={map => {
@@ -97,7 +111,6 @@ function Maps(props: BodyMapsPanelProps & { patientId: string }) {
       />
     );
   }
-  const bandOf = (map: BodyMap) => ageBandOfMap(map, dateOfBirth);
   if (comparing)
     return (
       <BodyMapCompare map={comparing} maps={maps} bandOf={bandOf} onClose={() => setComparing(undefined)} />

@@ -96,11 +96,17 @@ export function burnProblem({ regions, burnTime, weight }: BurnDraft, band: stri
   return '';
 }
 
+/** The field knows whole minutes; a time that nobody changed keeps its seconds. */
+const burnedAt = (entered: string, before?: string | null) => {
+  if (!entered) return undefined;
+  return before && entered === localMinute(before) ? before : new Date(entered).toISOString();
+};
+
 export const burnMap = ({ regions, burnTime, weight }: BurnDraft, frame: MapFrame): NewBodyMap =>
   withoutEmpty({
     kind: 'burn' as const,
     burnRegions: regions.map(({ regionId, depth, fraction }) => ({ regionId, depth, fraction })),
-    burnTime: burnTime ? new Date(burnTime).toISOString() : undefined,
+    burnTime: burnedAt(burnTime, frame.baseMap?.burnTime),
     weightKg: numberOrNothing(weight),
     ...frameFields(frame),
   });

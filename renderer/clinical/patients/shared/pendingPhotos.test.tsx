@@ -40,7 +40,10 @@ test('a photo kept without the server goes up later and is named in the record',
 test('a photo chosen while registering without the server follows its patient there', async () => {
   await world.fail({ server: 'ehr', mode: 'down' });
   const photo = new File(['picture'], 'sina.png', { type: 'image/png' });
-  const row = await registerPatient({ firstName: 'Sina', lastName: 'Faletau', gender: 'female' }, { photo, contact: NOT_ASKED });
+  const row = await registerPatient(
+    { firstName: 'Sina', lastName: 'Faletau', gender: 'female' },
+    { photo, contact: NOT_ASKED },
+  );
   expect(row._isLocal).toBe(true);
   await sendPendingPhotos();
 

@@ -17,6 +17,7 @@ import {
 import { burnedPart, mapTime, markSize } from './mapTexts';
 
 interface PrintableBodyMapsProps {
+  /** Null when they could not be loaded: the paper then says so. */
   maps: readonly BodyMap[] | null | undefined;
   headingStyle?: CSSProperties;
   showHeading?: boolean;
@@ -27,7 +28,14 @@ interface PrintableBodyMapsProps {
 /** Body maps in a printed document. Only inline styles: converters to PDF see no stylesheet. */
 export function PrintableBodyMaps(props: PrintableBodyMapsProps) {
   const { maps, headingStyle, showHeading = true, dateOfBirth } = props;
-  if (!maps?.length) return null;
+  if (maps?.length === 0 || maps === undefined) return null;
+  if (maps === null)
+    return (
+      <div>
+        {showHeading && <div style={headingStyle}>BODY MAPS</div>}
+        <div style={BOX}>The body maps could not be loaded: there may be some that are not printed here.</div>
+      </div>
+    );
   return (
     <div>
       {showHeading && <div style={headingStyle}>{maps.length > 1 ? 'BODY MAPS' : 'BODY MAP'}</div>}

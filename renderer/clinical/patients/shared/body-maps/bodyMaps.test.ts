@@ -1,3 +1,5 @@
+import { createElement } from 'react';
+import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
 import { bodyFigureGeometry, normalisedPoint, shapeCentroid } from './bodyFigureGeometry';
 import type { BodyMap, BodyMark, BurnRegion } from './bodyMap';
@@ -11,6 +13,8 @@ import {
   markTypesForKind,
 } from './bodyRegions';
 import { burnReferralFlags, computeTbsa, parklandPlan, regionPercent } from './burnRules';
+import { marksOnFigure } from './marksOnFigure';
+import { PrintableBodyMaps } from './PrintableBodyMaps';
 
 const burn = (regionId: string, depth = 'deep_partial', fraction = 1) =>
   ({ regionId, depth, fraction }) as BurnRegion;
@@ -133,6 +137,25 @@ const map = (part: Partial<BodyMap>): BodyMap => ({
   kind: 'injury',
   recordedAt: '2026-03-01T08:00:00Z',
   ...part,
+});
+
+test('marks of a child stay on their places when the patient has grown up', () => {
+  const [child, adult] = [bodyFigureGeometry('child', 'front'), bodyFigureGeometry('adult', 'front')];
+  const marks = child.shapes.map(({ regionId }, at) =>
+    mark({ regionId, ...normalisedPoint(child, shapeCentroid(child.shapes[at]!)) }),
+  );
+  for (const [at, { x, y }] of marksOnFigure(marks, 'child', 'adult').entries()) {
+    const centre = shapeCentroid(adult.shapes[at]!);
+    expect(Math.hypot(x * adult.width - centre.x, y * adult.height - centre.y)).toBeLessThan(3);
+  }
+  expect(marksOnFigure(marks, 'adult', 'adult')).toEqual(marks);
+});
+
+test('a paper says that maps could not be loaded, and nothing where there are none', () => {
+  const paper = (maps: BodyMap[] | null) => renderToStaticMarkup(createElement(PrintableBodyMaps, { maps }));
+  expect(paper([])).toBe('');
+  expect(paper(null)).toContain('could not be loaded');
+  expect(paper([map({ marks: [mark({})] })])).toContain('1. Laceration');
 });
 
 test('what changed between two versions', () => {

@@ -10,6 +10,7 @@ import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { savePdf } from '#ui/files/pdf';
 import { printElement } from '#ui/files/print';
+import { Letterhead } from '#ui/print/Letterhead';
 import { firstRaised } from '../cards/cardVocabulary';
 import { type ChartLabOrder, labOrderDate } from './labOrders';
 
@@ -55,8 +56,9 @@ export function LabReportDialog(props: LabReportDialogProps) {
   const output = useAction(
     async (kind: 'print' | 'save') => {
       if (!sheet.current) return;
-      if (kind === 'print') await printElement(sheet.current, { title });
-      else await savePdf(`LabReport_${number ?? 'report'}.pdf`, sheet.current, { title, margin: 8 });
+      const foot = [patientName, patientNumber].filter(Boolean).join(' · ');
+      if (kind === 'print') await printElement(sheet.current, { title, foot });
+      else await savePdf(`LabReport_${number ?? 'report'}.pdf`, sheet.current, { title, foot });
     },
     { failed: 'The report could not be printed or saved.' },
   );
@@ -87,9 +89,10 @@ export function LabReportDialog(props: LabReportDialogProps) {
     >
       <ActionError of={output} />
       <div ref={sheet}>
+        <Letterhead title={title} detail={`Ordered ${formatDateTime(labOrderDate(order))}`} />
         <Text fw={600}>{patientName}</Text>
         <Text size="sm" c="dimmed" mb="sm">
-          {[patientNumber, `ordered ${formatDateTime(labOrderDate(order))}`].filter(Boolean).join(' · ')}
+          {patientNumber}
         </Text>
         <Table>
           <Table.Thead>

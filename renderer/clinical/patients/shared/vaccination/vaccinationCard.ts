@@ -2,8 +2,6 @@ import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getFacilityName } from '#core/session/sessionStore';
 import { type Immunization, registryService } from '#services/registries/services/registryService';
-import { pdfOfHtml } from '#ui/files/pdf';
-import { saveFile } from '#ui/files/saveFile';
 import { buildPrintableDocumentHtml } from '#ui/print/printableDocuments';
 import { patientOf } from '../../services/patientRecord';
 import { patientService } from '../../services/patientService';
@@ -49,10 +47,3 @@ export async function generateVaccinationCard(source: CardSource): Promise<Vacci
     fileName: `Vaccination_Card-${number}-${today()}.pdf`,
   };
 }
-
-/** False when the person closed the dialog. */
-export const downloadVaccinationCardPdf = async ({
-  html,
-  fileName,
-}: VaccinationCardDocument): Promise<boolean> =>
-  saveFile({ name: fileName, content: await pdfOfHtml(html, { margin: 0 }) });
