@@ -1,3 +1,4 @@
+import { idsOf } from '#core/cache/collections';
 import { type CachedItem, localCache } from '#core/cache/localCache';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { type Fields, isRecord } from '#core/kit/answers';
@@ -80,7 +81,10 @@ async function post<T = unknown>(path: string, body?: Body, options: PostOptions
   const record = [answer, data].find(hasId);
   inCopies(() => {
     if (operation === 'update' && itemId) {
-      localCache.updateItem(collection, itemId, queued ? { ...local, _isLocal: true } : (record ?? local));
+      const isItsOwn = record && idsOf(record).includes(itemId);
+      // An action may answer with another record than the one it was done to.
+      const changed = queued ? { ...local, _isLocal: true } : isItsOwn ? record : local;
+      localCache.updateItem(collection, itemId, changed);
     } else if (queued) {
       if (operation !== 'delete')
         localCache.addItem(collection, { ...local, _id: queued._id, id: queued._id }, true);

@@ -125,6 +125,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const same = () => JSON.stringify([source, user, facilityId, method, path, withoutSecrets(body)]);
     // Made before the first attempt: when its answer is lost, the queue repeats the very same write.
     const key = given.idempotencyKey || (unheard.size > 0 && keyOfEarlierAttempt(same())) || createUuid();
+    const remember = () => unheard.set(same(), { key, at: performance.now() });
     const queue = () => {
       const target = { source, collection, operation, itemId, facilityId };
       const origin = { userId: user, cacheScope: facility, idempotencyKey: key };
@@ -136,6 +137,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       if (queued) return { queued };
       await sendWaiting();
       if (await hasWritesAhead(row)) {
+        remember();
         throw new ApiError(isNetworkError() ? NEEDS_CONNECTION : WAITS_BEHIND_OTHERS, { isOffline: true });
       }
     }
@@ -154,7 +156,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         if (queued) return { queued };
       }
       if (isLeftBehind) throw failure;
-      if (!isAuth) unheard.set(same(), { key, at: performance.now() });
+      if (!isAuth) remember();
       throw isAuth || noOffline ? refusal(failure, isAuth) : failure;
     }
   }

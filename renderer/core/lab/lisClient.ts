@@ -1,3 +1,4 @@
+import { idsOf } from '#core/cache/collections';
 import { type CachedItem, localCache } from '#core/cache/localCache';
 import { LIS_API_BASE_URL } from '#core/config/settings';
 import { ask, createRequest } from '#core/http/pipeline';
@@ -90,7 +91,9 @@ async function post<T = unknown>(
   inCopies(() => {
     if (!queued && !options.collection) return;
     if (operation === 'update' && itemId) {
-      localCache.updateItem(collection, itemId, queued ? { ...fields, _isLocal: true } : (record ?? fields));
+      const isItsOwn = record && idsOf(record).includes(itemId);
+      const changed = queued ? { ...fields, _isLocal: true } : isItsOwn ? record : fields;
+      localCache.updateItem(collection, itemId, changed);
     } else if (queued) localCache.addItem(collection, { ...fields, _id: queued._id, id: queued._id }, true);
     else if (record) localCache.addItem(collection, record);
   });

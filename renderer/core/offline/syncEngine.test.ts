@@ -305,6 +305,20 @@ test('what belongs to a discarded patient is not sent without her, and its autho
   expect((await writes()).filter(({ status }) => status)).toEqual([]);
 });
 
+test('an action that answers with another record changes only the copy of its own', async () => {
+  const own = { _id: 'v1', patientId: 'ana' };
+  const discharge = () =>
+    page.apiClient.post('/visits/v1/discharge', { status: 'left' }, { ...target, operation: 'update' });
+  const target = { collection: 'visits', itemId: 'v1' };
+  page.localCache.saveCollection('visits', [own]);
+  await offline(discharge);
+  await world.fail({ mode: 'nonsense', path: '/visits', body: { data: { _id: 'bill', patientId: 'ben' } } });
+  for (const send of [sync, discharge]) {
+    await send();
+    expect(cached('visits')).toMatchObject([{ ...own, status: 'left' }]);
+  }
+});
+
 test('a birth registered offline gives the newborn its identifier everywhere', async () => {
   await offline(async () => {
     const birth = { weight: 3100, _tempChildPatientId: 'TEMP-1' };

@@ -69,7 +69,7 @@ export class SyncPass {
   /** How many rows of the snapshot still concern an item. */
   readonly #waiting = new Map<string, number>();
   /** The rows behind the one that is being sent. */
-  #later: readonly SyncQueueRow[] = [];
+  #later: () => readonly SyncQueueRow[] = () => [];
 
   constructor(
     private readonly clients: ReadonlyMap<SyncSource, SyncClient>,
@@ -83,7 +83,7 @@ export class SyncPass {
       for (const [place, row] of rows.entries()) {
         if (!this.#settlement.present.has(row.id)) continue;
         if (this.#mayGo(row)) {
-          this.#later = rows.slice(place + 1);
+          this.#later = () => rows.slice(place + 1);
           await this.#send(row);
         } else this.#held.add(row);
         this.#count(row, -1);
@@ -180,7 +180,9 @@ export class SyncPass {
     // Some servers answer a new part with the whole that it belongs to.
     const namesParent =
       operation === 'create' && segmentsOf(withServerIds(row.endpoint, this.#ids)).includes(serverId ?? '');
-    if (namesParent) serverId = null;
+    // And an action may answer with another record than the one it was done to.
+    const namesOther = operation !== 'create' && itemId !== null && serverId !== this.#itemKey(itemId);
+    if (namesParent || namesOther) serverId = null;
     if (localId && serverId && localId !== serverId) this.#learn(row, localId, serverId);
 
     const temporaryChild = temporaryChildOf(row.data);
@@ -231,7 +233,7 @@ export class SyncPass {
   /** The same for a record that the server has; tells whether changes to it are left behind, which can only wait. */
   #loseName(row: SyncQueueRow, localId: string): boolean {
     this.#lose(row, 'exists');
-    return this.#later.some(other => namedLocalIds(other).has(localId));
+    return this.#later().some(other => namedLocalIds(other).has(localId));
   }
 
   async #fail(row: SyncQueueRow, failure: Failure): Promise<void> {
