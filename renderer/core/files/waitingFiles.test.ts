@@ -8,7 +8,7 @@ import { setSyncUserGetter } from '#core/offline/syncUser';
 import { device } from '#core/offline/testing/device';
 import { countUnsentWrites, discardUnsentWrites } from '#core/session/unsentWrites';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { type FileToSend, listWaitingFiles, sendOrKeep, sendWaitingFiles } from './waitingFiles';
+import { fileToSend, listWaitingFiles, sendOrKeep, sendWaitingFiles } from './waitingFiles';
 
 type SignedIn = Awaited<ReturnType<TestWorld['signIn']>>;
 let world: TestWorld;
@@ -36,14 +36,14 @@ afterEach(async () => {
   await world.close();
 });
 
-const photo = (more: Partial<FileToSend> = {}): FileToSend => ({
-  endpoint: '/patients/p1/clinical-photos',
-  purpose: 'clinicalPhotos',
-  patientId: 'p1',
-  file: new File(['picture'], 'burn.png', { type: 'image/png' }),
-  fields: { caption: 'Burn', bodyRegion: undefined },
-  ...more,
-});
+const photo = (patientId = 'p1') =>
+  fileToSend({
+    endpoint: `/patients/${patientId}/clinical-photos`,
+    purpose: 'clinicalPhotos',
+    patientId,
+    file: new File(['picture'], 'burn.png', { type: 'image/png' }),
+    fields: { caption: 'Burn', bodyRegion: undefined },
+  });
 const stored = () => world.records('ehr', 'clinical-photos');
 const refuse = (status: number, body?: object) =>
   world.fail({ mode: 'status', status, body, path: '/clinical-photos', times: 1 });
@@ -66,8 +66,7 @@ test('a file waits for its author, and reaches the server once', async () => {
 });
 
 test('a file of a patient registered offline follows when the server knows the patient', async () => {
-  const file = photo({ patientId: 'local_1', endpoint: '/patients/local_1/clinical-photos' });
-  expect(await sendOrKeep(file)).toBeUndefined();
+  expect(await sendOrKeep(photo('local_1'))).toBeUndefined();
   await sendWaitingFiles();
   expect(await world.requests('ehr')).not.toContainEqual(expect.objectContaining({ method: 'POST' }));
   const mapping = { localId: 'local_1', collection: 'patients', source: 'ehr' as const, mappedAt: 0 };

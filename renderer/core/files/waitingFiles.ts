@@ -21,9 +21,7 @@ export interface FileToSend {
   purpose: string;
   patientId: string;
   file: File;
-  fields?: Record<string, string | undefined>;
-  /** Chosen by callers who want to find the file again. */
-  idempotencyKey?: string;
+  fields?: object;
 }
 
 /** A queued write whose body is a file. It follows the rules of the queue, which itself holds no bytes. */
@@ -35,6 +33,8 @@ export interface WaitingFile extends SyncQueueRow {
   /** What the server said when it failed on the file. */
   problem?: string;
 }
+
+export type NewFile = Omit<WaitingFile, 'id'>;
 
 /** Beside the offline database, so that no clearing of that one reaches what was never sent. */
 const store = new Dexie('VeltoEHR_WaitingFiles') as Dexie & { files: EntityTable<WaitingFile, 'id'> };
@@ -50,7 +50,7 @@ const RECORD_REFUSED = 'This file could not be sent, because the record it belon
 
 const isOwn = ({ userId }: WaitingFile) => !userId || userId === getSyncUser('ehr');
 
-async function keep(row: Omit<WaitingFile, 'id'>): Promise<void> {
+async function keep(row: NewFile): Promise<void> {
   let taken = row.file.size;
   try {
     await store.files.each(({ file }) => {
@@ -67,7 +67,7 @@ async function keep(row: Omit<WaitingFile, 'id'>): Promise<void> {
 }
 
 /** Uploads a file if it can go now; answers nothing while it has to wait for its author or its record. */
-async function send(row: Omit<WaitingFile, 'id'>): Promise<Fields | undefined> {
+async function send(row: NewFile): Promise<Fields | undefined> {
   const named = namedLocalIds(row);
   const { ids, lost } = readMappings(named.size > 0 ? await db.idMappings.toArray() : []);
   const unknown = [...named].filter(id => !ids.has(id));
@@ -82,36 +82,36 @@ async function send(row: Omit<WaitingFile, 'id'>): Promise<Fields | undefined> {
   });
 }
 
+/** Notes who sends the file and from where: its turn may come when somebody else sits here. */
+export const fileToSend = ({ purpose, file, fields = {}, ...rest }: FileToSend): NewFile => ({
+  ...{ method: 'POST', operation: 'create', itemId: null, source: 'ehr', retries: 0 },
+  ...rest,
+  collection: purpose,
+  file,
+  fileName: file.name,
+  data: Object.fromEntries(Object.entries(fields).filter(([, value]) => value)),
+  idempotencyKey: createUuid(),
+  timestamp: Date.now(),
+  facilityId: getApiFacilityId(),
+  userId: getSyncUser('ehr'),
+});
+
 /**
  * Uploads a file. What cannot be sent now is kept on this device and goes up by itself later: the answer is
  * then undefined. Fails when the server refuses the file, or when this device cannot keep it.
  */
-export async function sendOrKeep(
-  { purpose, file, fields = {}, idempotencyKey = createUuid(), ...rest }: FileToSend,
-  { now = true }: { now?: boolean } = {},
-): Promise<Fields | undefined> {
-  const row: Omit<WaitingFile, 'id'> = {
-    ...rest,
-    file,
-    fileName: file.name,
-    data: Object.fromEntries(Object.entries(fields).filter(([, value]) => value)),
-    idempotencyKey,
-    timestamp: Date.now(),
-    ...{ method: 'POST', operation: 'create', itemId: null, source: 'ehr', retries: 0, collection: purpose },
-    facilityId: getApiFacilityId(),
-    userId: getSyncUser('ehr'),
-  };
+export async function sendOrKeep(file: NewFile, { now = true } = {}): Promise<Fields | undefined> {
   try {
-    const answer = now ? await send(row) : undefined;
+    const answer = now ? await send(file) : undefined;
     if (answer) {
-      emitDataChanged(purpose, 'create');
+      emitDataChanged(file.collection, 'create');
       return answer;
     }
   } catch (error) {
     // A session that ended just now is no reason to lose the file: its author comes back.
     if (!isOfflineError(error) && statusOf(error) !== 401) throw error;
   }
-  await keep(row);
+  await keep(file);
   return undefined;
 }
 

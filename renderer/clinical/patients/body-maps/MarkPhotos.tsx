@@ -24,7 +24,7 @@ export function MarkPhotos({ mark, photos, uploads, onChange }: MarkPhotosProps)
     .filter(photo => !pinned.includes(photo.id))
     .sort((a, b) => Number(b.bodyRegion === mark.regionId) - Number(a.bodyRegion === mark.regionId));
   const waiting = uploads.waiting.filter(photo => photo.markId === mark.id);
-  const isBusy = waiting.some(uploads.isSending);
+  const isBusy = waiting.some(photo => photo.busy);
   const refusal = uploads.refusal(mark.id);
 
   const choose = (file: File | null) => {
@@ -66,18 +66,18 @@ export function MarkPhotos({ mark, photos, uploads, onChange }: MarkPhotosProps)
         </Text>
       )}
       {waiting
-        .filter(photo => photo.error && !uploads.isSending(photo))
+        .filter(photo => photo.error)
         .map(photo => (
-          <div key={photo.key} role="alert" className="bm-waiting">
+          <div key={photo.file.idempotencyKey} role="alert" className="bm-waiting">
             <span>
-              {photo.error} <em>{photo.file.name}</em>
+              {photo.error} <em>{photo.file.fileName}</em>
             </span>
-            <Button variant="default" size="compact-xs" onClick={uploads.sendWaiting}>
+            <Button variant="default" size="compact-xs" onClick={() => uploads.send(photo)}>
               Try again
             </Button>
             <CloseButton
               size="sm"
-              aria-label={`Do not upload ${photo.file.name}`}
+              aria-label={`Do not upload ${photo.file.fileName}`}
               onClick={() => uploads.drop(photo)}
             />
           </div>

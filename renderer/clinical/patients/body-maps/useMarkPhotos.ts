@@ -1,18 +1,28 @@
-import { useCallback, useEffect, useRef, useState } from 'react';
-import { isOfflineError } from '#core/http/ApiError';
-import { idOf, recordOf } from '#core/kit/answers';
-import { clinicalPhotosService, type PhotoFields } from '../services/clinicalPhotosService';
+import { useEffect, useRef, useState } from 'react';
+import { listen } from '#core/events/windowEvents';
+import {
+  discardWaitingFiles,
+  listWaitingFiles,
+  type NewFile,
+  sendOrKeep,
+  sendWaitingFiles,
+} from '#core/files/waitingFiles';
+import { statusOf } from '#core/http/ApiError';
+import { type Fields, idOf, recordOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { clinicalPhotosService } from '../services/clinicalPhotosService';
 import type { BodyMark } from '../shared/body-maps/bodyMap';
 import { markTypeLabel, regionLabel } from '../shared/body-maps/bodyRegions';
 import type { MapEncounter } from './bodyMapDraft';
 
 /** A picture that was chosen for a mark and is not on the server yet. */
-export interface WaitingPhoto {
-  key: number;
+export interface MarkPhoto {
   markId: string;
-  file: File;
-  fields: PhotoFields;
+  file: NewFile;
+  busy: boolean;
   error: string;
+  /** This device keeps it, and sends it by itself, also when the map is closed. */
+  isKept?: boolean;
 }
 
 interface MarkPhotosOptions {
@@ -25,86 +35,88 @@ interface MarkPhotosOptions {
 const OFFLINE = 'You are offline. Photos upload when the connection returns; attach it then.';
 const FAILED = 'Failed to upload the photo.';
 
-/** Uploads pictures for marks; what fails is kept and sent again, at the latest when the connection is back. */
+/** Uploads pictures for marks and pins them there, those that had to wait for the connection too. */
 export function useMarkPhotos({ patientId, encounter, onUploaded, reload }: MarkPhotosOptions) {
-  const [waiting, setWaiting] = useState<WaitingPhoto[]>([]);
-  const [sending, setSending] = useState<readonly number[]>([]);
+  const [waiting, setWaiting] = useState<MarkPhoto[]>([]);
   const [refused, setRefused] = useState<{ markId: string; text: string }>();
-  const lastKey = useRef(0);
-  const running = useRef(new Map<number, Promise<boolean>>());
-  const latest = useRef({ waiting, onUploaded, reload });
+
+  const change = ({ file }: MarkPhoto, changes: Partial<MarkPhoto>) =>
+    setWaiting(photos => photos.map(each => (each.file === file ? { ...each, ...changes } : each)));
+  const forget = ({ file }: MarkPhoto) => setWaiting(photos => photos.filter(each => each.file !== file));
+
+  const pin = async (photo: MarkPhoto, answer: Fields) => {
+    forget(photo);
+    onUploaded(photo.markId, idOf(answer) || idOf(recordOf(answer)));
+    await reload();
+  };
+  const latest = useRef({ waiting, pin });
   useEffect(() => {
-    latest.current = { waiting, onUploaded, reload };
+    latest.current = { waiting, pin };
   });
+  useEffect(
+    () =>
+      listen('velto:file-sent', ({ idempotencyKey, answer }) => {
+        const sent = latest.current.waiting.find(({ file }) => file.idempotencyKey === idempotencyKey);
+        if (sent) void latest.current.pin(sent, answer);
+      }),
+    [],
+  );
 
-  const upload = useCallback(
-    async (photo: WaitingPhoto): Promise<boolean> => {
-      setSending(keys => [...keys, photo.key]);
-      try {
-        const answer = await clinicalPhotosService.upload(photo.file, patientId, photo.fields);
-        setWaiting(photos => photos.filter(each => each.key !== photo.key));
-        latest.current.onUploaded(photo.markId, idOf(answer) || idOf(recordOf(answer)));
-        await latest.current.reload();
-        return true;
-      } catch (error) {
-        const text = isOfflineError(error) ? OFFLINE : FAILED;
-        setWaiting(photos => photos.map(each => (each.key === photo.key ? { ...each, error: text } : each)));
-        return false;
-      } finally {
-        setSending(keys => keys.filter(key => key !== photo.key));
-        running.current.delete(photo.key);
+  const send = async (photo: MarkPhoto) => {
+    change(photo, { busy: true, error: '' });
+    try {
+      if (photo.isKept) {
+        await sendWaitingFiles({ force: true });
+        const kept = await listWaitingFiles();
+        const { idempotencyKey } = photo.file;
+        if (kept.some(each => each.idempotencyKey === idempotencyKey)) {
+          change(photo, { busy: false, error: OFFLINE });
+        } else {
+          // Another window may have sent it: it stands among the patient's photos then.
+          forget(photo);
+          await reload();
+        }
+        return;
       }
-    },
-    [patientId],
-  );
-  const send = useCallback(
-    (photo: WaitingPhoto): Promise<boolean> => {
-      const started = running.current.get(photo.key) ?? upload(photo);
-      running.current.set(photo.key, started);
-      return started;
-    },
-    [upload],
-  );
-
-  /** True when nothing waits any more. */
-  const sendWaiting = useCallback(async () => {
-    const results = await Promise.all(latest.current.waiting.map(send));
-    return results.every(Boolean);
-  }, [send]);
-
-  useEffect(() => {
-    window.addEventListener('online', sendWaiting);
-    return () => window.removeEventListener('online', sendWaiting);
-  }, [sendWaiting]);
+      const answer = await sendOrKeep(photo.file);
+      if (answer) await latest.current.pin(photo, answer);
+      else change(photo, { busy: false, error: OFFLINE, isKept: true });
+    } catch (error) {
+      // A device without room for it has words of its own.
+      change(photo, { busy: false, error: statusOf(error) ? FAILED : apiErrorMessage(error, FAILED) });
+    }
+  };
 
   const add = (mark: BodyMark, file: File) => {
     const isImage = file.type.startsWith('image/');
     setRefused(isImage ? undefined : { markId: mark.id, text: 'Choose an image file.' });
     if (!isImage) return;
-    lastKey.current += 1;
     const isInVisit = encounter?.type && encounter.id;
-    const photo: WaitingPhoto = {
-      key: lastKey.current,
+    const fields = {
+      caption: `${markTypeLabel(mark.type)} — ${regionLabel(mark.regionId)}`,
+      bodyRegion: mark.regionId,
+      ...(isInVisit && { encounterType: encounter.type!, encounterId: encounter.id! }),
+    };
+    const photo = {
       markId: mark.id,
-      file,
-      fields: {
-        caption: `${markTypeLabel(mark.type)} — ${regionLabel(mark.regionId)}`,
-        bodyRegion: mark.regionId,
-        ...(isInVisit && { encounterType: encounter.type!, encounterId: encounter.id! }),
-      },
+      file: clinicalPhotosService.toSend(file, patientId, fields),
+      busy: true,
       error: '',
     };
     setWaiting(photos => [...photos, photo]);
-    send(photo);
+    void send(photo);
+  };
+  const drop = (photo: MarkPhoto) => {
+    forget(photo);
+    void discardWaitingFiles(({ idempotencyKey }) => idempotencyKey === photo.file.idempotencyKey);
   };
 
   return {
     add,
-    sendWaiting,
+    send,
+    drop,
     waiting,
     refusal: (markId: string) => (refused?.markId === markId ? refused.text : ''),
-    isSending: (photo: WaitingPhoto) => sending.includes(photo.key),
-    drop: (photo: WaitingPhoto) => setWaiting(photos => photos.filter(each => each.key !== photo.key)),
   };
 }
 

@@ -26,6 +26,7 @@ import { BODY_REGIONS, regionLabel } from '../shared/body-maps/bodyRegions';
 import { britishDateTime } from '../shared/britishDates';
 import { changePhotoBatch, photoBatch, uploadPhotoBatch, watchPhotoBatches } from './photoBatches';
 import { canSaveToFolder, downloadPhoto, savePhotosToTarget } from './photoFiles';
+import { WaitingPhotos } from './WaitingPhotos';
 import './photos.css';
 
 export interface ClinicalPhotoGalleryProps {
@@ -224,10 +225,11 @@ function PhotoUpload({ patientId, fields }: { patientId: string; fields?: PhotoF
         </>
       )}
       {error && (
-        <Alert role="alert" color={batch.isWaiting ? 'warning' : 'red'} p="xs">
+        <Alert role="alert" color="red" p="xs">
           {error}
         </Alert>
       )}
+      <WaitingPhotos patientId={patientId} />
     </div>
   );
 }

@@ -1,32 +1,23 @@
 import { listen } from '#core/events/windowEvents';
-import { isOfflineError } from '#core/http/ApiError';
+import { sendOrKeep } from '#core/files/waitingFiles';
+import { statusOf } from '#core/http/ApiError';
+import { apiErrorMessage } from '#core/kit/errors';
 import { clinicalPhotosService, type PhotoFields } from '../services/clinicalPhotosService';
 
-/** Pictures chosen for one patient that are not on the server yet, with what is said of them all. */
+/** Pictures chosen for one patient that are not uploaded yet, with what is said of them all. */
 export interface PhotoBatch {
   files: readonly File[];
   caption: string;
   bodyRegion: string;
   busy: boolean;
   error: string;
-  /** Goes on by itself when the connection is back. */
-  isWaiting: boolean;
 }
 
-const OFFLINE = 'You are offline. Photos will upload when connection returns.';
 const FAILED = 'Failed to upload photo. Please try again.';
-const NOTHING: PhotoBatch = {
-  files: [],
-  caption: '',
-  bodyRegion: '',
-  busy: false,
-  error: '',
-  isWaiting: false,
-};
+const NOTHING: PhotoBatch = { files: [], caption: '', bodyRegion: '', busy: false, error: '' };
 
-// Outside the screens: who promised that photos go up later may have opened another patient by then.
-const batches = new Map<string, PhotoBatch>();
-const fieldsOf = new Map<string, PhotoFields>();
+// Outside the screens: an upload goes on while its person looks at another section or patient.
+let batches = new Map<string, PhotoBatch>();
 const listeners = new Set<() => void>();
 
 export const photoBatch = (patientId: string): PhotoBatch => batches.get(patientId) ?? NOTHING;
@@ -41,36 +32,35 @@ export function changePhotoBatch(patientId: string, changes: Partial<PhotoBatch>
   for (const heard of listeners) heard();
 }
 
-/** Sends the pictures one after the other. What the server has leaves the batch, the rest stays for the next try. */
+/**
+ * Uploads the pictures one after the other. What the server has, or this device keeps for it, leaves the batch;
+ * after a failure the rest stays for the next try.
+ */
 export async function uploadPhotoBatch(patientId: string, fields: PhotoFields = {}): Promise<void> {
   const { busy, files, caption, bodyRegion } = photoBatch(patientId);
   if (busy || files.length === 0) return;
-  fieldsOf.set(patientId, fields);
-  changePhotoBatch(patientId, { busy: true, error: '', isWaiting: false });
+  const session = batches;
+  const change = (changes: Partial<PhotoBatch>) =>
+    session === batches && changePhotoBatch(patientId, changes);
+  change({ busy: true, error: '' });
+  const said = { ...fields, caption: caption.trim(), bodyRegion };
+  const photos = files.map(file => clinicalPhotosService.toSend(file, patientId, said));
+  // Once one has to wait, the others need not find out for themselves.
+  let now = true;
   try {
-    for (const file of files) {
-      await clinicalPhotosService.upload(file, patientId, { ...fields, caption: caption.trim(), bodyRegion });
-      const left = photoBatch(patientId).files.filter(each => each !== file);
-      changePhotoBatch(patientId, { files: left });
+    for (const [at, photo] of photos.entries()) {
+      if (!(await sendOrKeep(photo, { now }))) now = false;
+      change({ files: files.slice(at + 1) });
     }
-    changePhotoBatch(patientId, NOTHING);
+    change(NOTHING);
   } catch (error) {
-    const isWaiting = isOfflineError(error);
-    changePhotoBatch(patientId, { busy: false, isWaiting, error: isWaiting ? OFFLINE : FAILED });
+    // A device without room for them has words of its own.
+    change({ busy: false, error: statusOf(error) ? FAILED : apiErrorMessage(error, FAILED) });
   }
 }
 
-function sendWaiting(): void {
-  for (const [patientId, { isWaiting }] of batches)
-    if (isWaiting) void uploadPhotoBatch(patientId, fieldsOf.get(patientId));
-}
-
-if (typeof window !== 'undefined') {
-  listen('velto:sync-end', sendWaiting);
-  window.addEventListener('online', sendWaiting);
-  // The next person at this computer must not send them under their own name.
+// The next person at this computer must not upload them under their own name.
+if (typeof window !== 'undefined')
   listen('velto:logout', () => {
-    batches.clear();
-    fieldsOf.clear();
+    batches = new Map();
   });
-}

@@ -1,6 +1,10 @@
+import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { applySettings } from '#core/config/settings';
+import { raise } from '#core/events/windowEvents';
+import { sendWaitingFiles } from '#core/files/waitingFiles';
 import { setAuthToken } from '#core/http/request';
+import { setSyncUserGetter } from '#core/offline/syncUser';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { changePhotoBatch, photoBatch, uploadPhotoBatch } from './photoBatches';
 import { photoDownloadName } from './photoFiles';
@@ -19,7 +23,10 @@ test.each([
 });
 
 let world: TestWorld;
+let user: string | undefined;
+setSyncUserGetter('ehr', () => user);
 beforeEach(async () => {
+  user = 'ana';
   world = await openWorld();
   applySettings(world.settings);
   setAuthToken((await world.signIn('doctor')).token);
@@ -27,25 +34,35 @@ beforeEach(async () => {
 });
 afterEach(() => world.close());
 
+const file = (name: string, type = 'image/png') => new File(['x'], name, { type });
+const stored = () => world.records<{ caption: string }>('ehr', 'clinical-photos');
+
 test('a failure stops the batch; the next try sends only what the server does not have', async () => {
-  const file = (name: string, type = 'image/png') => new File(['x'], name, { type });
-  const captions = async () => (await world.records('ehr', 'clinical-photos')).map(each => each.caption);
   const files = [file('1.png'), file('notes.txt', 'text/plain'), file('2.png')];
   changePhotoBatch('p1', { files, caption: ' Burn ' });
   await uploadPhotoBatch('p1');
   expect(photoBatch('p1')).toMatchObject({
     files: files.slice(1),
+    caption: ' Burn ',
     error: 'Failed to upload photo. Please try again.',
-    isWaiting: false,
   });
-  expect(await captions()).toEqual(['Burn']);
-
   changePhotoBatch('p1', { files: files.slice(2) });
-  await world.fail({ mode: 'down', path: '/clinical-photos' });
-  await uploadPhotoBatch('p1');
-  expect(photoBatch('p1')).toMatchObject({ isWaiting: true, busy: false, caption: ' Burn ' });
-  await world.heal();
   await uploadPhotoBatch('p1');
   expect(photoBatch('p1').files).toEqual([]);
-  expect(await captions()).toEqual(['Burn', 'Burn']);
+  expect(await stored()).toMatchObject([{ caption: 'Burn' }, { caption: 'Burn' }]);
+});
+
+test('without a connection the photos wait on this device; who signs out meanwhile still sends them later', async () => {
+  await world.fail({ mode: 'down', path: '/clinical-photos' });
+  changePhotoBatch('p1', { files: [file('1.png'), file('2.png')], caption: 'Burn' });
+  const uploading = uploadPhotoBatch('p1');
+  user = undefined;
+  raise('velto:logout');
+  await uploading;
+  await world.heal();
+  await sendWaitingFiles();
+  expect(await stored()).toEqual([]);
+  user = 'ana';
+  await sendWaitingFiles();
+  expect(await stored()).toMatchObject([{ caption: 'Burn' }, { caption: 'Burn' }]);
 });

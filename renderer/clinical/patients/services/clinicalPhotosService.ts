@@ -1,5 +1,6 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { storageService } from '#core/files/storageService';
+import { fileToSend, type NewFile } from '#core/files/waitingFiles';
 import { apiClient } from '#core/http/apiClient';
 import { expectList, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
@@ -27,17 +28,25 @@ export interface PhotoFields {
   encounterId?: string;
 }
 
+export const CLINICAL_PHOTOS = 'clinicalPhotos';
+
 const photoPath = (patientId: string, photoId: string) =>
   path`/patients/${patientId}/clinical-photos/${photoId}`;
-const online = (itemId: string) => ({ collection: 'clinicalPhotos', itemId, noOffline: true });
+const online = (itemId: string) => ({ collection: CLINICAL_PHOTOS, itemId, noOffline: true });
 
 export const clinicalPhotosService = {
   /** Answers as the server does: the photo itself, or under `data`. */
   async upload(file: Blob, patientId: string, fields: PhotoFields = {}): Promise<Fields> {
     const answer = await storageService.uploadClinicalPhoto(file, await knownIdOf(patientId), { ...fields });
-    emitDataChanged('clinicalPhotos', 'create');
+    emitDataChanged(CLINICAL_PHOTOS, 'create');
     return answer;
   },
+  /** The same upload for `sendOrKeep`, which lets it wait for the connection. */
+  toSend: (file: File, patientId: string, fields: PhotoFields = {}): NewFile =>
+    fileToSend({
+      ...{ purpose: CLINICAL_PHOTOS, patientId, file, fields },
+      endpoint: path`/patients/${patientId}/clinical-photos`,
+    }),
   async list(
     patientId: string,
     filters: Record<string, string | undefined> = {},
