@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { type Measure, median } from '#tools/lib/measures';
 import { patientColumns } from '../examples/ListScreen.example';
 import { type SamplePatient, samplePatients } from '../examples/samplePatients';
+import { painted } from '../testing/painted';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { DataTable } from './DataTable';
 
@@ -46,9 +47,7 @@ export const shows: Measure = {
   run: async () => {
     const start = performance.now();
     return withTable(async () => {
-      await frame();
-      // The frame's own callbacks run before it is painted, this one after.
-      await new Promise(resolve => setTimeout(resolve));
+      await painted();
       return performance.now() - start;
     });
   },
