@@ -1,4 +1,5 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
+import { useEffect, useRef } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
@@ -28,6 +29,14 @@ export function HealthIdResult(props: HealthIdResultProps) {
   const isHere = isRegisteredAt(card, facilityId);
   const name = card.fullName ?? '';
   const open = () => onOpenPatient({ id: card.id, name, veltoId: card.mrn });
+  // Whoever closed the scanner meanwhile may be with another patient by now.
+  const isShown = useRef(true);
+  useEffect(() => {
+    isShown.current = true;
+    return () => {
+      isShown.current = false;
+    };
+  }, []);
   const add = useAction(async () => {
     try {
       await patientService.addToFacility(card.id, facilityId ?? '');
@@ -37,7 +46,7 @@ export function HealthIdResult(props: HealthIdResultProps) {
     }
     Toast.success(`${name} added to this hospital.`);
     onAddedToFacility?.();
-    open();
+    if (isShown.current) open();
   });
   const facts: Fact[] = [
     ['MRN', card.mrn || '--'],

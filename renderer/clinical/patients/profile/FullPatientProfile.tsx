@@ -1,5 +1,5 @@
 import { Alert } from '@mantine/core';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { AssignStaffModal } from '#clinical/frontdesk/shared/AssignStaffModal';
 import type { Admission } from '#clinical/inpatient/services/inpatientAdmissionsService';
 import { isActiveAdmission } from '#clinical/inpatient/services/inpatientAdmissionsService';
@@ -15,7 +15,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import { RecordDialog } from '../shared/cards/RecordDialog';
 import { isPatientClosed, isPatientDeceased } from '../shared/patientState';
-import { confirmAssignStaff } from './assignStaff';
+import { assignmentSteps, confirmAssignStaff } from './assignStaff';
 import { DischargeDialog } from './discharge/DischargeDialog';
 import { EditPatientDialog } from './edit/EditPatientDialog';
 import type { EncounterContext } from './encounterId';
@@ -38,6 +38,7 @@ export interface FullPatientProfileProps extends ScreenProps {
 }
 
 const NOBODY: Fields = {};
+const NOT_LOADED = 'The record has to be loaded before it can be changed.';
 
 /** Everything about one patient, and what desk and ward staff do from here. */
 export function FullPatientProfile(props: FullPatientProfileProps) {
@@ -80,6 +81,8 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
   // After a discharge the stay that has just ended, which the list may still call present.
   const [endedStay, setEndedStay] = useState<string>();
   const [isEditing, setIsEditing] = useState(false);
+  // Of the assignment that the dialog is about: what a first try has done is not done again.
+  const steps = useRef(assignmentSteps());
   const prompt = usePrompt();
   const onNavigate: ScreenProps['onNavigate'] = async (page, options) => {
     const isSafe =
@@ -94,6 +97,10 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
     if (isSafe) props.onNavigate(page, options);
   };
   const close = () => setOpen(undefined);
+  const assignStaff = () => {
+    steps.current = assignmentSteps();
+    setOpen('staff');
+  };
   const { view, encounter, patientId, identity, loading } = profile;
 
   const isDeceased = isPatientDeceased(view);
@@ -136,8 +143,8 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           onDischargeSummary={() => setOpen('summary')}
           onMedicalCard={() => setOpen('card')}
           onRefer={() => setOpen('refer')}
-          onUpdateDoctor={() => setOpen('staff')}
-          onEdit={() => setOpen('edit')}
+          onUpdateDoctor={assignStaff}
+          onEdit={() => (profile.record.data ? setOpen('edit') : Toast.error(NOT_LOADED))}
         />
       </ProfileHeader>
       {identity.error !== null && !identity.data ? (
@@ -171,7 +178,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
             <CareTeamPanel
               patientId={patientId}
               readOnly={isDeceased}
-              onAssignDoctor={() => setOpen('staff')}
+              onAssignDoctor={assignStaff}
               userId={idOf(user) || asText(user.userId)}
             />
           )}
@@ -216,7 +223,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
         patientName={view.name}
         onClose={close}
         onConfirm={async decision => {
-          await confirmAssignStaff(decision, context);
+          await confirmAssignStaff(decision, context, steps.current);
           Toast.success('The staff was assigned');
           afterChange();
         }}

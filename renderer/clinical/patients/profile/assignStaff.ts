@@ -6,8 +6,22 @@ import { type EncounterContext, resolveEncounterId } from './encounterId';
 
 const NO_PATIENT = 'Patient ID is missing. Please refresh the page and try again.';
 
+/** Runs each step of an assignment once: a second try repeats only what failed. */
+export function assignmentSteps() {
+  const done = new Set<string>();
+  return async (step: string, run: () => Promise<unknown>): Promise<void> => {
+    if (done.has(step)) return;
+    await run();
+    done.add(step);
+  };
+}
+
 /** Makes the assignment that somebody decided on in the dialog. */
-export async function confirmAssignStaff(decision: StaffDecision, context: EncounterContext): Promise<void> {
+export async function confirmAssignStaff(
+  decision: StaffDecision,
+  context: EncounterContext,
+  once = assignmentSteps(),
+): Promise<void> {
   const { doctor, nurse, departmentId, mode, transferFromDepartmentId } = decision;
   const { patientId, encounter } = context;
   if (!doctor && !nurse) return;
@@ -26,12 +40,17 @@ export async function confirmAssignStaff(decision: StaffDecision, context: Encou
   }
   if (departmentId) {
     const assign = (doctorId: string, role: string) =>
-      careTeamService.assignDoctor(patientId, { doctorId, facilityId, role, departmentId });
+      once(`${role} ${doctorId} ${departmentId}`, () =>
+        careTeamService.assignDoctor(patientId, { doctorId, facilityId, role, departmentId }),
+      );
     if (doctor) await assign(doctor.userId, 'primary');
     if (nurse) await assign(nurse.userId, 'nurse');
     return;
   }
-  if (nurse) await careTeamService.assignNurse(patientId, { nurseId: nurse.userId, facilityId });
+  if (nurse) {
+    const nurseId = nurse.userId;
+    await once(`nurse ${nurseId}`, () => careTeamService.assignNurse(patientId, { nurseId, facilityId }));
+  }
   if (!doctor) return;
   const { type } = encounter;
   const entityId = await resolveEncounterId(type, context).catch(() => undefined);

@@ -26,8 +26,10 @@ export function presentEncounter({ view, admissions, emergencyVisits }: Encounte
   const type = encounterTypeOf(view.type);
   const admission = admissions?.find(isActiveAdmission);
   if (admission) return { type: 'IPD', admissionId: idOf(admission) };
-  if (type === 'IPD' && !admissions) return { type, admissionId: firstOf(asText(view.admissionId)) };
   const open = emergencyVisits?.find(isOpenEdVisit);
+  // As long as the admissions are not known, whoever may lie in a ward is taken to.
+  if (!admissions && (type === 'IPD' || asText(open?.status).toLowerCase() === 'admitted'))
+    return { type: 'IPD', admissionId: firstOf(asText(view.admissionId)) };
   const emergencyVisitId = firstOf(idOf(open), asText(view.emergencyVisitId));
   if (open || type === 'ED') return { type: 'ED', emergencyVisitId };
   return { type };

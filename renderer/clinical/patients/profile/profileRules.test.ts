@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { editFormOf, listedAllergies, recordChanges } from './edit/editRules';
+import { editFormOf, recordChanges } from './edit/editRules';
+import { conditionNames, listedAllergies } from './healthLists';
 import { outpatientVisitOf, presentEncounter } from './presentEncounter';
 import { buildProfileView, candidateIdsOf, splitProfileDateTime, withMeasuredSize } from './profileView';
 import { stayEntry } from './sections/stayRules';
@@ -34,9 +35,9 @@ test('the record wins over what the list knew, and a cleared field stays cleared
   const listed = buildProfileView({
     previous,
     record: { allergies: ['Latex'] },
-    allergies: ['Eggs, raw', 'Fish'],
+    allergies: [{ allergen: 'Eggs, raw' }, { allergen: 'fish' }, { allergen: 'Fish' }],
   });
-  expect(listed.allergyNames).toEqual(['Eggs, raw', 'Fish']);
+  expect(listed.allergyNames).toEqual(['Eggs, raw', 'fish', 'Latex']);
 });
 
 test('height and weight keep the units in which they were measured', () => {
@@ -58,7 +59,10 @@ test('a stay in a ward wins over the emergency visit that led to it', () => {
     presentEncounter({ view: view(type), admissions, emergencyVisits });
   expect(where('OPD', stays, admitted)).toEqual({ type: 'IPD', admissionId: 'a1' });
   // Whether there is an admission is not known: nobody may close the emergency visit in its stead.
-  expect(where('IPD', undefined, admitted).type).toBe('IPD');
+  expect([where('IPD', undefined, admitted).type, where('OPD', undefined, admitted).type]).toEqual([
+    'IPD',
+    'IPD',
+  ]);
   expect(where('OPD', [], [{ _id: 'e2', status: 'triaged' }])).toEqual({
     type: 'ED',
     emergencyVisitId: 'e2',
@@ -126,6 +130,15 @@ test('resolved allergies are not offered as current ones', () => {
     { id: '1', name: 'Penicillin' },
     { name: 'Dust' },
   ]);
+});
+
+test('illnesses stand once, whichever of two places names them, and resolved ones not at all', () => {
+  const records = [{ condition: 'Asthma, unspecified' }, { condition: 'Malaria', status: 'resolved' }];
+  expect(conditionNames(records, 'asthma, unspecified, Malaria, Gout')).toEqual([
+    'Asthma, unspecified',
+    'Gout',
+  ]);
+  expect(conditionNames([], 'Asthma, unspecified')).toEqual(['Asthma, unspecified']);
 });
 
 test.each([

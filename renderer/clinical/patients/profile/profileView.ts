@@ -1,8 +1,10 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { MONTHS, parseMoment } from '#core/kit/dates';
+import { distinctNames } from '../chart/clinicalTexts';
 import { type PatientRecord, PLATFORM_PATIENT_ID_PATTERN } from '../services/patientRecord';
 import { PLACEHOLDER_AVATAR } from '../shared/lastAddedPatient';
 import type { LatestVitals } from '../shared/vitals/latestVitals';
+import { conditionNames, listedAllergies, namesIn } from './healthLists';
 
 export type EncounterType = 'IPD' | 'OPD' | 'ED';
 
@@ -65,15 +67,6 @@ export function candidateIdsOf(row: Fields): string[] {
   return [...new Set(usable)];
 }
 
-/** The names in a list; one text may hold several, parted by commas. */
-export function namesIn(value: unknown): string[] {
-  const all = Array.isArray(value) ? value : asText(isRecord(value) ? value.name : value).split(',');
-  return all
-    .map(each => (isRecord(each) ? asText(firstOf(each.allergen, each.condition, each.name)) : asText(each)))
-    .map(name => name.trim())
-    .filter(Boolean);
-}
-
 const asNames = (value: unknown): string =>
   typeof value === 'string' ? value.trim() : namesIn(value).join(', ');
 
@@ -91,8 +84,9 @@ export interface ProfileSources {
   record?: Fields;
   /** The answer with the latest vitals, the patient in short and the clinical summary. */
   summary?: Fields;
-  /** Names of the allergies that still hold; undefined when they could not be loaded. */
-  allergies?: readonly string[];
+  /** The records of allergies and illnesses; undefined when they could not be loaded. */
+  allergies?: readonly Fields[];
+  conditions?: readonly Fields[];
 }
 
 /** The record over what the screen knew before, field by field. */
@@ -100,7 +94,8 @@ export function buildProfileView({
   previous,
   record,
   summary,
-  allergies,
+  allergies = [],
+  conditions = [],
 }: ProfileSources): ProfilePatientView {
   const now = record ?? {};
   const brief = isRecord(summary?.patient) ? summary.patient : {};
@@ -114,7 +109,10 @@ export function buildProfileView({
   const parts = ['firstName', 'middleName', 'lastName'].map(recordFirst).map(asText);
   const photo = firstOf(now.profilePhoto, now.avatar, now.profilePicture, now.photo, brief.profilePhoto);
   const previousPhoto = firstOf(previous.avatar, previous.profilePhoto);
-  const allergyNames = allergies?.length ? [...allergies] : namesIn(now.allergies ?? previous.allergies);
+  const allergyNames = distinctNames(
+    listedAllergies(allergies, namesIn(now.allergies ?? previous.allergies)).map(({ name }) => name),
+  );
+  const illnesses = firstOf(now.ongoingConditions, now.chronicConditions, previous.chronicConditions);
 
   return {
     ...previous,
@@ -131,9 +129,7 @@ export function buildProfileView({
     insurancePolicyNumber: asText(either('insuranceNumber', 'insurancePolicyNumber')),
     allergies: allergyNames.join(', '),
     allergyNames,
-    chronicConditions: asNames(
-      firstOf(now.ongoingConditions, now.chronicConditions, previous.chronicConditions),
-    ),
+    chronicConditions: conditionNames(conditions, asNames(illnesses)).join(', '),
     isUnknownPatient: now.isUnknownPatient === true,
     recordNotes: asText(firstOf(now.recordNotes)) || 'N/A',
     age: firstOf(now.age, brief.age, previous.age) as string | number | undefined,
@@ -212,24 +208,4 @@ export function splitProfileDateTime(value: unknown): { date: string; time: stri
     date: `${moment.getDate()} ${MONTHS[moment.getMonth()]!.slice(0, 3)} ${moment.getFullYear()}`,
     time: `${two(moment.getHours())}:${two(moment.getMinutes())}`,
   };
-}
-
-export const allergenOf = (record: Fields): string => asText(firstOf(record.allergen, record.name)).trim();
-
-/** Records that were neither resolved nor taken back. */
-export const activeRecords = (records: readonly Fields[]): Fields[] =>
-  records.filter(record => {
-    const state = asText(firstOf(record.clinicalStatus, record.status) ?? 'active').toLowerCase();
-    return record.isActive !== false && !record.deletedAt && state === 'active';
-  });
-
-/** Allergies that still hold, each once. */
-export function activeAllergies(records: readonly Fields[]): Fields[] {
-  const seen = new Set<string>();
-  return activeRecords(records).filter(record => {
-    const name = allergenOf(record).toLowerCase();
-    const isNew = name !== '' && !seen.has(name);
-    seen.add(name);
-    return isNew;
-  });
 }

@@ -10,6 +10,7 @@ import { reseed } from '#core/offline/pendingCounts';
 import { getFacilityId } from '#core/session/sessionStore';
 import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { listedFromRecords } from '../shared/diagnosis/listedDiagnosis';
+import { assignmentSteps, confirmAssignStaff } from './assignStaff';
 import { checkDischarge, dischargePatient } from './discharge/dischargePatient';
 import { saveLists } from './edit/saveEditPatient';
 import type { EncounterContext } from './encounterId';
@@ -102,6 +103,27 @@ test('a discharge ends the stay in the ward and frees the bed; an outpatient has
     status: 'completed',
     outcome: 'Discharged — recovered/stable — Well again',
   });
+});
+
+test('a nurse who could not be assigned at first is assigned alone the second time', async () => {
+  const account = async (role: string) => ({
+    userId: String((await world.signIn(role)).user.id),
+    name: 'Ada',
+  });
+  const decision = {
+    doctor: await account('doctor'),
+    nurse: await account('nurse'),
+    departmentId: 'd1',
+    mode: 'coManage' as const,
+    transferFromDepartmentId: null,
+  };
+  const steps = assignmentSteps();
+  await world.fail({ mode: 'status', status: 500, path: '/care-team', method: 'POST', times: 1 });
+  await expect(confirmAssignStaff({ ...decision, doctor: undefined }, context(), steps)).rejects.toThrow();
+  await confirmAssignStaff({ ...decision, nurse: undefined }, context(), steps);
+  await confirmAssignStaff(decision, context(), steps);
+  const roles = (await world.records('ehr', 'care-assignments')).map(each => each.role);
+  expect(roles).toEqual(['primary', 'nurse']);
 });
 
 test('an allergy entered without the server reaches it later, once', async () => {

@@ -4,25 +4,20 @@ import {
   admissionsOf,
   inpatientAdmissionsService,
 } from '#clinical/inpatient/services/inpatientAdmissionsService';
-import { type Fields, listOf, recordOf } from '#core/kit/answers';
+import { expectList, type Fields, listOf, recordOf } from '#core/kit/answers';
 import {
   type MedicationOrder,
   medicationOrdersService,
 } from '#services/pharmacy/services/medicationOrdersService';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { newestFirst } from '../chart/chartDates';
 import { patientOf } from '../services/patientRecord';
 import { patientService } from '../services/patientService';
 import { latestVitals } from '../shared/vitals/latestVitals';
 import { presentEncounter } from './presentEncounter';
-import {
-  activeAllergies,
-  allergenOf,
-  buildProfileView,
-  candidateIdsOf,
-  encounterTypeOf,
-  withMeasuredSize,
-} from './profileView';
+import { buildProfileView, candidateIdsOf, encounterTypeOf, withMeasuredSize } from './profileView';
 import { resolveProfilePatient } from './resolvePatient';
+import { visitDateOf } from './sections/visitDate';
 
 /** A part of the profile: loaded by itself, so that one failure leaves the others as they are. */
 function usePart<T>(
@@ -50,7 +45,7 @@ const readRecord = async (id: string, signal: AbortSignal): Promise<Fields> => {
   if (!record) throw new Error('The server sent an answer that could not be read. Please try again.');
   return record;
 };
-const visitsFrom = asList('visits');
+const visitsFrom = (answer: unknown) => newestFirst(listOf(answer, 'visits'), visitDateOf);
 const resultsFrom = asList('labResults');
 const ordersFrom = asList<MedicationOrder>('orders', 'medications');
 const emergenciesFrom = asList<EmergencyVisit>('visits');
@@ -89,8 +84,13 @@ export function useProfile(row: Fields) {
   );
   const allergies = usePart(
     patientId,
-    async (id, signal) => activeAllergies(listOf(await patientService.getAllergies(id, signal))),
+    async (id, signal) => expectList(await patientService.getAllergies(id, signal)),
     ['allergies'],
+  );
+  const conditions = usePart(
+    patientId,
+    async (id, signal) => expectList(await patientService.getConditions(id, signal)),
+    ['conditions'],
   );
   const medicines = usePart(
     patientId,
@@ -125,16 +125,17 @@ export function useProfile(row: Fields) {
       previous: { ...row, ...saved },
       record: record.data,
       summary: recordOf(summary.data),
-      allergies: allergies.data?.map(allergenOf),
+      allergies: allergies.data,
+      conditions: conditions.data,
     });
     return withMeasuredSize(built, vitals);
-  }, [row, saved, record.data, summary.data, allergies.data, vitals]);
+  }, [row, saved, record.data, summary.data, allergies.data, conditions.data, vitals]);
   const encounter = useMemo(
     () => presentEncounter({ view, admissions: admissions.data, emergencyVisits: emergencies.data }),
     [view, admissions.data, emergencies.data],
   );
 
-  const loads = [record, summary, visits, allergies, medicines, admissions, emergencies];
+  const loads = [record, summary, visits, allergies, conditions, medicines, admissions, emergencies];
   const reload = async () => {
     await Promise.all(loads.map(each => each.reload()));
   };
@@ -155,6 +156,7 @@ export function useProfile(row: Fields) {
     visits,
     results,
     allergies,
+    conditions,
     medicines,
     admissions,
     emergencies,

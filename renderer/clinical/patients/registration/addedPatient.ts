@@ -57,6 +57,7 @@ export function rowOfExisting(found: PatientRecord): AddedPatient {
     _id,
     id: _id,
     patientId: displayId,
+    veltoId: platformIdOf(found) ?? found.veltoId,
     name: [found.firstName, found.lastName].filter(Boolean).join(' ') || found.fullName || found.name,
     age: patientAge(found),
     avatar: found.profilePhoto || found.avatar || PLACEHOLDER_AVATAR,

@@ -35,8 +35,9 @@ export function DischargeDialog({ context, patientName, onClose, onDischarged }:
     choice: [context.patientId],
     load: () => checkDischarge(context),
   });
-  // Without the server the discharge waits in the queue, and the server finds the admission by its patient.
-  const offline: DischargeCheck | undefined = isOfflineError(check.error) ? {} : undefined;
+  // Without the server an inpatient's discharge waits in the queue, and the server finds the admission.
+  const isInpatient = context.encounter.type === 'IPD';
+  const offline: DischargeCheck | undefined = isInpatient && isOfflineError(check.error) ? {} : undefined;
   const found = check.data ?? offline;
   const isReady = found !== undefined && !found.unavailable;
   const discharge = useAction(

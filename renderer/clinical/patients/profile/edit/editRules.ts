@@ -1,10 +1,11 @@
-import { asNumber, asText, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { PATIENT_UPDATE_FIELDS } from '../../services/patientRecord';
 import type { ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
 import { digitsOf, splitPhone } from '../../shared/phoneNumbers';
-import { activeAllergies, allergenOf, type ProfilePatientView } from '../profileView';
+import type { ListedAllergy } from '../healthLists';
+import type { ProfilePatientView } from '../profileView';
 
 const TEXT_FIELDS = [
   'firstName',
@@ -123,21 +124,7 @@ export function checkEdit(form: PatientEditForm): EditProblem | undefined {
   return undefined;
 }
 
-export interface ListedAllergy {
-  /** None for one that only the record's text names. */
-  id?: string;
-  name: string;
-}
-
 const same = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
-
-/** The allergies that hold: entries of their own, and what else the record names. */
-export function listedAllergies(entries: readonly Fields[], inRecord: readonly string[]): ListedAllergy[] {
-  const own = activeAllergies(entries).map(entry => ({ id: idOf(entry), name: allergenOf(entry) }));
-  const known = entries.map(allergenOf);
-  const others = inRecord.filter(name => !known.some(each => same(each, name)));
-  return [...own, ...others.map(name => ({ name }))];
-}
 
 export const allergyChanges = (before: readonly ListedAllergy[], after: readonly string[]) => ({
   removed: before.filter(each => !after.some(name => same(name, each.name))),

@@ -5,7 +5,8 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { patientService } from '../../services/patientService';
 import { diagnosisChanges, type ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
 import { storePatientPhoto } from '../../shared/pendingPhotos';
-import { allergyChanges, type ListedAllergy } from './editRules';
+import type { ListedAllergy } from '../healthLists';
+import { allergyChanges } from './editRules';
 
 const PHOTO_WAITS =
   'You’re offline — the photo will upload automatically once you’re back online. The rest of your changes were saved.';

@@ -1,17 +1,18 @@
 import { useRef, useState } from 'react';
 import { storageService } from '#core/files/storageService';
-import { listOf } from '#core/kit/answers';
+import { expectList } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
+import { distinctNames } from '../../chart/clinicalTexts';
 import { patientService } from '../../services/patientService';
 import { type ListedDiagnosis, listedFromRecords } from '../../shared/diagnosis/listedDiagnosis';
-import { activeRecords, namesIn, type ProfilePatientView } from '../profileView';
+import { activeRecords, listedAllergies } from '../healthLists';
+import type { ProfilePatientView } from '../profileView';
 import {
   checkEdit,
   type EditProblem,
   editFormOf,
-  listedAllergies,
   type PatientEditForm,
   recordChanges,
   withSavedIds,
@@ -40,15 +41,12 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
   const conditions = useLoaded({
     choice: [patientId],
     load: async signal =>
-      listedFromRecords(activeRecords(listOf(await patientService.getConditions(patientId, signal)))),
+      listedFromRecords(activeRecords(expectList(await patientService.getConditions(patientId, signal)))),
   });
   const allergies = useLoaded({
     choice: [patientId],
     load: async signal =>
-      listedAllergies(
-        listOf(await patientService.getAllergies(patientId, signal)),
-        namesIn(view.allergyNames),
-      ),
+      listedAllergies(expectList(await patientService.getAllergies(patientId, signal)), view.allergyNames),
   });
 
   // What a first try has saved must not be saved again.
@@ -102,7 +100,7 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
     },
     allergies: {
       loaded: allergies,
-      value: editedAllergies ?? allergies.data?.map(each => each.name) ?? [],
+      value: editedAllergies ?? distinctNames(allergies.data?.map(each => each.name) ?? []),
       set: setAllergies,
     },
     save,

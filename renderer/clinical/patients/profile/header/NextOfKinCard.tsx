@@ -28,14 +28,14 @@ const RELATIONSHIPS = [
 
 const TEXTS = ['phone', 'alternatePhone', 'address', 'notes'] as const;
 
-/** What is sent: trimmed, and nothing that is empty. */
-export function nextOfKinEntry(entry: NextOfKin): NextOfKin {
+/** What is sent: trimmed, and nothing that is empty, unless that takes away what stood there before. */
+export function nextOfKinEntry(entry: NextOfKin, before?: NextOfKin): NextOfKin {
   const texts = TEXTS.map(name => [name, asText(entry[name]).trim()] as const);
   return {
     name: entry.name.trim(),
     relationship: entry.relationship || 'other',
     isPrimary: entry.isPrimary === true,
-    ...Object.fromEntries(texts.filter(([, text]) => text)),
+    ...Object.fromEntries(texts.filter(([name, text]) => text || before?.[name])),
   };
 }
 
@@ -105,7 +105,7 @@ function NextOfKinEditor({ patientId, entry, onClose, onSaved }: NextOfKinEditor
   const save = useAction(
     async () => {
       if (!draft.name.trim()) throw new Error('A name is required.');
-      const sent = nextOfKinEntry(draft);
+      const sent = nextOfKinEntry(draft, entry);
       await (id
         ? patientService.updateNextOfKin(patientId, id, sent)
         : patientService.addNextOfKin(patientId, sent));

@@ -77,44 +77,54 @@ const ProfileRow = ({ label, children }: { label: string; children: ReactNode })
   </div>
 );
 
-/** Allergies as a warning; a failed load never reads like "none". */
-function Allergies({ profile }: { profile: Profile }) {
-  const { allergies, identity, view, loading } = profile;
-  const names = view.allergyNames;
-  if (names.length > 0)
-    return names.map(name => (
-      <Tag key={name} color={isNoKnownAllergy(name) ? 'neutral' : 'critical'}>
-        {name}
-      </Tag>
-    ));
-  if (allergies.data && !allergies.error) return 'None recorded';
-  if (allergies.loading || loading) return '…';
+interface KnownListProps {
+  profile: Profile;
+  of: 'allergies' | 'conditions';
+  /** What is known of it, from whichever source. */
+  children?: ReactNode;
+}
+
+/** A list that decides over treatments: a failed load never reads like "none", nor a part like everything. */
+function KnownList({ profile, of, children }: KnownListProps) {
+  const { identity, record, loading, [of]: list } = profile;
+  if (identity.data?.patientId === '') return children || '—';
+  const missing = [record, list].filter(part => part.data === undefined);
+  if (missing.length === 0) return children || 'None recorded';
+  if (loading || missing.some(part => part.loading)) return children || '…';
+  const retry = () => (list.waiting ? [identity] : missing).map(part => part.reload());
   return (
-    <span className="pfp-failed">
-      Could not be loaded.{' '}
-      <Anchor
-        component="button"
-        type="button"
-        size="sm"
-        onClick={allergies.waiting ? identity.reload : allergies.reload}
-      >
-        Try again
-      </Anchor>
-    </span>
+    <>
+      {children}{' '}
+      <span className="pfp-failed">
+        {children ? 'There may be more: not all could be loaded.' : 'Could not be loaded.'}{' '}
+        <Anchor component="button" type="button" size="sm" onClick={retry}>
+          Try again
+        </Anchor>
+      </span>
+    </>
   );
 }
 
 /** Who the patient is, in rows; only what is known. */
 export function ProfileSidebar({ profile, children }: { profile: Profile; children?: ReactNode }) {
-  const { view, patientId, record } = profile;
+  const { view, patientId } = profile;
   return (
     <aside className="pfp-sidebar" aria-label="About the patient">
       <PageCard title="Health">
         <ProfileRow label="Allergies">
-          <Allergies profile={profile} />
+          <KnownList profile={profile} of="allergies">
+            {view.allergyNames.length > 0 &&
+              view.allergyNames.map(name => (
+                <Tag key={name} color={isNoKnownAllergy(name) ? 'neutral' : 'critical'}>
+                  {name}
+                </Tag>
+              ))}
+          </KnownList>
         </ProfileRow>
         <ProfileRow label="Chronic conditions">
-          {view.chronicConditions || (record.data ? 'None recorded' : '—')}
+          <KnownList profile={profile} of="conditions">
+            {view.chronicConditions}
+          </KnownList>
         </ProfileRow>
         <ProfileRow label="Blood group">{view.bloodGroup || '—'}</ProfileRow>
         <ProfileRow label="Height and weight">{view.heightWeight || '—'}</ProfileRow>

@@ -7,9 +7,18 @@ import { DataTable } from '#ui/table/DataTable';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
 import { splitProfileDateTime } from '../profileView';
 import type { Profile } from '../useProfile';
-import { medicineColumns, visitColumns, visitDateOf } from './tables';
+import { medicineColumns, visitColumns } from './tables';
+import { visitDateOf } from './visitDate';
 
 const TYPE_WORDS = { IPD: 'Inpatient', OPD: 'Outpatient', ED: 'Emergency' } as const;
+
+/** "Not in the hospital" is said only by who has seen the stays and the emergency visits. */
+function presenceOf({ encounter, admissions, emergencies }: Profile): string {
+  if (encounter.type) return TYPE_WORDS[encounter.type];
+  const unknown = [admissions, emergencies].filter(each => !each.waiting && each.data === undefined);
+  if (unknown.length === 0) return 'Not in the hospital';
+  return unknown.some(each => each.loading) ? '…' : 'Could not be loaded';
+}
 
 /** Where the patient is now and who looks after them. */
 function EncounterCard({ profile }: { profile: Profile }) {
@@ -18,7 +27,7 @@ function EncounterCard({ profile }: { profile: Profile }) {
   const isHere = encounter.type !== undefined;
   const since = splitProfileDateTime(view.admissionDate || (last && visitDateOf(last)));
   const facts: Fact[] = [
-    ['Type', encounter.type ? TYPE_WORDS[encounter.type] : 'Not in the hospital'],
+    ['Type', presenceOf(profile)],
     ['Status', inWords(view.status)],
     [isHere ? 'Since' : 'Last visit', [since.date, since.time].filter(Boolean).join(', ')],
     ['Department', view.department],

@@ -5,9 +5,7 @@ import { Tag } from '#ui/badges/Tag';
 import type { Column } from '#ui/table/tableRules';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
 import { encounterTypeOf } from '../profileView';
-
-export const visitDateOf = (visit: Fields): string =>
-  asText(firstOf(visit.visitDate, visit.date, visit.createdAt));
+import { visitDateOf } from './visitDate';
 
 const TYPES = { IPD: 'Admission', OPD: 'Outpatient', ED: 'Emergency' } as const;
 
