@@ -11,6 +11,7 @@ import { createUuid } from '#core/offline/offlineWrites';
 import { keepRefusedWrite } from '#core/offline/refusedWrites';
 import { type Failure, isBackingOff, messageOf, refusalDetail, verdictOf } from '#core/offline/syncRules';
 import { getSyncUser } from '#core/offline/syncUser';
+import { countPendingPatientPhotos, discardPendingPatientPhotos } from './pendingPhotos';
 import { upload } from './uploads';
 
 /** An upload that adds a file to a patient's record. */
@@ -112,6 +113,7 @@ export async function sendOrKeep(file: NewFile, { now = true } = {}): Promise<Fi
     if (!isOfflineError(error) && statusOf(error) !== 401) throw error;
   }
   await keep(file);
+  emitDataChanged(file.collection, 'create');
   return undefined;
 }
 
@@ -183,9 +185,23 @@ export function sendWaitingFiles({ force = false } = {}): Promise<void> {
 /** This user's files that wait on the device; another user's wait for that user. */
 export const listWaitingFiles = (): Promise<WaitingFile[]> => store.files.filter(isOwn).toArray();
 
-/** They are given up for good, because their author has chosen so. */
-export async function discardWaitingFiles(isMeant: (file: WaitingFile) => boolean = () => true) {
+/** Gives some of them up for good, because their author has chosen so. */
+export async function discardWaitingFiles(isMeant: (file: WaitingFile) => boolean): Promise<void> {
   await store.files.filter(row => isOwn(row) && isMeant(row)).delete();
+}
+
+/** Everything that this user has not uploaded yet, the photos of patients included. */
+export async function countUnsentFiles(): Promise<number> {
+  const files = await store.files
+    .filter(isOwn)
+    .count()
+    .catch(() => 0);
+  return files + countPendingPatientPhotos();
+}
+
+export async function discardUnsentFiles(): Promise<void> {
+  discardPendingPatientPhotos();
+  await discardWaitingFiles(() => true).catch(() => {});
 }
 
 if (typeof window !== 'undefined') {

@@ -1,6 +1,5 @@
 import { localCache } from '#core/cache/localCache';
-import { countPendingPatientPhotos, discardPendingPatientPhotos } from '#core/files/pendingPhotos';
-import { discardWaitingFiles, listWaitingFiles } from '#core/files/waitingFiles';
+import { countUnsentFiles, discardUnsentFiles } from '#core/files/waitingFiles';
 import { db, discardQueuedWrites, type SyncQueueRow } from '#core/offline/database';
 import { getPendingCount, syncSourceOf } from '#core/offline/pendingCounts';
 import { getSessionOwner } from './sessionUser';
@@ -17,15 +16,13 @@ export async function countUnsentWrites(): Promise<number> {
     .filter(isOwn)
     .count()
     .catch(() => getPendingCount('ehr'));
-  const files = await listWaitingFiles().catch(() => []);
-  return queued + files.length + countPendingPatientPhotos() + localCache.getPendingSyncCount();
+  return queued + (await countUnsentFiles()) + localCache.getPendingSyncCount();
 }
 
 /** Deletes them for good, because the user has chosen so. */
 export async function discardUnsentWrites(): Promise<void> {
   localCache.clearSyncQueue();
-  discardPendingPatientPhotos();
-  await discardWaitingFiles().catch(() => {});
+  await discardUnsentFiles();
   // What could not be deleted stays queued and counted.
   await discardQueuedWrites(isOwn).catch(() => {});
 }

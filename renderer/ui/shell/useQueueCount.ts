@@ -1,10 +1,11 @@
 import { useWindowEvent } from '@mantine/hooks';
 import { useCallback, useEffect, useState } from 'react';
 import { useDataChanged } from '#core/events/useDataChanged';
+import { countUnsentFiles } from '#core/files/waitingFiles';
 import { db } from '#core/offline/database';
 import { useAppEvent } from './useAppEvent';
 
-/** How many writes wait on this device: for one server, or for all without a source. */
+/** How many writes and files wait on this device: for one server, or for all without a source. */
 export function useQueueCount(source?: string) {
   const [count, setCount] = useState(0);
 
@@ -13,7 +14,8 @@ export function useQueueCount(source?: string) {
       const rows = source
         ? await db.syncQueue.filter(row => (row.source || 'ehr') === source).count()
         : await db.syncQueue.count();
-      setCount(rows);
+      const isAboutFiles = !source || source === 'ehr';
+      setCount(rows + (isAboutFiles ? await countUnsentFiles() : 0));
     } catch {
       setCount(0);
     }
