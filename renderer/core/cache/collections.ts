@@ -156,15 +156,9 @@ export function updateItem<T extends object>(
   return updated;
 }
 
-/** Removes a record from the cached list without remembering that it was deleted. */
-export function dropItem(collection: string, id: unknown): CachedItem[] {
+export function deleteItem(collection: string, id: unknown): CachedItem[] {
   const left = getCollection(collection).filter(item => !idsOf(item).includes(String(id)));
   saveCollection(collection, left);
-  return left;
-}
-
-export function deleteItem(collection: string, id: unknown): CachedItem[] {
-  const left = dropItem(collection, id);
   trackDeletion(collection, id);
   return left;
 }

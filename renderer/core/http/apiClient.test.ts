@@ -244,8 +244,14 @@ describe('writing', () => {
   it('names records by the identifiers that the server has given them', async () => {
     const mapping = { collection: 'patients', source: 'ehr' as const, mappedAt: 0 };
     await db.idMappings.put({ ...mapping, localId: 'local_m', serverId: ID });
-    await apiClient.patch(`/patients/${OTHER_ID}`, { motherId: 'local_m' });
-    expect((await world.requests('ehr')).at(-1)?.body).toEqual({ motherId: ID });
+    const body = { motherId: 'local_m', seenAt: new Date(0) };
+    const write = apiClient.patch(`/patients/${OTHER_ID}`, body);
+    body.motherId = 'changed since';
+    await write;
+    expect((await world.requests('ehr')).at(-1)?.body).toEqual({
+      motherId: ID,
+      seenAt: new Date(0).toJSON(),
+    });
   });
 
   it('that finds the session expired during a sync waits, and says nothing before the next call', async () => {

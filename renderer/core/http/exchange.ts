@@ -33,7 +33,7 @@ export async function exchange(url: string, init: RequestInit, options: Exchange
 }
 
 /** Runs a call that stops when its time is up or its caller gives up. */
-export async function withinTime<T>(
+async function withinTime<T>(
   { timeoutMs, signal }: ExchangeOptions,
   call: (signal: AbortSignal) => Promise<T>,
 ): Promise<T> {

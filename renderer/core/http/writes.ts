@@ -118,8 +118,8 @@ function refusal(failure: unknown, isAuth: boolean): ApiError {
 
 /** The writing half of a server's client: each write reaches the server, or the queue, or fails. */
 export function createWriter(source: SyncSource, request: Request, isSignedIn: () => boolean) {
-  async function write<T>(given: Write, { user, facility }: Origin): Promise<Outcome<T>> {
-    const { path, method, body, collection, operation, itemId, facilityId, noOffline, timeoutMs } = given;
+  async function write<T>(given: Write, body: unknown, { user, facility }: Origin): Promise<Outcome<T>> {
+    const { path, method, collection, operation, itemId, facilityId, noOffline, timeoutMs } = given;
     const { isAuth } = parseEndpoint(path, method);
     const row = { endpoint: path, method, source, operation, itemId, data: body, userId: user };
     const same = () => JSON.stringify([source, user, facilityId, method, path, withoutSecrets(body)]);
@@ -163,7 +163,11 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
 
   return async <T>(given: Write): Promise<Written<T>> => {
     const origin = originOf(source);
-    const outcome = await inTurn(given.itemId && `${source} ${given.itemId}`, () => write<T>(given, origin));
+    // As it is now: the caller may go on working with the very object that was given.
+    const body = given.body === undefined ? undefined : JSON.parse(JSON.stringify(given.body));
+    const outcome = await inTurn(given.itemId && `${source} ${given.itemId}`, () =>
+      write<T>(given, body, origin),
+    );
     return { ...outcome, inCopies: origin.inCopies };
   };
 }

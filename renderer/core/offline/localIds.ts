@@ -53,7 +53,7 @@ export function bodyWithServerIds<T>(body: T, ids: ServerIds): T {
   const rewrite = (value: unknown): unknown => {
     if (typeof value === 'string') return ids.get(value) ?? value;
     if (Array.isArray(value)) return value.map(rewrite);
-    if (!isRecord(value)) return value;
+    if (!isRecord(value) || value instanceof Date) return value;
     return Object.fromEntries(Object.entries(value).map(([name, field]) => [name, rewrite(field)]));
   };
   return rewrite(body) as T;

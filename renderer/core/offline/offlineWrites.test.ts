@@ -2,8 +2,9 @@ import 'fake-indexeddb/auto';
 import { beforeEach, describe, expect, it } from 'vitest';
 import { ApiError } from '#core/http/ApiError';
 import { db } from './database';
-import { isNetworkError, parseEndpoint, queueOfflineWrite, setQueueUserGetter } from './offlineWrites';
+import { isNetworkError, parseEndpoint, queueOfflineWrite } from './offlineWrites';
 import { openSecrets } from './secretFields';
+import { setSyncUserGetter } from './syncUser';
 
 beforeEach(() => db.syncQueue.clear());
 
@@ -38,7 +39,7 @@ it.each([
 
 describe('a queued write', () => {
   it('keeps the body as given and answers the record as it will look', async () => {
-    setQueueUserGetter(() => 'u1');
+    setSyncUserGetter('ehr', () => 'u1');
     const answer = await queueOfflineWrite('/patients', 'post', { name: 'Ada' }, { facilityId: 'f1' });
     const [row] = await db.syncQueue.toArray();
     const itemId = `local_${answer.idempotencyKey}`;

@@ -7,7 +7,7 @@ import { looksLikeId, segmentsOf } from './localIds';
 import { incrementPendingCount } from './pendingCounts';
 import { sealSecrets, withoutSecrets } from './secretFields';
 import { type SyncOperation, type SyncSource, syncSourceOf } from './store';
-import { getSyncUser, setSyncUserGetter } from './syncUser';
+import { getSyncUser } from './syncUser';
 
 export interface ParsedEndpoint {
   collection: string;
@@ -113,11 +113,6 @@ export function parseEndpoint(endpoint = '', method = 'GET'): ParsedEndpoint {
     isAuth: AUTH_PATH.test(first),
     isIdempotent: operation !== undefined,
   };
-}
-
-/** Tells the queue who is signed in: a queued write carries its author and waits for them. */
-export function setQueueUserGetter(getter: () => string | null | undefined): void {
-  setSyncUserGetter('ehr', getter);
 }
 
 /**

@@ -88,6 +88,7 @@ class Schedule {
     subject.busyOn = page;
 
     const timeoutMs = this.dice.chance(0.3) ? 10 : undefined;
+    const needsServer = kind === 'note' && this.dice.chance(0.4);
     const { apiClient } = page;
     const send = (): Promise<unknown> => {
       if (kind === 'patient') {
@@ -95,12 +96,19 @@ class Schedule {
         return apiClient.post('/patients', patient, { timeoutMs });
       }
       if (kind === 'note') {
-        return apiClient.post(`/patients/${subject.id}/notes`, { note: `w${number}` }, { timeoutMs });
+        const options = { timeoutMs, noOffline: needsServer };
+        return apiClient.post(`/patients/${subject.id}/notes`, { note: `w${number}` }, options);
       }
       return apiClient.patch(`/patients/${subject.id}`, { [`w${number}`]: true, last: number });
     };
+    // Who is told that it failed tries the very same once more.
+    const sendTwice = () =>
+      send().catch(error => {
+        if (needsServer && !page.isClosed() && page.user() === author) return send();
+        throw error;
+      });
     const call = page
-      .in(send)
+      .in(sendTwice)
       .then(
         answer => {
           // The store may still finish what a closed page had begun, but nobody hears of it.

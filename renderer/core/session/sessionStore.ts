@@ -7,7 +7,7 @@ import {
   setTokenRestorer,
 } from '#core/http/request';
 import { idOf } from '#core/kit/answers';
-import { setQueueUserGetter } from '#core/offline/offlineWrites';
+import { setSyncUserGetter } from '#core/offline/syncUser';
 import { getDefaultLaboratoryId } from './defaultLaboratory';
 import * as facility from './facilityContext';
 import { selectFacility } from './facilitySelection';
@@ -88,7 +88,7 @@ export const sessionStore = {
 setApiFacilityIdGetter(facility.getFacilityId);
 setApiCountryCodeGetter(facility.getFacilityCountryCode);
 localCache.setFacilityIdGetter(facility.getFacilityId);
-setQueueUserGetter(getSessionOwner);
+setSyncUserGetter('ehr', getSessionOwner);
 setTokenRestorer(() => {
   // By now the stored session may be that of somebody who has signed in in another window.
   const stored = idOf(getCurrentUser());
