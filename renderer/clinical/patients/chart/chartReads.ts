@@ -28,7 +28,10 @@ export function isOfPatient(record: Fields, patientIds: readonly string[]): bool
 }
 
 /** Under which identifiers records may name the patient: one registered on this device has two. */
-const idsOf = async (patientId: string) => [patientId, (await serverIdOf(patientId)) ?? patientId];
+export const idsOf = async (patientId: string): Promise<string[]> => [
+  patientId,
+  (await serverIdOf(patientId)) ?? patientId,
+];
 
 /** The answers that came; fails when none did. */
 async function atLeastOne<T>(reads: readonly Promise<T>[]): Promise<{ found: T[]; isPartial: boolean }> {

@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useState } from 'react';
 import { doctorDashboardService } from '#clinical/doctor/services/doctorDashboardService';
-import { listOf, recordOf } from '#core/kit/answers';
+import { expectList, listOf, recordOf } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { patientName } from '#ui/people/patientFacts';
 import { patientService } from '../services/patientService';
@@ -52,12 +52,12 @@ export function usePatientChart(patient: ChartPatient) {
   );
   const allergies = usePiece(
     patientId,
-    async (id, signal) => listOf(await patientService.getAllergies(id, signal)),
+    async (id, signal) => expectList(await patientService.getAllergies(id, signal)),
     ['allergies'],
   );
   const conditions = usePiece(
     patientId,
-    async (id, signal) => listOf(await patientService.getConditions(id, signal)),
+    async (id, signal) => expectList(await patientService.getConditions(id, signal)),
     ['conditions'],
   );
 

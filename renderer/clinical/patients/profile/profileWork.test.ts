@@ -5,15 +5,20 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { apiClient } from '#core/http/apiClient';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { listOf } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
 import { getFacilityId } from '#core/session/sessionStore';
 import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { patientOf } from '../services/patientRecord';
+import { patientService } from '../services/patientService';
 import { listedFromRecords } from '../shared/diagnosis/listedDiagnosis';
 import { assignmentSteps, confirmAssignStaff } from './assignStaff';
 import { checkDischarge, dischargePatient } from './discharge/dischargePatient';
 import { saveLists } from './edit/saveEditPatient';
 import type { EncounterContext } from './encounterId';
+import { listedAllergies } from './healthLists';
+import { buildProfileView } from './profileView';
 import { resolveProfilePatient } from './resolvePatient';
 
 const patientId = 'a0b7cfa1-0000-4000-8000-000000000001';
@@ -133,4 +138,26 @@ test('an allergy entered without the server reaches it later, once', async () =>
   await apiClient.syncPending({ force: true });
   await apiClient.syncPending({ force: true });
   expect((await world.records('ehr', 'allergies')).map(each => each.allergen)).toEqual(['Latex']);
+});
+
+test('an allergy removed without the server is gone from the profile, though the kept record still names it', async () => {
+  await world.put('ehr', 'allergies', [
+    {
+      _id: 'a0b7cfa1-0000-4000-8000-0000000000a1',
+      patientId,
+      facilityId,
+      allergen: 'Latex',
+      status: 'active',
+    },
+  ]);
+  const names = async () => {
+    const record = patientOf(await patientService.getByIdWithDiagnoses(patientId));
+    const allergies = listOf(await patientService.getAllergies(patientId));
+    return buildProfileView({ previous: {}, record, allergies }).allergyNames;
+  };
+  expect(await names()).toEqual(['Latex']);
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const before = listedAllergies(listOf(await patientService.getAllergies(patientId)), []);
+  expect(await saveLists(patientId, { allergies: { before, after: [] } })).toEqual([]);
+  expect(await names()).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import { apiClient } from '#core/http/apiClient';
 import { path } from '#core/kit/paths';
-import { readOfPatient } from './patientReads';
+import { type PatientReadOptions, readOfPatient } from './patientReads';
 
 export interface SoapNote {
   patientId: string;
@@ -24,16 +24,17 @@ export interface NextOfKin {
 }
 
 const part =
-  (what: string, collection?: string) =>
+  (what: string, options?: Pick<PatientReadOptions, 'collection' | 'marksRemoved'>) =>
   (patientId: string, signal?: AbortSignal): Promise<unknown> =>
-    readOfPatient(patientId, id => path`/patient-medical-history/${id}/${what}`, { signal, collection });
+    readOfPatient(patientId, id => path`/patient-medical-history/${id}/${what}`, { signal, ...options });
 
 const condition = (id: string) => path`/patient-medical-history/conditions/${id}`;
 const ofPatient = (patientId: string) => ({ localOnlyFields: { patientId } });
 
 /** The pieces of a patient's clinical record. */
 export const patientChart = {
-  getAllergies: part('allergies', 'allergies'),
+  // Ended and removed ones are among them: the patient's own record may still name those.
+  getAllergies: part('allergies', { collection: 'allergies', marksRemoved: true }),
   createAllergy: (patientId: string, allergen: string) =>
     apiClient.post(
       path`/patient-medical-history/${patientId}/allergies`,
@@ -43,7 +44,7 @@ export const patientChart = {
   deleteAllergy: (id: string) =>
     apiClient.delete(path`/patient-medical-history/allergies/${id}`, { collection: 'allergies', itemId: id }),
 
-  getConditions: part('conditions', 'conditions'),
+  getConditions: part('conditions', { collection: 'conditions', marksRemoved: true }),
   createCondition: (patientId: string, name: string, icdCode?: string) =>
     apiClient.post(
       path`/patient-medical-history/${patientId}/conditions`,

@@ -11,6 +11,8 @@ export interface PatientReadOptions {
   signal?: AbortSignal;
   /** The collection that the writes name: what still waits on this device is added to the list. */
   collection?: string;
+  /** Records whose removal waits stay in the list, marked by `deletedAt`: others may still name them. */
+  marksRemoved?: boolean;
 }
 
 const noCopy = () =>
@@ -53,8 +55,14 @@ function waitingFor(collection: string | undefined, patientIds: readonly string[
     .filter(item => patientIds.includes(idOf(item.patientId ?? item.patient)));
 }
 
+interface Waiting {
+  waiting: readonly Fields[];
+  removed: ReadonlySet<string>;
+  marksRemoved?: boolean;
+}
+
 /** The answer with the changes that wait: new records first, changed ones in their place, removed ones gone. */
-function withWaiting(answer: unknown, waiting: readonly Fields[], removed: ReadonlySet<string>): unknown {
+function withWaiting(answer: unknown, { waiting, removed, marksRemoved }: Waiting): unknown {
   if (waiting.length === 0 && removed.size === 0) return answer;
   const known = listOf(answer);
   const changed = new Map(waiting.map(item => [idOf(item), item]));
@@ -62,8 +70,12 @@ function withWaiting(answer: unknown, waiting: readonly Fields[], removed: Reado
   const list = [
     ...waiting.filter(item => !ids.has(idOf(item))),
     ...known.map(item => ({ ...item, ...changed.get(idOf(item)) })),
-  ].filter(item => !removed.has(idOf(item)));
-  return isRecord(answer) ? { ...answer, data: list } : list;
+  ];
+  const isGone = (item: Fields) => removed.has(idOf(item));
+  const left = marksRemoved
+    ? list.map(item => (isGone(item) ? { ...item, deletedAt: new Date().toISOString() } : item))
+    : list.filter(item => !isGone(item));
+  return isRecord(answer) ? { ...answer, data: left } : left;
 }
 
 /**
@@ -73,7 +85,7 @@ function withWaiting(answer: unknown, waiting: readonly Fields[], removed: Reado
 export async function readOfPatient(
   patientId: string,
   address: (serverId: string) => string,
-  { query, signal, collection }: PatientReadOptions = {},
+  { query, signal, collection, marksRemoved }: PatientReadOptions = {},
 ): Promise<unknown> {
   const serverId = await serverIdOf(patientId);
   const waiting = () => waitingFor(collection, [patientId, serverId ?? patientId]);
@@ -82,5 +94,5 @@ export async function readOfPatient(
   const hasNoCopy = isRecord(answer) && answer._notCached;
   if (hasNoCopy && waiting().length === 0) throw noCopy();
   const removed = new Set(collection ? localCache.getDeletedIds(collection).map(String) : []);
-  return withWaiting(answer, waiting(), removed);
+  return withWaiting(answer, { waiting: waiting(), removed, marksRemoved });
 }

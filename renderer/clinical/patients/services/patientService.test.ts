@@ -184,8 +184,11 @@ describe('weight and height', () => {
 test('conditions change one by one, offline too', async () => {
   await patientService.createCondition(ADA, 'Asthma, unspecified', 'J45.9');
   await patientService.createCondition(ADA, 'Gout');
+  // Removed ones stay in the list, marked: the patient's own record may still name them.
   const names = async (id = ADA) =>
-    listOf(await patientService.getConditions(id)).map(each => each.condition);
+    listOf(await patientService.getConditions(id))
+      .filter(each => !each.deletedAt)
+      .map(each => each.condition);
   expect((await names()).sort()).toEqual(['Asthma, unspecified', 'Gout']);
   expect(await names(BEN)).toEqual([]);
 

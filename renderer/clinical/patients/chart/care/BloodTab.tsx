@@ -13,7 +13,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { keyOf } from '../../shared/cards/cardVocabulary';
 import { VisitCard } from '../../shared/cards/VisitCard';
 import { newestFirst } from '../chartDates';
-import { isOfPatient } from '../chartReads';
+import { idsOf, isOfPatient } from '../chartReads';
 
 const bloodStatus = vocabulary({
   pending: ['Pending', 'warning'],
@@ -83,8 +83,9 @@ export function BloodTab({ patientId, patientName, readOnly }: BloodTabProps) {
     load: async signal => {
       const answer = await bloodBankService.getRequests({ patientId, limit: 100 }, signal);
       // What waits on this device is added to the answer, of whichever patient.
+      const ids = await idsOf(patientId);
       const own = listOf<TransfusionRequest>(answer, 'requests').filter(
-        request => isOfPatient(request, [patientId]) === true,
+        request => isOfPatient(request, ids) === true,
       );
       return newestFirst(own, request => request.createdAt);
     },

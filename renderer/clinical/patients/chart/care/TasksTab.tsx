@@ -6,7 +6,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { timeOf } from '../chartDates';
-import { isOfPatient } from '../chartReads';
+import { idsOf, isOfPatient } from '../chartReads';
 import { PagedRow, PagedRows } from '../PagedRows';
 import { isTaskOverdue, taskDetail, taskState } from './taskRules';
 
@@ -41,8 +41,9 @@ export function TasksTab({ patientId }: { patientId: string }) {
     when: patientId !== '',
     load: async signal => {
       const answer = await clinicalTasksService.getAll({ patientId, limit: 100 }, signal);
+      const ids = await idsOf(patientId);
       return listOf<ClinicalTask>(answer, 'tasks')
-        .filter(task => isOfPatient(task, [patientId]) !== false)
+        .filter(task => isOfPatient(task, ids) !== false)
         .sort((a, b) => dueTime(a) - dueTime(b) || 0);
     },
     changes: ['clinical-tasks'],

@@ -11,7 +11,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { keyOf } from '../../shared/cards/cardVocabulary';
 import { newestFirst } from '../chartDates';
-import { isOfPatient } from '../chartReads';
+import { idsOf, isOfPatient } from '../chartReads';
 import { DischargeSummaryModal } from '../laterViews';
 import { EpisodeCard, EpisodesLoading } from './EpisodeCard';
 import { admissionDetail, admissionStatus, summaryLabel } from './episodeRules';
@@ -20,8 +20,9 @@ import type { EpisodesTabProps } from './PatientSurgeriesTab';
 async function loadAdmissions(patientId: string, signal: AbortSignal): Promise<Admission[]> {
   const query = { patientId, limit: 50, status: 'all', _noMerge: true };
   const found = admissionsOf(await inpatientAdmissionsService.getAll(query, signal));
+  const ids = await idsOf(patientId);
   return newestFirst(
-    found.filter(admission => isOfPatient(admission, [patientId]) !== false),
+    found.filter(admission => isOfPatient(admission, ids) !== false),
     admission => admission.admissionDate,
   );
 }

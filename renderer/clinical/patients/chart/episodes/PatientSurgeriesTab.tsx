@@ -11,7 +11,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { keyOf } from '../../shared/cards/cardVocabulary';
-import { isOfPatient } from '../chartReads';
+import { idsOf, isOfPatient } from '../chartReads';
 import { OperativeReportModal } from '../laterViews';
 import { EpisodeCard, EpisodesLoading } from './EpisodeCard';
 import { caseDetail, reportLabel, theatreCases, theatreStatus } from './episodeRules';
@@ -28,9 +28,10 @@ async function loadCases(patientId: string, signal: AbortSignal): Promise<Theatr
   if (!isRecord(answer) || !answer._offlineCache) return theatreCases(found);
   // Other screens may have seen bookings of this patient that this list's own copy lacks.
   const known = new Set(found.map(idOf));
+  const ids = await idsOf(patientId);
   const others = localCache
     .getCollection('theatreBookings')
-    .filter(booking => isOfPatient(booking, [patientId]) && !known.has(idOf(booking)));
+    .filter(booking => isOfPatient(booking, ids) && !known.has(idOf(booking)));
   return theatreCases([...found, ...(others as TheatreBooking[])]);
 }
 
