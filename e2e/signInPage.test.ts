@@ -1,25 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { sampleAccounts } from '#servers/sample/people';
 import { begin, signIn } from './kit';
-
-/** Where each sample account works; whoever isn't named here works with the administrators' views. */
-const workplaces: Record<string, string> = {
-  doctor: 'doctor',
-  doctor2: 'doctor',
-  nurse: 'nurse',
-  headnurse: 'nurse',
-  pharmacist: 'pharmacy',
-  radiologist: 'radiology',
-  radiographer: 'radiology',
-  department: 'department',
-  catering: 'catering',
-  maintenance: 'maintenance',
-  research: 'research',
-  laboratory: 'laboratory',
-  scientist: 'laboratory',
-  phlebotomist: 'laboratory',
-};
 
 const adminViews = (page: Page) => page.getByRole('navigation').first();
 
@@ -30,33 +11,6 @@ const sessionsOn = (page: Page) =>
       /^velto_(lis_)?auth_user/.test(key) ? `${key} ${JSON.parse(user).username}` : [],
     ),
   );
-
-/** Signs them in one after another on one workstation; each leaves without signing out. */
-async function takeTurns(usernames: string[]) {
-  const { page, goTo } = await begin();
-  for (const username of usernames) {
-    await page.evaluate(() => localStorage.removeItem('velto_auth_token_admin'));
-    await goTo('admin-auth');
-    await signIn(page, username);
-    const workplace = workplaces[username];
-    if (workplace) await page.waitForURL(`**/${workplace}/**`);
-    else await adminViews(page).waitFor();
-
-    const key = workplace === 'laboratory' ? 'lis_auth_user' : `auth_user_${workplace ?? 'admin'}`;
-    const sessions = await sessionsOn(page);
-    expect(page.url()).toContain(`/${workplace ?? 'admin-auth'}/`);
-    expect(sessions).toContain(`velto_${key} ${username}`);
-    expect(sessions.filter(each => !each.endsWith(` ${username}`))).toEqual([]);
-  }
-}
-
-test('everybody of the sample hospital comes to where they work, past nobody else’s session', {
-  timeout: 90_000,
-}, async () => {
-  const names = sampleAccounts.map(({ username }) => username).filter(name => name !== 'twostep');
-  const stations = [0, 1, 2, 3].map(station => names.filter((_, index) => index % 4 === station));
-  await Promise.all(stations.map(takeTurns));
-});
 
 test('laboratory staff of a hospital get their account on its laboratory’s server, in their own role', async () => {
   const { page, world } = await begin();

@@ -1,7 +1,7 @@
 import { lazy, Suspense, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
-import { getFacilityId, setSessionScope } from '#core/session/sessionStore';
+import { clearEverySession, getFacilityId, setSessionScope } from '#core/session/sessionStore';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { FacilitySetupSteps } from './FacilitySetupSteps';
 import { AuthWaiting } from './shared/AuthFrame';
@@ -50,6 +50,7 @@ function AuthSteps() {
       return tryLisLoginFirst(credentials);
     },
     async admit(arrival) {
+      setFirstView(undefined);
       const { pendingSetupFacility } = setup;
       const awaited = isAwaited(pendingSetupFacility, arrival) ? pendingSetupFacility : undefined;
       const admission = await admitAdministrator(arrival, awaited !== undefined);
@@ -64,13 +65,17 @@ function AuthSteps() {
   });
   const { logout, dialog } = useGuardedLogout({
     onLeft() {
-      setFirstView(undefined);
       signIn.reset();
       setup.goTo('login');
     },
   });
   const { user } = signIn;
   const dashboard = desktopBridge()?.dashboard;
+  const openSurveillance = () => {
+    // It has a form of its own, which a session that somebody has left there would hide.
+    clearEverySession();
+    dashboard?.switch('surveillance').catch(() => {});
+  };
 
   if (signIn.leaving) return <AuthWaiting>Opening your dashboard...</AuthWaiting>;
   if (signIn.restoring) return <AuthWaiting />;
@@ -106,7 +111,7 @@ function AuthSteps() {
       <AdminLoginScreen
         onLogin={signIn.signIn}
         onSetupNew={setup.start}
-        onSurveillanceBypass={dashboard && (() => void dashboard.switch('surveillance').catch(() => {}))}
+        onSurveillanceBypass={dashboard && openSurveillance}
         error={signIn.error}
         loading={signIn.busy}
         successMessage={setup.notice}

@@ -41,7 +41,11 @@ function Step({ setup, onDashboard, onBack }: FacilitySetupStepsProps) {
             setup.keepFacilityInfo(values);
             goTo('systemConfig');
           }}
-          onBack={onBack ?? (() => goTo('orgSelect'))}
+          onBack={typed => {
+            setup.keepFacilityInfo(typed);
+            if (onBack) onBack();
+            else goTo('orgSelect');
+          }}
           onLoginRedirect={() => goTo('login')}
         />
       );
@@ -53,7 +57,10 @@ function Step({ setup, onDashboard, onBack }: FacilitySetupStepsProps) {
           loading={setup.busy}
           error={setup.error}
           onComplete={values => void setup.complete(values)}
-          onBack={() => goTo('facilityInfo')}
+          onBack={typed => {
+            setup.keepAccount(typed);
+            goTo('facilityInfo');
+          }}
         />
       );
     case 'setupSuccess':

@@ -63,7 +63,7 @@ interface StepProps {
     facilityLabel: string;
     initialData: Fields;
     onNext: (values: Fields) => void;
-    onBack: () => void;
+    onBack: (typed: Fields) => void;
     onLoginRedirect: () => void;
   };
   systemConfig: {
@@ -72,7 +72,7 @@ interface StepProps {
     loading: boolean;
     error: string;
     onComplete: (values: Fields) => void;
-    onBack: () => void;
+    onBack: (typed: Fields) => void;
   };
   setupSuccess: {
     departments: ProvisionedDepartment[];

@@ -74,6 +74,12 @@ export function useFacilitySetup(session: SessionSide, only?: string) {
     setStep(next);
   };
 
+  const keepFacilityInfo = (values: Fields) => {
+    // The account step proposes the money of the new country.
+    if (values.country !== facilityInfo.country) setSystemConfig(({ currency: _former, ...rest }) => rest);
+    setFacilityInfo(values);
+  };
+
   const choose = (typeId: string) => {
     if (typeId !== orgType) forgetTyped();
     setOrgType(typeId);
@@ -124,8 +130,9 @@ export function useFacilitySetup(session: SessionSide, only?: string) {
     goTo,
     orgType,
     facilityInfo,
-    keepFacilityInfo: setFacilityInfo,
+    keepFacilityInfo,
     systemConfig,
+    keepAccount: setSystemConfig,
     busy,
     error,
     departments,

@@ -13,7 +13,7 @@ import '../setup/setup.css';
 interface LabAdminStepProps {
   initialData: Fields;
   onNext: (values: Fields) => void;
-  onBack: () => void;
+  onBack: (typed: Fields) => void;
 }
 
 /** Who administers the laboratory, and how and where it is reached. */
@@ -89,7 +89,7 @@ export function LabAdminStep({ initialData, onNext, onBack }: LabAdminStepProps)
           </div>
         </Stack>
         <Group justify="flex-end" gap="xs" mt="lg">
-          <Button size="md" variant="default" onClick={onBack}>
+          <Button size="md" variant="default" onClick={() => onBack(values)}>
             Back
           </Button>
           <Button size="md" type="submit">

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
+import { clearScopedSession } from '#core/session/sessionStore';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { AuthWaiting } from '../shared/AuthFrame';
 import { leaveForSignIn } from '../shared/roleRouting';
@@ -85,6 +86,10 @@ export function LabApp() {
     // Still here: the page has to be seen again.
     if (!answer?.success) fade?.cancel();
   };
+  const toMainSignIn = () => {
+    clearScopedSession('laboratory');
+    leaveForSignIn();
+  };
   const signOut = async () => {
     const count = await countUnsentLabWork();
     if (count > 0) {
@@ -135,7 +140,7 @@ export function LabApp() {
       <LabLoginScreen
         onLogin={session.signIn}
         onSetupNew={startSetup}
-        onBack={desktopBridge()?.dashboard && leaveForSignIn}
+        onBack={desktopBridge()?.dashboard && toMainSignIn}
         error={session.error}
         loading={session.busy}
         successMessage={setupBanner('Lab', hint)}

@@ -39,7 +39,10 @@ export function LabSetupSteps({ setup, step, goTo, ...ways }: LabSetupStepsProps
             setup.keepInfo(values);
             goTo('equipment');
           }}
-          onBack={() => goTo('facility')}
+          onBack={typed => {
+            setup.keepInfo(typed);
+            goTo('facility');
+          }}
         />
       );
     case 'equipment':

@@ -2,14 +2,13 @@ import { localCache } from '#core/cache/localCache';
 import { writeText } from '#core/cache/roomyStorage';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { lisAuthService } from '#core/lab/labSignIn';
-import { clearLisAuth, setLisCountryCodeGetter, setLisFacilityIdGetter } from '#core/lab/lisClient';
+import { setLisCountryCodeGetter, setLisFacilityIdGetter } from '#core/lab/lisClient';
 import { clearOfflineDatabase } from '#core/offline/database';
-import { scopesInUse, writeKey } from '#core/session/sessionKeys';
+import { writeKey } from '#core/session/sessionKeys';
 import {
-  clearScopedSession,
+  clearEverySession,
   getFacilityCountryCode,
   getFacilityId,
-  type SessionScope,
   setFacilityName,
   setLaboratoryId,
   setSessionScope,
@@ -48,9 +47,8 @@ export function clearCopies(): void {
  * storage with it. Nobody's session may be found here by the next person.
  */
 export function clearFormerSessions(): void {
-  clearLisAuth();
+  clearEverySession();
   clearCopies();
-  for (const scope of scopesInUse()) clearScopedSession(scope as SessionScope);
 }
 
 /** Remembers that this name belongs to a laboratory. */

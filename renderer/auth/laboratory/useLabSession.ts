@@ -2,9 +2,9 @@ import { useEffect, useRef, useState } from 'react';
 import { clearLastAddedPatient } from '#clinical/patients/shared/lastAddedPatient';
 import { listen } from '#core/events/windowEvents';
 import { storageService } from '#core/files/storageService';
-import { asText, firstOf, isRecord, recordOf } from '#core/kit/answers';
+import { firstOf, recordOf } from '#core/kit/answers';
+import { clearLisAuth, persistLisAuth, sessionIn } from '#core/lab/labSession';
 import { type LabCodeNeeded, lisAuthService } from '#core/lab/labSignIn';
-import { clearLisAuth, persistLisAuth } from '#core/lab/lisClient';
 import { signInErrorMessage } from '../shared/signInErrors';
 import type { Credentials } from '../shared/usePageSignIn';
 import {
@@ -74,12 +74,9 @@ export function useLabSession(ignoresExpiry: () => boolean) {
     setCodeBusy(true);
     try {
       const answer = await lisAuthService.verify2FA(code, challenge?.userId);
-      const data = isRecord(answer.data) ? answer.data : {};
-      const token = asText(firstOf(answer.access_token, answer.token, data.access_token, data.token));
-      const known = [answer.user, data.user, answer.data].find(isRecord);
-      const refreshToken = asText(firstOf(answer.refresh_token, data.refresh_token));
-      if (token) persistLisAuth(token, known, refreshToken);
-      await enter(known ?? (await profile()));
+      const { token, refreshToken, user } = sessionIn(answer);
+      if (token) persistLisAuth(token, user, refreshToken);
+      await enter(user ?? (await profile()));
     } catch (caught) {
       setCodeError(signInErrorMessage(caught, CODE_FAILED));
     } finally {

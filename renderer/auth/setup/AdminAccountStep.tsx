@@ -19,7 +19,7 @@ interface AdminAccountStepProps {
   loading: boolean;
   error: string;
   onComplete: (values: AdminAccountValues) => void;
-  onBack: () => void;
+  onBack: (typed: AdminAccountValues) => void;
 }
 
 const currencies = CURRENCY_LIST.map(({ code, name, flag }) => ({
@@ -114,7 +114,7 @@ export function AdminAccountStep(props: AdminAccountStepProps) {
           </Stack>
         </fieldset>
         <Group justify="flex-end" gap="xs" mt="lg">
-          <Button size="md" variant="default" disabled={loading} onClick={onBack}>
+          <Button size="md" variant="default" disabled={loading} onClick={() => onBack(values)}>
             Back
           </Button>
           <Button size="md" type="submit" disabled={loading}>

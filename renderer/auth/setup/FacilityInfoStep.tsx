@@ -15,7 +15,7 @@ interface FacilityInfoStepProps {
   facilityLabel: string;
   initialData: Fields;
   onNext: (values: FacilityInfoValues) => void;
-  onBack: () => void;
+  onBack: (typed: FacilityInfoValues) => void;
   onLoginRedirect: () => void;
 }
 
@@ -59,7 +59,11 @@ export function FacilityInfoStep(props: FacilityInfoStepProps) {
             I have an account already
           </Anchor>
           <Group gap="xs">
-            <Button size="md" variant="default" onClick={() => (page === 2 ? setPage(1) : onBack())}>
+            <Button
+              size="md"
+              variant="default"
+              onClick={() => (page === 2 ? setPage(1) : onBack(form.values))}
+            >
               Back
             </Button>
             <Button size="md" type="submit">

@@ -6,6 +6,7 @@ import {
   type FacilityRecord,
   getFacilityId,
   getFacilityType,
+  hasSessionIn,
   type SessionScope,
 } from '#core/session/sessionStore';
 
@@ -61,21 +62,29 @@ export function orderedRolesOf(user: RoleHolder): string[] {
   return [...new Set(names)].filter(Boolean);
 }
 
+interface SwitchOptions {
+  /** They were at work already, and go on where they were. */
+  resumes?: boolean;
+}
+
 /** Opens another dashboard as the person who is signed in here; false when no host can do it. */
-export function switchDashboard({ scope, window: page }: DashboardRoute): boolean {
+export function switchDashboard(
+  { scope, window: page }: DashboardRoute,
+  { resumes = false }: SwitchOptions = {},
+): boolean {
   const dashboard = desktopBridge()?.dashboard;
   if (!dashboard) return false;
-  copySessionToScope(scope);
+  if (!resumes || !hasSessionIn(scope)) copySessionToScope(scope);
   // This page is replaced while the answer is on its way.
   dashboard.switch(page)?.catch(() => {});
   return true;
 }
 
-export function routeUserToRoleDashboard(user: RoleHolder): boolean {
+export function routeUserToRoleDashboard(user: RoleHolder, options?: SwitchOptions): boolean {
   const route = orderedRolesOf(user)
     .map(role => ROLE_DASHBOARD_ROUTES.get(role))
     .find(Boolean);
-  return route !== undefined && switchDashboard(route);
+  return route !== undefined && switchDashboard(route, options);
 }
 
 export const organizationTypeOf = (facility: FacilityRecord): string =>
@@ -84,7 +93,7 @@ export const organizationTypeOf = (facility: FacilityRecord): string =>
 /** Opens the page of the facility's type, for facilities that have one. */
 export function routeFacilityTypeDashboard(
   facilities?: FacilityRecord[],
-  { allowStoredFallback = true } = {},
+  { allowStoredFallback = true, ...options }: SwitchOptions & { allowStoredFallback?: boolean } = {},
 ): boolean {
   const facilityId = getFacilityId();
   const listed = facilityId
@@ -92,7 +101,7 @@ export function routeFacilityTypeDashboard(
     : undefined;
   const stored = allowStoredFallback ? getFacilityType()?.toLowerCase() : undefined;
   const route = FACILITY_TYPE_DASHBOARD_MAP.get((listed && organizationTypeOf(listed)) || stored || '');
-  return route !== undefined && switchDashboard(route);
+  return route !== undefined && switchDashboard(route, options);
 }
 
 /** Goes back to the sign-in page for everybody; false where no host can show it. */

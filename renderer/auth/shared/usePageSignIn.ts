@@ -2,7 +2,6 @@ import { startTransition, useEffect, useRef, useState } from 'react';
 import { listen } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import {
-  clearSessionKeys,
   type FacilityRecord,
   loginWithPassword,
   logoutSession,
@@ -71,15 +70,15 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
   const arrive = async (arrival: Arrival): Promise<void> => {
     const admission = await admit(arrival);
     if ('refused' in admission) {
-      // At once: telling the server may take a while, and this page may be closed meanwhile.
-      clearSessionKeys();
       await end(admission.refused);
       return;
     }
     setChallenge(undefined);
+    if (!('stay' in admission)) setLeaving(true);
+    // Together with the end of the waiting, or the page would for a moment look as if nobody were there.
+    else if (arrival.how === 'restored') setUser(admission.stay);
     // The form stays until the dashboard can take its place: a waiting sign between them would only delay it.
-    if ('stay' in admission) startTransition(() => setUser(admission.stay));
-    else setLeaving(true);
+    else startTransition(() => setUser(admission.stay));
   };
 
   const signIn = async (credentials: Credentials): Promise<void> => {
@@ -193,6 +192,7 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
     /** Goes on with a code that the server asked somebody else on this page for. */
     challengeWith: setChallenge,
     updateUser: (fields: Partial<StoredSessionUser>) => setUser(known => known && { ...known, ...fields }),
+    end,
     /** Nothing more is shown until another page has taken this one's place. */
     leave: () => {
       setUser(undefined);

@@ -52,11 +52,12 @@ export async function adoptPendingSetupFacility({ id, orgType, name }: PendingSe
  * the administrators' views here.
  */
 export async function admitAdministrator(arrival: Arrival, adopts: boolean): Promise<Admission> {
-  const { user, credentials, facilities } = arrival;
+  const { user, credentials, facilities, how } = arrival;
+  const resumes = how === 'restored';
   if (credentials && (await openLaboratoryAccount(user, credentials).catch(() => false)))
     return { leaving: true };
-  if (routeUserToRoleDashboard(user)) return { leaving: true };
-  if (!adopts && routeFacilityTypeDashboard(facilities)) return { leaving: true };
+  if (routeUserToRoleDashboard(user, { resumes })) return { leaving: true };
+  if (!adopts && routeFacilityTypeDashboard(facilities, { resumes })) return { leaving: true };
   if (belongsToLaboratory(facilities)) return { refused: LABORATORY_ACCOUNT };
   return { stay: user };
 }

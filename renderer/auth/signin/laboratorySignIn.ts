@@ -1,13 +1,11 @@
 import { desktopBridge } from '#core/bridge/bridge';
 import { LIS_API_BASE_URL } from '#core/config/settings';
 import { exchange } from '#core/http/exchange';
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { clearLisAuth, persistLisAuth } from '#core/lab/labSession';
-import { scopesInUse } from '#core/session/sessionKeys';
+import { type Fields, isRecord } from '#core/kit/answers';
+import { persistLisAuth, sessionIn } from '#core/lab/labSession';
 import {
-  clearScopedSession,
+  clearEverySession,
   getDefaultLaboratoryId,
-  type SessionScope,
   type StoredSessionUser,
 } from '#core/session/sessionStore';
 import { EMAIL_ADDRESS_SHAPE } from '../shared/emailShape';
@@ -27,35 +25,30 @@ const askLaboratory = (address: string, body: Fields) =>
     { timeoutMs: PATIENCE_MS },
   ).catch(() => undefined);
 
-async function openLaboratorySession({ emailOrUsername, password }: Credentials): Promise<boolean> {
-  if (!emailOrUsername || !password || !desktopBridge()?.dashboard) return false;
+/** What the laboratory's server answers to somebody whom it knows; undefined for everybody else. */
+async function askForSession({ emailOrUsername, password }: Credentials) {
+  if (!emailOrUsername || !password || !desktopBridge()?.dashboard) return undefined;
   const name = EMAIL_ADDRESS_SHAPE.test(emailOrUsername) ? 'email' : 'username';
   const answer = await askLaboratory('/auth/login', { [name]: emailOrUsername, password });
-  if (!answer?.ok || !isRecord(answer.body) || answer.body.success === false) return false;
-
-  const { body } = answer;
-  const data = isRecord(body.data) ? body.data : {};
-  const given = (...names: string[]) =>
-    asText(firstOf(...[body, data].flatMap(part => names.map(each => part[each]))));
-  // A server that asks for a code gives no token yet: the former user's must not open their session instead.
-  clearLisAuth();
-  const token = given('access_token', 'token', 'accessToken');
-  const user = [body.user, data.user].find(isRecord);
-  if (token) persistLisAuth(token, user, given('refresh_token', 'refreshToken'));
-  return true;
+  if (!answer?.ok || !isRecord(answer.body) || answer.body.success === false) return undefined;
+  return sessionIn(answer.body);
 }
 
-const showLaboratory = () => switchDashboard({ scope: 'laboratory', window: 'laboratory' });
+function showLaboratory({ token, user, refreshToken }: ReturnType<typeof sessionIn>): boolean {
+  // A server that wants a code gives no token yet: the laboratory's page then asks for both.
+  if (token) persistLisAuth(token, user, refreshToken);
+  return switchDashboard({ scope: 'laboratory', window: 'laboratory' });
+}
 
 /**
  * Laboratory staff have their accounts on the laboratory's own server. True when it knows this person: their
  * page is about to take this one's place. Never shows an error, since everybody else is asked for there too.
  */
 export async function tryLisLoginFirst(credentials: Credentials): Promise<boolean> {
-  if (!(await openLaboratorySession(credentials))) return false;
-  // Whatever the device still holds of the health records' sessions is somebody else's.
-  for (const scope of scopesInUse()) clearScopedSession(scope as SessionScope);
-  return showLaboratory();
+  const session = await askForSession(credentials);
+  if (!session) return false;
+  clearEverySession();
+  return showLaboratory(session);
 }
 
 /** Gives laboratory staff of a hospital their account on its laboratory's server, and signs them in there. */
@@ -80,5 +73,6 @@ export async function openLaboratoryAccount(
     role: (roles.includes('lab_admin') ? 'lab_admin' : roles[0]!).toUpperCase(),
     laboratoryId,
   });
-  return (await openLaboratorySession(credentials)) && showLaboratory();
+  const session = await askForSession(credentials);
+  return session !== undefined && showLaboratory(session);
 }

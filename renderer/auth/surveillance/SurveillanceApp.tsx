@@ -50,16 +50,21 @@ export function SurveillanceApp() {
   }, []);
 
   const { user } = signIn;
+  const leaveSetup = () => {
+    setSettingUp(false);
+    // Whoever was invited is not whoever has worked here before.
+    if (user) void signIn.end();
+  };
   if (signIn.restoring || signIn.leaving) return <AuthWaiting />;
   if (settingUp) {
     return (
       <SurveillanceAccountSetup
         deepLinkData={link}
-        onBack={() => setSettingUp(false)}
+        onBack={leaveSetup}
         onComplete={() => {
           setLink(undefined);
           setIsNew(true);
-          setSettingUp(false);
+          leaveSetup();
         }}
       />
     );

@@ -110,10 +110,12 @@ setSyncUserGetter('lis', () => (provider ? getSyncUser('ehr') : (held?.userId ??
 export function sessionIn(answer: unknown) {
   const root = isRecord(answer) ? answer : {};
   const data = isRecord(root.data) ? root.data : {};
+  const given = (...names: string[]) =>
+    asText(firstOf(...[root, data].flatMap(part => names.map(name => part[name])))) || undefined;
   return {
-    token: asText(firstOf(root.access_token, root.token, data.access_token, data.token)) || undefined,
-    refreshToken: asText(firstOf(root.refresh_token, data.refresh_token)) || undefined,
-    user: [root.user, data.user].find(isRecord),
+    token: given('access_token', 'token', 'accessToken'),
+    refreshToken: given('refresh_token', 'refreshToken'),
+    user: [root.user, data.user].find(isRecord) ?? (idOf(data) ? data : undefined),
   };
 }
 

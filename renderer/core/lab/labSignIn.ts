@@ -3,7 +3,14 @@ import { ApiError, statusOf } from '#core/http/ApiError';
 import { exchange } from '#core/http/exchange';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
-import { clearLisAuth, type LabUser, persistLisAuth, restoreLisAuth, sessionIn } from './labSession';
+import {
+  clearLisAuth,
+  type LabUser,
+  persistLisAuth,
+  restoreLisAuth,
+  sessionIn,
+  tokenForCall,
+} from './labSession';
 import { lisClient } from './lisClient';
 
 export interface LabSession {
@@ -32,11 +39,11 @@ const TIMED_OUT = 'Request timed out. Please check your connection and try again
 const PROFILE_FIELDS = ['firstName', 'lastName', 'username', 'phoneNumber', 'bio'] as const;
 const LIST_OF_ANOTHER_KIND = { _noMerge: true };
 
-/** A call that needs no session: a refused one must not end whatever session there is. */
-async function openPost<T = Fields>(address: string, body: unknown): Promise<T> {
+/** A call outside of the session: a refused one must not end whatever session there is. */
+async function openPost<T = Fields>(address: string, body: unknown, token?: string): Promise<T> {
   const init = {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json' },
+    headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
     body: JSON.stringify(body),
   };
   const answer = await exchange(LIS_API_BASE_URL + address, init, {}).catch(error => {
@@ -69,7 +76,7 @@ async function login(emailOrUsername: string, password: string): Promise<LabSess
       emailOrUsername,
     };
   }
-  const { token, refreshToken, user = isRecord(answer.data) ? answer.data : undefined } = sessionIn(answer);
+  const { token, refreshToken, user } = sessionIn(answer);
   if (token) persistLisAuth(token, user, refreshToken);
   return { token, user };
 }
@@ -98,8 +105,10 @@ async function restoreAuth(): Promise<{ token: string; user: LabUser } | undefin
 }
 
 async function logout(): Promise<void> {
-  await lisClient.post('/auth/logout', {}).catch(() => {});
+  const token = tokenForCall();
+  // The server may take its time, and whoever closes the window meanwhile has left all the same.
   clearLisAuth();
+  if (token) await openPost('/auth/logout', {}, token).catch(() => {});
 }
 
 function uploadAvatar(file: File): Promise<unknown> {

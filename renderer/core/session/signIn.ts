@@ -1,7 +1,7 @@
 import { localCache } from '#core/cache/localCache';
 import { ApiError } from '#core/http/ApiError';
 import { getAuthToken, setAuthToken } from '#core/http/request';
-import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { identifierFields, postAuthJson } from './authCalls';
 import { getFacilityId } from './facilityContext';
@@ -14,7 +14,8 @@ import {
   selectFacility,
 } from './facilitySelection';
 import { withFullName } from './profile';
-import { keySets, readJson, readKey, removeKeys, scopesInUse, touchLastActive } from './sessionKeys';
+import { clearEverySession } from './sessionEnd';
+import { keySets, removeKeys, touchLastActive } from './sessionKeys';
 import { type StoredSessionUser, sessionUserOf, setSessionOwner, storeSession } from './sessionUser';
 
 export interface Credentials {
@@ -59,29 +60,21 @@ function challengeOf(answer: Fields, emailOrUsername: string): TwoStepChallenge 
 function dropFormerSession(): void {
   setAuthToken(null);
   setSessionOwner(undefined);
-  removeKeys(['velto_auth_token', 'velto_auth_user']);
+  clearEverySession();
 }
 
-/**
- * Makes room for a new session: cached copies go, unsent work stays. Sessions that other people left open in
- * the other dashboards end too, or the next switch would land in them.
- */
-function clearForNewSession(user: StoredSessionUser): void {
+/** Makes room for a new session: cached copies and the former facility's facts go, unsent work stays. */
+function clearForNewSession(): void {
   localCache.clearAllCachedData();
   localCache.clearUnscopedOrphans();
-  for (const scope of scopesInUse()) {
-    if (idOf(readJson('velto_auth_user', scope)) !== user.id) removeKeys(keySets.all, scope);
-  }
-  // A facility's own currency goes with it; one that a set-up has just chosen waits for its first sign-in.
-  const leftBehind = readKey('velto_facility_id') !== undefined;
-  removeKeys(keySets.all.filter(key => key !== 'velto_currency' || leftBehind));
+  removeKeys(keySets.all);
 }
 
 async function openSession(answer: Fields, token: string, identifier: string): Promise<SignedIn> {
   const data = dataOf(answer);
   const server = [data.user, answer.user, data].find(isRecord) ?? {};
   const signedIn = sessionUserOf(server, identifier);
-  clearForNewSession(signedIn);
+  clearForNewSession();
   setAuthToken(token);
   storeSession(token, signedIn);
 

@@ -7,7 +7,7 @@ import { idOf } from '#core/kit/answers';
 import { clearFacilityOfflineData } from '#core/offline/database';
 import { callWithSession } from './authCalls';
 import { getFacilityId } from './facilityContext';
-import { clearSessionKeys } from './sessionEnd';
+import { clearSessionKeys, dropStoredTokens } from './sessionEnd';
 import { getCurrentUser, getSessionOwner, setSessionOwner } from './sessionUser';
 import { countUnsentWrites, discardUnsentWrites } from './unsentWrites';
 
@@ -37,6 +37,8 @@ export async function logoutSession({
   const failed = localCache.getFailedSyncCount();
 
   if (discardOfflineData) await discardUnsentWrites();
+  // The server may take its time, and whoever closes the window meanwhile has left all the same.
+  dropStoredTokens(getSessionOwner());
   if (token) await callWithSession('/auth/logout', { method: 'POST' }).catch(() => {});
   // Nothing is waited for from here on, or some call would take the stored session up again.
   const facilityId = getFacilityId();

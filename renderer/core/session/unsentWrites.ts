@@ -1,6 +1,7 @@
 import { localCache } from '#core/cache/localCache';
 import { countUnsentFiles, discardUnsentFiles } from '#core/files/waitingFiles';
 import { db, discardQueuedWrites, type SyncQueueRow } from '#core/offline/database';
+import { countOtherWork, discardOtherWork } from '#core/offline/otherWork';
 import { getPendingCount, syncSourceOf } from '#core/offline/pendingCounts';
 import { getSessionOwner } from './sessionUser';
 
@@ -16,13 +17,14 @@ export async function countUnsentWrites(): Promise<number> {
     .filter(isOwn)
     .count()
     .catch(() => getPendingCount('ehr'));
-  return queued + (await countUnsentFiles()) + localCache.getPendingSyncCount();
+  return queued + (await countUnsentFiles()) + countOtherWork() + localCache.getPendingSyncCount();
 }
 
 /** Deletes them for good, because the user has chosen so. */
 export async function discardUnsentWrites(): Promise<void> {
   localCache.clearSyncQueue();
   await discardUnsentFiles();
+  await discardOtherWork();
   // What could not be deleted stays queued and counted.
   await discardQueuedWrites(isOwn).catch(() => {});
 }

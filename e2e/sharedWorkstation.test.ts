@@ -1,0 +1,153 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { sampleAccounts } from '#servers/sample/people';
+import { begin, type Journey, signIn } from './kit';
+
+/** Where each sample account works; whoever isn't named here works with the administrators' views. */
+const workplaces: Record<string, string> = {
+  doctor: 'doctor',
+  doctor2: 'doctor',
+  nurse: 'nurse',
+  headnurse: 'nurse',
+  pharmacist: 'pharmacy',
+  radiologist: 'radiology',
+  radiographer: 'radiology',
+  department: 'department',
+  catering: 'catering',
+  maintenance: 'maintenance',
+  research: 'research',
+  laboratory: 'laboratory',
+  scientist: 'laboratory',
+  phlebotomist: 'laboratory',
+};
+
+/** Whose sessions this device holds. */
+const sessionsOn = (page: Page) =>
+  page.evaluate(() =>
+    Object.entries(localStorage).flatMap(([key, user]) =>
+      /^velto_(lis_)?auth_user/.test(key) ? JSON.parse(user).username : [],
+    ),
+  );
+
+const form = (page: Page) => page.getByLabel('Email or username').waitFor();
+
+async function isAtWork(page: Page, username: string, workplace = workplaces[username] ?? 'admin-auth') {
+  await page.waitForURL(`**/${workplace}/**`);
+  const { name } = sampleAccounts.find(each => each.username === username)!;
+  await page.getByText(name).first().waitFor();
+  expect(new Set(await sessionsOn(page))).toEqual(new Set([username]));
+}
+
+async function pressLogout(page: Page): Promise<void> {
+  await page
+    .getByRole('button', { name: /^log ?out$/i })
+    .first()
+    .click();
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /log ?out/i })
+    .click();
+}
+
+/** How somebody leaves the workstation to the next person, who starts the application anew. */
+const ways = {
+  async 'signs out'({ page, goTo }: Journey) {
+    await pressLogout(page);
+    await form(page);
+    await goTo('admin-auth');
+  },
+  async 'closes the window while the server is slow to sign them out'({ page, goTo, world }: Journey) {
+    await world.fail({ mode: 'slow', path: '/auth/logout' });
+    const told = page.waitForRequest('**/auth/logout');
+    await pressLogout(page);
+    await told;
+    await goTo('admin-auth');
+    await world.heal();
+  },
+  async 'stays away until the session has expired'({ page, goTo, world }: Journey) {
+    await world.expireSessions();
+    await page.evaluate(() => localStorage.removeItem('velto_lis_refresh_token'));
+    await goTo('admin-auth');
+  },
+  async 'leaves their own page open'({ page, goTo }: Journey) {
+    await page.evaluate(() => localStorage.removeItem('velto_auth_token_admin'));
+    await goTo('admin-auth');
+  },
+  async 'stays away, and somebody else begins to sign in'({ page, goTo, world }: Journey) {
+    await world.expireSessions();
+    await goTo('admin-auth');
+    await signIn(page, 'twostep');
+    await page.getByLabel('Digit 1').waitFor();
+    await goTo('admin-auth');
+  },
+};
+
+/** One after another at one workstation, each leaving it in the next of the ways. */
+async function takeTurns(usernames: string[]): Promise<void> {
+  const journey = await begin();
+  const { page } = journey;
+  const leave = Object.values(ways);
+  for (const [turn, username] of usernames.entries()) {
+    await form(page);
+    await signIn(page, username);
+    await isAtWork(page, username);
+    await leave[turn % leave.length]!(journey);
+  }
+  await form(page);
+}
+
+test('everybody comes to where they work, past whatever the one before has left', {
+  timeout: 150_000,
+}, async () => {
+  const names = sampleAccounts.map(({ username }) => username).filter(name => name !== 'twostep');
+  const stations = [0, 1, 2, 3].map(station => names.filter((_, index) => index % 4 === station));
+  await Promise.all(stations.map(takeTurns));
+});
+
+test('a laboratory’s session that was left open is not the next technician’s', async () => {
+  const { page, world, goTo } = await begin();
+  await signIn(page, 'scientist');
+  await isAtWork(page, 'scientist');
+  const technician = (await world.records('ehr', 'accounts')).find(({ username }) => username === 'billing');
+  await world.put('ehr', 'accounts', [{ ...technician, roles: ['Lab Technician'] }]);
+  // Their hospital names no laboratory, so they have no account on its server yet.
+  await world.fail({ server: 'ehr', mode: 'status', status: 404, path: 'default-laboratory' });
+  await goTo('admin-auth');
+  await signIn(page, 'billing');
+  await page.getByRole('heading', { name: 'Laboratory Dashboard' }).waitFor();
+  expect(await sessionsOn(page)).not.toContain('scientist');
+});
+
+test('the surveillance page asks who is there, whoever has left their session on it', async () => {
+  const { page, goTo } = await begin({ page: 'surveillance', as: 'surveillance' });
+  await isAtWork(page, 'surveillance', 'surveillance');
+  await goTo('admin-auth');
+  await page.getByRole('button', { name: 'Open Surveillance Login' }).click();
+  await page.getByRole('heading', { name: 'Surveillance Dashboard' }).waitFor();
+  await form(page);
+});
+
+test('an invited person doesn’t get into the session that they found', async () => {
+  const link = 'velto-surveillance://setup?token=sample-invitation&email=director%40health.gov.pg';
+  const { page } = await begin({ page: 'surveillance', as: 'surveillance', args: [link] });
+  await page.getByText('STEP 1 OF 4').waitFor();
+  await page.getByRole('button', { name: 'Go back' }).click();
+  await form(page);
+  await expect.poll(() => sessionsOn(page)).toEqual([]);
+});
+
+test('somebody who comes back goes on in the facility where they were', async () => {
+  const { page, goTo } = await begin();
+  await signIn(page, 'doctor');
+  await isAtWork(page, 'doctor');
+  await page.getByRole('button', { name: 'Settings' }).first().click();
+  await page.getByRole('tab', { name: 'Facility' }).click();
+  const startedAnew = page.waitForEvent('load');
+  await page.getByRole('button', { name: 'Switch to Hilltop District Hospital' }).click();
+  await startedAnew;
+  const frame = page.getByRole('banner').getByText('Hilltop District Hospital');
+  await frame.waitFor();
+  await goTo('admin-auth');
+  await isAtWork(page, 'doctor');
+  await frame.waitFor();
+});
