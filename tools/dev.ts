@@ -19,6 +19,8 @@ async function serveCode(folder: string): Promise<string> {
   const origin = `http://127.0.0.1:${port}`;
   const server = await createServer({
     configFile: false,
+    // The address and the accounts stand there.
+    clearScreen: false,
     cacheDir: join(folder, 'packages'),
     resolve: { tsconfigPaths: true },
     plugins: [react()],

@@ -88,14 +88,15 @@ function dashboardPolicy(row: PageRow, settings: PageSettings): string {
 
 function supportChatPolicy(settings: PageSettings): string {
   const widget = [...originOf(settings.supportChatUrl), ...(settings.serviceHosts?.supportChat ?? [])];
-  const sockets = widget.map(host => host.replace(/^http/, 'ws'));
+  const code = originOf(settings.codeOrigin);
+  const sockets = [...widget, ...code].map(host => host.replace(/^http/, 'ws'));
   return write({
     'default-src': ["'none'"],
-    'script-src': ["'self'", ...widget],
+    'script-src': ["'self'", ...code, ...widget],
     'style-src': ["'self'", "'unsafe-inline'", ...widget],
     'img-src': ["'self'", 'data:', ...widget],
     'font-src': ["'self'", 'data:', ...widget],
-    'connect-src': ["'self'", ...widget, ...sockets],
+    'connect-src': ["'self'", ...code, ...widget, ...sockets],
     'frame-src': widget.length > 0 ? widget : ["'none'"],
     'base-uri': ["'none'"],
     'form-action': ["'none'"],

@@ -1,5 +1,5 @@
 import { screen } from '#ui/shell/screen';
-import { watchReviewCopies } from './documents/drafts/deviceDrafts';
+import { watchReviewDrafts } from './documents/drafts/watchDrafts';
 import { watchPendingPhotos } from './shared/pendingPhotos';
 import { watchRefusedVitals } from './shared/refusedVitals';
 
@@ -15,5 +15,4 @@ if (typeof window !== 'undefined') {
   watchRefusedVitals();
 }
 
-// A device that others use too keeps no papers of a session that has ended.
-watchReviewCopies();
+watchReviewDrafts();

@@ -8,6 +8,7 @@ import type { Fields } from '#core/kit/answers';
 import { db, type SyncQueueRow, withRoom } from '#core/offline/database';
 import { bodyWithServerIds, namedLocalIds, readMappings, withServerIds } from '#core/offline/localIds';
 import { createUuid } from '#core/offline/offlineWrites';
+import { sendOtherWork } from '#core/offline/otherWork';
 import { keepRefusedWrite } from '#core/offline/refusedWrites';
 import { type Failure, isBackingOff, messageOf, refusalDetail, verdictOf } from '#core/offline/syncRules';
 import { getSyncUser } from '#core/offline/syncUser';
@@ -145,13 +146,6 @@ async function sendKept(row: WaitingFile): Promise<boolean> {
   return true;
 }
 
-const others: (() => Promise<unknown>)[] = [];
-
-/** For files that need more than an upload: their subsystem sends them whenever the others are sent. */
-export function alsoSend(sendOthers: () => Promise<unknown>): void {
-  others.push(sendOthers);
-}
-
 async function sendAll(force: boolean): Promise<void> {
   const tried = new Set<number>();
   const isNext = (row: WaitingFile) =>
@@ -166,13 +160,16 @@ async function sendAll(force: boolean): Promise<void> {
 
 let running: Promise<void> | undefined;
 
-/** Sends what waits for this user; `force` also tries what the server has just failed on. */
+/**
+ * Sends what waits for this user outside the queue, and first of all the files; `force` also tries what the
+ * server has just failed on.
+ */
 export function sendWaitingFiles({ force = false } = {}): Promise<void> {
   const run = async () => {
     ensureToken();
     if (!getAuthToken()) return;
     await sendAll(force).catch(() => {});
-    for (const sendOthers of others) await sendOthers().catch(() => {});
+    await sendOtherWork(force);
   };
   // One window at a time, or a file would be uploaded by each.
   const locks = globalThis.navigator?.locks;

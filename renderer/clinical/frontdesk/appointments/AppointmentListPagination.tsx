@@ -1,5 +1,5 @@
 import { Group, NativeSelect, NumberInput, Text } from '@mantine/core';
-import { type RefObject, useState } from 'react';
+import { type RefObject, useEffect, useState } from 'react';
 import { PageSteps } from '#ui/table/PageSteps';
 import { pageText } from '#ui/table/tableRules';
 import { pageWithin } from './pagerRules';
@@ -26,6 +26,13 @@ export function AppointmentListPagination(props: AppointmentListPaginationProps)
   const pages = props.pages ?? Math.max(1, Math.ceil(total / size));
   const page = Math.min(props.page, pages);
   const [typed, setTyped] = useState<string | number>();
+
+  // The last row of the last page may have gone.
+  const isGone = props.page > pages;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each page that is gone
+  useEffect(() => {
+    if (isGone) onChange({ page: pages, size });
+  }, [isGone, pages]);
 
   const change = (next: ListPage) => {
     onChange(next);

@@ -5,6 +5,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { DataTable } from '#ui/table/DataTable';
 import type { RowAction } from '#ui/table/RowMenu';
 import type { Appointment } from '../services/appointment';
+import { isRefusedBooking } from '../shared/appointmentRules';
 import { AppointmentListPagination } from './AppointmentListPagination';
 import { STEPS } from './appointmentActions';
 import { dayColumns, rangeColumns } from './appointmentColumns';
@@ -19,6 +20,8 @@ export interface AppointmentHandlers {
   onAssignBed: (appointment: Appointment) => void;
   /** Starts a booking on the chosen day, from the schedule also at an hour and for a doctor. */
   onBook: (hour?: number, doctorKey?: string) => void;
+  /** For a booking that the server refused. */
+  onBookAgain: (refused: Appointment) => void;
 }
 
 // The table would sort only the page it has, which looks like more than it is.
@@ -126,10 +129,12 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
 function rowActions(
   row: Appointment,
   { allowedFor, actions }: AppointmentsPageState,
-  { onReschedule, onAssignBed, onDelete }: AppointmentHandlers,
+  { onReschedule, onAssignBed, onBookAgain, onDelete }: AppointmentHandlers,
 ): (RowAction | false)[] {
   const allowed = allowedFor(row);
   const remove = { label: 'Delete', danger: true, onClick: () => onDelete(row) };
+  if (isRefusedBooking(row))
+    return [!row.isProvisional && { label: 'Book again', onClick: () => onBookAgain(row) }, remove];
   if (row.isProvisional) {
     const disabled = actions.isRunning('createPatient', row);
     return [

@@ -4,6 +4,7 @@ import { useEffect, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
@@ -15,7 +16,7 @@ import { LoadedSelect } from '../shared/LoadedSelect';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { AppointmentFigures } from './AppointmentFigures';
 import { type AppointmentHandlers, AppointmentsList } from './AppointmentsList';
-import { resolvePatientName } from './appointmentNames';
+import { dayOf, patientRecordOf, resolvePatientName, shownDoctor } from './appointmentNames';
 import { todayCaption } from './appointmentRange';
 import { BookingView } from './BookingView';
 import { type AssignedBed, BedAssignmentPanel } from './beds/BedAssignmentPanel';
@@ -25,6 +26,7 @@ import { RoomStatusCard } from './boards/RoomStatusCard';
 import { WalkInQueueCard } from './boards/WalkInQueueCard';
 import { CalendarBar, DisplayTabs, WeekStrip } from './CalendarBar';
 import { AppointmentDetailPopup } from './detail/AppointmentDetailPopup';
+import { dateAndTime } from './detail/appointmentDetails';
 import { RescheduleDialog } from './reschedule/RescheduleDialog';
 import { type AppointmentsPageState, useAppointmentsPage } from './useAppointmentsPage';
 import './appointments.css';
@@ -35,13 +37,25 @@ interface AppointmentsPageProps extends ScreenProps {
   initialAppointment?: Appointment | null;
 }
 
-type View = { name: 'list' } | { name: 'book'; start: BookingStart } | { name: 'assign'; for: Appointment };
+type View =
+  | { name: 'list' }
+  /** `instead`: a refused booking that the new one replaces. */
+  | { name: 'book'; start: BookingStart; instead?: Appointment }
+  | { name: 'assign'; for: Appointment };
 
 function firstView({ initialView, initialAppointment }: AppointmentsPageProps): View {
   if (initialView === 'book') return { name: 'book', start: {} };
   if (initialView === 'assign' && initialAppointment) return { name: 'assign', for: initialAppointment };
   return { name: 'list' };
 }
+
+const DISCARD = {
+  title: 'Discard this booking?',
+  message: 'What you entered has not been booked.',
+  confirmLabel: 'Discard',
+  cancelLabel: 'Keep editing',
+  danger: true,
+};
 
 /** The front desk's appointments: who comes when, and what becomes of them. */
 export function AppointmentsPage(props: AppointmentsPageProps) {
@@ -54,11 +68,18 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
     setView(firstView(props));
   }
   const view: View = chosen.name === 'assign' && !state.canAssignBeds ? { name: 'list' } : chosen;
+  const prompt = usePrompt();
+  const hasTyped = useRef(false);
   const back = () => {
+    hasTyped.current = false;
     setView({ name: 'list' });
     void state.reload();
   };
-  const finishBooking = (message: string) => {
+  const leave = async () => {
+    if (!hasTyped.current || (await prompt.confirm(DISCARD))) back();
+  };
+  const finishBooking = async (message: string) => {
+    if (view.name === 'book' && view.instead) await state.actions.remove(view.instead);
     state.actions.setNotice(message);
     back();
   };
@@ -92,7 +113,7 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
         detail={view.name === 'list' && todayCaption()}
         back={
           view.name !== 'list' && (
-            <ActionIcon variant="default" size="lg" aria-label="Back to appointments" onClick={back}>
+            <ActionIcon variant="default" size="lg" aria-label="Back to appointments" onClick={leave}>
               <IconArrowLeft size={18} />
             </ActionIcon>
           )
@@ -107,7 +128,15 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
           </>
         )}
       </PageHeader>
-      {view.name === 'book' && <BookingView start={view.start} onBooked={finishBooking} onCancel={back} />}
+      {view.name === 'book' && (
+        <div
+          onInput={() => {
+            hasTyped.current = true;
+          }}
+        >
+          <BookingView start={view.start} onBooked={finishBooking} onCancel={leave} />
+        </div>
+      )}
       {view.name === 'assign' && (
         <BedAssignmentPanel
           key={idOf(view.for)}
@@ -119,7 +148,7 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
       {view.name === 'list' && (
         <Overview
           state={state}
-          onBook={start => setView({ name: 'book', start })}
+          onBook={(start, instead) => setView({ name: 'book', start, instead })}
           onAssignBed={appointment => setView({ name: 'assign', for: appointment })}
         />
       )}
@@ -129,7 +158,7 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
 
 interface OverviewProps {
   state: AppointmentsPageState;
-  onBook: (start: BookingStart) => void;
+  onBook: (start: BookingStart, instead?: Appointment) => void;
   onAssignBed: (appointment: Appointment) => void;
 }
 
@@ -150,8 +179,17 @@ function Overview({ state, onBook, onAssignBed }: OverviewProps) {
       onBook({
         date: calendar.mode === 'day' ? calendar.day : '',
         time: hour === undefined ? '' : `${String(hour).padStart(2, '0')}:00`,
-        providerId: doctorKey,
+        providerId: state.bookableDoctor(doctorKey)?.value,
       }),
+    onBookAgain: refused =>
+      onBook(
+        {
+          patient: { _id: patientRecordOf(refused), name: resolvePatientName(refused) },
+          date: dayOf(refused),
+          providerId: refused.providerId,
+        },
+        refused,
+      ),
   };
   /** What the popup shows follows the list, so that its buttons are those of now. */
   const current = open && (list.rows.find(row => idOf(row) === idOf(open)) ?? open);
@@ -197,6 +235,7 @@ function Overview({ state, onBook, onAssignBed }: OverviewProps) {
           onClose={() => setOpen(undefined)}
           onReschedule={leaveFor(openRescheduleDialog)}
           onAssignBed={leaveFor(onAssignBed)}
+          onBookAgain={leaveFor(handlers.onBookAgain)}
           onDelete={leaveFor(setDeleting)}
         />
       )}
@@ -212,6 +251,10 @@ function Overview({ state, onBook, onAssignBed }: OverviewProps) {
         isOpen={deleting !== undefined}
         itemType="Appointment"
         question={`Delete the appointment of ${deleting ? resolvePatientName(deleting) : 'this patient'}?`}
+        // One patient may have several on one day.
+        message={
+          deleting && `${dateAndTime(deleting)}, ${shownDoctor(deleting)}. This action cannot be undone.`
+        }
         onConfirm={async () => {
           if (deleting) await actions.remove(deleting);
           setDeleting(undefined);

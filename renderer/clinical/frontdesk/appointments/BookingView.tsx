@@ -20,6 +20,8 @@ interface BookingViewProps {
 /** Books for a registered patient, or for somebody on the telephone. */
 export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
   const [kind, setKind] = useState<'patient' | 'call'>('patient');
+  // Looking at the other form must not empty this one.
+  const [hasCaller, setHasCaller] = useState(false);
   const finish = (answer: unknown, bookingType: BookingType | undefined, display: BookingDisplay) => {
     const { patientName = 'The patient', startTime } = display;
     const when = (isForWholeDay({ startTime, bookingType }) ? formatDay : formatDateTime)(startTime, 'short');
@@ -34,38 +36,44 @@ export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
             <ViewTabs
               label="For whom"
               value={kind}
-              onChange={setKind}
+              onChange={next => {
+                setKind(next);
+                if (next === 'call') setHasCaller(true);
+              }}
               options={[
                 { value: 'patient', label: 'Registered patient' },
                 { value: 'call', label: 'Caller' },
               ]}
             />
           </div>
-          {kind === 'patient' ? (
+          <div hidden={kind !== 'patient'}>
             <AppointmentBookingForm
               start={start}
               onCancel={onCancel}
               onSubmit={async (request, display) =>
                 finish(
-                  await appointmentsService.create(request, { localOnlyFields: { ...display } }),
+                  await appointmentsService.create(request, { localOnlyFields: display }),
                   request.bookingType,
                   display,
                 )
               }
             />
-          ) : (
-            <CallInBookingForm
-              date={start.date}
-              onCancel={onCancel}
-              onSubmit={async (booking, display) => {
-                const localOnlyFields = { ...display, isProvisional: true };
-                finish(
-                  await appointmentsService.createCall(booking, { localOnlyFields }),
-                  booking.bookingType,
-                  display,
-                );
-              }}
-            />
+          </div>
+          {hasCaller && (
+            <div hidden={kind !== 'call'}>
+              <CallInBookingForm
+                date={start.date}
+                onCancel={onCancel}
+                onSubmit={async (booking, display) => {
+                  const localOnlyFields = { ...display, isProvisional: true };
+                  finish(
+                    await appointmentsService.createCall(booking, { localOnlyFields }),
+                    booking.bookingType,
+                    display,
+                  );
+                }}
+              />
+            </div>
           )}
         </Stack>
       </PageCard>

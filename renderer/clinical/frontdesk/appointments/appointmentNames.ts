@@ -1,6 +1,8 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
+import { patientNumber } from '#ui/people/patientFacts';
 import type { Appointment } from '../services/appointment';
+import { numbersOfNamesakes } from '../shared/namesakes';
 
 const IDENTIFIER =
   /^([0-9a-f]{24}|[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12})$/i;
@@ -75,6 +77,19 @@ export function platformIdOf(appointment: Appointment): string {
 /** The patient's record, by which other services know them. */
 export const patientRecordOf = ({ patientId, patient }: Appointment): string =>
   asText(patientId) || (isRecord(patient) ? idOf(patient) : '');
+
+const personOf = (appointment: Appointment) => {
+  const { veltoId, patient, callerPhone } = appointment;
+  const number = patientNumber({ veltoId, ...(isRecord(patient) && patient) }) || asText(callerPhone);
+  return {
+    id: patientRecordOf(appointment) || number || idOf(appointment),
+    name: resolvePatientName(appointment),
+    number,
+  };
+};
+
+/** For lists that show names alone: the numbers of those who are called like somebody else in them. */
+export const namesakesIn = (rows: readonly Appointment[]) => numbersOfNamesakes(rows, personOf);
 
 /** When it begins, by the workstation's clock. */
 export const startOf = ({ startTime, scheduledDate, date }: Appointment): Date | undefined =>

@@ -4,7 +4,9 @@ import { clearDataChangeSource, setDataChangeSource } from '#core/events/dataCha
 import { statusOf } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { dismissRefusedWrites, getRefusedWrites } from '#core/offline/refusedWrites';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
+import { isRefusedBooking } from '../shared/appointmentRules';
 import { isQueued, OPERATIONS, type Operation } from './appointmentActions';
 import type { ShownAppointments } from './useAppointmentList';
 
@@ -16,6 +18,13 @@ const TRY_AGAIN = 'Please try again.';
 interface ActionContext {
   list: Pick<ShownAppointments, 'applyOptimisticPatch' | 'remove'>;
   reload: () => Promise<unknown>;
+}
+
+/** No server knows of it; with the copy goes the notice about it. */
+function forgetRefused(id: string): void {
+  localCache.deleteItem('appointments', id);
+  const own = getRefusedWrites().filter(write => id === `local_${write.id}`);
+  dismissRefusedWrites(own.map(write => write.id));
 }
 
 const keyOf = (operation: Operation, appointment: Appointment) => {
@@ -68,6 +77,8 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
         if (rule.says) setNotice(rule.says(appointment));
       } catch (failure) {
         setError(`${rule.failed}: ${apiErrorMessage(failure, TRY_AGAIN)}`);
+        // Most often a colleague was quicker: the lists must show what the appointment is by now.
+        void reload();
         throw failure;
       }
       void reload();
@@ -89,9 +100,9 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     const id = idOf(appointment);
     return once(`delete ${id}`, async () => {
       try {
-        await (appointment.isProvisional
-          ? appointmentsService.deleteProvisional(id)
-          : appointmentsService.delete(id));
+        if (isRefusedBooking(appointment)) forgetRefused(id);
+        else if (appointment.isProvisional) await appointmentsService.deleteProvisional(id);
+        else await appointmentsService.delete(id);
       } catch (failure) {
         // Somebody else has deleted it already; anything else leaves it where it is.
         if (statusOf(failure) !== 404) {

@@ -12,7 +12,6 @@ export const REFRESH_MS = 15_000;
 export function useAppointmentList(request: ListRequest) {
   const { filter, page, limit, whole } = request;
   const [patches, setPatches] = useState<Patches>({});
-  const [removed, setRemoved] = useState<ReadonlySet<string>>(new Set());
   const list = useLoaded({
     choice: [filter.range.start, filter.range.end, filter.providerId, whole],
     view: [filter.status, filter.search, page, limit],
@@ -33,14 +32,18 @@ export function useAppointmentList(request: ListRequest) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: read once for each failure, not at every keystroke
   const fallback = useMemo(() => (failed ? rowsOnDevice(filter) : []), [failed]);
   const rows = useMemo(
-    () => withPatches(data?.rows ?? fallback, patches).filter(row => !removed.has(idOf(row))),
-    [data, fallback, patches, removed],
+    () => withPatches(data?.rows ?? fallback, patches).filter(row => !row._isRemoved),
+    [data, fallback, patches],
   );
   const applyOptimisticPatch = useCallback(
     (id: string, fields: Partial<Appointment>) => setPatches(before => addPatch(before, id, fields)),
     [],
   );
-  const remove = useCallback((id: string) => setRemoved(before => new Set(before).add(id)), []);
+  // Only until the lists are loaded anew: a removal that the server refuses later must not hide the row.
+  const remove = useCallback(
+    (id: string) => applyOptimisticPatch(id, { _isRemoved: true }),
+    [applyOptimisticPatch],
+  );
 
   return {
     state: list,

@@ -95,6 +95,9 @@ export function useAppointmentsPage(user: StoredSessionUser) {
     }
   };
 
+  /** The doctor of a column of the schedule, where the booking form offers them. */
+  const bookableDoctor = (key = '') => doctors.data?.find(({ value, label }) => [value, label].includes(key));
+
   const showCrowd = (crowd: QueueFilter) => {
     setQueueFilter(crowd);
     const isKnownByNameOnly = crowd.doctorKey === crowd.doctorName;
@@ -130,6 +133,7 @@ export function useAppointmentsPage(user: StoredSessionUser) {
     queueFilter,
     clearQueueFilter: () => setQueueFilter(undefined),
     showCrowd,
+    bookableDoctor,
     move,
     actions,
     reload,

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { today } from '#core/kit/dates';
+import { useToday } from '#ui/data/useToday';
 import { type CalendarMode, formatRangeLabel, getAppointmentRange } from './appointmentRange';
 
 export type DisplayMode = 'list' | 'grid' | 'queue';
@@ -8,7 +8,11 @@ export type DisplayMode = 'list' | 'grid' | 'queue';
 export function useCalendar() {
   const [listMode, setMode] = useState<CalendarMode>('month');
   const [display, setDisplay] = useState<DisplayMode>('list');
-  const [day, setDay] = useState(today);
+  const present = useToday();
+  // Empty for today: whoever looks at today goes on doing so after midnight.
+  const [chosen, setChosen] = useState('');
+  const day = chosen || present;
+  const setDay = (date: string) => setChosen(date === present ? '' : date);
   const mode: CalendarMode = display === 'list' ? listMode : 'day';
   const range = getAppointmentRange(mode, day);
   return {

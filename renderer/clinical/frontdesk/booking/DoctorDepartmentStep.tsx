@@ -1,3 +1,4 @@
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { AssignDepartmentModal, type ServedDepartment } from '../shared/AssignDepartmentModal';
 import { loadServedDepartments } from '../shared/servedDepartments';
@@ -24,9 +25,9 @@ export function DoctorDepartmentStep({
 }: DoctorDepartmentStepProps) {
   const served = useLoaded({
     choice: [providerId],
-    // The desk books on while the server is out of reach.
-    load: signal => loadServedDepartments(providerId, signal).catch(() => own),
+    load: signal => loadServedDepartments(providerId, own, signal),
   });
+  const failed = Boolean(served.error) && !served.data;
   return (
     <AssignDepartmentModal
       isOpen
@@ -35,7 +36,20 @@ export function DoctorDepartmentStep({
       confirmLabel="Book Appointment"
       clinicianName={doctorName}
       patientName={patientName}
-      departments={served.data}
+      // Whatever happens to this question, the desk can book.
+      departments={failed ? own : served.data}
+      notice={
+        failed ? (
+          <LoadFailed
+            what="The doctor’s departments could not be loaded."
+            error={served.error}
+            onRetry={served.reload}
+            busy={served.loading}
+          />
+        ) : (
+          served.data && <Oldness from={served} />
+        )
+      }
       loading={served.loading}
       onConfirm={({ departmentId, departmentName }) => onChoose({ departmentId, departmentName })}
       onCancel={onCancel}

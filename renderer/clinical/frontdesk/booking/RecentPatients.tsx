@@ -2,7 +2,8 @@ import { Button, Text } from '@mantine/core';
 import type { PatientRecord } from '#clinical/patients/services/patientRecord';
 import { localCache } from '#core/cache/localCache';
 import { idOf } from '#core/kit/answers';
-import { patientName } from '#ui/people/patientFacts';
+import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
+import { numbersOfNamesakes } from '../shared/namesakes';
 
 const FRESH_MS = 300_000;
 
@@ -15,10 +16,18 @@ function recentPatients(now = Date.now()): PatientRecord[] {
     .reverse();
 }
 
+const personOf = (patient: PatientRecord) => ({
+  id: idOf(patient),
+  name: patientName(patient),
+  // Without the server nobody has a number yet.
+  number: patientNumber(patient) || patientAge(patient),
+});
+
 /** People who were just registered are most often those who are booked next. */
 export function RecentPatients({ onChoose }: { onChoose: (patient: PatientRecord) => void }) {
   const patients = recentPatients();
   if (patients.length === 0) return null;
+  const numberOf = numbersOfNamesakes(patients, personOf);
   return (
     <div className="bk-recent">
       <Text size="xs" c="dimmed">
@@ -26,7 +35,7 @@ export function RecentPatients({ onChoose }: { onChoose: (patient: PatientRecord
       </Text>
       {patients.map(patient => (
         <Button key={idOf(patient)} variant="default" size="compact-xs" onClick={() => onChoose(patient)}>
-          {patientName(patient)}
+          {[patientName(patient), numberOf(patient)].filter(Boolean).join(' · ')}
         </Button>
       ))}
     </div>

@@ -38,6 +38,8 @@ test.each<[string, Partial<BookingDraft>, string | undefined]>([
   ['yesterday is over', { scheduledDate: '2026-03-04' }, PAST],
   ['a session under way', { time: '08:00', toTime: '12:00' }, undefined],
   ['a session that has ended', { time: '08:00', toTime: '10:00' }, PAST],
+  ['a night session under way', { time: '09:00', toTime: '01:00' }, undefined],
+  ['mixed-up times', { time: '10:00', toTime: '09:00' }, PAST],
   ['a fixed time that has passed', { bookingType: 'timed', time: '10:00', toTime: '11:00' }, PAST],
   ['a fixed time without an end', { bookingType: 'timed', time: '11:00' }, NEEDS_TIMES],
   ['an end at the start', { bookingType: 'timed', time: '11:00', toTime: '11:00' }, NOT_AFTER],

@@ -1,7 +1,8 @@
-import { endOfDay } from '#core/kit/dates';
+import type { Fields } from '#core/kit/answers';
+import { addDays, endOfDay } from '#core/kit/dates';
 import type { BookingType, DoctorAvailability, NewAppointment, Reminder } from '../services/appointment';
 import { withDoctorTitle } from '../shared/appointmentRules';
-import { doctorAvailabilityMessage, minutesBetween } from '../shared/doctorDayRules';
+import { doctorAvailabilityMessage, minutesBetween, sessionMinutes } from '../shared/doctorDayRules';
 
 /** When somebody is to come; shared by the bookings of patients and of callers. */
 export interface BookingTimes {
@@ -57,10 +58,11 @@ export const newBooking = (): BookingDraft => ({
 /** The moment of a local date and time; a date alone is its midnight. */
 export const localInstant = (date: string, time = ''): Date => new Date(`${date}T${time || '00:00'}:00`);
 
-export function durationOf({ bookingType, time, toTime }: BookingTimes): number {
+/** `usual`: minutes for whoever queues without a session. */
+export function durationOf({ bookingType, time, toTime }: BookingTimes, usual?: number): number {
+  if (bookingType !== 'timed') return sessionMinutes(time, toTime) ?? usual ?? 15;
   const span = minutesBetween(time, toTime) ?? 0;
-  if (span > 0) return span;
-  return bookingType === 'timed' ? 30 : 15;
+  return span > 0 ? span : 30;
 }
 
 const REMINDERS: Record<string, Reminder[]> = { email: ['EMAIL'], sms: ['SMS'] };
@@ -75,11 +77,13 @@ export interface BookingFacts {
   now?: Date;
 }
 
-function isPast({ scheduledDate, bookingType, time, toTime }: BookingTimes, now: Date): boolean {
-  // Who queues may come as long as the session lasts, and with a date alone until the day is over.
-  const until = bookingType === 'timed' ? time : toTime || time;
-  const moment = until ? localInstant(scheduledDate, until) : endOfDay(scheduledDate);
-  return moment !== undefined && moment.getTime() < now.getTime();
+/** Who queues may come as long as the session lasts, and with a date alone until the day is over. */
+function latestArrival({ scheduledDate, bookingType, time, toTime }: BookingTimes): Date | undefined {
+  const isTimed = bookingType === 'timed';
+  const until = isTimed ? time : toTime || time;
+  if (!until) return endOfDay(scheduledDate);
+  const endsNextDay = !isTimed && until < time && sessionMinutes(time, until) !== undefined;
+  return localInstant(endsNextDay ? addDays(scheduledDate, 1) : scheduledDate, until);
 }
 
 /** What stands in the way of a booking: the first thing only, as a sentence. */
@@ -93,7 +97,8 @@ export function checkBooking(draft: BookingDraft, facts: BookingFacts = {}): str
   if (!draft.providerId) return 'Please select a doctor.';
   const away = doctorAvailabilityMessage(day, doctorName, draft.scheduledDate);
   if (away) return away;
-  if (isPast(draft, now)) return 'Appointment date and time cannot be in the past.';
+  const latest = latestArrival(draft);
+  if (latest && latest < now) return 'Appointment date and time cannot be in the past.';
   if (draft.bookingType !== 'timed') return undefined;
   if (!draft.time || !draft.toTime) return 'Please select a From and To time for timed appointments.';
   return draft.toTime <= draft.time ? 'The To time must be after the From time.' : undefined;
@@ -140,7 +145,7 @@ export function bookingRequest(
 }
 
 /** What a list shows of a booking before the server has answered. */
-export interface BookingDisplay {
+export interface BookingDisplay extends Fields {
   status: 'scheduled';
   patientName?: string;
   doctorName?: string;

@@ -2,12 +2,13 @@ import { AddPatientModal } from '#clinical/patients/shared/patientDialogs';
 import { isRecord } from '#core/kit/answers';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { Toast } from '#ui/feedback/Toast';
-import { patientName } from '#ui/people/patientFacts';
+import { patientName, patientNumber } from '#ui/people/patientFacts';
 import type { ScreenProps } from '#ui/shell/screen';
 import { AssignStaffModal } from '../shared/AssignStaffModal';
 import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
 import { PatientQuickView } from '../shared/quick-view/PatientQuickView';
 import { ScheduleAppointmentModal } from '../shared/ScheduleAppointmentModal';
+import type { DirectoryRow } from './directoryRow';
 import { AdmitTransferModal, EmergencyRegistrationModal } from './laterDialogs';
 import { type PatientActions, WAITS } from './usePatientActions';
 
@@ -16,6 +17,9 @@ interface PatientDialogsProps {
   onReload: () => unknown;
   onNavigate: ScreenProps['onNavigate'];
 }
+
+const nameAndNumber = (row: DirectoryRow) =>
+  [patientName(row), patientNumber(row)].filter(Boolean).join(' · ');
 
 function tellBooked(result: unknown): void {
   const isWaiting = isRecord(result) && result._offlineQueued === true;
@@ -53,7 +57,7 @@ export function PatientDialogs({ actions, onReload, onNavigate }: PatientDialogs
         <AssignStaffModal
           isOpen
           patientId={patientIdOfRow(dialog.row, 'patients')}
-          patientName={patientName(dialog.row)}
+          patientName={nameAndNumber(dialog.row)}
           onConfirm={decision => actions.assign(dialog.row, decision)}
           onClose={close}
         />
@@ -76,7 +80,7 @@ export function PatientDialogs({ actions, onReload, onNavigate }: PatientDialogs
           isOpen
           itemType="Patient"
           title="Remove from this hospital"
-          question={`Remove ${patientName(dialog.row)} from this hospital?`}
+          question={`Remove ${nameAndNumber(dialog.row)} from this hospital?`}
           message="The patient leaves the lists of this hospital. The record itself stays, and an administrator can restore it."
           confirmLabel="Yes, Remove"
           showReason

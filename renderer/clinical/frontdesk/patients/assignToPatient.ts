@@ -1,9 +1,9 @@
 import { careTeamService } from '#clinical/patients/services/careTeamService';
-import { statusOf } from '#core/http/ApiError';
 import { asText, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { encountersService } from '../services/encountersService';
 import type { StaffDecision } from '../shared/AssignStaffModal';
+import { assignClinician, isTransfer, transferPatient } from '../shared/careAssignments';
 import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
 import type { DirectoryRow } from './directoryRow';
 import { encounterTypeOf } from './patientRowRules';
@@ -15,12 +15,6 @@ export interface Assigned {
   /** The server has not been reached yet. */
   isWaiting: boolean;
 }
-
-/** A second try repeats only what failed: who was assigned by the first one is refused as known. */
-const unlessKnown = (assigning: Promise<unknown>): Promise<unknown> =>
-  assigning.catch(error => {
-    if (statusOf(error) !== 409) throw error;
-  });
 
 /** The stay in a ward or the emergency visit that the patient is in; nothing for all others. */
 async function openStayOf(row: DirectoryRow, patientId: string) {
@@ -36,7 +30,8 @@ async function openStayOf(row: DirectoryRow, patientId: string) {
 
 /** Puts into effect what was decided in the dialog; a failure goes back to it. */
 export async function assignToPatient(row: DirectoryRow, decision: StaffDecision): Promise<Assigned> {
-  const { doctor, nurse, departmentId, mode, transferFromDepartmentId } = decision;
+  const { doctor, nurse } = decision;
+  const departmentId = decision.departmentId ?? undefined;
   const patientId = patientIdOfRow(row, 'patients');
   if (!patientId) throw new Error(NO_PATIENT);
   const facilityId = getFacilityId() ?? undefined;
@@ -45,30 +40,8 @@ export async function assignToPatient(row: DirectoryRow, decision: StaffDecision
     message,
     isWaiting: answers.some(answer => isRecord(answer) && answer._offlineQueued === true),
   });
-  const assignNurse = async () => {
-    if (!nurse) return;
-    const request = departmentId
-      ? careTeamService.assignDoctor(patientId, {
-          doctorId: nurse.userId,
-          facilityId,
-          role: 'nurse',
-          departmentId,
-        })
-      : careTeamService.assignNurse(patientId, { nurseId: nurse.userId, facilityId });
-    answers.push(await unlessKnown(request));
-  };
-
-  if (departmentId && mode === 'transfer' && transferFromDepartmentId) {
-    answers.push(
-      await careTeamService.transferDepartment(patientId, {
-        fromDepartmentId: transferFromDepartmentId,
-        toDepartmentId: departmentId,
-        facilityId,
-        clinicianId: doctor?.userId ?? nurse?.userId ?? null,
-        reason: 'Transferred via Assign Staff',
-      }),
-    );
-    await assignNurse();
+  if (isTransfer(decision)) {
+    answers.push(...(await transferPatient(patientId, decision)));
     return finish('Patient transferred to the new department.');
   }
 
@@ -76,7 +49,8 @@ export async function assignToPatient(row: DirectoryRow, decision: StaffDecision
     const reason = 'Assigned without a department';
     await careTeamService.clearDepartmentEnrolments(patientId, { facilityId, reason }).catch(() => {});
   }
-  await assignNurse();
+  if (nurse)
+    answers.push(await assignClinician(patientId, { doctorId: nurse.userId, role: 'nurse', departmentId }));
   if (!doctor) return finish('Nurse assigned.');
 
   const doctorId = doctor.userId;
@@ -85,13 +59,8 @@ export async function assignToPatient(row: DirectoryRow, decision: StaffDecision
   if (stay) {
     answers.push(await encountersService.assignDoctor({ ...stay, doctorId }));
   } else {
-    const request = {
-      doctorId,
-      facilityId,
-      role: 'primary',
-      ...(departmentId ? { departmentId } : !isInside && { startOpdVisit: true }),
-    };
-    answers.push(await unlessKnown(careTeamService.assignDoctor(patientId, request)));
+    const where = departmentId ? { departmentId } : !isInside && { startOpdVisit: true };
+    answers.push(await assignClinician(patientId, { doctorId, role: 'primary', ...where }));
   }
   const who = nurse ? 'Doctor and nurse assigned' : 'Doctor assigned';
   return finish(isInside ? `${who}.` : `${who} — patient is now OPD.`);

@@ -6,8 +6,11 @@ import {
 } from '#clinical/patients/services/patientService';
 import { localCache } from '#core/cache/localCache';
 import { storageService } from '#core/files/storageService';
+import { isOfflineError } from '#core/http/ApiError';
+import { noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { asNumber, asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { rememberPatients } from '#ui/people/knownPatients';
+import { searchPatients } from '#ui/inputs/PatientSearch';
+import { knownPatients, rememberPatients } from '#ui/people/knownPatients';
 import { patientAge } from '#ui/people/patientFacts';
 import { pickAvatarUrl } from '../shared/quick-view/pickAvatarUrl';
 import type { DirectoryRow } from './directoryRow';
@@ -79,7 +82,7 @@ export function directoryQuery({ tab, page, size, search, ...filters }: Director
   };
 }
 
-const idsOf = ({ _id, id }: Fields): string[] => [_id, id].map(asText).filter(Boolean);
+const idsOf = ({ _id, id, patientId }: Fields): string[] => [_id, id, patientId].map(asText).filter(Boolean);
 
 const RECENT_MS = 300_000;
 
@@ -139,11 +142,34 @@ function pageOf(answer: unknown, page: number, size: number): DirectoryPage {
   };
 }
 
+/**
+ * Whom this device has shown lately, where it has no copy of the list itself. Who of them is in a ward, or was
+ * here this week, it cannot say.
+ */
+async function patientsOnDevice(
+  choice: DirectoryChoice,
+  signal?: AbortSignal,
+): Promise<DirectoryPage | undefined> {
+  const { tab, size, search } = choice;
+  if (tab !== 'all' || Object.keys(filterQuery(choice)).length > 0) return undefined;
+  const known = search.trim() ? await searchPatients(search, signal) : knownPatients().slice(0, size);
+  const rows = known.map(patient => ({ ...patient, isSketch: true }) as DirectoryRow);
+  return withRecent({ rows, total: rows.length, pages: 1 }, recentlyAdded());
+}
+
 export async function loadPatientDirectory(
   choice: DirectoryChoice,
   signal?: AbortSignal,
 ): Promise<DirectoryPage> {
-  const answer = await patientService.getPatientDirectory(directoryQuery(choice), signal);
+  let answer: unknown;
+  try {
+    answer = await patientService.getPatientDirectory(directoryQuery(choice), signal);
+  } catch (error) {
+    const known = isOfflineError(error) ? await patientsOnDevice(choice, signal) : undefined;
+    if (!known?.rows.length) throw error;
+    noteDeviceAnswer(known);
+    return known;
+  }
   const listed = pageOf(answer, choice.page, choice.size);
   rememberPatients(listed.rows);
   const page = withRecent(listed, recentlyAdded());

@@ -21,4 +21,6 @@ export interface DirectoryRow extends PatientRecord {
   activeEncounter?: ActiveEncounter | null;
   /** Added on this device lately, so that the server's list may not hold the patient yet. */
   isRecent?: boolean;
+  /** All that this device knows is who they are: nothing of how or where. */
+  isSketch?: boolean;
 }

@@ -48,7 +48,7 @@ function Patient({ of: row }: { of: DirectoryRow }) {
           {row.isRecent && (
             <Tag color={row._isLocal ? 'warning' : 'good'}>{row._isLocal ? 'Not sent yet' : 'Just sent'}</Tag>
           )}
-          <IdentityMark of={row} />
+          {!row.isSketch && <IdentityMark of={row} />}
         </>
       }
     />
@@ -86,7 +86,7 @@ function Doctor({ of: row }: { of: DirectoryRow }) {
   const { assignedDoctors = [], assignedDoctor } = row.activeEncounter ?? {};
   if (assignedDoctors.length > 0) return <AssignedDoctorsCell doctors={assignedDoctors} />;
   if (assignedDoctor?.name) return <CutText className="pt-cell-text">{assignedDoctor.name}</CutText>;
-  if (!isAdmitted(row)) return <span className="pt-second">Not Assigned</span>;
+  if (!isAdmitted(row)) return <span className="pt-second">{row.isSketch ? '--' : 'Not Assigned'}</span>;
   return (
     <Tag
       color="warning"
@@ -108,6 +108,7 @@ const columns: Column<DirectoryRow>[] = [
     title: 'Status',
     value: patientRowStatus,
     cell: row => {
+      if (row.isSketch) return '--';
       const status = patientRowStatus(row);
       return (
         <Tag dot className={patientStatusBadgeClass(status)}>

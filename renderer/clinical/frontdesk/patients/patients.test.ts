@@ -191,6 +191,13 @@ describe('with the server', () => {
     expect(new Set(ids).size).toBe(ids.length);
   });
 
+  test('without the server whoever was shown lately is found, and nobody is said to be in a ward', async () => {
+    const [first] = await rowsOf({});
+    await world.fail({ server: 'ehr', mode: 'down' });
+    expect(await rowsOf({ search: String(first?.mrn) })).toMatchObject([{ _id: first?._id, isSketch: true }]);
+    await expect(rowsOf({ tab: 'ipd' })).rejects.toMatchObject({ isOffline: true });
+  });
+
   test('a removal is kept in the queue while offline, and refused ones keep the row', async () => {
     const [first, second, third] = await rowsOf({ tab: 'opd' });
     await world.fail({ server: 'ehr', mode: 'status', status: 403, path: '/patients/' });

@@ -12,18 +12,15 @@ export type Removal = 'removed' | 'waiting' | 'gone before';
 export async function removePatient(row: DirectoryRow, reason?: string): Promise<Removal> {
   const patientId = patientIdOfRow(row, 'patients');
   if (!patientId) throw new Error('There is no patient record behind this entry yet.');
-  const forget = () => {
-    for (const id of new Set([patientId, row._id, row.id])) if (id) localCache.trackDeletion('patients', id);
-  };
   try {
     const answer = await patientService.delete(patientId, reason || NO_REASON);
-    forget();
     // Only the queue answers nothing.
     return answer === undefined ? 'waiting' : 'removed';
   } catch (error) {
     if (isOfflineError(error) || statusOf(error) !== 404) throw error;
     // Somebody else was quicker: what is left here is only this device's copy.
-    forget();
+    localCache.deleteItem('patients', patientId);
+    localCache.untrackDeletion('patients', patientId);
     return 'gone before';
   }
 }

@@ -1,11 +1,13 @@
 import { useDebouncedValue } from '@mantine/hooks';
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
 import { getFacilityType, isBirthManagementEnabled } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useToday } from '#ui/data/useToday';
 import { useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
 import { isPatientTab, loadPatientDirectory, PATIENT_TABS, type PatientTab } from './directory';
 import { loadCensusCards, loadDepartmentCounts, loadSummary, loadTabCounts } from './directoryFigures';
+import { periodToDateRange } from './periodRules';
 
 const CHANGES = ['patients', 'encounters'];
 /** Others change the same lists, and no server tells us of it. */
@@ -32,7 +34,9 @@ export function usePatientDirectory(initialTab: unknown) {
   const { page, size } = listPage;
 
   const filters = { period, doctorId, departmentId };
-  const whose = [period, doctorId, departmentId];
+  // "Today" and "This Week" are other days after midnight.
+  const range = periodToDateRange(period, useToday());
+  const whose = [range?.start, range?.end, doctorId, departmentId];
   const directory = useLoaded({
     choice: [tab, ...whose],
     view: [page, size, asked],
@@ -55,12 +59,6 @@ export function usePatientDirectory(initialTab: unknown) {
   });
   const census = useLoaded({ load: loadCensusCards, changes: CHANGES, every: SOMETIMES });
   const departmentCounts = useLoaded({ load: loadDepartmentCounts, changes: CHANGES, every: SOMETIMES });
-
-  // The last patient of the last page may have been removed.
-  const pages = directory.data?.pages ?? page;
-  useEffect(() => {
-    if (page > pages) setListPage({ page: pages, size });
-  }, [page, pages, size]);
 
   const fromStart =
     <Value>(set: (value: Value) => void) =>

@@ -27,6 +27,8 @@ interface AssignDepartmentModalProps {
   existingDepartments?: readonly ExistingDepartment[];
   preferredDepartmentId?: string;
   loading?: boolean;
+  /** What has to be known of the departments: that they are an old copy, or may not be all. */
+  notice?: React.ReactNode;
   /** Why the departments are not known: without them nothing can be chosen. */
   failure?: React.ReactNode;
   busy?: boolean;
@@ -81,6 +83,7 @@ function AssignDepartmentDialog(props: AssignDepartmentModalProps) {
     if (failure) return failure;
     return (
       <Stack gap="md">
+        {props.notice}
         <Introduction {...props} departments={departments} context={context} />
         <DepartmentChoices
           {...{ departments, context, allowOffAssignment }}

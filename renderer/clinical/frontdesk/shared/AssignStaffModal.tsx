@@ -2,9 +2,9 @@ import { Button, Stack, Text } from '@mantine/core';
 import { useState } from 'react';
 import { careTeamService } from '#clinical/patients/services/careTeamService';
 import { getUserDisplayName } from '#core/display/names';
-import { asText, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
-import { LoadFailed } from '#ui/data/Loaded';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
@@ -14,7 +14,7 @@ import {
   type ExistingDepartment,
 } from './AssignDepartmentModal';
 import type { DepartmentMode } from './assignDepartmentRules';
-import { loadServedDepartments } from './servedDepartments';
+import { departmentIn, loadServedDepartments } from './servedDepartments';
 
 export interface PickedClinician extends FoundStaff {
   userId: string;
@@ -60,11 +60,7 @@ async function loadExistingDepartments(
   if (!patientId) return [];
   const team = listOf(await careTeamService.getCareTeam(patientId, {}, signal), 'active');
   const names = new Map<string, string>();
-  for (const { departmentId, departmentName, department } of team) {
-    const id = asText(departmentId) || (isRecord(department) ? idOf(department) : '');
-    const name = asText(firstOf(departmentName, isRecord(department) ? department.name : department));
-    if (id && name) names.set(id, name);
-  }
+  for (const { id, name } of team.flatMap(each => departmentIn(each) ?? [])) names.set(id, name);
   return [...names].map(([departmentId, name]) => ({ departmentId, name }));
 }
 
@@ -79,13 +75,14 @@ function AssignStaffDialog(props: AssignStaffModalProps) {
   const [busy, setBusy] = useState(false);
   const [message, setMessage] = useState('');
   const clinician = pickedOf(doctor ?? nurse);
+  const own = departmentIn({ ...clinician });
 
   const places = useLoaded({
     choice: [clinician?.userId, patientId],
     when: isAsking && clinician !== undefined,
     load: async signal => {
       const [departments, existing] = await Promise.all([
-        loadServedDepartments(clinician?.userId ?? '', signal),
+        loadServedDepartments(clinician?.userId ?? '', own ? [{ ...own, isHome: true }] : [], signal),
         loadExistingDepartments(patientId, signal),
       ]);
       return { departments, existing };
@@ -134,6 +131,7 @@ function AssignStaffDialog(props: AssignStaffModalProps) {
         departments={places.data?.departments}
         existingDepartments={places.data?.existing}
         loading={places.loading}
+        notice={places.data && <Oldness from={places} />}
         failure={
           failed && (
             <LoadFailed

@@ -10,6 +10,8 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { DateInput } from '#ui/inputs/DateInput';
+import { patientName } from '#ui/people/patientFacts';
+import { bookingDisplay } from '../booking/bookingRules';
 import { appointmentsService } from '../services/appointmentsService';
 import { BOOKABLE_TYPES } from '../vocabulary';
 import { withDoctorTitle } from './appointmentRules';
@@ -72,12 +74,12 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
       const problem = checkSchedule(draft, providerId);
       if (problem) throw new Error(problem);
       const patientId = recordIdOf(patient) ?? asText(firstOf(patient._id, patient.id));
-      return appointmentsService.create(
-        scheduleRequest(
-          { ...draft, department: department?.value ?? draft.department },
-          { patientId, providerId, facilityId: getFacilityId(), clinic: getFacilityName() },
-        ),
+      const request = scheduleRequest(
+        { ...draft, department: department?.value ?? draft.department },
+        { patientId, providerId, facilityId: getFacilityId(), clinic: getFacilityName() },
       );
+      const names = { patientName: patientName(patient), doctorName: doctorName ?? chosen?.label };
+      return appointmentsService.create(request, { localOnlyFields: bookingDisplay(request, names) });
     },
     { onDone: onBooked, failed: 'Failed to schedule appointment. Please try again.' },
   );

@@ -1,6 +1,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import { settingsScreens } from '#auth/screens';
 import { patientScreens } from '#clinical/patients/screens';
+import { firstOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { messagingScreens } from '#ui/messaging/screens';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -75,7 +76,10 @@ const views: Readonly<Record<string, DrawView>> = {
     patientScreens.patientDetails,
     context => ({ patient: given(context, 'patientDetails') ?? {}, backPage: backPage(context) }),
     // Nothing of one patient may stay on screen under the next one's name.
-    context => given(context, 'patientDetails')?._id ?? given(context, 'patientDetails')?.id,
+    context => {
+      const { _id, id, patientId } = given(context, 'patientDetails') ?? {};
+      return firstOf(_id, id, patientId);
+    },
   ),
   'patient-worklist': view(notBuilt('patients', 'Active Patients'), initialOptions('patient-worklist')),
   beds: view(notBuilt('beds', 'Beds & Wards'), initialOptions('beds')),

@@ -1,6 +1,7 @@
-import { asText, firstOf, isRecord } from '#core/kit/answers';
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { normalizeRoleName } from '#core/kit/roles';
+import { isLocalId } from '#core/offline/localIds';
 import type { Appointment } from '../services/appointment';
 
 /** "Checked In", "checked-in" and "checked_in" are one state. */
@@ -26,6 +27,10 @@ export function canCheckInPatients(user: { role?: unknown; roles?: unknown }): b
   const roles = [user.role, ...(Array.isArray(user.roles) ? user.roles : [])];
   return roles.some(role => CHECK_IN_ROLES.includes(normalizeRoleName(role).replace(/[\s-]+/g, '_')));
 }
+
+/** Booked without a connection and refused later: it exists on this device only. */
+export const isRefusedBooking = (appointment: Appointment): boolean =>
+  appointment._syncFailed === true && isLocalId(idOf(appointment));
 
 /** What may be done with an appointment now. The server has the last word. */
 export interface AppointmentActions {
@@ -68,13 +73,14 @@ export function getAppointmentActions(
   { canCheckIn = false, canAssignBeds = false, now = new Date() }: ActionOptions = {},
 ): AppointmentActions {
   const status = normaliseAppointmentStatus(appointment);
-  const isOpen = !CLOSED_APPOINTMENT_STATUSES.includes(status);
-  const isOneOf = (...statuses: string[]) => statuses.includes(status);
+  const isHeld = !isRefusedBooking(appointment);
+  const isOpen = isHeld && !CLOSED_APPOINTMENT_STATUSES.includes(status);
+  const isOneOf = (...statuses: string[]) => isHeld && statuses.includes(status);
   const waits = isOneOf('scheduled', 'pending', 'checked_in');
   return {
     checkIn: canCheckIn && isOneOf('', 'scheduled', 'confirmed') && !isOnLaterDay(appointment, now),
-    start: status === 'checked_in',
-    complete: status === 'in_progress',
+    start: isOneOf('checked_in'),
+    complete: isOneOf('in_progress'),
     notAvailable: waits,
     noShow: waits,
     assign: canAssignBeds && isOpen && !appointment.assignedBed,

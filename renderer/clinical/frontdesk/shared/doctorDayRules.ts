@@ -20,6 +20,18 @@ export const clockNow = (now = new Date()): string => timeOf(now.getHours() * 60
 export const minutesBetween = (from: string | undefined, to: string | undefined): number | undefined =>
   from && to ? minutesOf(to) - minutesOf(from) : undefined;
 
+const LONGEST_SESSION = 960;
+
+/**
+ * How long a session lasts. One that ends before it begins goes on over midnight; where that would make it
+ * longer than any session, the times were mixed up and say nothing.
+ */
+export function sessionMinutes(from: string | undefined, to: string | undefined): number | undefined {
+  const minutes = minutesBetween(from, to) ?? 0;
+  const span = minutes < 0 ? minutes + 1440 : minutes;
+  return span > 0 && (minutes > 0 || span <= LONGEST_SESSION) ? span : undefined;
+}
+
 /** Goes round the clock: 23:45 and 30 minutes are 00:15. */
 export const addMinutesToTime = (time: string, minutes: number): string => timeOf(minutesOf(time) + minutes);
 
@@ -99,7 +111,8 @@ export function timesInSession(
   now = new Date(),
 ): { time: string; toTime: string } {
   const clock = clockNow(now);
-  const isUnderWay = date === today() && clock > start && clock < end;
+  // What goes on over midnight does not end today.
+  const isUnderWay = date === today() && clock > start && (clock < end || end < start);
   const time = isUnderWay ? clock : start;
   return { time, toTime: bookingType === 'timed' ? addMinutesToTime(time, 30) : end };
 }

@@ -7,6 +7,7 @@ import {
   minutesBetween,
   sessionCards,
   sessionEndFor,
+  sessionMinutes,
   timesInSession,
 } from './doctorDayRules';
 
@@ -28,6 +29,13 @@ describe('what may be done with an appointment', () => {
     ['rescheduled', 'delete'],
   ])('%s', (status, expected) => {
     expect(allowed(status)).toBe(expected);
+  });
+
+  test('a booking that the server refused can only be deleted', () => {
+    const refused = { _id: 'local_1', _isLocal: true, _syncFailed: true };
+    expect(allowed('scheduled', refused)).toBe('delete');
+    // Refused was a change of it, not the appointment.
+    expect(allowed('scheduled', { ...refused, _id: 'a1' })).toContain('checkIn');
   });
 
   test('nobody is checked in for a later day; a bed is given once', () => {
@@ -90,6 +98,14 @@ describe('a doctor’s day', () => {
     ]);
     expect(timesInSession(afternoon!, '2026-03-05', 'queue')).toEqual({ time: '13:20', toTime: '16:30' });
     expect(timesInSession(afternoon!, '2026-03-06', 'timed')).toEqual({ time: '13:00', toTime: '13:30' });
+  });
+
+  test('a night session goes on after midnight', () => {
+    vi.useFakeTimers({ now: new Date('2026-03-05T22:10:00'), toFake: ['Date'] });
+    const [night] = sessionCards({ sessions: [{ startTime: '20:00', endTime: '04:00' }] }, '2026-03-05');
+    expect(night).toMatchObject({ label: 'Evening', passed: false });
+    expect(timesInSession(night!, '2026-03-05', 'queue')).toEqual({ time: '22:10', toTime: '04:00' });
+    expect([sessionMinutes('22:10', '04:00'), sessionMinutes('10:00', '09:00')]).toEqual([350, undefined]);
   });
 });
 

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { getCurrentUser, sessionStore } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -62,6 +63,19 @@ test('a patient’s paper waits for review under the patient who was chosen', as
   await expect.element(page.getByText(/^Uploaded for Ada Low \(VEL-1\)/)).toBeVisible();
   await expect.element(button('Review Letter.pdf')).toBeVisible();
   expect(await documents()).toMatchObject([{ patientId: 'p1', status: 'in_review' }]);
+
+  // A queue that cannot be loaded takes nobody's review away.
+  await button('Review Letter.pdf').click();
+  await expect.element(button('Save draft')).toBeEnabled();
+  await world.fail({ mode: 'down' });
+  await NetworkAvailabilityMonitor.forceCheck();
+  await expect.element(button('Save draft')).toBeDisabled();
+  await world.heal();
+  await world.fail({ mode: 'status', status: 500, path: '/document-ocr/reviews' });
+  await NetworkAvailabilityMonitor.forceCheck();
+  await expect.element(button('Save draft')).toBeEnabled();
+  await expect.element(page.getByText('Could not load documents ready for review.')).toBeInTheDocument();
+  await expect.element(button('Save draft')).toBeInTheDocument();
 });
 
 test('a general document becomes a table that colleagues may be given', async () => {

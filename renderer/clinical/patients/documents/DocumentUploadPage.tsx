@@ -27,8 +27,9 @@ export function DocumentUploadPage(props: ScreenProps) {
   };
   const upload = useDocumentUpload(refresh);
   const [openedId, setOpenedId] = useState<string>();
-  // Whoever is no longer the reviewer of an open document may only read on.
-  const opened = review.queue.data?.find(({ documentId }) => documentId === openedId);
+  // Whoever is no longer the reviewer of an open document may only read on; a queue that is not known says nothing.
+  const mayOnlyRead =
+    review.queue.data?.some(item => item.documentId === openedId && item.permissions.canEdit) === false;
 
   return (
     <AdminDashboardShell {...props} activePage="documentUpload" breadcrumbItems={['Document Upload']}>
@@ -42,7 +43,7 @@ export function DocumentUploadPage(props: ScreenProps) {
         <DocumentReviewDialog
           key={openedId}
           documentId={openedId}
-          readOnly={!opened?.permissions.canEdit}
+          readOnly={mayOnlyRead}
           onAssigned={refresh}
           onClose={() => {
             setOpenedId(undefined);

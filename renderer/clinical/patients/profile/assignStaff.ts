@@ -1,5 +1,6 @@
 import { encountersService } from '#clinical/frontdesk/services/encountersService';
 import type { StaffDecision } from '#clinical/frontdesk/shared/AssignStaffModal';
+import { isTransfer, transferPatient } from '#clinical/frontdesk/shared/careAssignments';
 import { getFacilityId } from '#core/session/sessionStore';
 import { careTeamService } from '../services/careTeamService';
 import { type EncounterContext, resolveEncounterId } from './encounterId';
@@ -22,20 +23,14 @@ export async function confirmAssignStaff(
   context: EncounterContext,
   once = assignmentSteps(),
 ): Promise<void> {
-  const { doctor, nurse, departmentId, mode, transferFromDepartmentId } = decision;
+  const { doctor, nurse, departmentId } = decision;
   const { patientId, encounter } = context;
   if (!doctor && !nurse) return;
   if (!patientId) throw new Error(NO_PATIENT);
   const facilityId = getFacilityId() ?? undefined;
 
-  if (departmentId && mode === 'transfer' && transferFromDepartmentId) {
-    await careTeamService.transferDepartment(patientId, {
-      fromDepartmentId: transferFromDepartmentId,
-      toDepartmentId: departmentId,
-      facilityId,
-      clinicianId: doctor?.userId ?? nurse?.userId ?? null,
-      reason: 'Transferred via Assign Staff',
-    });
+  if (isTransfer(decision)) {
+    await transferPatient(patientId, decision);
     return;
   }
   if (departmentId) {

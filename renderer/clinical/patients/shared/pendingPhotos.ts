@@ -1,6 +1,6 @@
 import { storageService } from '#core/files/storageService';
-import { alsoSend } from '#core/files/waitingFiles';
 import { isOfflineError } from '#core/http/ApiError';
+import { registerOtherWork } from '#core/offline/otherWork';
 import { knownIdOf, serverIdOf } from '../services/patientReads';
 import { patientService } from '../services/patientService';
 
@@ -37,4 +37,4 @@ export async function sendPendingPhotos(): Promise<void> {
   }
 }
 
-export const watchPendingPhotos = (): void => alsoSend(sendPendingPhotos);
+export const watchPendingPhotos = (): void => registerOtherWork({ send: sendPendingPhotos });

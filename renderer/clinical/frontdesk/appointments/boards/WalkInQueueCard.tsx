@@ -6,7 +6,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import type { Appointment } from '../../services/appointment';
 import { AppointmentStatus } from '../AppointmentStatus';
-import { shownDoctor } from '../appointmentNames';
+import { namesakesIn, shownDoctor } from '../appointmentNames';
 import { BoardPager, useBoardPage } from './BoardPager';
 import { type WalkInEntry, walkInEntries } from './boardRules';
 
@@ -39,13 +39,14 @@ function Queue({
   onOpen,
 }: { rows: WalkInEntry[] } & Pick<WalkInQueueCardProps, 'size' | 'onOpen'>) {
   const { shown, ...pager } = useBoardPage(rows, size);
+  const numberOf = namesakesIn(rows);
   return (
     <>
       {shown.map(entry => (
         <UnstyledButton key={idOf(entry)} className="ap-board-row" onClick={() => onOpen(entry)}>
           <span>
             <b>{entry.name}</b>
-            <small>{shownDoctor(entry)}</small>
+            <small>{[numberOf(entry), shownDoctor(entry)].filter(Boolean).join(' · ')}</small>
           </span>
           <span className="ap-board-side">
             <AppointmentStatus of={entry} />

@@ -1,11 +1,11 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
-import { IconPhone } from '@tabler/icons-react';
+import { IconAlertTriangle, IconPhone } from '@tabler/icons-react';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
 import type { Appointment } from '../../services/appointment';
-import type { AppointmentActions } from '../../shared/appointmentRules';
+import { type AppointmentActions, isRefusedBooking } from '../../shared/appointmentRules';
 import { AppointmentStatus } from '../AppointmentStatus';
 import { type Operation, STEPS } from '../appointmentActions';
 import { platformIdOf, resolvePatientName } from '../appointmentNames';
@@ -19,6 +19,8 @@ interface AppointmentDetailPopupProps {
   onClose: () => void;
   onReschedule: () => void;
   onAssignBed: () => void;
+  /** For a booking that the server refused. */
+  onBookAgain: () => void;
   onDelete: () => void;
 }
 
@@ -26,12 +28,14 @@ interface AppointmentDetailPopupProps {
 export function AppointmentDetailPopup(props: AppointmentDetailPopupProps) {
   const { appointment, allowed, actions, onClose } = props;
   const isCaller = Boolean(appointment.isProvisional);
+  const isRefused = isRefusedBooking(appointment);
+  const Buttons = isRefused ? RefusedButtons : isCaller ? CallerButtons : AppointmentButtons;
   return (
     <Dialog
       title={resolvePatientName(appointment)}
-      size={660}
+      size={800}
       onClose={onClose}
-      foot={isCaller ? <CallerButtons {...props} /> : <AppointmentButtons {...props} />}
+      foot={<Buttons {...props} />}
     >
       <ActionError of={actions} />
       <Group gap="sm" mb="md">
@@ -44,7 +48,13 @@ export function AppointmentDetailPopup(props: AppointmentDetailPopupProps) {
           <AppointmentStatus of={appointment} />
         )}
       </Group>
-      {isCaller && (
+      {isRefused && (
+        <Alert color="red" icon={<IconAlertTriangle size={18} />} mb="md">
+          This was booked without a connection, and the server did not take it
+          {appointment._syncError ? `: ${appointment._syncError}` : '.'}
+        </Alert>
+      )}
+      {isCaller && !isRefused && (
         <Alert color="yellow" icon={<IconPhone size={18} />} mb="md">
           This caller phoned in and is not a registered patient yet. No patient record exists, so the doctor
           cannot see this appointment. Click <b>Create Patient</b> once you've verified they're coming, or{' '}
@@ -53,6 +63,17 @@ export function AppointmentDetailPopup(props: AppointmentDetailPopupProps) {
       )}
       <FactList facts={appointmentDetails(appointment, allowed)} />
     </Dialog>
+  );
+}
+
+function RefusedButtons({ appointment, onBookAgain, onDelete }: AppointmentDetailPopupProps) {
+  return (
+    <>
+      <Button variant="light" color="red" onClick={onDelete}>
+        Delete
+      </Button>
+      {!appointment.isProvisional && <Button onClick={onBookAgain}>Book again</Button>}
+    </>
   );
 }
 
@@ -113,7 +134,13 @@ function AppointmentButtons(props: AppointmentDetailPopupProps) {
       )}
       <span className="ap-buttons-gap" />
       {allowed.cancel && (
-        <Button variant="light" color="red" disabled={isRunning('cancel')} onClick={() => start('cancel')}>
+        <Button
+          variant="light"
+          color="red"
+          title="Cancels the appointment"
+          disabled={isRunning('cancel')}
+          onClick={() => start('cancel')}
+        >
           {isRunning('cancel') ? '...' : 'Cancel'}
         </Button>
       )}

@@ -11,7 +11,8 @@ export const words = (code: unknown): string =>
     .replaceAll('_', ' ')
     .replace(/(^|\s)\S/g, letter => letter.toUpperCase());
 
-function dateAndTime(appointment: Appointment): string {
+/** "Thursday, 05/03/2026 | 09:05 AM" */
+export function dateAndTime(appointment: Appointment): string {
   const { appointmentDate, scheduledDate, scheduledAt, scheduled_at, date, appointmentTime } = appointment;
   const known = [appointmentDate, scheduledDate, scheduledAt, scheduled_at, date].map(asText);
   const moment = parseMoment(firstOf(...known));

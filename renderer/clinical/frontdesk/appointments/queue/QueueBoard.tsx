@@ -5,7 +5,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import type { Appointment } from '../../services/appointment';
 import { type AppointmentActions, normaliseAppointmentStatus } from '../../shared/appointmentRules';
 import type { Operation } from '../appointmentActions';
-import { resolvePatientName } from '../appointmentNames';
+import { namesakesIn, resolvePatientName } from '../appointmentNames';
 import type { AppointmentOperations } from '../useAppointmentActions';
 import {
   boardStatusOf,
@@ -31,6 +31,7 @@ interface QueueBoardProps {
 export function QueueBoard({ rows, day, filter, onClearFilter, ...row }: QueueBoardProps) {
   const applied = filter?.day === day ? filter : undefined;
   const entries = queueEntries(rows, day, applied);
+  const numberOf = namesakesIn(rows);
   return (
     <>
       <Group className="ap-hint" justify="space-between" gap="sm">
@@ -54,7 +55,12 @@ export function QueueBoard({ rows, day, filter, onClearFilter, ...row }: QueueBo
       ) : (
         <ol className="ap-queue" aria-label="Queue">
           {entries.map(entry => (
-            <QueueRow key={idOf(entry.appointment)} entry={entry} {...row} />
+            <QueueRow
+              key={idOf(entry.appointment)}
+              entry={entry}
+              number={numberOf(entry.appointment)}
+              {...row}
+            />
           ))}
         </ol>
       )}
@@ -62,9 +68,12 @@ export function QueueBoard({ rows, day, filter, onClearFilter, ...row }: QueueBo
   );
 }
 
-type QueueRowProps = { entry: QueueEntry } & Pick<QueueBoardProps, 'allowedFor' | 'actions' | 'onOpen'>;
+type QueueRowProps = { entry: QueueEntry; number: string } & Pick<
+  QueueBoardProps,
+  'allowedFor' | 'actions' | 'onOpen'
+>;
 
-function QueueRow({ entry, allowedFor, actions, onOpen }: QueueRowProps) {
+function QueueRow({ entry, number, allowedFor, actions, onOpen }: QueueRowProps) {
   const { appointment, standing, position } = entry;
   const status = boardStatusOf(appointment);
   return (
@@ -73,7 +82,7 @@ function QueueRow({ entry, allowedFor, actions, onOpen }: QueueRowProps) {
         <span className="ap-place">{position}</span>
         <span className="ap-two">
           <b>{resolvePatientName(appointment)}</b>
-          <small>{queueDetail(appointment)}</small>
+          <small>{[number, queueDetail(appointment)].filter(Boolean).join(' · ')}</small>
         </span>
         <span className="ap-expected">{expectedAt(appointment)}</span>
         {appointment.isProvisional ? (
@@ -83,7 +92,12 @@ function QueueRow({ entry, allowedFor, actions, onOpen }: QueueRowProps) {
         )}
       </UnstyledButton>
       {standing === 'open' && !appointment.isProvisional && (
-        <QuickActions appointment={appointment} allowed={allowedFor(appointment)} actions={actions} />
+        <QuickActions
+          appointment={appointment}
+          name={[resolvePatientName(appointment), number].filter(Boolean).join(' · ')}
+          allowed={allowedFor(appointment)}
+          actions={actions}
+        />
       )}
     </li>
   );
@@ -91,11 +105,12 @@ function QueueRow({ entry, allowedFor, actions, onOpen }: QueueRowProps) {
 
 interface QuickActionsProps {
   appointment: Appointment;
+  name: string;
   allowed: AppointmentActions;
   actions: AppointmentOperations;
 }
 
-function QuickActions({ appointment, allowed, actions }: QuickActionsProps) {
+function QuickActions({ appointment, name, allowed, actions }: QuickActionsProps) {
   const isScheduled = normaliseAppointmentStatus(appointment) === 'scheduled';
   const offered: { operation: Operation; label: string; main?: boolean }[] = [
     ...(allowed.checkIn && isScheduled
@@ -106,7 +121,6 @@ function QuickActions({ appointment, allowed, actions }: QuickActionsProps) {
     ...(allowed.notAvailable ? [{ operation: 'notAvailable', label: 'Not Available' } as const] : []),
     ...(allowed.noShow ? [{ operation: 'noShow', label: 'No Show' } as const] : []),
   ];
-  const name = resolvePatientName(appointment);
   return (
     <Group gap={6} wrap="nowrap" className="ap-quick">
       {offered.map(({ operation, label, main }) => (

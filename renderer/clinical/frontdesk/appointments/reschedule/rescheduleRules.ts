@@ -1,8 +1,8 @@
 import { asNumber, asText, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { parseMoment, today, toIsoDay } from '#core/kit/dates';
-import { type BookingTimes, localInstant } from '../../booking/bookingRules';
+import { type BookingTimes, durationOf, localInstant } from '../../booking/bookingRules';
 import type { Appointment, DoctorSession } from '../../services/appointment';
-import { addMinutesToTime, clockNow, minutesBetween } from '../../shared/doctorDayRules';
+import { addMinutesToTime, clockNow } from '../../shared/doctorDayRules';
 import type { RescheduleRequest } from '../useAppointmentActions';
 
 export const TASK_PAST_DATE_MESSAGE = "You can't add past dates. Choose a date and time later than now.";
@@ -41,16 +41,15 @@ export function leadTime(times: Partial<BookingTimes>, day: string, now = new Da
 export type Rescheduling = { request: RescheduleRequest; problem?: undefined } | { problem: string };
 
 export function rescheduleRequest(times: BookingTimes, reason: string, now = new Date()): Rescheduling {
-  const { scheduledDate, time, toTime, bookingType } = times;
+  const { scheduledDate, time, bookingType } = times;
   if (!scheduledDate || !time) return { problem: 'Please select a date and a From time.' };
   const start = localInstant(scheduledDate, time);
   if (isPastDateTime(start, now)) return { problem: TASK_PAST_DATE_MESSAGE };
-  const minutes = minutesBetween(time, toTime) ?? 30;
   return {
     request: {
       scheduledDate: start.toISOString(),
       reason: reason.trim(),
-      durationMinutes: minutes > 0 ? minutes : 30,
+      durationMinutes: durationOf(times, 30),
       bookingType: bookingType || 'queue',
     },
   };

@@ -13,7 +13,7 @@ import { type CSSProperties, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { formatTime, today } from '#core/kit/dates';
 import type { Appointment } from '../../services/appointment';
-import { resolvePatientName, startOf } from '../appointmentNames';
+import { namesakesIn, resolvePatientName, startOf } from '../appointmentNames';
 import { boardStatusOf, type QueueFilter } from '../queue/queueRules';
 import { announcementsFor, HOW_TO_DRAG, hourByHour, hourUnderCard, upAndDown } from './dragRules';
 import {
@@ -71,6 +71,7 @@ export function ScheduleGrid(props: ScheduleGridProps) {
   };
   const width = columns.length > 3 ? '220px' : 'minmax(0, 1fr)';
   const layout = { '--sg-columns': `56px repeat(${columns.length}, ${width})` } as CSSProperties;
+  const numberOf = namesakesIn(rows);
   const isQuiet = (hour: number) =>
     (hour < 7 || hour > 18) && columns.every(column => !column.cells.get(hour));
 
@@ -115,6 +116,7 @@ export function ScheduleGrid(props: ScheduleGridProps) {
               columns={columns}
               quiet={isQuiet(hour)}
               moving={moving}
+              numberOf={numberOf}
               {...props}
             />
           ))}
@@ -147,9 +149,12 @@ interface HourRowProps extends ScheduleGridProps {
   /** An hour of the night without anybody takes little room. */
   quiet: boolean;
   moving: string;
+  /** Of somebody whose name is not theirs alone. */
+  numberOf: (appointment: Appointment) => string;
 }
 
-function HourRow({ hour, columns, quiet, moving, day, onOpen, onBook, onCrowd }: HourRowProps) {
+function HourRow(props: HourRowProps) {
+  const { hour, columns, quiet, moving, numberOf, day, onOpen, onBook, onCrowd } = props;
   const { setNodeRef, isOver } = useDroppable({ id: hour });
   const isNow = day === today() && new Date().getHours() === hour;
   return (
@@ -178,7 +183,9 @@ function HourRow({ hour, columns, quiet, moving, day, onOpen, onBook, onCrowd }:
                 onClick={() => onBook(hour, key)}
               />
             )}
-            {first && others.length === 0 && <Card appointment={first} onOpen={onOpen} />}
+            {first && others.length === 0 && (
+              <Card appointment={first} number={numberOf(first)} onOpen={onOpen} />
+            )}
             {others.length > 0 && (
               <button
                 type="button"
@@ -197,13 +204,15 @@ function HourRow({ hour, columns, quiet, moving, day, onOpen, onBook, onCrowd }:
   );
 }
 
-function Card({ appointment, onOpen }: Pick<ScheduleGridProps, 'onOpen'> & { appointment: Appointment }) {
+type CardProps = { appointment: Appointment; number: string } & Pick<ScheduleGridProps, 'onOpen'>;
+
+function Card({ appointment, number, onOpen }: CardProps) {
   const { attributes, listeners, setNodeRef, transform, isDragging } = useDraggable({
     id: idOf(appointment),
     disabled: !isMovable(appointment),
   });
   const { label, color } = boardStatusOf(appointment);
-  const name = resolvePatientName(appointment);
+  const name = [resolvePatientName(appointment), number].filter(Boolean).join(' · ');
   const style = {
     '--sg-tint': `var(--mantine-color-${color}-light)`,
     '--sg-ink': `var(--mantine-color-${color}-light-color)`,

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { getPendingCount } from '#core/offline/pendingCounts';
 import type { AnalyticsPeriod } from '#services/reports/services/dashboardAnalyticsService';
 import { useLoaded } from '#ui/data/useLoaded';
 import { loadWorklist, type WorklistRow, type WorklistScope, type WorklistTab } from './activePatients';
@@ -20,6 +21,8 @@ export function useWorklist(period: AnalyticsPeriod, every: number) {
     changes: ['patients', 'admissions', 'emergency', 'encounters', 'visits', 'appointments'],
     every,
   });
+  // Refused later, the discharge has to be made again.
+  const isSettled = !state.fromCache && getPendingCount('ehr') === 0;
   const fromStart =
     <Value>(set: (value: Value) => void) =>
     (value: Value) => {
@@ -34,7 +37,7 @@ export function useWorklist(period: AnalyticsPeriod, every: number) {
     setPage,
     setTab: fromStart(setTab),
     setScope: fromStart(setScope),
-    canLeave: (row: WorklistRow) => canBeDischarged(row) && !left.has(stayOf(row)),
+    canLeave: (row: WorklistRow) => canBeDischarged(row) && (isSettled || !left.has(stayOf(row))),
     noteDischarge: (row: WorklistRow) => setLeft(before => new Set(before).add(stayOf(row))),
     clear: () => {
       setTab('all');

@@ -1,6 +1,5 @@
 import { localCache } from '#core/cache/localCache';
-import { ownKeys, removeKey } from '#core/cache/scopedStorage';
-import { listen } from '#core/events/windowEvents';
+import { ownKeys, removeKey, scopedKey } from '#core/cache/scopedStorage';
 import type { AssignResult, ReviewDocument } from '../../services/documentReviewRecord';
 import { type DeviceDraftRecord, type DraftChange, sameContent } from './draftRules';
 import { forgetAllReviewFiles, forgetReviewFiles } from './reviewFiles';
@@ -11,7 +10,13 @@ import { forgetAllReviewFiles, forgetReviewFiles } from './reviewFiles';
  */
 const DRAFT = 'review_draft_';
 const COPY = 'review_copy_';
-const INDEX = 'review_draft_index';
+
+/** The document that a key of the device's storage is about, if it is one of this facility's records. */
+const documentOf = (key: string): string | undefined =>
+  [DRAFT, COPY]
+    .map(scopedKey)
+    .filter(start => key.startsWith(start))
+    .map(start => key.slice(start.length))[0];
 
 /** The records in use, each the same object until it changes. */
 const live = new Map<string, DeviceDraftRecord>();
@@ -27,8 +32,6 @@ const tellWatchers = () => {
   for (const changed of watchers) changed();
 };
 
-const index = (): string[] => localCache.getData<string[]>(INDEX) ?? [];
-
 export function readDraft(documentId: string): DeviceDraftRecord | undefined {
   const known = live.get(documentId);
   if (known) return known;
@@ -39,15 +42,19 @@ export function readDraft(documentId: string): DeviceDraftRecord | undefined {
   return record;
 }
 
+/** The record as the device has it, whatever this page remembers: another window may have gone on with it. */
+export function rereadDraft(documentId: string): DeviceDraftRecord | undefined {
+  if (!unstored.has(documentId)) live.delete(documentId);
+  return readDraft(documentId);
+}
+
 export function writeDraft(record: DeviceDraftRecord): void {
   const { documentId, dirty } = record;
   live.set(documentId, record);
-  if (localCache.setData((dirty ? DRAFT : COPY) + documentId, record)) {
-    unstored.delete(documentId);
-    localCache.removeData((dirty ? COPY : DRAFT) + documentId);
-    const known = index();
-    if (!known.includes(documentId)) localCache.setData(INDEX, [...known, documentId]);
-  } else unstored.add(documentId);
+  // First, since a device that is nearly full has no room for both.
+  localCache.removeData((dirty ? COPY : DRAFT) + documentId);
+  if (localCache.setData((dirty ? DRAFT : COPY) + documentId, record)) unstored.delete(documentId);
+  else unstored.add(documentId);
   tellWatchers();
 }
 
@@ -63,7 +70,8 @@ export function editDraft(documentId: string, change: DraftChange): void {
 
 /** The records of one person, or of everybody. */
 export function listDrafts(userId?: string): DeviceDraftRecord[] {
-  return [...new Set([...index(), ...unstored])]
+  const stored = ownKeys().flatMap(key => documentOf(key) ?? []);
+  return [...new Set([...stored, ...unstored])]
     .flatMap(documentId => readDraft(documentId) ?? [])
     .filter(record => userId === undefined || record.userId === userId);
 }
@@ -85,9 +93,11 @@ export function storeServerCopy(
   userId: string,
 ): DeviceDraftRecord {
   const before = readDraft(documentId);
-  const isOwnWork = before?.dirty && before.userId === userId;
-  const record = isOwnWork
-    ? { ...before, server, savedAt: new Date().toISOString() }
+  const own = before?.userId === userId ? before : undefined;
+  // Asked for before our last save, answered after it.
+  if (own && (server.revision ?? 0) < own.serverRevision) return own;
+  const record = own?.dirty
+    ? { ...own, server, savedAt: new Date().toISOString() }
     : cleanRecord(documentId, userId, server);
   writeDraft(record);
   return record;
@@ -101,14 +111,18 @@ export function storeCleanCopy(documentId: string, server: ReviewDocument): Devi
 }
 
 /**
- * Takes the server's answer to a save. What was typed while the save ran stays, to be sent next, now based on the
- * new revision.
+ * Takes the document as it is after a save that made `revision`. What was typed while the save ran stays, to be
+ * sent next; it knows nothing of what others may have saved since.
  */
-export function settleSave(sent: DeviceDraftRecord, server: ReviewDocument): DeviceDraftRecord {
+export function settleSave(
+  sent: DeviceDraftRecord,
+  revision: number,
+  server: ReviewDocument,
+): DeviceDraftRecord {
   const { documentId } = sent;
   const now = readDraft(documentId);
   if (!now || sameContent(now.draft, sent.draft)) return storeCleanCopy(documentId, server);
-  const record = { ...now, server, serverRevision: server.revision ?? 0, unanswered: undefined };
+  const record = { ...now, server, serverRevision: revision, unanswered: undefined };
   writeDraft(record);
   return record;
 }
@@ -118,10 +132,6 @@ export async function forgetDraft(documentId: string): Promise<void> {
   unstored.delete(documentId);
   localCache.removeData(DRAFT + documentId);
   localCache.removeData(COPY + documentId);
-  localCache.setData(
-    INDEX,
-    index().filter(id => id !== documentId),
-  );
   tellWatchers();
   await forgetReviewFiles(documentId);
 }
@@ -137,9 +147,12 @@ export function forgetReviewCopies(): void {
   void forgetAllReviewFiles();
 }
 
-export function watchReviewCopies(): void {
-  listen('velto:logout', forgetReviewCopies);
-  listen('velto:session-expired', forgetReviewCopies);
+/** A document that is open in two windows is one draft: each goes on from what the other has written. */
+export function followOtherWindow({ key, newValue }: StorageEvent): void {
+  const documentId = documentOf(key ?? '');
+  if (!documentId || newValue === null || unstored.has(documentId)) return;
+  live.set(documentId, JSON.parse(newValue));
+  tellWatchers();
 }
 
 /** Notes in the device's copy how far the server came with writing the document into the record. */

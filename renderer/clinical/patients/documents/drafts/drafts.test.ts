@@ -5,6 +5,8 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
+import { countOtherWork, sendOtherWork } from '#core/offline/otherWork';
+import { setSyncUserGetter } from '#core/offline/syncUser';
 import { getFacilityId } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import type { ReviewDraft } from '../../services/documentReviewRecord';
@@ -16,18 +18,20 @@ import {
   isKeptOnDevice,
   listDrafts,
   readDraft,
+  storeServerCopy,
 } from './deviceDrafts';
 import { savePayload, writeField } from './draftRules';
 import { readReviewFile, SCAN } from './reviewFiles';
 import { refreshReviewQueue } from './reviewQueue';
 import { keepMine, syncDraft } from './syncDraft';
+import { watchReviewDrafts } from './watchDrafts';
 
 let world: TestWorld;
-let user: { id: string };
+let user: { id: string; facilityId: string };
 let documentId: string;
 const vitals = 'vitals-3';
 
-async function refresh(as = user) {
+async function refresh(as: { id: string } = user) {
   const { items, kept } = await refreshReviewQueue(as);
   await kept;
   return items;
@@ -38,7 +42,7 @@ beforeEach(async () => {
   world = await openWorld({ sample: true });
   applySettings(world.settings);
   const signedIn = await world.signIn('frontdesk');
-  user = signedIn.user;
+  user = { ...signedIn.user, facilityId: signedIn.facilityId };
   setAuthToken(signedIn.token);
   localStorage.setItem('velto_facility_id', signedIn.facilityId);
   setApiFacilityIdGetter(getFacilityId);
@@ -94,6 +98,28 @@ test('what is typed while a save runs is kept and sent next, without a conflict'
   expect(pulseOf(readDraft(documentId)!.draft)).toBe('89');
   expect(await second).toMatchObject({ outcome: 'saved', record: { dirty: false } });
   expect(await onServer()).toBe('89');
+});
+
+test('what another reviewer saves right after our save is not lost to what we typed meanwhile', async () => {
+  type('88');
+  await world.fail({ server: 'ehr', mode: 'slow', path: '/review', method: 'GET', times: 1 });
+  const saving = syncDraft(documentId);
+  await vi.waitFor(async () => expect(await saves()).toHaveLength(1));
+  await vi.waitFor(async () => expect((await world.requests('ehr')).at(-1)?.method).toBe('GET'));
+  type('89');
+  await somebodyElse();
+  await world.heal();
+  await saving;
+  expect(await syncDraft(documentId)).toMatchObject({ outcome: 'conflict' });
+  expect(await onServer()).toBe('99');
+});
+
+test('an answer that was under way during our save does not bring back what was there before', async () => {
+  const before = await fetchReview(documentId);
+  type('88');
+  await syncDraft(documentId);
+  storeServerCopy(documentId, before, user.id);
+  expect(pulseOf(readDraft(documentId)!.draft)).toBe('88');
 });
 
 test('another reviewer’s save is a conflict, until one version is chosen', async () => {
@@ -155,6 +181,30 @@ test('after signing out only unsent edits are left, and only for their author', 
   await refresh(admin.user);
   expect(readDraft(documentId)).toMatchObject({ userId: admin.user.id, dirty: false });
   expect(pulseOf(readDraft(documentId)!.draft)).toBe('84 /min');
+});
+
+test('edits left behind without a connection go out with the next look at the queue, or before signing out', async () => {
+  watchReviewDrafts();
+  setSyncUserGetter('ehr', () => user.id);
+  type('88');
+  await refresh();
+  expect(await onServer()).toBe('88');
+  type('89');
+  expect(countOtherWork()).toBe(1);
+  await sendOtherWork(true);
+  expect(countOtherWork()).toBe(0);
+  expect(await onServer()).toBe('89');
+});
+
+test('a nearly full device keeps an edit in the place of the copy', async () => {
+  const copy = `review_copy_${documentId}`;
+  const size = JSON.stringify(localCache.getData(copy)).length;
+  const small = new MemoryStorage(size + 2_000);
+  vi.stubGlobal('localStorage', small);
+  localStorage.setItem('velto_facility_id', user.facilityId);
+  expect(localCache.setData(copy, readDraft(documentId))).toBe(true);
+  type('88');
+  expect(isKeptOnDevice(documentId)).toBe(true);
 });
 
 test('a device without room keeps nothing, yet the edit is sent', async () => {

@@ -6,6 +6,7 @@ import { isOnline, noteUnreachable } from './connection';
 import { forgetDraft, listDrafts, readDraft, storeServerCopy } from './deviceDrafts';
 import type { DeviceDraftRecord } from './draftRules';
 import { cacheReviewFiles } from './reviewFiles';
+import { syncDraft } from './syncDraft';
 
 function itemOf({ documentId, server }: DeviceDraftRecord): ReviewQueueItem {
   const { revision, fileName, assignedReviewerId, assignedReviewerName } = server;
@@ -26,11 +27,11 @@ const withItem = (server: ReviewDocument, item: ReviewQueueItem): ReviewDocument
 /** Brings the device's copy of one waiting document up to date. */
 async function keepOnDevice(item: ReviewQueueItem, userId: string): Promise<void> {
   const { documentId, revision = 0 } = item;
-  let record = readDraft(documentId);
-  if (record && record.userId !== userId) {
-    await forgetDraft(documentId);
-    record = undefined;
-  }
+  const before = readDraft(documentId);
+  if (before && before.userId !== userId) await forgetDraft(documentId);
+  // Left behind by a review that was closed without a connection.
+  else if (before?.dirty && item.permissions.canEdit) await syncDraft(documentId);
+  const record = readDraft(documentId);
   const isOld = !record || (!record.dirty && record.serverRevision < revision);
   const server = isOld || !record ? await fetchReview(documentId) : record.server;
   await cacheReviewFiles(documentId, storeServerCopy(documentId, withItem(server, item), userId).server);

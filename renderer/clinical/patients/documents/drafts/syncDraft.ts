@@ -3,7 +3,7 @@ import { type Fields, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { fetchReview, saveReviewDraft } from '../../services/documentReviewService';
 import { isOnline, noteUnreachable } from './connection';
-import { readDraft, settleSave, writeDraft } from './deviceDrafts';
+import { readDraft, rereadDraft, settleSave, writeDraft } from './deviceDrafts';
 import { contentOf, type DeviceDraftRecord, savePayload } from './draftRules';
 
 export type SyncResult =
@@ -27,11 +27,11 @@ const refusedBody = (error: unknown): Fields | undefined => {
 async function send(record: DeviceDraftRecord, baseRevision: number): Promise<DeviceDraftRecord> {
   const content = JSON.stringify(contentOf(record.draft));
   writeDraft({ ...(readDraft(record.documentId) ?? record), unanswered: content });
-  const revision = await saveReviewDraft(record.documentId, savePayload(record.draft, baseRevision));
-  const known = { ...record.server, draft: record.draft, revision: revision ?? baseRevision + 1 };
+  const saved = await saveReviewDraft(record.documentId, savePayload(record.draft, baseRevision));
+  const known = { ...record.server, draft: record.draft, revision: saved ?? baseRevision + 1 };
   // The save counts, whether or not the document can be read again at once.
   const server = await fetchReview(record.documentId).catch(() => known);
-  return settleSave(record, server);
+  return settleSave(record, saved ?? server.revision ?? known.revision, server);
 }
 
 /** After a lost answer the newer revision may be our own: it then says what we sent. */
@@ -43,7 +43,7 @@ async function isOwnSave(record: DeviceDraftRecord): Promise<number | undefined>
 }
 
 async function sync(documentId: string): Promise<SyncResult> {
-  const record = readDraft(documentId);
+  const record = rereadDraft(documentId);
   if (!record) return { outcome: 'error', message: 'This draft is not on this device' };
   if (!record.dirty) return { outcome: 'clean', record };
   if (!isOnline()) return { outcome: 'offline' };
@@ -71,8 +71,10 @@ function failed(error: unknown): SyncResult {
 
 const turns = new Map<string, Promise<unknown>>();
 
-/** Saves of one document follow each other: two at once would refuse each other. */
+/** Saves of one document follow each other, in all windows: two at once would refuse each other. */
 function inTurn<T>(documentId: string, task: () => Promise<T>): Promise<T> {
+  const locks = globalThis.navigator?.locks;
+  if (locks) return locks.request(`velto-review-${documentId}`, task);
   const turn = (turns.get(documentId) ?? Promise.resolve()).then(task, task);
   turns.set(documentId, turn);
   const end = () => {
@@ -89,7 +91,7 @@ export const syncDraft = (documentId: string): Promise<SyncResult> =>
 /** Replaces the other reviewer's version with the one of this device. */
 export const keepMine = (documentId: string, revision: number): Promise<DeviceDraftRecord> =>
   inTurn(documentId, async () => {
-    const record = readDraft(documentId);
+    const record = rereadDraft(documentId);
     if (!record) throw new Error('This draft is not on this device');
     return send(record, revision);
   });

@@ -7,6 +7,8 @@ import { getCurrentUser, sessionStore } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { followOtherWindow, readDraft } from '../drafts/deviceDrafts';
+import { writeField } from '../drafts/draftRules';
 import { refreshReviewQueue } from '../drafts/reviewQueue';
 import { DocumentReviewDialog } from './DocumentReviewDialog';
 
@@ -62,7 +64,12 @@ test('the keyboard leads from one doubt to the next, with its place on the paper
   await userEvent.keyboard('{F8}05/03/2019');
   await expect.element(page.getByText('Ready to assign')).toBeVisible();
 
+  await world.fail({ mode: 'slow', path: '/assign', times: 1 });
   await button('Assign to the selected patient').click();
+  // Nothing can be typed that would no longer come into the record.
+  await expect.element(button('Assigning…')).toBeVisible();
+  expect(document.querySelector<HTMLElement>('.rv-body')?.inert).toBe(true);
+  await world.heal();
   await expect.element(page.getByText('Added to the existing patient', { exact: false })).toBeVisible();
   expect(onAssigned).toHaveBeenCalledWith(expect.objectContaining({ complete: true }));
   const written = async (table: string) =>
@@ -87,6 +94,17 @@ test('a paper of somebody else is only assigned by a person’s decision', async
   await expect.element(button('Done')).toBeVisible();
   const [document] = (await rows('document-ocr')).filter(row => row._id === documentId);
   expect(document?.review).toMatchObject({ decisions: [{ by: 'Grace Kila', what: 'same person' }] });
+});
+
+test('a document that is open in two windows is one draft', async () => {
+  const documentId = await open('Referral');
+  window.addEventListener('storage', followOtherWindow);
+  const { draft } = readDraft(documentId)!;
+  const other = writeField(draft.instances[0]!.instanceId, 'village', 'Kerema town')(draft);
+  const key = Object.keys(localStorage).find(each => each.endsWith(documentId))!;
+  const newValue = JSON.stringify({ ...readDraft(documentId), dirty: true, draft: other });
+  window.dispatchEvent(new StorageEvent('storage', { key, newValue }));
+  await expect.element(field('Village')).toHaveValue('Kerema town');
 });
 
 test('what is typed while the server is away is kept and sent when it is back', async () => {

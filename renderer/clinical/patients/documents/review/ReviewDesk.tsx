@@ -7,6 +7,7 @@ import type { AssignResult, ReviewDocument, ReviewDraft } from '../../services/d
 import { PREVIOUS_UPLOAD_CATEGORIES } from '../../shared/previousUploadCategories';
 import { useIsOnline } from '../drafts/connection';
 import { AssignFooter } from './assign/AssignFooter';
+import { useAssign } from './assign/useAssign';
 import { ConflictDialog } from './ConflictDialog';
 import { focusField, focusNextProblem, followEnter } from './fieldFocus';
 import { ImageCard } from './fields/ImageCard';
@@ -34,6 +35,11 @@ export function ReviewDesk(props: ReviewDeskProps) {
   const { documentId, server, draft, locked, saving, onAssigned, onFetchAgain } = props;
   const { change, save, state, conflict, endConflict, postponeConflict } = saving;
   const online = useIsOnline();
+  const assigning = useAssign(documentId, {
+    save,
+    onResult: onAssigned,
+    onUncertain: () => void onFetchAgain().catch(() => {}),
+  });
   const [page, setPage] = useState(1);
   // The list stays where it is while the scan follows a field to another page.
   const [listedPage, setListedPage] = useState(1);
@@ -105,7 +111,8 @@ export function ReviewDesk(props: ReviewDeskProps) {
 
   return (
     <>
-      <div className="rv-body">
+      {/* What would be typed now could no longer come into the record. */}
+      <div className="rv-body" inert={assigning.busy}>
         <ScanPane
           {...{ documentId, server, draft, page, pages, boxes, active }}
           onPage={choosePage}
@@ -125,7 +132,7 @@ export function ReviewDesk(props: ReviewDeskProps) {
             {images.map(({ image, place }) => (
               <ImageCard
                 key={image.imageId ?? place}
-                {...{ documentId, server, image, place, locked }}
+                {...{ documentId, image, place, locked }}
                 actions={all}
               />
             ))}
@@ -150,11 +157,10 @@ export function ReviewDesk(props: ReviewDeskProps) {
       </div>
       {!locked && (
         <AssignFooter
-          {...{ documentId, online, save, onAssigned }}
+          {...{ assigning, online, save }}
           problemCount={count}
           saveState={state}
           patientChoice={server.patientChoice}
-          onUncertain={() => void onFetchAgain().catch(() => {})}
           onNextProblem={nextProblem}
         />
       )}

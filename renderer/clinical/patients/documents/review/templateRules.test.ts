@@ -103,6 +103,7 @@ test.each<[TemplateField, string, string | undefined]>([
   [field('boolean'), 'maybe', 'Field: "maybe" is not yes or no'],
   [field('choice', { options: options('Mild', 'Severe') }), 'bad', 'Field: "bad" is not one of Mild, Severe'],
   [field('choice', { optionsSource: 'icd10' }), 'bad', undefined],
+  [field('choice'), 'bad', undefined],
   [
     field('multichoice', { options: options('Surgery', 'Radiotherapy') }),
     'surgery; herbs / x',

@@ -88,13 +88,16 @@ function booleanProblem(field: TemplateField, value: string): string | undefined
   return meant === undefined ? `"${value}" is not yes or no` : undefined;
 }
 
+// Without options any text is taken, or nobody could ever put the value right.
+const isOpenChoice = ({ allowNew, options = [] }: TemplateField) => allowNew || options.length === 0;
+
 function choiceProblem(field: TemplateField, value: string): string | undefined {
-  if (field.optionsSource || field.allowNew || matchOption(field, value) !== undefined) return undefined;
-  return `"${value}" is not one of ${(field.options ?? []).map(({ label }) => label).join(', ')}`;
+  if (isOpenChoice(field) || field.optionsSource || matchOption(field, value) !== undefined) return undefined;
+  return `"${value}" is not one of ${field.options?.map(({ label }) => label).join(', ')}`;
 }
 
 function multichoiceProblem(field: TemplateField, value: string): string | undefined {
-  if (field.allowNew) return undefined;
+  if (isOpenChoice(field)) return undefined;
   const parts = value.split(/[,;/]/).map(part => part.trim());
   const unknown = parts.find(part => part && matchOption(field, part) === undefined);
   return unknown && `"${unknown}" is not a listed option`;

@@ -1,32 +1,25 @@
+import { useDidUpdate } from '@mantine/hooks';
 import { useLoaded } from '#ui/data/useLoaded';
-import type { ReviewDocument } from '../../services/documentReviewRecord';
-import { fetchStoredFile, type StoredBytes } from '../../services/documentReviewService';
+import type { StoredBytes } from '../../services/documentReviewService';
 import { useIsOnline } from '../drafts/connection';
-import { cacheReviewFiles, readReviewFile } from '../drafts/reviewFiles';
+import { openReviewFile } from '../drafts/reviewFiles';
 
 export interface ReviewFile {
   loading: boolean;
   file?: StoredBytes;
 }
 
-/** A file of the document from this device, or from the server where the device has no room for it. */
-export function useReviewFile(
-  documentId: string,
-  server: ReviewDocument,
-  name: string,
-  key: string | undefined,
-): ReviewFile {
+/** A file of the document; what is shown stays when the connection goes. */
+export function useReviewFile(documentId: string, name: string, key: string | undefined): ReviewFile {
   const online = useIsOnline();
-  const loaded = useLoaded({
-    choice: [documentId, name, key, online],
-    load: async () => {
-      const kept = await readReviewFile(documentId, name);
-      if (kept || !online || !key) return kept ?? null;
-      await cacheReviewFiles(documentId, server);
-      return (await readReviewFile(documentId, name)) ?? (await fetchStoredFile(key)) ?? null;
-    },
+  const { data, loading, reload } = useLoaded({
+    choice: [documentId, name, key],
+    load: async () => (await openReviewFile(documentId, name, key)) ?? null,
   });
-  return { loading: loaded.loading, file: loaded.data ?? undefined };
+  useDidUpdate(() => {
+    if (online && !data) void reload();
+  }, [online]);
+  return { loading, file: data ?? undefined };
 }
 
 export const isPicture = ({ contentType }: StoredBytes): boolean =>

@@ -23,6 +23,7 @@ export interface ReviewSaving {
 }
 
 const PAUSE_MS = 1_500;
+const RETRY_MS = 10_000;
 
 const stateAfter = (result: SyncResult): SaveState => {
   switch (result.outcome) {
@@ -47,6 +48,7 @@ export function useReviewSaving(documentId: string, locked: boolean): ReviewSavi
   }));
   const [conflict, setConflict] = useState<{ revision: number }>();
   const waiting = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isOpen = useRef(false);
 
   const save = useCallback(async () => {
     clearTimeout(waiting.current);
@@ -55,6 +57,9 @@ export function useReviewSaving(documentId: string, locked: boolean): ReviewSavi
     const result = await syncDraft(documentId);
     setState(stateAfter(result));
     if (result.outcome === 'conflict') setConflict({ revision: asNumber(result.refusal.revision) ?? 0 });
+    // One call that got lost on a line that works: nobody else would try again.
+    if (result.outcome === 'offline' && isOnline() && isOpen.current)
+      waiting.current ??= setTimeout(save, RETRY_MS);
     return result.outcome;
   }, [documentId]);
 
@@ -76,14 +81,15 @@ export function useReviewSaving(documentId: string, locked: boolean): ReviewSavi
   }, [online, locked, documentId, save]);
 
   // Closing must not leave the last words to the next visit.
-  useEffect(
-    () => () => {
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
       if (waiting.current === undefined) return;
       clearTimeout(waiting.current);
       void syncDraft(documentId);
-    },
-    [documentId],
-  );
+    };
+  }, [documentId]);
 
   const endConflict = useCallback(() => {
     setConflict(undefined);

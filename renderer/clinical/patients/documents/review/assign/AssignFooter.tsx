@@ -1,50 +1,28 @@
 import { Button, Group, Kbd, Text, Tooltip, UnstyledButton } from '@mantine/core';
-import { useState } from 'react';
 import { Dialog } from '#ui/dialogs/Dialog';
-import type { AssignResult, PatientChoice } from '../../../services/documentReviewRecord';
+import type { PatientChoice } from '../../../services/documentReviewRecord';
 import type { SyncResult } from '../../drafts/syncDraft';
 import { candidateLine, hardDifference } from '../patient/patientTexts';
 import type { SaveState } from '../useReviewSaving';
 import { AssignQuestion } from './AssignQuestion';
 import { AssignResultView } from './AssignResultView';
-import { useAssign } from './useAssign';
+import type { Assigning } from './useAssign';
 
 interface AssignFooterProps {
-  documentId: string;
+  assigning: Assigning;
   problemCount: number;
   online: boolean;
   saveState: SaveState;
   patientChoice?: PatientChoice;
   save: () => Promise<SyncResult['outcome']>;
-  /** Hears of every result, complete or not. */
-  onAssigned: (result: AssignResult) => void;
-  onUncertain: () => void;
   onNextProblem: () => void;
 }
 
 /** Saves the draft, and writes the document into the patient's record. */
 export function AssignFooter(props: AssignFooterProps) {
-  const {
-    documentId,
-    problemCount,
-    online,
-    saveState,
-    patientChoice,
-    save,
-    onAssigned,
-    onNextProblem,
-    onUncertain,
-  } = props;
-  const [partial, setPartial] = useState<AssignResult>();
-  const assigning = useAssign(documentId, {
-    save,
-    onUncertain,
-    onResult: result => {
-      if (!result.complete) setPartial(result);
-      onAssigned(result);
-    },
-  });
-  const { assign, busy, error, problems, question, dropQuestion } = assigning;
+  const { assigning, problemCount, online, saveState, patientChoice, save, onNextProblem } = props;
+  const { assign, busy, error, problems, question, partial, dropQuestion, dropPartial } = assigning;
+  const isSaving = saveState.is === 'syncing';
   const block = online
     ? problemCount > 0 && `Fix ${problemCount} thing(s) first.`
     : 'Assign needs a connection — your edits are saved on this device.';
@@ -79,7 +57,14 @@ export function AssignFooter(props: AssignFooterProps) {
         )}
       </div>
       <Group gap="xs" wrap="nowrap">
-        <Button variant="default" disabled={!online || saveState.is === 'syncing'} onClick={save}>
+        <Button
+          variant="default"
+          disabled={!online}
+          // It keeps the focus, which the keyboard goes on from.
+          data-disabled={isSaving || undefined}
+          aria-disabled={isSaving}
+          onClick={() => !isSaving && save()}
+        >
           Save draft
         </Button>
         <Tooltip label={block} disabled={!block}>
@@ -117,20 +102,13 @@ export function AssignFooter(props: AssignFooterProps) {
       {partial && (
         <Dialog
           title="Assign finished with problems"
-          onClose={() => setPartial(undefined)}
+          onClose={dropPartial}
           foot={
             <>
-              <Button variant="default" onClick={() => setPartial(undefined)}>
+              <Button variant="default" onClick={dropPartial}>
                 Close
               </Button>
-              <Button
-                onClick={() => {
-                  setPartial(undefined);
-                  void assign();
-                }}
-              >
-                Retry the failed parts
-              </Button>
+              <Button onClick={() => assign()}>Retry the failed parts</Button>
             </>
           }
         >

@@ -17,6 +17,7 @@ interface Refusal {
 
 interface AssignOptions {
   save: () => Promise<SyncResult['outcome']>;
+  /** Hears of every result, complete or not. */
   onResult: (result: AssignResult) => void;
   /** It failed, but the server may have done its part. */
   onUncertain: () => void;
@@ -28,6 +29,7 @@ export function useAssign(documentId: string, { save, onResult, onUncertain }: A
   const [error, setError] = useState('');
   const [problems, setProblems] = useState<string[]>([]);
   const [question, setQuestion] = useState<Question>();
+  const [partial, setPartial] = useState<AssignResult>();
   const underWay = useRef(false);
 
   const refused = (failure: unknown) => {
@@ -54,11 +56,14 @@ export function useAssign(documentId: string, { save, onResult, onUncertain }: A
     setError('');
     setProblems([]);
     setQuestion(undefined);
+    setPartial(undefined);
     try {
       const outcome = await save();
-      if (outcome === 'saved' || outcome === 'clean')
-        onResult(await assignReviewedDocument(documentId, confirmation));
-      else setError('Your edits must be saved before assigning.');
+      if (outcome !== 'saved' && outcome !== 'clean')
+        return setError('Your edits must be saved before assigning.');
+      const result = await assignReviewedDocument(documentId, confirmation);
+      if (!result.complete) setPartial(result);
+      onResult(result);
     } catch (failure) {
       refused(failure);
     } finally {
@@ -67,5 +72,11 @@ export function useAssign(documentId: string, { save, onResult, onUncertain }: A
     }
   };
 
-  return { assign, busy, error, problems, question, dropQuestion: () => setQuestion(undefined) };
+  return {
+    ...{ assign, busy, error, problems, question, partial },
+    dropQuestion: () => setQuestion(undefined),
+    dropPartial: () => setPartial(undefined),
+  };
 }
+
+export type Assigning = ReturnType<typeof useAssign>;

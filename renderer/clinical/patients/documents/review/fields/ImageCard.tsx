@@ -1,6 +1,6 @@
 import { NativeSelect, Text, TextInput } from '@mantine/core';
 import { memo } from 'react';
-import type { ExtractedImage, ReviewDocument } from '../../../services/documentReviewRecord';
+import type { ExtractedImage } from '../../../services/documentReviewRecord';
 import { PREVIOUS_UPLOAD_CATEGORIES } from '../../../shared/previousUploadCategories';
 import { changeImage } from '../../drafts/draftRules';
 import { imageFile } from '../../drafts/reviewFiles';
@@ -10,7 +10,6 @@ import type { ReviewActions } from './reviewActions';
 
 interface ImageCardProps {
   documentId: string;
-  server: ReviewDocument;
   image: ExtractedImage;
   /** Its place in the draft. */
   place: number;
@@ -20,9 +19,9 @@ interface ImageCardProps {
 
 /** A picture that was found on the paper, to be filed by itself. */
 export const ImageCard = memo(function ImageCard(props: ImageCardProps) {
-  const { documentId, server, image, place, locked, actions } = props;
+  const { documentId, image, place, locked, actions } = props;
   const { page, imageId = '', s3Key } = image;
-  const { file } = useReviewFile(documentId, server, imageFile(imageId), s3Key);
+  const { file } = useReviewFile(documentId, imageFile(imageId), s3Key);
   const problem = takenAtProblem(image);
   return (
     <section className="rv-card rv-image" aria-label={`Image found on page ${page}`}>

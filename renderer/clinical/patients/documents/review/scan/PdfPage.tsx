@@ -1,4 +1,4 @@
-import type { PDFDocumentProxy } from 'pdfjs-dist';
+import type { PDFDocumentProxy, RenderTask } from 'pdfjs-dist';
 import { useEffect, useRef, useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { bytesOf } from '#ui/documents/viewer/attachmentRules';
@@ -36,6 +36,7 @@ export default function PdfPage({ base64, page, zoom }: PdfPageProps) {
   useEffect(() => {
     if (!pdf) return;
     let isWanted = true;
+    let drawing: RenderTask | undefined;
     const draw = async () => {
       const drawn = await pdf.getPage(Math.min(page, pdf.numPages));
       const viewport = drawn.getViewport({ scale: SCALE * zoom * Math.max(1, window.devicePixelRatio) });
@@ -44,7 +45,9 @@ export default function PdfPage({ base64, page, zoom }: PdfPageProps) {
       if (!target) throw new Error('Could not render the PDF page.');
       canvas.width = Math.floor(viewport.width);
       canvas.height = Math.floor(viewport.height);
-      await drawn.render({ canvas, viewport }).promise;
+      if (!isWanted) return;
+      drawing = drawn.render({ canvas, viewport });
+      await drawing.promise;
       if (!isWanted) return;
       target.canvas.width = canvas.width;
       target.canvas.height = canvas.height;
@@ -57,6 +60,8 @@ export default function PdfPage({ base64, page, zoom }: PdfPageProps) {
     });
     return () => {
       isWanted = false;
+      // Whoever leafs through forty pages waits for the last one only.
+      drawing?.cancel();
     };
   }, [pdf, page, zoom]);
 

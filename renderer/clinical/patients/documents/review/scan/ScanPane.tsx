@@ -83,7 +83,7 @@ export function ScanPane(props: ScanPaneProps) {
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll what has the focus */}
       <section className="rv-paper" tabIndex={0} aria-label="Scanned page">
         <div className="rv-sheet" style={{ width: `${zoom * 100}%` }}>
-          <Sheet documentId={documentId} server={server} page={page} zoom={zoom} />
+          <Sheet documentId={documentId} fileKey={server.fileKey} page={page} zoom={zoom} />
           <Boxes boxes={boxes} active={active} onPick={onPickBox} />
         </div>
       </section>
@@ -110,13 +110,13 @@ export function ScanPane(props: ScanPaneProps) {
 
 interface SheetProps {
   documentId: string;
-  server: ReviewDocument;
+  fileKey?: string;
   page: number;
   zoom: number;
 }
 
-function Sheet({ documentId, server, page, zoom }: SheetProps) {
-  const { loading, file } = useReviewFile(documentId, server, SCAN, server.fileKey);
+function Sheet({ documentId, fileKey, page, zoom }: SheetProps) {
+  const { loading, file } = useReviewFile(documentId, SCAN, fileKey);
   const waiting = <p role="status">Loading the scan…</p>;
   if (loading) return waiting;
   if (!file)
