@@ -20,7 +20,12 @@ type StaffSearchProps = Partial<Omit<RecordSearchProps<FoundStaff>, 'value' | 'o
     staffRole?: string;
   };
 
-const searchStaff = async (search: string, role?: string, signal?: AbortSignal): Promise<FoundStaff[]> => {
+/** Asks the server for staff of this facility by name. */
+export const searchStaff = async (
+  search: string,
+  role?: string,
+  signal?: AbortSignal,
+): Promise<FoundStaff[]> => {
   const query = { ...getFacilityScope(), search, role, limit: 10 };
   // The device's copies can't answer a search: without the server it fails instead of finding nobody.
   return listOf(await apiClient.get('/staff/all-staff', query, { noOffline: true, signal }), 'staff');

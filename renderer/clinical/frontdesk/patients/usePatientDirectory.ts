@@ -5,6 +5,7 @@ import { getFacilityType, isBirthManagementEnabled } from '#core/session/session
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
+import { useNursesAtHand } from '../shared/findClinicians';
 import { isPatientTab, loadPatientDirectory, PATIENT_TABS, type PatientTab } from './directory';
 import { loadCensusCards, loadDepartmentCounts, loadSummary, loadTabCounts } from './directoryFigures';
 import { periodToDateRange } from './periodRules';
@@ -59,6 +60,9 @@ export function usePatientDirectory(initialTab: unknown) {
   });
   const census = useLoaded({ load: loadCensusCards, changes: CHANGES, every: SOMETIMES });
   const departmentCounts = useLoaded({ load: loadDepartmentCounts, changes: CHANGES, every: SOMETIMES });
+
+  // The dialog that assigns staff needs them; loaded after the list, they cost nobody any time.
+  useNursesAtHand(directory.data !== undefined);
 
   const fromStart =
     <Value>(set: (value: Value) => void) =>

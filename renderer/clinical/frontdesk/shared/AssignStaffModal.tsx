@@ -2,7 +2,8 @@ import { Button, Stack, Text } from '@mantine/core';
 import { useState } from 'react';
 import { careTeamService } from '#clinical/patients/services/careTeamService';
 import { getUserDisplayName } from '#core/display/names';
-import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
+import { isOfflineError } from '#core/http/ApiError';
+import { asText, type Fields, firstOf, idOf, listOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -14,6 +15,7 @@ import {
   type ExistingDepartment,
 } from './AssignDepartmentModal';
 import type { DepartmentMode } from './assignDepartmentRules';
+import { findClinicians } from './findClinicians';
 import { departmentIn, loadServedDepartments } from './servedDepartments';
 
 export interface PickedClinician extends FoundStaff {
@@ -52,17 +54,26 @@ const accountOf = (person: FoundStaff): string =>
 const pickedOf = (person: FoundStaff | null): PickedClinician | undefined =>
   person ? { ...person, userId: accountOf(person), name: getUserDisplayName(person, 'Unknown') } : undefined;
 
-/** Where the patient's care team of now comes from. */
+/** Where the patient's care team of now comes from; nothing when nobody can say without the server. */
 async function loadExistingDepartments(
   patientId: string | undefined,
   signal: AbortSignal,
-): Promise<ExistingDepartment[]> {
+): Promise<ExistingDepartment[] | undefined> {
   if (!patientId) return [];
-  const team = listOf(await careTeamService.getCareTeam(patientId, {}, signal), 'active');
+  let team: Fields[];
+  try {
+    team = listOf(await careTeamService.getCareTeam(patientId, {}, signal), 'active');
+  } catch (error) {
+    if (isOfflineError(error)) return undefined;
+    throw error;
+  }
   const names = new Map<string, string>();
   for (const { id, name } of team.flatMap(each => departmentIn(each) ?? [])) names.set(id, name);
   return [...names].map(([departmentId, name]) => ({ departmentId, name }));
 }
+
+const findDoctors = findClinicians('Doctor');
+const findNurses = findClinicians('Nurse');
 
 const NOBODY = 'Select a doctor and/or a nurse to assign.';
 const NO_SOURCE = 'Select the department that the patient is transferred from.';
@@ -123,6 +134,7 @@ function AssignStaffDialog(props: AssignStaffModalProps) {
 
   if (isAsking) {
     const failed = Boolean(places.error) && !places.data;
+    const isPatientUnknown = places.data !== undefined && !places.data.existing;
     return (
       <AssignDepartmentModal
         isOpen
@@ -131,7 +143,21 @@ function AssignStaffDialog(props: AssignStaffModalProps) {
         departments={places.data?.departments}
         existingDepartments={places.data?.existing}
         loading={places.loading}
-        notice={places.data && <Oldness from={places} />}
+        notice={
+          places.data && (
+            <>
+              <Oldness from={places} />
+              {isPatientUnknown && (
+                <Text size="sm">
+                  Which departments look after the patient already is not known without the server. They keep
+                  the patient.
+                </Text>
+              )}
+            </>
+          )
+        }
+        // Without a department the patient would leave all of them, whichever they are.
+        allowOffAssignment={!isPatientUnknown}
         failure={
           failed && (
             <LoadFailed
@@ -169,14 +195,14 @@ function AssignStaffDialog(props: AssignStaffModalProps) {
       <Stack gap="md">
         <StaffSearch
           label="Doctor"
-          staffRole="Doctor"
+          search={findDoctors}
           placeholder="Search doctors by name"
           value={doctor}
           onChange={setDoctor}
         />
         <StaffSearch
           label="Nurse"
-          staffRole="Nurse"
+          search={findNurses}
           placeholder="Search nurses by name"
           value={nurse}
           onChange={setNurse}
