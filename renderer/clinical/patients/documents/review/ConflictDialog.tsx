@@ -46,7 +46,7 @@ export function ConflictDialog({ documentId, revision, onClose, onSettled }: Con
           <Button variant="default" color="red" disabled={busy} onClick={theirs.run}>
             Take theirs (discard my edits)
           </Button>
-          <Button data-autofocus disabled={busy} onClick={mine.run}>
+          <Button disabled={busy} onClick={mine.run}>
             Keep mine
           </Button>
         </>
@@ -54,7 +54,8 @@ export function ConflictDialog({ documentId, revision, onClose, onSettled }: Con
     >
       <ActionError of={mine} />
       <ActionError of={theirs} />
-      <Text fz="sm" mb="md">
+      {/* It opens while somebody types: the Enter that leads to the next field must decide nothing. */}
+      <Text fz="sm" mb="md" tabIndex={-1} data-autofocus className="rv-conflict">
         Another reviewer saved changes since you opened this document. Which version should be kept?
       </Text>
     </Dialog>

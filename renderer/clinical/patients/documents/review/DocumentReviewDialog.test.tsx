@@ -7,8 +7,9 @@ import { getCurrentUser, sessionStore } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
-import { followOtherWindow, readDraft } from '../drafts/deviceDrafts';
-import { writeField } from '../drafts/draftRules';
+import { fetchReview, saveReviewDraft } from '../../services/documentReviewService';
+import { followOtherWindow, forgetReviewCopies, readDraft } from '../drafts/deviceDrafts';
+import { savePayload, writeField } from '../drafts/draftRules';
 import { refreshReviewQueue } from '../drafts/reviewQueue';
 import { DocumentReviewDialog } from './DocumentReviewDialog';
 
@@ -16,6 +17,7 @@ let world: TestWorld;
 
 beforeEach(async () => {
   localStorage.clear();
+  forgetReviewCopies();
   await page.viewport(1440, 900);
   sessionStore.setSessionScope('admin');
   world = await openWorld({ sample: true });
@@ -105,6 +107,22 @@ test('a document that is open in two windows is one draft', async () => {
   const newValue = JSON.stringify({ ...readDraft(documentId), dirty: true, draft: other });
   window.dispatchEvent(new StorageEvent('storage', { key, newValue }));
   await expect.element(field('Village')).toHaveValue('Kerema town');
+});
+
+test('the question whose version counts opens while somebody types, and is answered on purpose only', async () => {
+  const documentId = await open('Referral');
+  const { draft, revision = 0 } = await fetchReview(documentId);
+  await saveReviewDraft(documentId, savePayload({ ...draft, documentCategory: 'other' }, revision));
+  const category = async () => (await fetchReview(documentId)).draft.documentCategory;
+  await field('Village').fill('Kerema town');
+  const question = page.getByRole('dialog', { name: 'Someone else changed this draft' });
+  await expect.element(question).toBeVisible();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(question).toBeVisible();
+  expect(await category()).toBe('other');
+  await button('Keep mine').click();
+  await expect.element(page.getByText('Saved', { exact: true })).toBeVisible();
+  expect(await category()).toBe(draft.documentCategory);
 });
 
 test('what is typed while the server is away is kept and sent when it is back', async () => {

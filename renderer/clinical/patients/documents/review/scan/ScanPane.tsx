@@ -1,4 +1,4 @@
-import { ActionIcon, Group, Text, UnstyledButton } from '@mantine/core';
+import { ActionIcon, Group, Text, UnstyledButton, VisuallyHidden } from '@mantine/core';
 import { IconChevronLeft, IconChevronRight, IconZoomIn, IconZoomOut } from '@tabler/icons-react';
 import { lazy, Suspense, useEffect, useRef, useState } from 'react';
 import type { ReviewDocument, ReviewDraft } from '../../../services/documentReviewRecord';
@@ -36,6 +36,12 @@ export function ScanPane(props: ScanPaneProps) {
   const [zoom, setZoom] = useState(1);
   const count = Math.max(1, pages.length);
   const notes = draft.additionalInfo ?? [];
+  const strip = useRef<HTMLElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the field that is worked on leads to other pages
+  useEffect(() => {
+    const current = strip.current?.querySelector('[aria-current]');
+    current?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  }, [page]);
   return (
     <section className="rv-scan" aria-label="Original document">
       <div className="rv-scan-tools">
@@ -63,19 +69,24 @@ export function ScanPane(props: ScanPaneProps) {
         </Group>
       </div>
       {pages.length > 0 && (
-        <nav className="rv-strip" aria-label="Pages">
+        <nav ref={strip} className="rv-strip" aria-label="Pages">
           {pages.map(summary => (
             <UnstyledButton
               key={summary.page}
               className="rv-strip-page"
               title={pageTooltip(summary)}
-              aria-label={`Page ${summary.page}: ${pageTooltip(summary)}`}
               aria-current={summary.page === page ? 'page' : undefined}
               data-problems={summary.problems > 0 || undefined}
               data-empty={summary.empty || undefined}
               onClick={() => onPage(summary.page)}
             >
-              <b>{summary.page}</b> {pageBadge(summary)} {summary.images > 0 && <Pictogram of="🖼" />}
+              <VisuallyHidden component="span">Page </VisuallyHidden>
+              <b>{summary.page}</b>
+              <VisuallyHidden component="span">: {pageTooltip(summary)}</VisuallyHidden>
+              <span aria-hidden>
+                {' '}
+                {pageBadge(summary)} {summary.images > 0 && <Pictogram of="🖼" />}
+              </span>
             </UnstyledButton>
           ))}
         </nav>
