@@ -76,6 +76,8 @@ test('a row is recorded once everything that is asked for is there; a refused on
   await expect.element(page.getByText('Reason is required')).not.toBeInTheDocument();
 
   world.refuse('The chart is closed');
+  await page.getByLabelText('Pulse').fill('150');
+  await page.getByLabelText('Reason').fill('Pain');
   await page.getByLabelText('Pulse').fill('84');
   await record.click();
   await expect.element(page.getByText('The chart is closed')).toBeVisible();
@@ -86,6 +88,7 @@ test('a row is recorded once everything that is asked for is there; a refused on
   await expect.element(page.getByText(/A vaginal pack is recorded as/)).not.toBeInTheDocument();
   await expect.element(page.getByLabelText('Pulse')).toHaveValue('');
   expect(world.rows).toMatchObject([{ patientId: 'p1', pulse: '84' }]);
+  expect(world.rows[0]?.reason).toBeUndefined();
 
   await page.getByRole('button', { name: 'Print sheet' }).click();
   await expect.element(page.getByText('Print failed (500)')).toBeVisible();

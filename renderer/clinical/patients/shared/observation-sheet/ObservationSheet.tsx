@@ -164,12 +164,14 @@ function NewObservation(props: NewObservationProps) {
   const [missing, setMissing] = useState<Record<string, string>>({});
   const [isWaiting, setIsWaiting] = useState(false);
   const shown = columns.filter(field => forms.isFieldVisible(field, answers));
+  // What was typed into a field that another answer has hidden since is no observation.
+  const observed = Object.fromEntries(shown.map(({ code }) => [code, answers[code]]));
   const record = useAction(
     () =>
       forms.addEntry(formCode, {
         patientId,
         ...(admissionId && { admissionId }),
-        ...forms.collectColumnBindings(definition, answers),
+        ...forms.collectColumnBindings(definition, observed),
       }),
     {
       failed: 'Could not record the observation',
