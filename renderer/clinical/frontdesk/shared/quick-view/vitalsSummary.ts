@@ -40,12 +40,16 @@ export function formatVitalsSummary(snapshot: unknown, history: unknown): string
     return readingOf(firstOf(latest.value, latest[field]), latest.unit);
   };
   const pressureNow = isRecord(now.bloodPressure) ? now.bloodPressure : {};
-  const pressure = (side: 'systolic' | 'diastolic') =>
-    first(
-      readingOf(latestOf(lists.bloodPressure)[side]),
-      readingOf(now[`${side}BP`]),
-      readingOf(pressureNow[side]),
-    )?.value;
+  // Both numbers from one reading: a pair joined from two is a pressure that nobody measured.
+  const pair = (systolic: unknown, diastolic: unknown) => {
+    const [high, low] = [readingOf(systolic)?.value, readingOf(diastolic)?.value];
+    return high === undefined || low === undefined ? undefined : `${high}/${low}`;
+  };
+  const latestPressure = latestOf(lists.bloodPressure);
+  const pressure =
+    pair(latestPressure.systolic, latestPressure.diastolic) ??
+    pair(now.systolicBP, now.diastolicBP) ??
+    pair(pressureNow.systolic, pressureNow.diastolic);
 
   const sugar = first(
     entry('glucose', 'level'),
@@ -63,12 +67,10 @@ export function formatVitalsSummary(snapshot: unknown, history: unknown): string
     readingOf(now.spo2),
   );
   const breaths = first(entry('respiratoryRate', 'rate'), readingOf(now.respiratoryRate));
-  const [systolic, diastolic] = [pressure('systolic'), pressure('diastolic')];
-  const hasPressure = systolic !== undefined && diastolic !== undefined;
 
   return [
     sugar && `Sugar ${toMgPerDl(sugar.value, sugar.unit)} mg/dL`,
-    `BP ${hasPressure ? `${systolic}/${diastolic}` : 'N/A'}`,
+    `BP ${pressure ?? 'N/A'}`,
     `HR ${heartRate?.value ?? 'N/A'}`,
     `Temp ${temperature ? toCelsius(temperature.value, temperature.unit) : 'N/A'}°C`,
     `SpO₂ ${oxygen?.value ?? 'N/A'}%`,
