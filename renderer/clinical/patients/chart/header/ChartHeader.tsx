@@ -46,7 +46,7 @@ export function ChartHeader({ patient, name, onBack, children }: ChartHeaderProp
       )}
       <PatientPicture name={name} photo={patient.avatar} size={48} />
       <div className="pd-who">
-        <Title order={1} lineClamp={1} title={name}>
+        <Title order={1} lineClamp={3} title={name}>
           {name}
         </Title>
         <p>

@@ -34,7 +34,7 @@ export function ProfileHeader({ view, type, onBack, children }: ProfileHeaderPro
         </ActionIcon>
         <PatientPicture name={view.name || 'Unknown patient'} photo={asText(view.avatar)} size={48} />
         <div className="pfp-name">
-          <Title order={1} lineClamp={1} title={view.name}>
+          <Title order={1} lineClamp={3} title={view.name}>
             {view.name || 'Unknown patient'}
           </Title>
           <div className="pfp-facts">

@@ -1,7 +1,7 @@
 import { ActionIcon, Select, Text, Tooltip } from '@mantine/core';
 import { useElementSize } from '@mantine/hooks';
 import { IconPlus } from '@tabler/icons-react';
-import { memo, type PointerEvent, useMemo, useState } from 'react';
+import { memo, type PointerEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ChartFrame } from '#ui/charts/ChartFrame';
@@ -96,11 +96,27 @@ export function VitalTrendCard({ card, points, period, onPeriod, onAdd }: VitalT
       }
     >
       <div className="vt-scroll" ref={ref}>
-        {chart && <Chart key={`${card.id} ${period}`} card={card} chart={chart} />}
+        {chart && (
+          <>
+            <Scale ticks={chart.ticks} />
+            <Chart key={`${card.id} ${period}`} card={card} chart={chart} />
+          </>
+        )}
       </div>
     </ChartFrame>
   );
 }
+
+/** The numbers of the scale, which stay in sight while the line scrolls by. */
+const Scale = ({ ticks }: Pick<VitalChartGeometry, 'ticks'>) => (
+  <svg className="vt-chart vt-scale" width={36} height={CHART_HEIGHT} aria-hidden="true">
+    {ticks.map(({ y, label }) => (
+      <text key={y} x={34} y={y + 4} textAnchor="end">
+        {label}
+      </text>
+    ))}
+  </svg>
+);
 
 interface ChartProps {
   card: VitalCard;
@@ -109,6 +125,13 @@ interface ChartProps {
 
 function Chart({ card, chart }: ChartProps) {
   const [hovered, setHovered] = useState<number>();
+  const drawing = useRef<SVGSVGElement>(null);
+  // What counts is how the patient is now: the newest readings stand at the right end.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new reading makes the drawing wider
+  useLayoutEffect(() => {
+    const box = drawing.current?.parentElement;
+    if (box) box.scrollLeft = box.scrollWidth;
+  }, [chart.width]);
   const find = (event: PointerEvent<SVGSVGElement>) => {
     const box = event.currentTarget.getBoundingClientRect();
     const [x, y] = [event.clientX - box.left, event.clientY - box.top];
@@ -120,6 +143,7 @@ function Chart({ card, chart }: ChartProps) {
   };
   return (
     <svg
+      ref={drawing}
       className="vt-chart"
       width={chart.width}
       height={CHART_HEIGHT}
@@ -171,13 +195,8 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
           </text>
         </g>
       )}
-      {chart.ticks.map(({ y, label }) => (
-        <g key={y} className="vt-tick">
-          <path d={`M${plotL} ${y}H${plotR}`} />
-          <text x={plotL - 6} y={y + 4} textAnchor="end">
-            {label}
-          </text>
-        </g>
+      {chart.ticks.map(({ y }) => (
+        <path key={y} className="vt-tick" d={`M${plotL} ${y}H${plotR}`} />
       ))}
       {chart.areaPath && <path d={chart.areaPath} fill={`url(#${fill})`} />}
       {chart.single ? (
