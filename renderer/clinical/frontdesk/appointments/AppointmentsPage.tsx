@@ -80,6 +80,7 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
   };
   const finishBooking = async (message: string) => {
     if (view.name === 'book' && view.instead) await state.actions.remove(view.instead);
+    state.actions.clearError();
     state.actions.setNotice(message);
     back();
   };

@@ -1,12 +1,15 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
-import { render } from 'vitest-browser-react';
+import { render, renderHook } from 'vitest-browser-react';
+import { localCache } from '#core/cache/localCache';
 import { apiClient } from '#core/http/apiClient';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { AppointmentListPagination } from './AppointmentListPagination';
 import { AppointmentsPage } from './AppointmentsPage';
+import { useCalendar } from './useCalendar';
 
 let world: TestWorld;
 let open: () => Promise<unknown>;
@@ -24,6 +27,10 @@ beforeEach(async () => {
       </VeltoProvider>,
     );
   return () => world.close();
+});
+
+afterEach(() => {
+  vi.useRealTimers();
 });
 
 const button = (name: string | RegExp) => page.getByRole('button', { name });
@@ -52,7 +59,7 @@ test('a check-in without the server shows, stays, and arrives once the server is
   await vi.waitFor(async () => expect((await held('ada'))?.status).toBe('checked_in'));
 });
 
-test('a list that cannot be loaded says so and is no empty day; a refused action changes nothing', async () => {
+test('a list that cannot be loaded says so and is no empty day; who comes second sees what a colleague did', async () => {
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/appointments/all/list' });
   await open();
   await expect.element(page.getByText('Could not load appointments')).toBeVisible();
@@ -64,10 +71,56 @@ test('a list that cannot be loaded says so and is no empty day; a refused action
   await expect.element(row).toHaveTextContent('Scheduled');
   expect(await seriousFindings()).toEqual([]);
 
-  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/no-show' });
+  await world.put('ehr', 'appointments', [{ _id: 'ada', status: 'in_progress' }]);
   await row.getByRole('button', { name: 'No Show: Ada Lowe' }).click();
   await expect.element(page.getByRole('alert')).toHaveTextContent(/^Could not mark as no-show: /);
-  await expect.element(row).toHaveTextContent('Scheduled');
+  await expect.element(row).toHaveTextContent('In Progress');
+});
+
+test('a booking that the server refused says why, stands in nobody’s queue, and can be cleared away', async () => {
+  const now = new Date().toISOString();
+  const refused = {
+    _id: 'local_1',
+    id: 'local_1',
+    _isLocal: true,
+    _syncFailed: true,
+    _syncError: 'On leave',
+  };
+  localCache.saveCollection('appointments', [
+    { ...refused, patientName: 'Ben Vele', status: 'scheduled', scheduledDate: now, startTime: now },
+  ]);
+  await open();
+  await show('Queue');
+  const row = page.getByRole('listitem').filter({ hasText: 'Ben Vele' });
+  await expect.element(row).toHaveTextContent(/^—Ben Vele.*Not booked$/);
+  await row.getByRole('button').click();
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toHaveTextContent('On leave');
+  await expect.element(button('Book again')).toBeVisible();
+  await button('Delete').click();
+  await button('Yes, Delete').click();
+  await expect.element(row).not.toBeInTheDocument();
+  expect(localCache.getCollection('appointments').map(each => each._id)).not.toContain('local_1');
+});
+
+test('a page that is gone gives way to the last one', async () => {
+  const onChange = vi.fn();
+  const top = { current: null };
+  await render(
+    <VeltoProvider>
+      <AppointmentListPagination page={3} size={20} total={40} onChange={onChange} top={top} />
+    </VeltoProvider>,
+  );
+  expect(onChange).toHaveBeenCalledExactlyOnceWith({ page: 2, size: 20 });
+});
+
+test('whoever looks at today does so after midnight too; another day stays', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 5, 23, 59, 50), toFake: ['Date', 'setInterval'] });
+  const { result, act } = await renderHook(useCalendar);
+  const other = await renderHook(useCalendar);
+  await other.act(() => other.result.current.setDay('2026-03-04'));
+  expect(result.current.day).toBe('2026-03-05');
+  await act(() => void vi.advanceTimersByTime(31_000));
+  expect([result.current.day, other.result.current.day]).toEqual(['2026-03-06', '2026-03-04']);
 });
 
 test('a caller becomes a patient; a deleted appointment leaves the schedule', async () => {

@@ -67,6 +67,26 @@ test('assigning: nothing is preselected while the departments are unknown; a tra
   });
 });
 
+test('assigning without the server: the clinician’s own department, and nothing that needs to know the others', async () => {
+  const onConfirm = vi.fn();
+  await render(
+    <VeltoProvider>
+      <AssignStaffModal isOpen patientId={String(stay.patientId)} onConfirm={onConfirm} onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await page.getByRole('combobox', { name: 'Doctor' }).fill(String(doctor.name));
+  await page.getByRole('option').first().click();
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await button('Continue').click();
+  await expect.element(page.getByText(/No connection: this is the copy/)).toBeVisible();
+  await expect.element(page.getByRole('radio', { name: 'Surgery' })).toBeChecked();
+  expect(page.getByRole('radio').elements()).toHaveLength(1);
+  await button('Confirm').click();
+  expect(onConfirm).toHaveBeenCalledWith(
+    expect.objectContaining({ departmentId: doctor.departmentId, mode: 'coManage' }),
+  );
+});
+
 test('booking for a known patient: a walk-in is here now and waits for its doctor’s department', async () => {
   const onBooked = vi.fn();
   const started = Date.now();
@@ -101,4 +121,11 @@ test('booking for a known patient: a walk-in is here now and waits for its docto
     department: 'Surgery',
   });
   expect(Math.abs(Date.parse(String(booked?.scheduledDate)) - started)).toBeLessThan(120_000);
+
+  // What waits on this device has to say whose it is.
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await button('Book Appointment').click();
+  await vi.waitFor(() => expect(onBooked).toHaveBeenCalledTimes(2));
+  const names = { patientName: 'Ada Low', doctorName: expect.stringContaining(String(doctor.name)) };
+  expect(onBooked.mock.lastCall?.[0]).toMatchObject({ _offlineQueued: true, status: 'scheduled', ...names });
 });

@@ -10,6 +10,7 @@ import {
   sessionMinutes,
   timesInSession,
 } from './doctorDayRules';
+import { numbersOfNamesakes } from './namesakes';
 
 describe('what may be done with an appointment', () => {
   const now = new Date('2026-03-05T10:30:00');
@@ -44,6 +45,17 @@ describe('what may be done with an appointment', () => {
     expect(allowed('scheduled', { scheduledDate: 'soon' })).toContain('checkIn');
     expect(allowed('scheduled', { assignedBed: { bedNumber: '1' } })).not.toContain('assign');
   });
+});
+
+test('only people who are called alike carry their number beside their name', () => {
+  const rows = [
+    { id: 'a', name: 'Ana Low', number: 'MRN1' },
+    { id: 'b', name: 'ana  low', number: 'MRN2' },
+    { id: 'c', name: 'Ben Vele', number: 'MRN3' },
+    // The same person twice is no namesake.
+    { id: 'c', name: 'Ben Vele', number: 'MRN3' },
+  ];
+  expect(rows.map(numbersOfNamesakes(rows, row => row))).toEqual(['MRN1', 'MRN2', '', '']);
 });
 
 describe('a doctor’s day', () => {

@@ -1,9 +1,10 @@
-import { Button, CloseButton, Group, Text, UnstyledButton } from '@mantine/core';
+import { CloseButton, Group, Text } from '@mantine/core';
+import { memo, useEffect, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import type { Appointment } from '../../services/appointment';
-import { type AppointmentActions, normaliseAppointmentStatus } from '../../shared/appointmentRules';
+import type { AppointmentActions } from '../../shared/appointmentRules';
 import type { Operation } from '../appointmentActions';
 import { namesakesIn, resolvePatientName } from '../appointmentNames';
 import type { AppointmentOperations } from '../useAppointmentActions';
@@ -15,6 +16,7 @@ import {
   type QueueFilter,
   queueDetail,
   queueEntries,
+  quickOperations,
 } from './queueRules';
 
 interface QueueBoardProps {
@@ -28,10 +30,42 @@ interface QueueBoardProps {
 }
 
 /** One day's appointments in the order in which they will be seen. */
-export function QueueBoard({ rows, day, filter, onClearFilter, ...row }: QueueBoardProps) {
+export function QueueBoard(props: QueueBoardProps) {
+  const { rows, day, filter, onClearFilter, allowedFor, actions, onOpen } = props;
   const applied = filter?.day === day ? filter : undefined;
   const entries = queueEntries(rows, day, applied);
   const numberOf = namesakesIn(rows);
+  // The same for all rows and for good: of hundreds only those that changed are drawn anew.
+  const latest = useRef({ actions, onOpen });
+  useEffect(() => {
+    latest.current = { actions, onOpen };
+  });
+  const [handlers] = useState(() => ({
+    open: (appointment: Appointment) => latest.current.onOpen(appointment),
+    run: (operation: Operation, appointment: Appointment) =>
+      void latest.current.actions.run(operation, appointment),
+  }));
+
+  const draw = ({ appointment, standing, position }: QueueEntry) => {
+    const offered =
+      standing === 'open' && !appointment.isProvisional
+        ? quickOperations(appointment, allowedFor(appointment))
+        : [];
+    const number = numberOf(appointment);
+    return (
+      <QueueRow
+        key={idOf(appointment)}
+        appointment={appointment}
+        standing={standing}
+        position={position}
+        number={number}
+        detail={[number, queueDetail(appointment)].filter(Boolean).join(' · ')}
+        offered={offered.join()}
+        running={offered.filter(operation => actions.isRunning(operation, appointment)).join()}
+        {...handlers}
+      />
+    );
+  };
   return (
     <>
       <Group className="ap-hint" justify="space-between" gap="sm">
@@ -54,35 +88,45 @@ export function QueueBoard({ rows, day, filter, onClearFilter, ...row }: QueueBo
         />
       ) : (
         <ol className="ap-queue" aria-label="Queue">
-          {entries.map(entry => (
-            <QueueRow
-              key={idOf(entry.appointment)}
-              entry={entry}
-              number={numberOf(entry.appointment)}
-              {...row}
-            />
-          ))}
+          {entries.map(draw)}
         </ol>
       )}
     </>
   );
 }
 
-type QueueRowProps = { entry: QueueEntry; number: string } & Pick<
-  QueueBoardProps,
-  'allowedFor' | 'actions' | 'onOpen'
->;
+interface QueueRowProps extends QueueEntry {
+  /** Of somebody whose name is not theirs alone. */
+  number: string;
+  detail: string;
+  /** The operations that can be started here, and those of them that run, each with commas between. */
+  offered: string;
+  running: string;
+  open: (appointment: Appointment) => void;
+  run: (operation: Operation, appointment: Appointment) => void;
+}
 
-function QueueRow({ entry, number, allowedFor, actions, onOpen }: QueueRowProps) {
-  const { appointment, standing, position } = entry;
+const LABELS: Partial<Record<Operation, string>> = {
+  checkIn: 'Check-in',
+  start: 'Start',
+  complete: 'Complete',
+  notAvailable: 'Not Available',
+  noShow: 'No Show',
+};
+
+const QueueRow = memo((props: QueueRowProps) => {
+  const { appointment, standing, position, number, detail, offered, running, open, run } = props;
   const status = boardStatusOf(appointment);
+  const patient = resolvePatientName(appointment);
+  const name = [patient, number].filter(Boolean).join(' · ');
+  const operations = offered.split(',').filter(Boolean) as Operation[];
   return (
     <li data-standing={standing} data-caller={appointment.isProvisional || undefined}>
-      <UnstyledButton className="ap-queue-open" onClick={() => onOpen(appointment)}>
+      <button type="button" className="ap-queue-open" onClick={() => open(appointment)}>
         <span className="ap-place">{position}</span>
         <span className="ap-two">
-          <b>{resolvePatientName(appointment)}</b>
-          <small>{[number, queueDetail(appointment)].filter(Boolean).join(' · ')}</small>
+          <b>{patient}</b>
+          <small>{detail}</small>
         </span>
         <span className="ap-expected">{expectedAt(appointment)}</span>
         {appointment.isProvisional ? (
@@ -90,51 +134,23 @@ function QueueRow({ entry, number, allowedFor, actions, onOpen }: QueueRowProps)
         ) : (
           <Tag color={status.color}>{status.label}</Tag>
         )}
-      </UnstyledButton>
-      {standing === 'open' && !appointment.isProvisional && (
-        <QuickActions
-          appointment={appointment}
-          name={[resolvePatientName(appointment), number].filter(Boolean).join(' · ')}
-          allowed={allowedFor(appointment)}
-          actions={actions}
-        />
+      </button>
+      {operations.length > 0 && (
+        <span className="ap-quick">
+          {operations.map(operation => (
+            <button
+              key={operation}
+              type="button"
+              data-step={!['notAvailable', 'noShow'].includes(operation) || undefined}
+              aria-label={`${LABELS[operation]}: ${name}`}
+              disabled={running.split(',').includes(operation)}
+              onClick={() => run(operation, appointment)}
+            >
+              {LABELS[operation]}
+            </button>
+          ))}
+        </span>
       )}
     </li>
   );
-}
-
-interface QuickActionsProps {
-  appointment: Appointment;
-  name: string;
-  allowed: AppointmentActions;
-  actions: AppointmentOperations;
-}
-
-function QuickActions({ appointment, name, allowed, actions }: QuickActionsProps) {
-  const isScheduled = normaliseAppointmentStatus(appointment) === 'scheduled';
-  const offered: { operation: Operation; label: string; main?: boolean }[] = [
-    ...(allowed.checkIn && isScheduled
-      ? [{ operation: 'checkIn', label: 'Check-in', main: true } as const]
-      : []),
-    ...(allowed.start ? [{ operation: 'start', label: 'Start', main: true } as const] : []),
-    ...(allowed.complete ? [{ operation: 'complete', label: 'Complete', main: true } as const] : []),
-    ...(allowed.notAvailable ? [{ operation: 'notAvailable', label: 'Not Available' } as const] : []),
-    ...(allowed.noShow ? [{ operation: 'noShow', label: 'No Show' } as const] : []),
-  ];
-  return (
-    <Group gap={6} wrap="nowrap" className="ap-quick">
-      {offered.map(({ operation, label, main }) => (
-        <Button
-          key={operation}
-          size="compact-sm"
-          variant={main ? 'light' : 'default'}
-          aria-label={`${label}: ${name}`}
-          disabled={actions.isRunning(operation, appointment)}
-          onClick={() => void actions.run(operation, appointment)}
-        >
-          {label}
-        </Button>
-      ))}
-    </Group>
-  );
-}
+});

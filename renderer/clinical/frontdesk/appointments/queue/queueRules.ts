@@ -2,7 +2,12 @@ import { asText, firstOf } from '#core/kit/answers';
 import { formatTime, parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { Appointment } from '../../services/appointment';
-import { normaliseAppointmentStatus } from '../../shared/appointmentRules';
+import {
+  type AppointmentActions,
+  isRefusedBooking,
+  normaliseAppointmentStatus,
+} from '../../shared/appointmentRules';
+import type { Operation } from '../appointmentActions';
 import { dayOf, doctorKeyOf, isForWholeDay, shownDoctor, startOf } from '../appointmentNames';
 
 /** The few states that matter on a board; everything else is still to come. */
@@ -18,6 +23,7 @@ const BOARD_STATUSES = vocabulary({
 });
 
 export function boardStatusOf(appointment: Appointment): { label: string; color: string } {
+  if (isRefusedBooking(appointment)) return { label: 'Not booked', color: 'critical' };
   const status = normaliseAppointmentStatus(appointment).replace('noshow', 'no_show');
   const code = BOARD_STATUSES.has(status) ? status : 'scheduled';
   return { label: BOARD_STATUSES.label(code), color: BOARD_STATUSES.color(code) };
@@ -57,7 +63,8 @@ const joinedAt = ({ requeuedAt, createdAt, bookedAt, scheduledDate, startTime }:
 
 /** First come, first served: whoever was not there when called waits behind those who booked before that. */
 export function queueEntries(rows: readonly Appointment[], day: string, filter?: QueueFilter): QueueEntry[] {
-  const standingOf = (row: Appointment) => STANDINGS[normaliseAppointmentStatus(row)] ?? 'open';
+  const standingOf = (row: Appointment) =>
+    isRefusedBooking(row) ? 'dropped' : (STANDINGS[normaliseAppointmentStatus(row)] ?? 'open');
   const own = rows.filter(isBookedFor(day)).filter(row => {
     if (filter?.day !== day) return true;
     return doctorKeyOf(row) === filter.doctorKey && startOf(row)?.getHours() === filter.hour;
@@ -72,6 +79,22 @@ export function queueEntries(rows: readonly Appointment[], day: string, filter?:
       position: standing === 'open' ? `#${++place}` : '—',
     }));
 }
+
+const QUICK: readonly Exclude<Operation, 'cancel' | 'createPatient'>[] = [
+  'checkIn',
+  'start',
+  'complete',
+  'notAvailable',
+  'noShow',
+];
+
+/** What can be done on the board itself; who is confirmed is checked in from the details. */
+export const quickOperations = (appointment: Appointment, allowed: AppointmentActions): Operation[] =>
+  QUICK.filter(
+    operation =>
+      allowed[operation] &&
+      (operation !== 'checkIn' || normaliseAppointmentStatus(appointment) === 'scheduled'),
+  );
 
 export function ageText(since: string | undefined, now = Date.now()): string {
   const moment = parseMoment(since);

@@ -1,7 +1,7 @@
 import { asNumber, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import type { Appointment } from '../../services/appointment';
-import { normaliseAppointmentStatus } from '../../shared/appointmentRules';
+import { isRefusedBooking, normaliseAppointmentStatus } from '../../shared/appointmentRules';
 import {
   dayOf,
   doctorIdOf,
@@ -64,6 +64,7 @@ export function condensedNames(appointments: readonly Appointment[]): string {
 }
 
 export const isMovable = (appointment: Appointment): boolean =>
+  !isRefusedBooking(appointment) &&
   ['scheduled', 'confirmed', 'pending', 'checked_in'].includes(normaliseAppointmentStatus(appointment));
 
 export const clockText = (moment: Date): string =>
