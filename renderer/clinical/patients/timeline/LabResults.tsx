@@ -59,7 +59,7 @@ function Result({ entry, isFirst }: { entry: Fields; isFirst: boolean }) {
           )}
         </span>
         <small>{formatDateTime(date, 'short', '')}</small>
-        {flag.hasValue && (
+        {flag.hasValue && flag.label && (
           <span
             className="vh-pill"
             style={{ '--vh-flag': flag.color, background: flag.background } as CSSProperties}

@@ -73,8 +73,11 @@ test('each part speaks for itself: one that failed is no empty one, and a critic
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect.element(page.getByText('Seen: ana')).toBeVisible();
 
+  await world.fail({ mode: 'status', status: 500, path: '/patient-medical-history/ben/notes' });
   await screen.rerender(view('ben'));
   await show('Notes');
   await expect.element(page.getByText('Seen: ben')).toBeVisible();
   expect(document.body.textContent).not.toContain('Seen: ana');
+  await page.getByRole('button', { name: 'Print notes' }).click();
+  await expect.element(page.getByText('There may be more notes: not all could be loaded.')).toBeVisible();
 });

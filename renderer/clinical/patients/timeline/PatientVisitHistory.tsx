@@ -75,6 +75,8 @@ function VisitHistory({ patientId, patient }: PatientVisitHistoryProps) {
         <PrintNotesDialog
           notes={notes}
           facts={factsOf(patient, history, clinical)}
+          isPartial={[history.medicalNotes, history.patientNotes].some(each => each.data === undefined)}
+          foot={[patientName(patient), patientNumber(patient)].filter(Boolean).join(' · ')}
           onClose={() => setIsPrinting(false)}
         />
       )}

@@ -13,15 +13,19 @@ interface PrintNotesDialogProps {
   notes: readonly Fields[];
   /** Who it is about, and the latest vitals. */
   facts: readonly (readonly [label: string, value: string])[];
+  /** Some notes could not be loaded, which the paper says. */
+  isPartial: boolean;
+  /** Whose paper it is, at the foot of every sheet. */
+  foot: string;
   onClose: () => void;
 }
 
 /** The clinical notes as they will be on paper. */
-export function PrintNotesDialog({ notes, facts, onClose }: PrintNotesDialogProps) {
+export function PrintNotesDialog({ notes, facts, isPartial, foot, onClose }: PrintNotesDialogProps) {
   const paper = useRef<HTMLDivElement>(null);
   const html = useMemo(() => notes.map(soapNoteHtml).join(''), [notes]);
   const print = useAction(
-    async () => paper.current && printElement(paper.current, { title: 'Clinical notes' }),
+    async () => paper.current && printElement(paper.current, { title: 'Clinical notes', foot }),
     { failed: 'The notes could not be printed.' },
   );
   return (
@@ -55,6 +59,7 @@ export function PrintNotesDialog({ notes, facts, onClose }: PrintNotesDialogProp
                 </div>
               ))}
           </dl>
+          {isPartial && <p>There may be more notes: not all could be loaded.</p>}
           {/* biome-ignore lint/security/noDangerouslySetInnerHtml: every value in it was made text */}
           <div dangerouslySetInnerHTML={{ __html: html }} />
         </div>

@@ -45,13 +45,13 @@ function measured(value: string): number | undefined {
 
 const RANGE = /(-?\d+(?:\.\d+)?)\s*[-–]\s*(-?\d+(?:\.\d+)?)/;
 
-/** Below or above what is normal; undefined within it, and where that cannot be told. */
-function sideOf(value: string, range: string): 'LOW' | 'HIGH' | undefined {
+/** How the value lies to what is normal; undefined where that cannot be told. */
+function sideOf(value: string, range: string): 'LOW' | 'HIGH' | 'NORMAL' | undefined {
   const number = measured(value);
   const [, low, high] = RANGE.exec(range) ?? [];
   if (number === undefined || low === undefined) return undefined;
   if (number < Number(low)) return 'LOW';
-  return number > Number(high) ? 'HIGH' : undefined;
+  return number > Number(high) ? 'HIGH' : 'NORMAL';
 }
 
 const rangeOf = (entry: Fields, flags: Fields): string => {
@@ -64,13 +64,17 @@ const rangeOf = (entry: Fields, flags: Fields): string => {
   return asText(firstOf(own, flags.referenceRange, flags.normalRange, flags.range));
 };
 
-/** How a laboratory result is to be taken: normal, low, high or critical. */
+/**
+ * How a laboratory result is to be taken: normal, low, high or critical. "Positive" beside no flag has no
+ * label: nobody said that it is normal.
+ */
 export function labResultFlag(entry: Fields): LabFlag {
   const flags = flagsOf(entry);
   const word = asText(entry.flag).toLowerCase();
   const value = asText(firstOf(entry.value, entry.resultValue, entry.result, entry.values)).trim();
   const range = rangeOf(entry, flags);
-  const side = sideOf(value, range);
+  const compared = sideOf(value, range);
+  const side = compared === 'NORMAL' ? undefined : compared;
   const critical =
     Boolean(entry.isCritical || flags.isCritical || flags.critical) || word.includes('critical');
   const told = Boolean(entry.isAbnormal || flags.isAbnormal || flags.abnormal);
@@ -80,7 +84,9 @@ export function labResultFlag(entry: Fields): LabFlag {
     ? ['CRITICAL', direction].filter(Boolean).join(' ')
     : abnormal
       ? direction || 'ABNORMAL'
-      : 'NORMAL';
+      : compared || word === 'normal'
+        ? 'NORMAL'
+        : '';
   const color = critical
     ? COLORS.critical
     : label === 'LOW'

@@ -7,6 +7,7 @@ import { referralsService } from '#clinical/referrals/services/referralsService'
 import { type Fields, isRecord, listOf, recordOf } from '#core/kit/answers';
 import { medicationOrdersService } from '#services/pharmacy/services/medicationOrdersService';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { idsOf } from '../chart/chartReads';
 import { ifKnown, serverIdOf } from '../services/patientReads';
 import { patientService } from '../services/patientService';
 import {
@@ -22,9 +23,6 @@ import {
   scheduleFrom,
 } from './visitHistoryRules';
 import { vitalsText } from './vitalsTexts';
-
-/** Under which identifiers records may name the patient: one registered on this device has two. */
-const idsOf = async (patientId: string) => [patientId, (await serverIdOf(patientId)) ?? patientId];
 
 /** Asks for something that only the server has: of a patient who waits to be sent it has nothing. */
 async function ofServer(patientId: string, ask: (serverId: string) => Promise<unknown>): Promise<unknown> {

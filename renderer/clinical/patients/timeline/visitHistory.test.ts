@@ -9,12 +9,13 @@ test.each([
   [{ value: 12.5, unit: 'mmol/L', referenceRange: '3.9–6.1' }, 'HIGH'],
   [{ value: '12.5 mmol/L', range: '3.9 - 6.1', isCritical: true }, 'CRITICAL HIGH'],
   [{ resultValue: '2', referenceLow: 3, referenceHigh: 5 }, 'LOW'],
-  [{ value: '120/80', referenceRange: '90-140' }, 'NORMAL'],
-  [{ value: 'Negative', referenceRange: '1-5' }, 'NORMAL'],
+  [{ value: '120/80', referenceRange: '90-140' }, ''],
+  [{ value: 'Positive' }, ''],
+  [{ value: 'Negative', flag: 'normal' }, 'NORMAL'],
   [{ value: '-1', referenceRange: '-2 - 3' }, 'NORMAL'],
   [{ value: 5, fieldFlags: { Sodium: { abnormal: true } }, testName: 'Sodium' }, 'ABNORMAL'],
   [{ value: 5, flag: 'critical' }, 'CRITICAL'],
-])('a result %j is %s', (entry, label) => {
+])('a result %j is "%s"', (entry, label) => {
   expect(labResultFlag(entry).label).toBe(label);
 });
 
