@@ -40,13 +40,10 @@ test('a wrong password is told, keeps what was typed, and leaves nothing on the 
 
 test('a server that is down or answers nonsense is told, and works again when it is back', async () => {
   const { page, world } = await begin();
-  for (const [mode, sentence] of [
-    ['down', 'The server cannot be reached. Please check your connection and try again.'],
-    ['nonsense', 'No access token received from server'],
-  ] as const) {
+  for (const mode of ['down', 'nonsense'] as const) {
     await world.fail({ server: 'ehr', mode });
     await signIn(page, 'admin');
-    await page.getByRole('alert').getByText(sentence).waitFor();
+    await page.getByRole('alert').getByText('The server cannot be reached.').waitFor();
     await world.heal();
   }
   await signIn(page, 'admin');

@@ -53,9 +53,12 @@ test('leaves a laboratory that its administrator can go on with, also when the s
   expect(prices).toEqual([undefined, 18.5]);
 });
 
-test('goes on with the same laboratory when its administrator could not be created', async () => {
-  await world.fail({ server: 'lis', mode: 'status', status: 500, path: '/auth/register', times: 1 });
-  await expect(runLabSetup({ facilityInfo }, noSelection)).rejects.toMatchObject({ status: 500 });
+test.each([
+  ['its administrator could not be created', '/auth/register', { mode: 'status', status: 500 }],
+  ['the answer was lost', '/laboratory/setup', { mode: 'cut' }],
+] as const)('goes on with the same laboratory when %s', async (_why, path, fault) => {
+  await world.fail({ server: 'lis', path, times: 1, ...fault });
+  await expect(runLabSetup({ facilityInfo }, noSelection)).rejects.toThrow();
   expect((await runLabSetup({ facilityInfo }, noSelection)).user).toBeDefined();
   const made = (await rows('laboratories')).filter(({ name }) => name === 'Valley Laboratory');
   expect(made).toHaveLength(1);

@@ -1,6 +1,7 @@
 import { asNumber, asText, type Fields, firstOf, idOf, recordOf } from '#core/kit/answers';
 import { lisAuthService } from '#core/lab/labSignIn';
 import { clearLisAuth } from '#core/lab/lisClient';
+import { createUuid } from '#core/offline/offlineWrites';
 import { registerFacility } from '#core/session/sessionStore';
 import {
   clearFormerSessions,
@@ -83,9 +84,18 @@ async function registerOnHealthRecords({ name, email, password, info }: LabFacts
 /** A laboratory whose administrator could not be created yet: the next try goes on with it. */
 let unfinished: { name: string; email: string; laboratoryId: string } | undefined;
 
+/** The last try to create one, which may have worked though its answer was lost. */
+let tried = { text: '', key: '' };
+
+function keyOf(setup: Fields): string {
+  const text = JSON.stringify(setup);
+  if (text !== tried.text) tried = { text, key: createUuid() };
+  return tried.key;
+}
+
 async function createLaboratory({ name, email, info }: LabFacts): Promise<string> {
   if (unfinished?.name === name && unfinished.email === email) return unfinished.laboratoryId;
-  const answer = await lisAuthService.setupLaboratory({
+  const setup = {
     name,
     code: codeOf(name, 10, 'LAB'),
     type: asText(info.labType) || 'clinical',
@@ -97,7 +107,8 @@ async function createLaboratory({ name, email, info }: LabFacts): Promise<string
     ...(email && { email }),
     currency: asText(info.currency) || 'USD',
     taxRate: asNumber(info.taxRate) ?? 0,
-  });
+  };
+  const answer = await lisAuthService.setupLaboratory(setup, keyOf(setup));
   const record = recordOf(answer);
   const laboratoryId = idOf(record) || asText(firstOf(record?.laboratoryId, answer.laboratoryId));
   if (!laboratoryId) throw new Error(NO_ID);

@@ -8,13 +8,13 @@ export function DepartmentSummary(props: ReturnType<typeof summariseDepartmentPr
     <section className="setup-preview" aria-live="polite">
       {enabled.length > 0 && (
         <>
-          <h3>Departments it starts with</h3>
+          <h2>Departments it starts with</h2>
           <p>{enabled.join(', ')}</p>
         </>
       )}
       {disabled.length > 0 && (
         <>
-          <h3>Ready to switch on later</h3>
+          <h2>Ready to switch on later</h2>
           <p>{disabled.join(', ')}</p>
         </>
       )}

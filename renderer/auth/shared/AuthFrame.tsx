@@ -61,8 +61,8 @@ export function AuthAlert({ kind, children }: AuthAlertProps) {
 /** Shown while nobody knows yet which screen comes. */
 export function AuthWaiting({ children = 'Loading...' }: { children?: ReactNode }) {
   return (
-    <main className="auth-waiting" role="status">
-      {children}
+    <main className="auth-waiting">
+      <p role="status">{children}</p>
     </main>
   );
 }

@@ -88,11 +88,11 @@ export function AdminLoginScreen(props: AdminLoginScreenProps) {
       </SignInFields>
       <Divider label="or" my="md" />
       <Stack gap="xs">
-        <Button variant="default" size="md" onClick={props.onSetupNew}>
+        <Button variant="default" size="md" disabled={props.loading} onClick={props.onSetupNew}>
           Setup new account
         </Button>
         {props.onSurveillanceBypass && (
-          <Button variant="default" size="md" onClick={props.onSurveillanceBypass}>
+          <Button variant="default" size="md" disabled={props.loading} onClick={props.onSurveillanceBypass}>
             Open Surveillance Login
           </Button>
         )}

@@ -20,14 +20,23 @@ export interface ExchangeOptions {
   signal?: AbortSignal | null;
 }
 
+export const isWrite = (method = 'GET') => ['POST', 'PUT', 'PATCH', 'DELETE'].includes(method.toUpperCase());
+
+/** The sign-in page of a guest network answers everything with success; a write it took would be lost. */
+const isWebPage = (headers: Headers) => headers.get('Content-Type')?.includes('text/html') === true;
+
 /**
  * Sends one call and reads its answer to the end within the time limit. Fails only when there is no complete
- * answer: a refusal is an answer.
+ * answer of the server that was asked: a refusal is an answer.
  */
 export async function exchange(url: string, init: RequestInit, options: ExchangeOptions): Promise<Answer> {
   return withinTime(options, async signal => {
     const response = await fetch(url, { ...init, signal });
     const { ok, status, statusText, headers } = response;
+    if (ok && isWrite(init.method) && isWebPage(headers)) {
+      await response.body?.cancel();
+      throw otherServer();
+    }
     return { ok, status, statusText, headers, body: await readBody(response) };
   });
 }

@@ -5,9 +5,9 @@ import {
   type Answer,
   type ExchangeOptions,
   exchange,
+  isWrite,
   markOffline,
   notReached,
-  otherServer,
   refusalOf,
 } from './exchange';
 import { getBrowserTz } from './timeZone';
@@ -43,10 +43,6 @@ export interface ServerProfile {
 }
 
 const LOCAL_ID = /local_[A-Za-z0-9_-]+/;
-const isWrite = (method = 'GET') => ['POST', 'PUT', 'PATCH', 'DELETE'].includes(method.toUpperCase());
-
-/** The sign-in page of a guest network answers everything with success; a write it took would be lost. */
-const isWebPage = ({ headers }: Answer) => headers.get('Content-Type')?.includes('text/html') === true;
 
 /** A getter that other modules provide; a failing one counts as having nothing to say. */
 export function ask(getter: (() => string | null | undefined) | null): string | null {
@@ -110,7 +106,6 @@ export function createRequest(server: ServerProfile): Request {
       { timeoutMs, signal },
     );
     server.onAnswer?.(answer);
-    if (answer.ok && isWrite(method) && isWebPage(answer)) throw otherServer();
     if (answer.ok) return answer.body;
 
     const error = refusalOf(answer);

@@ -1,6 +1,7 @@
 import { LIS_API_BASE_URL } from '#core/config/settings';
 import { ApiError, statusOf } from '#core/http/ApiError';
-import { exchange } from '#core/http/exchange';
+import { exchange, markOffline } from '#core/http/exchange';
+import { idempotencyHeaders } from '#core/http/pipeline';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import {
@@ -40,14 +41,18 @@ const PROFILE_FIELDS = ['firstName', 'lastName', 'username', 'phoneNumber', 'bio
 const LIST_OF_ANOTHER_KIND = { _noMerge: true };
 
 /** A call outside of the session: a refused one must not end whatever session there is. */
-async function openPost<T = Fields>(address: string, body: unknown, token?: string): Promise<T> {
+async function openPost<T = Fields>(
+  address: string,
+  body: unknown,
+  headers: Record<string, string> = {},
+): Promise<T> {
   const init = {
     method: 'POST',
-    headers: { 'Content-Type': 'application/json', ...(token && { Authorization: `Bearer ${token}` }) },
+    headers: { 'Content-Type': 'application/json', ...headers },
     body: JSON.stringify(body),
   };
   const answer = await exchange(LIS_API_BASE_URL + address, init, {}).catch(error => {
-    throw (error as ApiError).isTimeout ? new ApiError(TIMED_OUT) : error;
+    throw (error as ApiError).isTimeout ? new ApiError(TIMED_OUT) : markOffline(error);
   });
   const data = isRecord(answer.body) ? answer.body : {};
   if (answer.ok) return data as T;
@@ -108,7 +113,7 @@ async function logout(): Promise<void> {
   const token = tokenForCall();
   // The server may take its time, and whoever closes the window meanwhile has left all the same.
   clearLisAuth();
-  if (token) await openPost('/auth/logout', {}, token).catch(() => {});
+  if (token) await openPost('/auth/logout', {}, { Authorization: `Bearer ${token}` }).catch(() => {});
 }
 
 function uploadAvatar(file: File): Promise<unknown> {
@@ -142,7 +147,9 @@ export const lisAuthService = {
       ...(userId && { userId }),
       ...(emailOrUsername && identify(emailOrUsername)),
     }),
-  setupLaboratory: (setup: Fields) => openPost('/laboratory/setup', setup),
+  /** The same key again doesn't set up a second laboratory, should the first answer be lost. */
+  setupLaboratory: (setup: Fields, key: string) =>
+    openPost('/laboratory/setup', setup, idempotencyHeaders(key)),
 
   logout,
   getProfile: () => lisClient.get('/auth/me'),
