@@ -23,7 +23,7 @@ function refused(answer: Parameters<typeof refusalOf>[0]): ApiError {
   return error;
 }
 
-/** Sends a file as a form; files are never queued, since the queue holds no bytes. */
+/** Sends a file as a form, now or never; `sendOrKeep` lets it wait for the connection. */
 export async function upload(
   to: string,
   file: Blob,
