@@ -1,10 +1,12 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import type { DesktopBridge } from '#app/src/shared/bridgeTypes';
 import { applySettings } from '#core/config/settings';
 import { raise } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
-import { setSessionScope } from '#core/session/sessionStore';
+import { setSessionScope, storeSession } from '#core/session/sessionStore';
+import { sessionUserOf } from '#core/session/sessionUser';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { SignedInRoot } from './SignedInRoot';
@@ -20,10 +22,10 @@ beforeEach(async () => {
 });
 afterEach(() => world.close());
 
-const open = () =>
+const open = (title: string | undefined = 'Doctor Dashboard') =>
   render(
     <VeltoProvider>
-      <SignedInRoot page="doctor" title="Doctor Dashboard">
+      <SignedInRoot page="doctor" title={title}>
         {({ user }) => <h1>Rounds of {user.name}</h1>}
       </SignedInRoot>
     </VeltoProvider>,
@@ -44,6 +46,22 @@ test('lets in who works here, and takes up their session at the next start', asy
   await first.unmount();
   await open();
   await expect.element(page.getByText('Rounds of Daniel Okuk')).toBeVisible();
+});
+
+test('a page without a form of its own keeps whom it was given, and sends away only who has no session', async () => {
+  const show = vi.fn(async () => ({ success: true }));
+  window.desktopBridge = { dashboard: { switch: show } } as unknown as DesktopBridge;
+  const { token, user } = await world.signIn('doctor');
+  storeSession(token, sessionUserOf(user, ''));
+  const first = await open('');
+  await expect.element(page.getByText('Rounds of Daniel Okuk')).toBeVisible();
+  expect(show).not.toHaveBeenCalled();
+  await first.unmount();
+  localStorage.clear();
+  setAuthToken(null);
+  await open('');
+  await expect.poll(() => show.mock.calls).toContainEqual(['admin-auth']);
+  window.desktopBridge = undefined;
 });
 
 test('refuses who works elsewhere, also with a code, and keeps nothing of their session', async () => {

@@ -2,6 +2,7 @@ import { startTransition, useEffect, useRef, useState } from 'react';
 import { listen } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import {
+  clearSessionKeys,
   type FacilityRecord,
   loginWithPassword,
   logoutSession,
@@ -70,6 +71,8 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
   const arrive = async (arrival: Arrival): Promise<void> => {
     const admission = await admit(arrival);
     if ('refused' in admission) {
+      // At once: telling the server may take a while, and this page may be closed meanwhile.
+      clearSessionKeys();
       await end(admission.refused);
       return;
     }

@@ -1,7 +1,7 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
-import { LoadFailed } from '#ui/data/Loaded';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { type SecuritySettings, userSettingsService } from '../../services/userSettingsService';
@@ -66,6 +66,7 @@ export function AccountSecurityPanel() {
         <Text className="us-about" size="sm" c="dimmed">
           Adds a second step at sign-in for accounts with access to patient records.
         </Text>
+        {loaded.data && <Oldness from={loaded} />}
         <SwitchRow
           label="Two-factor authentication"
           detail="Require a verification code in addition to your password."

@@ -1,7 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
-import { LoadFailed } from '#ui/data/Loaded';
+import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -44,44 +44,44 @@ export function SessionsCard() {
       <Text className="us-about" size="sm" c="dimmed">
         Everywhere your account is currently signed in.
       </Text>
-      {loaded.loading && (
-        <Text role="status" size="sm" mt="sm">
-          Loading sessions…
-        </Text>
-      )}
-      {!loaded.loading && !loaded.data && (
-        <LoadFailed
-          error={loaded.error}
-          what="Your sessions could not be loaded."
-          onRetry={loaded.reload}
-          busy={loaded.refreshing}
-        />
-      )}
-      {loaded.data && sessions.length === 0 && (
-        <Text size="sm" mt="sm">
-          No other active sessions.
-        </Text>
-      )}
-      {sessions.map(session => (
-        <div key={sessionId(session)} className="us-row">
-          <div>
-            <strong className="us-device">{session.device || 'Unknown device'}</strong>{' '}
-            {session.isCurrentSession && <Tag color="good">This device</Tag>}
-            <small>{sessionDetail(session)}</small>
-          </div>
-          {!session.isCurrentSession && (
-            <Button
-              variant="default"
-              size="xs"
-              loading={isEnding(session)}
-              disabled={revoke.busy}
-              onClick={() => revoke.run([session])}
-            >
-              Revoke
-            </Button>
-          )}
-        </div>
-      ))}
+      <Loaded
+        from={loaded}
+        failed="Your sessions could not be loaded."
+        skeleton={
+          <Text role="status" size="sm" mt="sm">
+            Loading sessions…
+          </Text>
+        }
+        isEmpty={() => sessions.length === 0}
+        empty={
+          <Text size="sm" mt="sm">
+            No other active sessions.
+          </Text>
+        }
+      >
+        {() =>
+          sessions.map(session => (
+            <div key={sessionId(session)} className="us-row">
+              <div>
+                <strong className="us-device">{session.device || 'Unknown device'}</strong>{' '}
+                {session.isCurrentSession && <Tag color="good">This device</Tag>}
+                <small>{sessionDetail(session)}</small>
+              </div>
+              {!session.isCurrentSession && (
+                <Button
+                  variant="default"
+                  size="xs"
+                  loading={isEnding(session)}
+                  disabled={revoke.busy}
+                  onClick={() => revoke.run([session])}
+                >
+                  Revoke
+                </Button>
+              )}
+            </div>
+          ))
+        }
+      </Loaded>
       {revoke.error && (
         <Text role="alert" size="sm" c="red.7" mt="sm">
           {revoke.error}
