@@ -89,7 +89,14 @@ function installPackages() {
 }
 
 const name = process.argv[2];
-if (!commands.includes(name)) stop(`Commands: ${commands.map(each => `npm run ${each}`).join(', ')}`);
+if (!commands.includes(name)) {
+  const { scripts } = readJson('package.json');
+  stop(
+    `Commands: ${Object.keys(scripts)
+      .map(each => `npm run ${each}`)
+      .join(', ')}`,
+  );
+}
 
 const [major, minor] = process.versions.node.split('.').map(Number);
 if (major < 20 || (major === 20 && minor < 19)) {
