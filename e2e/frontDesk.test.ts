@@ -3,16 +3,16 @@ import { begin } from './kit';
 
 test('the front desk: views, a toggle back, the connection, and the way out', async () => {
   const { page, problems } = await begin({ page: 'admin', as: 'frontdesk' });
-  const title = page.getByRole('heading', { level: 1 });
+  const title = (name: string) => page.getByRole('heading', { level: 1, name, exact: true }).waitFor();
   const show = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
   await page.getByRole('button', { name: 'Patients', exact: true }).waitFor();
 
   await show('Appointments');
-  await expect.poll(() => title.textContent()).toBe('Appointments');
+  await title('Appointments');
   await show('Settings');
-  await expect.poll(() => title.textContent()).toBe('Settings');
+  await title('Settings');
   await show('Settings');
-  await expect.poll(() => title.textContent()).toBe('Appointments');
+  await title('Appointments');
 
   await page.context().setOffline(true);
   await page.getByText('🔴 You are offline — showing cached data').waitFor();

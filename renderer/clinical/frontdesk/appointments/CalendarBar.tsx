@@ -4,6 +4,7 @@ import { IconCalendar, IconChevronLeft, IconChevronRight } from '@tabler/icons-r
 import { useState } from 'react';
 import { today } from '#core/kit/dates';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { calendarLabels } from '../shared/calendarLabels';
 import { type CalendarMode, monthCaption, rangeHeading, stepDay, weekStrip } from './appointmentRange';
 import type { DisplayMode, PageCalendar } from './useCalendar';
 
@@ -64,7 +65,7 @@ function DayChooser({ calendar: { mode, day, setDay } }: { calendar: PageCalenda
     if (value) setDay(value);
     setOpen(false);
   };
-  const picker = { value: day, defaultDate: day, onChange: pick };
+  const picker = { value: day, defaultDate: day, onChange: pick, ariaLabels: calendarLabels };
   return (
     <Popover opened={open} onChange={setOpen} position="bottom-start" trapFocus withRoles>
       <Popover.Target>

@@ -1,18 +1,14 @@
 import { useDebouncedValue, useMediaQuery } from '@mantine/hooks';
 import { useRef, useState } from 'react';
-import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
 import { useDataChanged } from '#core/events/useDataChanged';
 import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
-import {
-  getFacilityType,
-  isBirthManagementEnabled,
-  type StoredSessionUser,
-} from '#core/session/sessionStore';
+import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { Appointment } from '../services/appointment';
 import { canCheckInPatients, getAppointmentActions } from '../shared/appointmentRules';
 import { useClinicName, useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
 import type { Choice } from '../shared/LoadedSelect';
+import { useHasWards } from '../shared/useHasWards';
 import type { ListPage } from './AppointmentListPagination';
 import { resolvePatientName } from './appointmentNames';
 import type { QueueFilter } from './queue/queueRules';
@@ -24,15 +20,10 @@ import { useCalendar } from './useCalendar';
 
 const CHANGES = ['appointments', 'doctors', 'staff'];
 
-/** A clinic has no wards unless it delivers babies; elsewhere the facility's features decide. */
-const mayAssignBeds = () =>
-  isFeatureVisible('ipd', (getFacilityType() ?? '').toLowerCase() !== 'clinic' || isBirthManagementEnabled());
-
 /** Everything that the page of appointments shows and does. */
 export function useAppointmentsPage(user: StoredSessionUser) {
-  useFacilityFeatures();
   const canCheckIn = canCheckInPatients(user);
-  const canAssignBeds = mayAssignBeds();
+  const canAssignBeds = useHasWards();
   const isCompact = useMediaQuery('(max-width: 1200px)', false, { getInitialValueInEffect: false });
 
   const calendar = useCalendar();

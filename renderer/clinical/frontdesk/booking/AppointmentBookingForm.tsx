@@ -66,6 +66,7 @@ export function AppointmentBookingForm({ onSubmit, onCancel, start = {} }: Appoi
             <PatientSearch
               label="Patient"
               required
+              autoFocus={!start.patient}
               value={form.patient as FoundPatient | null}
               onChange={found => form.choosePatient(found as PatientRecord | null)}
             />

@@ -14,6 +14,7 @@ import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { todayCaption } from '../appointments/appointmentRange';
 import { PatientQuickView } from '../shared/quick-view/PatientQuickView';
+import { useHasWards } from '../shared/useHasWards';
 import { PatientAlertsCard } from './alerts/PatientAlertsCard';
 import { loadPatientAlerts } from './alerts/patientAlerts';
 import { RecentAppointmentsCard } from './appointments/RecentAppointmentsCard';
@@ -51,7 +52,13 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
     every: OFTEN,
   });
   const alerts = useLoaded({ load: loadPatientAlerts, changes: ['patients'], every: OFTEN });
-  const beds = useLoaded({ load: loadBedStatistics, changes: ['beds', 'admissions'], every: SOMETIMES });
+  const hasWards = useHasWards();
+  const beds = useLoaded({
+    when: hasWards,
+    load: loadBedStatistics,
+    changes: ['beds', 'admissions'],
+    every: SOMETIMES,
+  });
   // What lies further down waits until one can work with the top of the page.
   const [hasBegun, setBegun] = useState(false);
   const isReady = !worklist.state.loading && !summary.loading;
@@ -98,10 +105,10 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
           />
         </div>
       ) : null}
-      <FigureTiles from={summary} period={period} />
+      <FigureTiles from={summary} period={period} hasWards={hasWards} />
       <div className="ov-page">
         <div className="ov-column">
-          <WorklistCard list={worklist} onView={view} />
+          <WorklistCard list={worklist} hasWards={hasWards} onView={view} />
           {hasBegun && (
             <RecentAppointmentsCard
               every={SOMETIMES}
@@ -123,7 +130,7 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
                 onViewAll={() => onNavigate('tasks')}
               />
               <ReferralsCard every={SOMETIMES} onViewAll={() => onNavigate('referrals')} />
-              <BedsCard from={beds} />
+              {hasWards && <BedsCard from={beds} />}
               <ActivityCard
                 every={SOMETIMES}
                 onOpenPatient={patientId => onNavigate('patientDetails', { patientId })}

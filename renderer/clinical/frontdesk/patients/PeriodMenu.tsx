@@ -4,6 +4,7 @@ import { IconCalendar, IconChevronDown } from '@tabler/icons-react';
 import { useState } from 'react';
 import { today } from '#core/kit/dates';
 import { DateInput } from '#ui/inputs/DateInput';
+import { calendarLabels } from '../shared/calendarLabels';
 import { customCode, monthCode, PERIODS, periodLabel, periodToDateRange } from './periodRules';
 
 interface PeriodMenuProps {
@@ -58,6 +59,7 @@ function Choices({ value, onChoose }: { value: string; onChoose: (period: string
       </div>
       <div>
         <MonthPicker
+          ariaLabels={calendarLabels}
           value={month ?? null}
           defaultDate={month ?? today()}
           onChange={day => day && onChoose(monthCode(day))}

@@ -1,11 +1,10 @@
 import { useDebouncedValue } from '@mantine/hooks';
 import { useState } from 'react';
-import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
-import { getFacilityType, isBirthManagementEnabled } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
 import { useNursesAtHand } from '../shared/findClinicians';
+import { useHasWards } from '../shared/useHasWards';
 import { isPatientTab, loadPatientDirectory, PATIENT_TABS, type PatientTab } from './directory';
 import { loadCensusCards, loadDepartmentCounts, loadSummary, loadTabCounts } from './directoryFigures';
 import { periodToDateRange } from './periodRules';
@@ -14,12 +13,6 @@ const CHANGES = ['patients', 'encounters'];
 /** Others change the same lists, and no server tells us of it. */
 const OFTEN = 20_000;
 const SOMETIMES = 60_000;
-
-/** Facilities without a feature record have wards, unless they are plain clinics. */
-function useHasWards(): boolean {
-  useFacilityFeatures();
-  return isFeatureVisible('ipd', getFacilityType() !== 'clinic' || isBirthManagementEnabled());
-}
 
 /** What the patients page shows: who is chosen, and all that is loaded of them. */
 export function usePatientDirectory(initialTab: unknown) {

@@ -1,5 +1,5 @@
 import { Alert, Button, Radio, Select, Stack, Text } from '@mantine/core';
-import { Fragment, useState } from 'react';
+import { Fragment, useEffect, useRef, useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -66,6 +66,12 @@ function AssignDepartmentDialog(props: AssignDepartmentModalProps) {
   const answer = (change: Partial<DepartmentAnswers>) =>
     setGiven({ to: asked, answers: { ...answers, ...change } });
 
+  // The dialog opens before there is a choice: the focus would stay on its closing cross, and Enter would leave.
+  const main = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    if (!loading) main.current?.focus();
+  }, [loading]);
+
   const confirm = () => {
     if (!busy && !loading && answers.chosen) props.onConfirm?.(decisionOf(answers, question));
   };
@@ -108,7 +114,7 @@ function AssignDepartmentDialog(props: AssignDepartmentModalProps) {
           <Button variant="default" disabled={busy} onClick={props.onCancel}>
             Back
           </Button>
-          <Button type="submit" disabled={busy || loading || !answers.chosen}>
+          <Button ref={main} type="submit" disabled={busy || loading || !answers.chosen}>
             {busy ? 'Working…' : (props.confirmLabel ?? 'Confirm')}
           </Button>
         </>

@@ -1,32 +1,21 @@
 import { asText, firstOf } from '#core/kit/answers';
 import { formatTime, parseMoment } from '#core/kit/dates';
-import { vocabulary } from '#ui/badges/vocabulary';
 import type { Appointment } from '../../services/appointment';
 import {
   type AppointmentActions,
   isRefusedBooking,
   normaliseAppointmentStatus,
 } from '../../shared/appointmentRules';
+import { APPOINTMENT_STATUSES } from '../../vocabulary';
 import type { Operation } from '../appointmentActions';
 import { dayOf, doctorKeyOf, isForWholeDay, shownDoctor, startOf } from '../appointmentNames';
 
-/** The few states that matter on a board; everything else is still to come. */
-const BOARD_STATUSES = vocabulary({
-  scheduled: ['Scheduled', 'warning'],
-  confirmed: ['Confirmed', 'good'],
-  checked_in: ['Checked In', 'good'],
-  in_progress: ['In Progress', 'info'],
-  completed: ['Completed', 'neutral'],
-  cancelled: ['Cancelled', 'critical'],
-  no_show: ['No Show', 'neutral'],
-  rescheduled: ['Rescheduled', 'violet'],
-});
-
+/** On a board everything that has not begun is still to come. */
 export function boardStatusOf(appointment: Appointment): { label: string; color: string } {
   if (isRefusedBooking(appointment)) return { label: 'Not booked', color: 'critical' };
   const status = normaliseAppointmentStatus(appointment).replace('noshow', 'no_show');
-  const code = BOARD_STATUSES.has(status) ? status : 'scheduled';
-  return { label: BOARD_STATUSES.label(code), color: BOARD_STATUSES.color(code) };
+  const code = APPOINTMENT_STATUSES.has(status) && status !== 'pending' ? status : 'scheduled';
+  return { label: APPOINTMENT_STATUSES.label(code), color: APPOINTMENT_STATUSES.color(code) };
 }
 
 /** One doctor's appointments of one hour, chosen on the schedule. */

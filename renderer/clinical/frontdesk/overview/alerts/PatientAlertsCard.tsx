@@ -1,4 +1,3 @@
-import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
@@ -6,6 +5,7 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { ViewAll } from '../ViewAll';
 import { AlertItem } from './AlertItem';
 import { AllAlertsDialog } from './AllAlertsDialog';
 import { MissingLevels } from './MissingLevels';
@@ -31,15 +31,7 @@ export function PatientAlertsCard({ from, onOpen }: PatientAlertsCardProps) {
   const [filter, setFilter] = useState<AlertFilter>('all');
   const [showsAll, setShowsAll] = useState(false);
   return (
-    <PageCard
-      title="Patient alerts"
-      flush
-      tools={
-        <Button variant="subtle" size="compact-sm" onClick={() => setShowsAll(true)}>
-          View all
-        </Button>
-      }
-    >
+    <PageCard title="Patient alerts" flush tools={<ViewAll onClick={() => setShowsAll(true)} />}>
       <div className="ov-filter">
         <ViewTabs label="Level" value={filter} onChange={setFilter} options={alertFilters(from.data)} />
       </div>

@@ -1,4 +1,3 @@
-import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { PatientPicture } from '#clinical/patients/shared/PatientPicture';
 import { idOf } from '#core/kit/answers';
@@ -14,6 +13,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { AppointmentStatus } from '../../appointments/AppointmentStatus';
 import type { Appointment } from '../../services/appointment';
+import { ViewAll } from '../ViewAll';
 import { createPeopleFinder, nobody } from './appointmentPeople';
 import { type RecentAppointmentRow, recentRowOf, withFreshPhoto } from './recentAppointments';
 
@@ -72,15 +72,7 @@ export function RecentAppointmentsCard({ every, onView, onViewAll }: RecentAppoi
     load: signal => findPeople(appointments, signal),
   });
   return (
-    <PageCard
-      title="Recent appointments"
-      flush
-      tools={
-        <Button variant="subtle" size="compact-sm" onClick={onViewAll}>
-          View all
-        </Button>
-      }
-    >
+    <PageCard title="Recent appointments" flush tools={<ViewAll onClick={onViewAll} />}>
       <Loaded
         from={list}
         failed="The appointments could not be loaded."

@@ -18,10 +18,12 @@ const changeText = (change: number, period: AnalyticsPeriod) =>
 interface FigureTilesProps {
   from: LoadedState<HospitalSummaryFigures | null>;
   period: AnalyticsPeriod;
+  /** Elsewhere nobody lies in a bed. */
+  hasWards: boolean;
 }
 
 /** How full the hospital is, and who is still to come. A figure that could not be loaded is no zero. */
-export function FigureTiles({ from, period }: FigureTilesProps) {
+export function FigureTiles({ from, period, hasWards }: FigureTilesProps) {
   const figures = from.data ?? undefined;
   const unknown = from.data === null || (!from.data && from.error) ? null : undefined;
   const patients = (label: string, figure?: PatientFigure): StatTile => ({
@@ -31,10 +33,16 @@ export function FigureTiles({ from, period }: FigureTilesProps) {
   });
   const expected = figures?.expectedToday;
   const beds = figures?.bedOccupancy;
+  const occupancy: StatTile = {
+    label: 'Bed occupancy',
+    value: beds ? `${beds.percentage}%` : unknown,
+    detail: beds ? `${beds.occupied} of ${beds.capacity} beds` : ' ',
+    color: beds && beds.percentage >= 95 ? 'critical' : undefined,
+  };
   return (
     <StatTiles
       tiles={[
-        patients('IPD Patients', figures?.ipd),
+        ...(hasWards ? [patients('IPD Patients', figures?.ipd)] : []),
         patients('OPD Patients', figures?.opd),
         patients('ED Patients', figures?.ed),
         {
@@ -42,12 +50,7 @@ export function FigureTiles({ from, period }: FigureTilesProps) {
           value: expected?.count ?? unknown,
           detail: expected ? `${expected.checkedIn} checked in` : ' ',
         },
-        {
-          label: 'Bed occupancy',
-          value: beds ? `${beds.percentage}%` : unknown,
-          detail: beds ? `${beds.occupied} of ${beds.capacity} beds` : ' ',
-          color: beds && beds.percentage >= 95 ? 'critical' : undefined,
-        },
+        ...(hasWards ? [occupancy] : []),
       ]}
     />
   );

@@ -1,4 +1,4 @@
-import { Button, Select, UnstyledButton } from '@mantine/core';
+import { Select, UnstyledButton } from '@mantine/core';
 import { useState } from 'react';
 import { asText } from '#core/kit/answers';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
@@ -8,6 +8,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox } from '#ui/page/Toolbar';
+import { ViewAll } from '../ViewAll';
 import {
   type ActivityEvent,
   activityColor,
@@ -29,15 +30,7 @@ export function ActivityCard({ every, onOpenPatient }: ActivityCardProps) {
   const [showsAll, setShowsAll] = useState(false);
   const feed = useLoaded({ load: loadActivity, changes: ['patients', 'admissions', 'encounters'], every });
   return (
-    <PageCard
-      title="Activity"
-      flush
-      tools={
-        <Button variant="subtle" size="compact-sm" onClick={() => setShowsAll(true)}>
-          View all
-        </Button>
-      }
-    >
+    <PageCard title="Activity" flush tools={<ViewAll onClick={() => setShowsAll(true)} />}>
       <Loaded
         from={feed}
         failed="The activity could not be loaded."

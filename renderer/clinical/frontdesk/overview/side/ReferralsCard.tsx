@@ -12,6 +12,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
 import { CutText } from '#ui/page/CutText';
 import { PageCard } from '#ui/page/PageCard';
+import { ViewAll } from '../ViewAll';
 import {
   ageOfReferral,
   type IncomingReferral,
@@ -85,15 +86,7 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
   };
 
   return (
-    <PageCard
-      title="Incoming referrals"
-      flush
-      tools={
-        <Button variant="subtle" size="compact-sm" onClick={onViewAll}>
-          View all
-        </Button>
-      }
-    >
+    <PageCard title="Incoming referrals" flush tools={<ViewAll onClick={onViewAll} />}>
       <Loaded
         from={inbox}
         failed="The referrals could not be loaded."

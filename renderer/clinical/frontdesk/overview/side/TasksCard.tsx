@@ -12,6 +12,7 @@ import { Toast } from '#ui/feedback/Toast';
 import { CutText } from '#ui/page/CutText';
 import { PageCard } from '#ui/page/PageCard';
 import { scheduleEventsService } from '../../services/scheduleEventsService';
+import { ViewAll } from '../ViewAll';
 import { TaskOverviewDialog } from './TaskOverviewDialog';
 import { canBeAccepted, loadOwnTasks, type TaskItem, taskKind, taskSnippet, taskTime } from './taskRules';
 
@@ -96,16 +97,7 @@ export function TasksCard({ userId, every, onViewAll }: TasksCardProps) {
   };
 
   return (
-    <PageCard
-      title="Tasks"
-      count={tasks.data?.length}
-      flush
-      tools={
-        <Button variant="subtle" size="compact-sm" onClick={onViewAll}>
-          View all
-        </Button>
-      }
-    >
+    <PageCard title="Tasks" count={tasks.data?.length} flush tools={<ViewAll onClick={onViewAll} />}>
       <ActionError of={accept} m="sm" />
       <Loaded
         from={tasks}

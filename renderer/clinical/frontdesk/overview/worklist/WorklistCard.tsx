@@ -11,11 +11,12 @@ import { isCritical, worklistColumns } from './worklistColumns';
 
 interface WorklistCardProps {
   list: WorklistState;
+  hasWards: boolean;
   onView: (row: WorklistRow) => void;
 }
 
 /** The patients of now: by kind of visit, by what has to be done for them. */
-export function WorklistCard({ list, onView }: WorklistCardProps) {
+export function WorklistCard({ list, hasWards, onView }: WorklistCardProps) {
   const { state, tab, scope, page } = list;
   const isActionOnly = scope === 'action' && tab !== 'deceased';
   return (
@@ -32,7 +33,12 @@ export function WorklistCard({ list, onView }: WorklistCardProps) {
             checked={isActionOnly}
             onChange={event => list.setScope(event.currentTarget.checked ? 'action' : 'all')}
           />
-          <ViewTabs label="Patients" value={tab} onChange={list.setTab} options={WORKLIST_TABS} />
+          <ViewTabs
+            label="Patients"
+            value={tab}
+            onChange={list.setTab}
+            options={WORKLIST_TABS.filter(({ value }) => hasWards || value !== 'ipd')}
+          />
         </div>
       }
     >
