@@ -8,6 +8,13 @@ import { eventually, filesIn, makeTestApplication, type TestApplication } from '
 // Browsers start slowly on a busy machine.
 vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
 
+/** The socket client that every page has there. */
+declare const io: (options: object) => {
+  emit(...values: unknown[]): void;
+  emitWithAck(...values: unknown[]): Promise<string>;
+  disconnect(): void;
+};
+
 let application: TestApplication;
 let host: BrowserHost;
 let browser: Browser;
@@ -50,6 +57,24 @@ test('an ordinary browser switches dashboards, saves and gets PDFs through the h
     return new TextDecoder().decode(made?.pdfBuffer?.slice(0, 4));
   });
   expect(start).toBe('%PDF');
+});
+
+test('a sender that is no page of the application gets nothing, and nonsense does not end the host', async () => {
+  const page = await browser.newPage();
+  await page.goto(host.address);
+  await page.evaluate(() => window.desktopBridge?.data.save('ui.note', 'ours'));
+  const answers = await page.evaluate(async () => {
+    const ask = async (url: string) => {
+      const socket = io({ path: '/~host/socket', transports: ['websocket'], auth: { url }, forceNew: true });
+      socket.emit('invoke', 'no:such', '[', () => {});
+      const answer = await socket.emitWithAck('invoke', 'data:get', '["ui.note"]');
+      socket.disconnect();
+      return answer;
+    };
+    return [await ask('https://elsewhere.example/admin/index.html'), await ask(location.href)];
+  });
+  expect(answers).toEqual(['null', '"ours"']);
+  expect(host.log.join()).toContain('[Security] Refused data:get');
 });
 
 test('without the key there are neither pages nor a way to the host', async () => {

@@ -1,4 +1,5 @@
-import { readFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { readFile, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { DialogRequest, PrintJob, RunningHost } from '#app/runtime/start';
@@ -333,6 +334,25 @@ describe('PDF and exports', () => {
     );
     expect((await filesIn(downloads))['rows.csv']).toBe('a,b');
   });
+});
+
+// Whatever is written to this device meets a full disk.
+test.runIf(existsSync('/dev/full'))('a full disk is told, and leaves no half of a file', async () => {
+  await symlink('/dev/full', join(downloads, 'rows.csv'));
+  choose('rows.csv');
+  expect(await call(({ invoice }) => invoice.saveFile({ buffer: [1, 2] }))).toEqual({
+    success: false,
+    error: 'Failed to save file',
+  });
+  expect(await filesIn(downloads)).toEqual({});
+
+  await symlink('/dev/full', join(application.folder, `profile/settings.store.${process.pid}.new`));
+  expect(await call(({ data }) => data.save('ui.size', 'large'))).toEqual({
+    success: false,
+    error: 'Save operation failed',
+  });
+  expect(await call(({ data }) => data.get('ui.size'))).toBeNull();
+  expect(await call(({ data }) => data.save('ui.size', 'small'))).toEqual({ success: true });
 });
 
 describe('printing', () => {

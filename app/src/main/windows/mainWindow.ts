@@ -44,7 +44,12 @@ export function makeMainWindow(store: SettingsStore, pageLoaded: () => void): Ma
     window.on('closed', () => {
       mainWindow = undefined;
       loadedPage = undefined;
-      store.delete('lastDashboard');
+      try {
+        store.delete('lastDashboard');
+      } catch (error) {
+        // A full disk is no reason to stay open.
+        log.error('The last dashboard could not be forgotten:', messageOf(error));
+      }
     });
     recoverFromFailures(window);
     if (!app.isPackaged) equipForDevelopment(window);
