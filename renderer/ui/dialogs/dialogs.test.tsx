@@ -102,6 +102,37 @@ describe('layers over the page', () => {
     expect(onRow).not.toHaveBeenCalled();
   });
 
+  test('a dialog that took the place of another one leads back to where both began', async () => {
+    function Steps() {
+      const [step, setStep] = useState(0);
+      return (
+        <>
+          <button type="button" onClick={() => setStep(1)}>
+            Begin
+          </button>
+          {step === 1 && (
+            <Dialog title="First" onClose={() => setStep(0)}>
+              <button type="button" onClick={() => setStep(2)}>
+                Next
+              </button>
+            </Dialog>
+          )}
+          {step === 2 && (
+            <Dialog title="Second" onClose={() => setStep(0)}>
+              <input aria-label="Text" />
+            </Dialog>
+          )}
+        </>
+      );
+    }
+    await show(<Steps />);
+    await button('Begin').click();
+    await button('Next').click();
+    await expect.element(page.getByLabelText('Text')).toHaveFocus();
+    await userEvent.keyboard('{Escape}');
+    await expect.element(button('Begin')).toHaveFocus();
+  });
+
   test('a form starts in its first field, saves on Enter, and asks before changes are lost', async () => {
     const onSubmit = vi.fn();
     const onClose = vi.fn();

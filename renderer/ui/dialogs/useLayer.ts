@@ -1,10 +1,13 @@
 import { useEffect, useId, useLayoutEffect, useRef, useState } from 'react';
 
-/** The dialogs and drawers that are open, the topmost last. */
-const layers: string[] = [];
+/**
+ * The dialogs and drawers that are open, the topmost last, each with where the keyboard came from: what
+ * opened it, then what opened the layer in which that stands, and so on.
+ */
+const layers = new Map<string, HTMLElement[]>();
 
 function isFor(layer: string, event: KeyboardEvent): boolean {
-  if (layers.at(-1) !== layer || event.isComposing) return false;
+  if ([...layers.keys()].at(-1) !== layer || event.isComposing) return false;
   const target = event.target instanceof Element ? event.target : null;
   // An open list or menu inside the dialog takes the key for itself; so does a foreign dialog above it.
   if (target?.getAttribute('data-mantine-stop-propagation') === 'true') return false;
@@ -13,32 +16,44 @@ function isFor(layer: string, event: KeyboardEvent): boolean {
   return innermost.matches('[aria-modal="true"]') && innermost.closest(`[data-layer="${layer}"]`) !== null;
 }
 
+function wayHere(): HTMLElement[] {
+  const opener = document.activeElement;
+  if (!(opener instanceof HTMLElement) || opener === document.body) return [];
+  const below = opener.closest('[data-layer]')?.getAttribute('data-layer') ?? '';
+  return [opener, ...(layers.get(below) ?? [])];
+}
+
+/** A dialog that took another one's place was opened by a button that is gone by now. */
+function goBack(way: HTMLElement[]): void {
+  const place = way.find(each => each.isConnected);
+  (place ?? document.querySelector<HTMLElement>('[data-shell-main]'))?.focus({ preventScroll: true });
+}
+
 /**
  * Counts a component as a layer over the page for as long as it is mounted: Escape reaches only the topmost
  * layer, and closing gives the focus back to what had it before.
  */
 export function useLayer(onEscape?: () => void): { 'data-layer': string } {
   const layer = useId();
-  const [before] = useState(() => document.activeElement);
+  const [way] = useState(wayHere);
   const latest = useRef(onEscape);
   useEffect(() => {
     latest.current = onEscape;
   });
 
   useLayoutEffect(() => {
-    layers.push(layer);
+    layers.set(layer, way);
     const listen = (event: KeyboardEvent) => {
       if (event.key === 'Escape' && isFor(layer, event)) latest.current?.();
     };
     window.addEventListener('keydown', listen, { capture: true });
     return () => {
-      layers.splice(layers.indexOf(layer), 1);
+      layers.delete(layer);
       window.removeEventListener('keydown', listen, { capture: true });
       const focused = document.activeElement;
-      const lost = focused === document.body || focused?.closest(`[data-layer="${layer}"]`);
-      if (lost && before instanceof HTMLElement) before.focus({ preventScroll: true });
+      if (focused === document.body || focused?.closest(`[data-layer="${layer}"]`)) goBack(way);
     };
-  }, [layer, before]);
+  }, [layer, way]);
 
   return { 'data-layer': layer };
 }
