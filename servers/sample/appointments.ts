@@ -39,7 +39,9 @@ function statusAt(day: number, slot: number, chance: number): string {
 
 export function appointments(sample: Sample): Appointment[] {
   const dice = sample.dice('appointments');
-  const patients = sample.rows<Patient>('ehr/patients').filter(each => !each.isDeceased);
+  const patients = sample
+    .rows<Patient>('ehr/patients')
+    .filter(each => !each.isDeceased && each.facilityId === harbour._id);
   const doctors = doctorsOf(sample, harbour._id);
   if (patients.length === 0) return [];
   const [first, last, aDay] = sample.size === 'large' ? [-365, 60, 95] : [-45, 30, 14];
