@@ -1,5 +1,5 @@
 // Plain JavaScript on purpose: it runs on a fresh clone, before anything is installed.
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -60,7 +60,29 @@ async function whileAlone(action) {
   }
 }
 
-function installPackages() {
+function npm(args) {
+  return new Promise(done => {
+    const child = spawn('npm', args, {
+      cwd: root,
+      stdio: 'inherit',
+      shell: process.platform === 'win32',
+      // npm hands its own settings down to what it starts; --json or --silent are not meant for this run.
+      env: { ...process.env, npm_config_json: '', npm_config_dry_run: '' },
+    });
+    // Asked to end, npm would first finish its step, a minute perhaps. What it leaves is installed anew next time.
+    const end = () => {
+      child.kill('SIGKILL');
+      process.exit(130);
+    };
+    process.once('SIGINT', end).once('SIGTERM', end);
+    child.once('close', code => {
+      process.off('SIGINT', end).off('SIGTERM', end);
+      done(code === 0);
+    });
+  });
+}
+
+async function installPackages() {
   const missing = outdatedPackages();
   if (missing.length === 0) return;
   const fresh = missing[0] === 'all';
@@ -72,14 +94,7 @@ function installPackages() {
   // An update in place keeps the packages of commands that are running beside this one.
   const args = fresh ? ['ci'] : ['install', '--no-save'];
   for (let attempt = 1; attempt <= 3; attempt++) {
-    const run = spawnSync('npm', [...args, '--no-fund', '--no-audit', '--loglevel=error'], {
-      cwd: root,
-      stdio: 'inherit',
-      shell: process.platform === 'win32',
-      // npm hands its own settings down to what it starts; --json or --silent are not meant for this run.
-      env: { ...process.env, npm_config_json: '', npm_config_dry_run: '' },
-    });
-    if (run.status === 0) return;
+    if (await npm([...args, '--no-fund', '--no-audit', '--loglevel=error'])) return;
     if (attempt < 3) console.log('That did not work; trying again.');
   }
   stop(
@@ -103,8 +118,6 @@ if (major < 20 || (major === 20 && minor < 19)) {
   stop(`Velto needs Node.js 20.19 or newer; this is ${process.versions.node}. See https://nodejs.org`);
 }
 
-if (outdatedPackages().length > 0) await whileAlone(installPackages);
-
 // Told to end, npm ends its shell and not what that one runs: without them this command ends by itself.
 const parent = process.ppid;
 const watch = setInterval(() => {
@@ -112,6 +125,8 @@ const watch = setInterval(() => {
   clearInterval(watch);
   process.kill(process.pid, 'SIGTERM');
 }, 1000);
+
+if (outdatedPackages().length > 0) await whileAlone(installPackages);
 
 process.chdir(root);
 const { runnerImport } = await import('vite');
