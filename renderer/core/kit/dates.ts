@@ -3,6 +3,7 @@ export type DateValue = string | number | Date | null | undefined;
 
 export const MONTHS =
   'January February March April May June July August September October November December'.split(' ');
+const WEEKDAYS = 'Sunday Monday Tuesday Wednesday Thursday Friday Saturday'.split(' ');
 const DAY_ONLY = /^(\d{4})-(\d{2})-(\d{2})$/;
 // The platform reads a year into any text that holds one, so "about 1960" must not reach it.
 const DATE_LIKE = /^\d{4}[-/]\d{1,2}[-/]\d{1,2}/;
@@ -96,6 +97,9 @@ export function ageInMonths(birthDate: DateValue, on: Date = new Date()): number
   const months = (on.getFullYear() - birth.getFullYear()) * 12 + on.getMonth() - birth.getMonth();
   return on.getDate() < birth.getDate() ? months - 1 : months;
 }
+
+/** "Monday"; its first three letters are the short form. For long lists: the platform's own wording is slow. */
+export const weekdayName = (date: Date): string => WEEKDAYS[date.getDay()]!;
 
 /** How a day is written: 05/03/2026, 5 Mar 2026 or 5 March 2026. */
 export type DayStyle = 'numeric' | 'short' | 'long';

@@ -1,5 +1,5 @@
 import { asText, firstOf, isRecord } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
+import { formatDay, weekdayName } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { CutText } from '#ui/page/CutText';
 import { PatientCell } from '#ui/people/PatientCell';
@@ -44,7 +44,7 @@ const when: Column<Appointment> = {
   value: row => startOf(row),
   cell: row => {
     const start = startOf(row);
-    const weekday = start?.toLocaleDateString('en-US', { weekday: 'short' }) ?? '';
+    const weekday = start ? weekdayName(start).slice(0, 3) : '';
     return (
       <span className="ap-two ap-time">
         <b>{formatDay(start, 'short').replace(/ \d{4}$/, '')}</b>

@@ -1,4 +1,4 @@
-import { addDays, MONTHS, parseDay, today, toIsoDay } from '#core/kit/dates';
+import { addDays, formatDay, MONTHS, parseDay, today, toIsoDay, weekdayName } from '#core/kit/dates';
 
 export type CalendarMode = 'day' | 'week' | 'month' | 'year';
 
@@ -9,8 +9,8 @@ export interface DayRange {
 }
 
 const dateOf = (day: string): Date => parseDay(day) ?? new Date();
-const american = (day: string, format: Intl.DateTimeFormatOptions) =>
-  dateOf(day).toLocaleDateString('en-US', format);
+const weekdayOf = (day: string) => weekdayName(dateOf(day)).slice(0, 3);
+const monthOf = (day: string) => MONTHS[dateOf(day).getMonth()]!;
 
 /** The Monday of a day's week. */
 const weekStartOf = (day: string): string => addDays(day, -((dateOf(day).getDay() + 6) % 7));
@@ -27,8 +27,7 @@ export function getAppointmentRange(mode: CalendarMode, day: string): DayRange {
   return { start: toIsoDay(new Date(year, month, 1)), end: toIsoDay(new Date(year, month + 1, 0)) };
 }
 
-const dayAndMonth = (day: string) =>
-  `${dateOf(day).getDate()} ${MONTHS[dateOf(day).getMonth()]?.slice(0, 3)}`;
+const dayAndMonth = (day: string) => `${dateOf(day).getDate()} ${monthOf(day).slice(0, 3)}`;
 
 /** A short caption for the figures of a range. */
 export function formatRangeLabel(mode: CalendarMode, { start, end }: DayRange): string {
@@ -53,19 +52,19 @@ export const weekStrip = (day: string): StripDay[] =>
     const date = addDays(weekStartOf(day), index);
     return {
       date,
-      weekday: american(date, { weekday: 'short' }).toUpperCase(),
+      weekday: weekdayOf(date).toUpperCase(),
       number: date.slice(8),
     };
   });
 
-const monthAndYear = (day: string) => american(day, { month: 'long', year: 'numeric' });
+const monthAndYear = (day: string) => `${monthOf(day)} ${dateOf(day).getFullYear()}`;
 
 export function rangeHeading(mode: CalendarMode, day: string): string {
   if (mode === 'year') return day.slice(0, 4);
   if (mode === 'month') return monthAndYear(day);
-  if (mode === 'day') return `${american(day, { weekday: 'short' })} ${day.slice(8)}`;
+  if (mode === 'day') return `${weekdayOf(day)} ${day.slice(8)}`;
   const { start, end } = getAppointmentRange('week', day);
-  const short = (date: string) => american(date, { month: 'short', day: 'numeric' });
+  const short = (date: string) => `${monthOf(date).slice(0, 3)} ${dateOf(date).getDate()}`;
   return `Week of ${short(start)} – ${short(end)}`;
 }
 
@@ -76,8 +75,7 @@ export function monthCaption(mode: CalendarMode, day: string): string {
 }
 
 /** "Wednesday, 30/12/2026" */
-export const todayCaption = (now = new Date()): string =>
-  `${now.toLocaleDateString('en-US', { weekday: 'long' })}, ${now.toLocaleDateString('en-GB')}`;
+export const todayCaption = (now = new Date()): string => `${weekdayName(now)}, ${formatDay(now)}`;
 
 /** The same day one period on, or back; the 31st becomes the last day of a shorter month. */
 export function stepDay(mode: CalendarMode, day: string, by: 1 | -1): string {

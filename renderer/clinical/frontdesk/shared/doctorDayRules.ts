@@ -1,4 +1,4 @@
-import { parseDay, today } from '#core/kit/dates';
+import { parseDay, today, weekdayName } from '#core/kit/dates';
 import type { BookingType, DoctorAvailability, DoctorSession } from '../services/appointment';
 
 /** Times are "HH:MM" on this workstation's clock; servers may add seconds. */
@@ -67,9 +67,9 @@ export function doctorAvailabilityMessage(
     const reason = day.leaveReason ? ` (${day.leaveReason})` : '';
     return `${name} is on leave on ${shown}${reason} ${instead}`;
   }
-  if (!isNonWorkingDay(day)) return undefined;
-  const weekday = parseDay(date)?.toLocaleDateString('en', { weekday: 'long' });
-  return `${name} does not work on ${weekday}s ${instead}`;
+  const asked = parseDay(date);
+  if (!asked || !isNonWorkingDay(day)) return undefined;
+  return `${name} does not work on ${weekdayName(asked)}s ${instead}`;
 }
 
 export interface SessionCard {

@@ -1,5 +1,5 @@
 import { asText, firstOf } from '#core/kit/answers';
-import { formatDay, formatTime, parseMoment } from '#core/kit/dates';
+import { formatDay, formatTime, parseMoment, weekdayName } from '#core/kit/dates';
 import type { Fact } from '#ui/page/FactList';
 import type { Appointment } from '../../services/appointment';
 import type { AppointmentActions } from '../../shared/appointmentRules';
@@ -17,9 +17,8 @@ export function dateAndTime(appointment: Appointment): string {
   const known = [appointmentDate, scheduledDate, scheduledAt, scheduled_at, date].map(asText);
   const moment = parseMoment(firstOf(...known));
   if (!moment) return asText(appointmentTime) || '--';
-  const weekday = moment.toLocaleDateString('en-US', { weekday: 'long' });
   const time = moment.toLocaleTimeString('en-US', { hour: '2-digit', minute: '2-digit', hour12: true });
-  return `${weekday}, ${formatDay(moment)} | ${time}`;
+  return `${weekdayName(moment)}, ${formatDay(moment)} | ${time}`;
 }
 
 /** What is known of an appointment; what is not has an empty value. */

@@ -1,6 +1,6 @@
 import { getLastAddedPatient, PLACEHOLDER_AVATAR } from '#clinical/patients/shared/lastAddedPatient';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { ageOf, type DateValue, formatDay, parseMoment } from '#core/kit/dates';
+import { ageOf, type DateValue, formatDay, parseMoment, weekdayName } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { resolveDoctorName } from '../../appointments/appointmentNames';
 import type { Appointment } from '../../services/appointment';
@@ -35,8 +35,7 @@ function worded(value: unknown, word: (date: Date) => string): string {
   return date ? word(date) : asText(value) || 'N/A';
 }
 
-const fullMoment = (date: Date) =>
-  `${date.toLocaleDateString('en-US', { weekday: 'short' })}, ${formatDay(date)}, ${timeOfDay(date)}`;
+const fullMoment = (date: Date) => `${weekdayName(date).slice(0, 3)}, ${formatDay(date)}, ${timeOfDay(date)}`;
 
 export function ageText(known: unknown, dateOfBirth: unknown): string {
   const given = asText(known).trim();
