@@ -16,10 +16,12 @@ function footAt({ margin = 12, numbered }: SheetOptions, pages: readonly PaperPa
 
 /** What an element shows as pictures of whole sheets, margins included, since printers are told to add none. */
 export async function drawSheets(element: HTMLElement, options: SheetOptions = {}): Promise<string[]> {
-  const { margin = 12, foot } = options;
+  const { margin = 12 } = options;
   const paper = paperSize(options);
   const pages = await drawPages(element, options);
   const line = footAt(options, pages);
+  // A page made elsewhere says itself whose it is.
+  const foot = options.foot || element.querySelector('[data-sheet-frame]')?.getAttribute('data-sheet-frame');
   return pages.map((page, index) => {
     const scale = page.canvas.width / page.width;
     const sheet = document.createElement('canvas');

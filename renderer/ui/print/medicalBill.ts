@@ -75,6 +75,6 @@ export function medicalBillHtml(record: Fields, _content: Fields, options: Print
       `<div class="due"><span>Balance Due:</span><span>${money(balance)}</span></div></div>` +
       signatures('Prepared By', 'Patient / Guardian Signature') +
       `<footer>This is a computer-generated document.${BAR}${facility}${BAR}Printed: ${formatPrintDate(new Date())}</footer>`,
-    { watermark: 'MEDICAL BILL', numbered: true },
+    { watermark: 'MEDICAL BILL', foot: [personName(patient), firstOf(record.invoiceNumber, record.number)] },
   );
 }

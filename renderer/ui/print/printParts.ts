@@ -45,7 +45,7 @@ export function formatPrintTime(value: unknown): string {
 }
 
 export const printFieldRow = (label: string, value: unknown): string =>
-  `<div class="row"><span>${label}</span><b>${escapePrintText(firstOf(value))}</b></div>`;
+  `<div class="row" data-keep-together><span>${label}</span><b>${escapePrintText(firstOf(value))}</b></div>`;
 
 export const rowIfGiven = (label: string, value: unknown): string =>
   firstOf(value) === undefined ? '' : printFieldRow(label, value);
@@ -82,21 +82,36 @@ interface PageLook {
   /** The page element's class; death certificates have a look of their own. */
   page?: 'cert-page' | 'dc-page';
   watermark?: string;
-  /** Numbers the sheets of documents that may need several. */
-  numbered?: boolean;
+  /** For documents that may need several sheets: whose they are, said at the foot of each with its number. */
+  foot?: unknown[];
+}
+
+/** Any text inside a style sheet's quotes. */
+const quoted = (text: string): string =>
+  `"${text.replace(/[^\w .,-]/gu, sign => `\\${sign.codePointAt(0)!.toString(16)} `)}"`;
+
+/**
+ * A certificate is one sheet, or its signatures would stand on a paper that says nothing: long names and causes
+ * get less room, short ones fill it.
+ */
+function certificateClass(page: string, body: string): string {
+  const length = body.replace(/<[^>]*>/g, '').length;
+  if (page === 'dc-page') return length > 1700 ? 'one-sheet full' : 'one-sheet';
+  return length > 900 ? 'one-sheet' : 'one-sheet roomy';
 }
 
 /** One complete page that fetches nothing and runs nothing. */
-export function printPage(body: string, { page = 'cert-page', watermark, numbered }: PageLook = {}): string {
+export function printPage(body: string, { page = 'cert-page', watermark, foot }: PageLook = {}): string {
   const behind = watermark
     ? `<div class="watermark" aria-hidden="true" style="font-size:${Math.min(80, 800 / watermark.length)}pt">${watermark}</div>`
     : '';
-  const numbers = numbered
-    ? '@page{margin-bottom:8mm;@bottom-center{content:"Page " counter(page) " of " counter(pages);color:#64748b;font:8pt Georgia,serif}}' +
+  const owner = foot?.map(asText).filter(Boolean).join(' · ') ?? '';
+  const numbers = foot
+    ? `@page{margin-bottom:8mm;@bottom-center{content:${quoted(owner && `${owner} · `)} "Page " counter(page) " of " counter(pages);color:#64748b;font:8pt Georgia,serif}}` +
       '@media print{.cert-page{min-height:288.5mm;padding-bottom:0}.frame{min-height:281mm}}'
     : '';
   return (
     `<!doctype html><html lang="en"><head><meta charset="utf-8"><style>${PRINT_STYLE}${numbers}</style></head>` +
-    `<body><div class="${numbered ? page : `${page} one-sheet`}"><div class="frame" data-sheet-frame>${behind}${body}</div></div></body></html>`
+    `<body><div class="${page} ${foot ? '' : certificateClass(page, body)}"><div class="frame" data-sheet-frame="${escapePrintText(owner)}">${behind}${body}</div></div></body></html>`
   );
 }

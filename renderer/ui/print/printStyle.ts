@@ -38,11 +38,11 @@ footer{margin-top:7mm;padding-top:2mm;border-top:1px solid #e2e8f0;color:#64748b
 .totals .due{margin-top:1mm;border-top:1.5px solid #334155;font-size:12.5pt;font-weight:700}
 .one-sheet .frame{display:flex;flex-direction:column}
 .one-sheet .signatures{margin-top:auto}
-.cert-page.one-sheet{font-size:11.5pt}
-.cert-page.one-sheet header{padding-bottom:7mm}
-.cert-page.one-sheet h1{margin-top:4mm;font-size:22pt}
-.cert-page.one-sheet h2{margin-top:9mm;font-size:11pt}
-.cert-page.one-sheet .row{padding:1.4mm 0}
+.cert-page.roomy{font-size:11.5pt}
+.cert-page.roomy header{padding-bottom:7mm}
+.cert-page.roomy h1{margin-top:4mm;font-size:22pt}
+.cert-page.roomy h2{margin-top:9mm;font-size:11pt}
+.cert-page.roomy .row{padding:1.4mm 0}
 .dc-page{font-size:9.5pt;line-height:1.28}
 .dc-page .frame{padding:6mm 9mm}
 .dc-page .row{padding:.6mm 0}
@@ -58,5 +58,9 @@ footer{margin-top:7mm;padding-top:2mm;border-top:1px solid #e2e8f0;color:#64748b
 .dc-page .cause{width:30%;color:#64748b;font-size:8.5pt}
 .dc-page .code{float:right;margin-left:3mm;font:8pt ui-monospace,Consolas,monospace}
 .dc-page .other{padding:1.5mm 2mm;border:1px solid #cbd5e1;white-space:pre-line}
+.dc-page.full{font-size:8.8pt;line-height:1.22}
+.dc-page.full .row{padding:.35mm 0}
+.dc-page.full h2{margin:2.4mm 0 1mm}
+.dc-page.full td{padding:.8mm 2mm;font-size:8.8pt}
 .dc-page .manner{padding:.4mm 2.4mm;border:1px solid #94a3b8;border-radius:1mm;background:#f1f5f9}
 `;
