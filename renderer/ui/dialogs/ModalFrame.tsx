@@ -1,5 +1,5 @@
 import { Modal, type ModalProps, Text } from '@mantine/core';
-import type { ReactNode, SyntheticEvent } from 'react';
+import type { KeyboardEvent, ReactNode, SyntheticEvent } from 'react';
 import { useLayer } from './useLayer';
 import './dialogs.css';
 
@@ -19,6 +19,8 @@ export interface ModalFrameProps {
 }
 
 const stop = (event: SyntheticEvent) => event.stopPropagation();
+/** Tab goes on to the document, where the dialog keeps the keyboard from leaving it. */
+const stopKey = (event: KeyboardEvent) => event.key !== 'Tab' && event.stopPropagation();
 
 /** Events of a portal reach the components around it: a click here must not open the row behind it. */
 export const keptInside = {
@@ -26,7 +28,7 @@ export const keptInside = {
   onDoubleClick: stop,
   onMouseDown: stop,
   onPointerDown: stop,
-  onKeyDown: stop,
+  onKeyDown: stopKey,
   onSubmit: stop,
 };
 

@@ -129,6 +129,11 @@ describe('layers over the page', () => {
     await button('Begin').click();
     await button('Next').click();
     await expect.element(page.getByLabelText('Text')).toHaveFocus();
+    // The keyboard goes round inside the dialog, and never to the page behind it.
+    await userEvent.tab();
+    await expect.element(button('Close')).toHaveFocus();
+    await userEvent.tab();
+    await expect.element(page.getByLabelText('Text')).toHaveFocus();
     await userEvent.keyboard('{Escape}');
     await expect.element(button('Begin')).toHaveFocus();
   });
