@@ -54,6 +54,7 @@ const ways = {
   async 'signs out'({ page, goTo }: Journey) {
     await pressLogout(page);
     await form(page);
+    expect(await page.getByRole('alert').count()).toBe(0);
     await goTo('admin-auth');
   },
   async 'closes the window while the server is slow to sign them out'({ page, goTo, world }: Journey) {

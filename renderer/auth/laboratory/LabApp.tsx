@@ -5,13 +5,14 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { AuthWaiting } from '../shared/AuthFrame';
 import { leaveForSignIn } from '../shared/roleRouting';
 import { setupBanner, useSetupHint } from '../shared/setupBanner';
+import { useRequestedSetup } from '../shared/startFlag';
 import { TwoStepVerificationScreen } from '../shared/TwoStepVerificationScreen';
 import { LabDashboard } from './LabDashboard';
 import { LabLoginScreen } from './LabLoginScreen';
 import { type LabSetupStep, LabSetupSteps } from './LabSetupSteps';
 import { enterLabScope } from './labContext';
 import { fadeIn, fadeOut } from './pageFade';
-import { forgetSetupStart, isSetupStart, rememberOrganization } from './setupStart';
+import { isSetupStart, rememberOrganization, START_KEY } from './setupStart';
 import { countUnsentLabWork, discardUnsentLabWork, unsentQuestion } from './unsentLabWork';
 import { useLabSession } from './useLabSession';
 import { useLabSetup } from './useLabSetup';
@@ -64,9 +65,7 @@ export function LabApp() {
   useEffect(() => {
     if (opensSetup) fadeIn(root.current);
   }, [opensSetup]);
-  useEffect(() => {
-    if (!restoring && !user && forgetSetupStart()) setStep('facility-setup');
-  }, [restoring, user]);
+  useRequestedSetup(START_KEY, session, () => setStep('facility-setup'));
 
   const startSetup = () => {
     setHint(undefined);

@@ -1,6 +1,4 @@
-import { takeFlag } from '../shared/startFlag';
-
-const START_KEY = 'laboratory_start_setup';
+export const START_KEY = 'laboratory_start_setup';
 const RETURN_KEY = 'admin_return_to_org_select';
 const TOKEN_KEY = 'velto_lis_auth_token';
 
@@ -14,9 +12,6 @@ const read = (key: string): string | null => {
 
 /** Whether the page was opened to set up a laboratory, with nobody's session in the way. */
 export const isSetupStart = (): boolean => read(START_KEY) === 'true' && !read(TOKEN_KEY);
-
-/** True when a set-up was asked for; the next start is an ordinary one. */
-export const forgetSetupStart = (): boolean => takeFlag(START_KEY);
 
 /** Has the sign-in page open where somebody who leaves this set-up came from. */
 export function rememberOrganization(type: string): void {

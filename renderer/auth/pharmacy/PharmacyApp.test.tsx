@@ -61,10 +61,12 @@ test('a pharmacy is set up here when the page was opened for it, and its adminis
   const names = { 'First name': 'Ana', 'Last name': 'Vula' };
   await fill({ ...names, Password: password, 'Confirm password': password });
 
-  await world.fail({ server: 'ehr', mode: 'down', path: '/facilities', times: 1 });
+  // Until it is healed: Chromium repeats a call by itself that fails on a connection used before.
+  await world.fail({ server: 'ehr', mode: 'down', path: '/facilities' });
   const complete = page.getByRole('button', { name: 'Complete setup' });
   await complete.click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Unable to reach the server.');
+  await world.heal();
   await complete.click();
   await expect.element(dashboard()).toBeVisible();
   await expect.element(page.getByText('Corner Pharmacy')).toBeVisible();

@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
 import { clearScopedSession, getFacilityId, setSessionScope } from '#core/session/sessionStore';
@@ -9,7 +8,7 @@ import { DashboardToCome } from '../shared/DashboardToCome';
 import { CodeStep } from '../shared/PageSignInSteps';
 import { leaveForSignIn, orderedRolesOf } from '../shared/roleRouting';
 import { setupBanner, useSetupHint } from '../shared/setupBanner';
-import { takeFlag } from '../shared/startFlag';
+import { useRequestedSetup } from '../shared/startFlag';
 import { usePageSignIn } from '../shared/usePageSignIn';
 import { useFacilitySetup } from '../useFacilitySetup';
 import { PharmacyLoginScreen } from './PharmacyLoginScreen';
@@ -47,13 +46,7 @@ export function PharmacyApp() {
   });
   const { restoring, user } = signIn;
 
-  const [checked, setChecked] = useState(false);
-  const { start } = setup;
-  useEffect(() => {
-    if (restoring || checked) return;
-    setChecked(true);
-    if (!user && takeFlag('pharmacy_start_setup')) start();
-  }, [restoring, checked, user, start]);
+  useRequestedSetup('pharmacy_start_setup', signIn, setup.start);
 
   if (restoring) return <AuthWaiting />;
   if (user) {

@@ -12,6 +12,7 @@ import {
   type TwoStepChallenge,
   verifyTwoFactor,
 } from '#core/session/sessionStore';
+import { getSessionOwner } from '#core/session/sessionUser';
 import { signInErrorMessage } from './signInErrors';
 
 export interface Credentials {
@@ -152,6 +153,8 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
   useEffect(
     () =>
       listen('velto:session-expired', ({ message }) => {
+        // A call that was under way when somebody signed out is refused as well.
+        if (!getSessionOwner()) return;
         // The server has ended it already, so there is nobody to tell.
         setAuthToken(null);
         void latest.current.end(message || EXPIRED);

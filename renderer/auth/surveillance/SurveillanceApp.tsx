@@ -10,7 +10,7 @@ import { DashboardToCome } from '../shared/DashboardToCome';
 import { CodeStep } from '../shared/PageSignInSteps';
 import { leaveForSignIn, orderedRolesOf } from '../shared/roleRouting';
 import { StaffLoginScreen } from '../shared/StaffLoginScreen';
-import { takeFlag } from '../shared/startFlag';
+import { useRequestedSetup } from '../shared/startFlag';
 import { usePageSignIn } from '../shared/usePageSignIn';
 import { SurveillanceAccountSetup } from './SurveillanceAccountSetup';
 
@@ -24,7 +24,7 @@ const SET_UP = 'Surveillance setup complete! Sign in with your admin email and t
 
 /** The page of the health authorities: invited people make their account here. Its dashboard is not built yet. */
 export function SurveillanceApp() {
-  const [settingUp, setSettingUp] = useState(() => takeFlag('surveillance_start_setup'));
+  const [settingUp, setSettingUp] = useState(false);
   const [link, setLink] = useState<DeepLinkSetupPayload>();
   const [isNew, setIsNew] = useState(false);
   const signIn = usePageSignIn({
@@ -39,6 +39,7 @@ export function SurveillanceApp() {
     },
   });
 
+  useRequestedSetup('surveillance_start_setup', signIn, () => setSettingUp(true));
   useEffect(() => {
     const links = desktopBridge()?.deepLink;
     if (!links) return;
