@@ -2,7 +2,7 @@ import { localCache } from '#core/cache/localCache';
 import { writeText } from '#core/cache/roomyStorage';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { lisAuthService } from '#core/lab/labSignIn';
-import { setLisCountryCodeGetter, setLisFacilityIdGetter } from '#core/lab/lisClient';
+import { setLisCountryCodeGetter, setLisFacilityIdGetter, setLisTokenProvider } from '#core/lab/lisClient';
 import { clearOfflineDatabase } from '#core/offline/database';
 import { writeKey } from '#core/session/sessionKeys';
 import {
@@ -21,6 +21,8 @@ const EXTERNAL_KEY = 'velto_lab_external_laboratory';
 /** From here on this page works as the laboratory's: its keys, its copies, its headers. */
 export function enterLabScope(): void {
   setSessionScope('laboratory');
+  // Whoever worked on this page before may have asked with a hospital's session.
+  setLisTokenProvider(null);
   localCache.setFacilityIdGetter(getFacilityId);
   setLisFacilityIdGetter(getFacilityId);
   setLisCountryCodeGetter(getFacilityCountryCode);

@@ -1,7 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { clearLastAddedPatient } from '#clinical/patients/shared/lastAddedPatient';
-import { listen } from '#core/events/windowEvents';
-import { storageService } from '#core/files/storageService';
+import { listen, raise } from '#core/events/windowEvents';
 import { firstOf, recordOf } from '#core/kit/answers';
 import { clearLisAuth, persistLisAuth, sessionIn } from '#core/lab/labSession';
 import { type LabCodeNeeded, lisAuthService } from '#core/lab/labSignIn';
@@ -22,8 +20,7 @@ const CODE_FAILED = 'Invalid verification code. Please try again.';
 /** What the person's work has left in this page and on the device, but for what they have not sent yet. */
 function forgetWork(): void {
   clearCopies();
-  storageService.clearCache();
-  clearLastAddedPatient();
+  raise('velto:logout');
 }
 
 const profile = async () => recordOf(await lisAuthService.getProfile());

@@ -80,8 +80,8 @@ export function clearLisAuth(): void {
   }
 }
 
-/** Lets another session's token speak for this page from now on, as panels of the hospital's pages do. */
-export function setLisTokenProvider(given: () => string | null | undefined): void {
+/** Lets another session's token speak for this page, as panels of the hospital's pages do; null ends that. */
+export function setLisTokenProvider(given: (() => string | null | undefined) | null): void {
   provider = given;
 }
 

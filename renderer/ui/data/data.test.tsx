@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react';
 import { localCache } from '#core/cache/localCache';
 import { applySettings } from '#core/config/settings';
 import { emitDataChanged } from '#core/events/dataChanged';
+import { raise } from '#core/events/windowEvents';
 import { apiClient } from '#core/http/apiClient';
 import { setAuthToken } from '#core/http/request';
 import { listOf } from '#core/kit/answers';
@@ -94,6 +95,25 @@ test('tells failed, empty and old rows apart', async () => {
   (await server.nth(3)).fail();
   await expect.element(page.getByText(/Could not be refreshed/)).toBeVisible();
   await expect.element(page.getByText('Bed 1')).toBeVisible();
+});
+
+test('what is remembered between screens is not shown to the next person', async () => {
+  const server = slowServer();
+  const open = () =>
+    render(
+      <VeltoProvider>
+        <Rows remember="nurses" load={signal => server.load('', signal)} />
+      </VeltoProvider>,
+    );
+  const first = await open();
+  (await server.nth(0)).answer(['Anna of Harbour Hospital']);
+  await expect.element(page.getByText(/^Anna/)).toBeVisible();
+  await first.unmount();
+  const second = await open();
+  expect(second.container.textContent).toContain('Anna');
+  raise('velto:logout');
+  await second.unmount();
+  expect((await open()).container.textContent).not.toContain('Anna');
 });
 
 test('loads anew when its collection changes', async () => {

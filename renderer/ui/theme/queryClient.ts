@@ -1,4 +1,5 @@
 import { QueryClient } from '@tanstack/react-query';
+import { listen } from '#core/events/windowEvents';
 
 /**
  * One store of loaded answers a page. Reads run offline too, because the clients then answer from the
@@ -14,3 +15,6 @@ export function createQueryClient(): QueryClient {
 }
 
 export const queryClient = createQueryClient();
+
+// The page may go on with somebody else, who must not see what was loaded for the one before.
+listen('velto:logout', () => queryClient.clear());

@@ -1,3 +1,4 @@
+import { listen } from '#core/events/windowEvents';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
@@ -36,6 +37,9 @@ function invalidateCatalogCache(): void {
   names = undefined;
   naming = undefined;
 }
+
+// The next person may belong to another laboratory.
+listen('velto:logout', invalidateCatalogCache);
 
 async function andForget<T>(write: Promise<T>): Promise<T> {
   const answer = await write;
