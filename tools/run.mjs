@@ -60,11 +60,11 @@ async function whileAlone(action) {
   }
 }
 
-function npm(args) {
+function npm(args, stdio = 'inherit') {
   return new Promise(done => {
     const child = spawn('npm', args, {
       cwd: root,
-      stdio: 'inherit',
+      stdio,
       shell: process.platform === 'win32',
       // npm hands its own settings down to what it starts; --json or --silent are not meant for this run.
       env: { ...process.env, npm_config_json: '', npm_config_dry_run: '' },
@@ -93,9 +93,17 @@ async function installPackages() {
   );
   // An update in place keeps the packages of commands that are running beside this one.
   const args = fresh ? ['ci'] : ['install', '--no-save'];
-  for (let attempt = 1; attempt <= 3; attempt++) {
+  // Asked for everything at once without a network, npm would try for minutes before it says so.
+  const quickly = ['--fetch-retry-mintimeout=1000', '--fetch-retry-maxtimeout=5000'];
+  const isReachable = await npm(['view', 'react', 'version', ...quickly], 'ignore');
+  if (!isReachable) {
+    console.log('The npm registry does not answer; taking the packages that this machine has kept.');
+    args.push('--offline');
+  }
+  const attempts = isReachable ? 3 : 1;
+  for (let attempt = 1; attempt <= attempts; attempt++) {
     if (await npm([...args, '--no-fund', '--no-audit', '--loglevel=error'])) return;
-    if (attempt < 3) console.log('That did not work; trying again.');
+    if (attempt < attempts) console.log('That did not work; trying again.');
   }
   stop(
     'The packages could not be installed. Check that this machine reaches the npm registry\n' +
