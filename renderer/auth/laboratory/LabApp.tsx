@@ -102,9 +102,9 @@ export function LabApp() {
       if (!(await prompt.confirm(question))) return;
       await discardUnsentLabWork();
     }
-    await session.signOut();
     setHint(undefined);
     setStep('login');
+    await session.signOut();
   };
 
   const screen = () => {

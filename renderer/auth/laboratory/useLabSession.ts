@@ -129,10 +129,12 @@ export function useLabSession(ignoresExpiry: () => boolean) {
     },
     async signOut(): Promise<void> {
       forgetWork();
-      await lisAuthService.logout();
+      const told = lisAuthService.logout();
       clearFormerSessions();
       setError('');
+      // At once: the server may take its time.
       setUser(undefined);
+      await told;
     },
   };
 }

@@ -157,7 +157,7 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
         if (!getSessionOwner()) return;
         // The server has ended it already, so there is nobody to tell.
         setAuthToken(null);
-        void latest.current.end(message || EXPIRED);
+        void latest.current.end(/^unauthori[sz]ed$/i.test(message) ? EXPIRED : message || EXPIRED);
       }),
     [],
   );

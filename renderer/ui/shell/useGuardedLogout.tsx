@@ -1,8 +1,9 @@
+import { Center, Modal } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import { sendWaitingFiles } from '#core/files/waitingFiles';
 import { apiClient } from '#core/http/apiClient';
 import { apiErrorMessage } from '#core/kit/errors';
-import { logoutSession } from '#core/session/sessionStore';
+import { logoutSession, type SignOutOptions } from '#core/session/sessionStore';
 import { PendingSyncLogoutModal } from './PendingSyncLogoutModal';
 
 interface GuardedLogout {
@@ -25,11 +26,29 @@ interface Refusal {
   pendingSyncCount?: number;
 }
 
+/** The server may take its time, and whoever has signed out leaves at once: nothing may be read or done here. */
+const SigningOut = () => (
+  <Modal
+    opened
+    fullScreen
+    aria-label="Signing out"
+    withCloseButton={false}
+    closeOnEscape={false}
+    onClose={() => {}}
+    transitionProps={{ duration: 0 }}
+  >
+    <Center h="90vh" role="status">
+      Signing out…
+    </Center>
+  </Modal>
+);
+
 /** Signing out as every page root does it: never past unsent work without asking its author. */
 export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions): GuardedLogout {
   const [pending, setPending] = useState(0);
   const [syncing, setSyncing] = useState(false);
   const [error, setError] = useState('');
+  const [ending, setEnding] = useState(false);
 
   const leave = () => {
     setPending(0);
@@ -37,9 +56,18 @@ export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions
     onLeft();
   };
 
+  const end = async (options?: SignOutOptions) => {
+    setEnding(true);
+    try {
+      await logoutSession(options);
+    } finally {
+      setEnding(false);
+    }
+  };
+
   const logout = async () => {
     try {
-      await logoutSession();
+      await end();
     } catch (caught) {
       const refusal = caught as Refusal;
       if (refusal.code === 'PENDING_SYNC_DATA') {
@@ -57,7 +85,7 @@ export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions
     try {
       await apiClient.syncPending();
       await sendWaitingFiles({ force: true });
-      await logoutSession({ force: true });
+      await end({ force: true });
       leave();
     } catch {
       setError(SYNC_FAILED);
@@ -68,14 +96,16 @@ export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions
   const discardAndLeave = async () => {
     setError('');
     try {
-      await logoutSession({ force: true, discardOfflineData: true });
+      await end({ force: true, discardOfflineData: true });
       leave();
     } catch (caught) {
       setError(apiErrorMessage(caught, 'Your changes could not be discarded.'));
     }
   };
 
-  const dialog = (
+  const dialog = ending ? (
+    <SigningOut />
+  ) : (
     <PendingSyncLogoutModal
       isOpen={pending > 0}
       pendingCount={pending}
