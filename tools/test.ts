@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs';
 import { check } from './check.ts';
 import { CommandFailure } from './lib/CommandFailure.ts';
 import { ensureChromium } from './lib/chromium.ts';
@@ -6,6 +7,8 @@ import { runTool } from './lib/tool.ts';
 
 const USAGE = `npm test [-- FOLDER ...]
     every check and test, or those of some folders`;
+
+const isFolder = (path: string) => statSync(path, { throwIfNoEntry: false })?.isDirectory() ?? false;
 
 /** Says what a step is, and how long it took when it is done. */
 async function step<T>(name: string, work: () => Promise<T>): Promise<T> {
@@ -22,8 +25,10 @@ export async function run(args: string[]): Promise<void> {
   const problems = await step('Types, lint and format', () => check(words));
   if (problems) console.log(problems);
   // The tests run all the same: whoever reads this wants to know everything at once.
+  // Vitest looks for the words anywhere in a path: "app" would find the appointments too.
+  const places = words.map(word => (isFolder(word) ? word.replace(/\/*$/, '/') : word));
   const tests = await step('Tests', () =>
-    runTool('vitest', 'vitest', ['run', ...words], {
+    runTool('vitest', 'vitest', ['run', ...places], {
       show: true,
       env: { VELTO_CHROMIUM: chromium, NODE_ENV: 'test' },
     }),
