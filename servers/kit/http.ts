@@ -138,7 +138,7 @@ export async function createHttp(worlds: Worlds, listed: readonly Route[]): Prom
 function placeOf(worlds: Worlds, request: FastifyRequest): Place {
   const [path = ''] = request.url.split('?');
   const [, name = '', server] = path.split('/');
-  const world = worlds.find(decodeURIComponent(name));
+  const world = worlds.find(name);
   const known = SERVERS.find(each => each === server);
   return {
     world,
