@@ -1,6 +1,7 @@
+import { noteCall } from '#core/offline/availability';
 import { getServerIdForLocalId } from '#core/offline/database';
 import { createUuid } from '#core/offline/offlineWrites';
-import type { ApiError } from './ApiError';
+import { type ApiError, isOfflineError } from './ApiError';
 import {
   type Answer,
   type ExchangeOptions,
@@ -105,6 +106,7 @@ export function createRequest(server: ServerProfile): Request {
       { ...init, method, headers },
       { timeoutMs, signal },
     );
+    noteCall(true);
     server.onAnswer?.(answer);
     if (answer.ok) return answer.body;
 
@@ -124,7 +126,10 @@ export function createRequest(server: ServerProfile): Request {
       const known = await remapped(path);
       return (await attempt(known ?? path, { ...withKey(options), user })) as T;
     } catch (error) {
-      throw markOffline(error);
+      const marked = markOffline(error);
+      // A call that its caller gave up says nothing about the server.
+      if (isOfflineError(marked) && !options.signal?.aborted) noteCall(false);
+      throw marked;
     }
   };
 }

@@ -4,7 +4,8 @@ let isOnline: () => Promise<boolean>;
 
 async function loadMonitor() {
   vi.resetModules();
-  return (await import('./availability')).NetworkAvailabilityMonitor;
+  const module = await import('./availability');
+  return { ...module.NetworkAvailabilityMonitor, noteCall: module.noteCall };
 }
 
 beforeEach(() => {
@@ -68,4 +69,22 @@ test('the return of the servers is told once, first to those who send what waits
   await vi.advanceTimersByTimeAsync(60_000);
   expect(monitor.getIsNetworkAvailable()).toBe(false);
   expect(told).toHaveLength(3);
+});
+
+test('calls that find nobody, or somebody again, are looked into at once and together', async () => {
+  isOnline = yes;
+  const monitor = await loadMonitor();
+  await vi.advanceTimersByTimeAsync(0);
+  let there = false;
+  const ask = vi.fn(async () => there);
+  monitor.registerHeartbeatProbe('ehr', ask);
+  monitor.noteCall(true);
+  for (let call = 0; call < 5; call++) monitor.noteCall(false);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(monitor.getIsNetworkAvailable()).toBe(false);
+  there = true;
+  for (let call = 0; call < 5; call++) monitor.noteCall(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(monitor.getIsNetworkAvailable()).toBe(true);
+  expect(ask).toHaveBeenCalledTimes(2);
 });

@@ -77,6 +77,17 @@ async function forceCheck(): Promise<void> {
   if (now !== before) tellAll(subscribers, subscriber => subscriber(now));
 }
 
+let looking = false;
+
+/** A call met the opposite of what is believed here: looks now, so that nobody reads "Online" over "no connection". */
+export function noteCall(reached: boolean): void {
+  if (typeof window === 'undefined' || reached === available || looking) return;
+  looking = true;
+  void forceCheck().finally(() => {
+    looking = false;
+  });
+}
+
 export const NetworkAvailabilityMonitor = {
   registerHeartbeatProbe,
   onBecameAvailable,
