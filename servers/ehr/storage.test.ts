@@ -19,7 +19,7 @@ test('an uploaded file shows at its signed address only, and never runs as a pag
   const { url } = await sign(key);
   expect(await (await fetch(url)).text()).toBe('bed 4');
   expect((await sign(url)).url).toContain('/files/patient-photo/');
-  expect((await fetch(url.replace(/Signature=./, 'Signature=_'))).status).toBe(403);
+  expect((await fetch(url.replace('Signature=', 'Signature=0'))).status).toBe(403);
   expect((await fetch(url.replace(/expires=\d/, 'expires=9'))).status).toBe(403);
 
   const page = await upload('x.html', 'text/html', '<script>alert(1)</script>');
