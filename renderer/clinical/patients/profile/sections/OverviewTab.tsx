@@ -51,9 +51,6 @@ const isPresent = ({ status }: { status?: string }) =>
 
 const RECENT = 5;
 
-// Beside the person's cards there is room for what matters at the bedside; the tab has the dates.
-const bedsideColumns = medicineColumns.filter(({ id }) => id !== 'ordered');
-
 /** What somebody who meets the patient for the first time has to know. */
 export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab: string) => void }) {
   const { visits, medicines, view } = profile;
@@ -78,7 +75,7 @@ export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab:
           failed="The medicines could not be loaded."
           empty={<p className="pfp-none">No current medicines</p>}
         >
-          {rows => <DataTable label="Current medicines" rows={rows} columns={bedsideColumns} />}
+          {rows => <DataTable label="Current medicines" rows={rows} columns={medicineColumns} />}
         </Loaded>
       </PageCard>
       <PageCard title="Recent visits" count={visits.data?.length} flush tools={more('visits', 'All visits')}>
