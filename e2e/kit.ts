@@ -1,4 +1,4 @@
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { afterAll, inject, onTestFinished } from 'vitest';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { SAMPLE_PASSWORD } from '#servers/sample/people';
@@ -56,4 +56,33 @@ export async function signIn(page: Page, username: string, password = SAMPLE_PAS
   await page.getByLabel('Email or username').fill(username);
   await page.getByLabel('Password', { exact: true }).fill(password);
   await page.getByRole('button', { name: 'Sign in', exact: true }).click();
+}
+
+/** Registers somebody who stands at the desk, without a doctor. */
+export async function registerPatient(
+  page: Page,
+  firstName: string,
+  lastName: string,
+  phone: string,
+): Promise<void> {
+  const button = (place: Page | Locator, name: string) => place.getByRole('button', { name, exact: true });
+  await button(page, 'Patients').click();
+  await button(page, 'Register patient').click();
+  const dialog = page.getByRole('dialog', { name: 'Add patient' });
+  const field = (name: string) => dialog.getByRole('textbox', { name, exact: true });
+  await dialog.getByText('New Patient', { exact: true }).click();
+  await field('First name').fill(firstName);
+  await field('Last name').fill(lastName);
+  await field('Date of birth').fill('03051984');
+  await dialog.getByRole('combobox', { name: 'Gender' }).click();
+  await page.getByRole('option', { name: 'Female', exact: true }).click();
+  await field('Phone').fill(phone);
+  await button(dialog, 'Register patient').click();
+  await button(dialog, 'Skip').click();
+  await dialog.getByText(`${firstName} ${lastName} is registered`).waitFor();
+  await button(dialog, 'Done').click();
+  await page
+    .getByRole('row')
+    .filter({ hasText: `${firstName} ${lastName}` })
+    .waitFor();
 }

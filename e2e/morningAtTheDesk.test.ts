@@ -2,7 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { addDays, parseDay, today } from '#core/kit/dates';
-import { begin, signIn } from './kit';
+import { begin, registerPatient, signIn } from './kit';
 
 const button = (page: Page | Locator, name: string) => page.getByRole('button', { name, exact: true });
 const show = (page: Page, choice: string) =>
@@ -14,29 +14,6 @@ function workingDayAfter(day: string): string {
   return [0, 6].includes(parseDay(next)?.getDay() ?? 0) ? workingDayAfter(next) : next;
 }
 const typed = (day: string) => day.split('-').reverse().join('');
-
-/** Registers somebody who stands at the desk, without a doctor. */
-async function register(page: Page, firstName: string, lastName: string, phone: string): Promise<void> {
-  await button(page, 'Patients').click();
-  await button(page, 'Register patient').click();
-  const dialog = page.getByRole('dialog', { name: 'Add patient' });
-  const field = (name: string) => dialog.getByRole('textbox', { name, exact: true });
-  await dialog.getByText('New Patient', { exact: true }).click();
-  await field('First name').fill(firstName);
-  await field('Last name').fill(lastName);
-  await field('Date of birth').fill('03051984');
-  await dialog.getByRole('combobox', { name: 'Gender' }).click();
-  await page.getByRole('option', { name: 'Female', exact: true }).click();
-  await field('Phone').fill(phone);
-  await button(dialog, 'Register patient').click();
-  await button(dialog, 'Skip').click();
-  await dialog.getByText(`${firstName} ${lastName} is registered`).waitFor();
-  await button(dialog, 'Done').click();
-  await page
-    .getByRole('row')
-    .filter({ hasText: `${firstName} ${lastName}` })
-    .waitFor();
-}
 
 /** Books somebody for a day's queue with a doctor. */
 async function book(
@@ -81,7 +58,7 @@ test('a morning at the desk ends with everything on the server once', { timeout:
   const booked = async (n: number) => (await held('appointments')).find(each => each._id === `booked-${n}`);
 
   await signIn(page, 'frontdesk');
-  await register(page, 'Sina', 'Faletau', '7999 0001');
+  await registerPatient(page, 'Sina', 'Faletau', '7999 0001');
 
   await button(page, 'Appointments').click();
   await show(page, 'Queue');
@@ -115,7 +92,7 @@ test('a morning at the desk ends with everything on the server once', { timeout:
 
   await page.context().setOffline(true);
   await page.getByTitle(/^Offline Mode\./).waitFor();
-  await register(page, 'Lela', 'Masi', '7999 0002');
+  await registerPatient(page, 'Lela', 'Masi', '7999 0002');
   const where = { doctor: String(doctor.name), day: nextDay };
   await book(page, () => button(page, 'Lela Masi').click(), where);
   await book(

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { sampleAccounts } from '#servers/sample/people';
-import { begin, type Journey, signIn } from './kit';
+import { begin, type Journey, registerPatient, signIn } from './kit';
 
 /** Where each sample account works; whoever isn't named here works with the administrators' views. */
 const workplaces: Record<string, string> = {
@@ -151,4 +151,39 @@ test('somebody who comes back goes on in the facility where they were', async ()
   await goTo('admin-auth');
   await isAtWork(page, 'doctor');
   await frame.waitFor();
+});
+
+test('unsent work is sent or thrown away before its author leaves, as they say', async () => {
+  const { page, world } = await begin();
+  const registered = async () => (await world.records('ehr', 'patients')).map(({ firstName }) => firstName);
+  const question = page.getByRole('dialog', { name: 'Unsaved Changes' });
+  const answer = (name: string) => question.getByRole('button', { name }).click();
+  const workUnsent = async (firstName: string) => {
+    await signIn(page, 'frontdesk');
+    await isAtWork(page, 'frontdesk');
+    await world.fail({ server: 'ehr', mode: 'down' });
+    await registerPatient(page, firstName, 'Faletau', '7999 0001');
+    await pressLogout(page);
+    await question.getByText('You have 1 unsaved change ').waitFor();
+  };
+
+  await workUnsent('Sina');
+  await answer('Cancel');
+  await page.getByRole('row').filter({ hasText: 'Sina Faletau' }).waitFor();
+  await pressLogout(page);
+  await answer('Sync & Logout');
+  await question.getByRole('alert').getByText('Sync failed.').waitFor();
+  await world.heal();
+  await answer('Sync & Logout');
+  await form(page);
+  expect(await registered()).toContain('Sina');
+
+  await workUnsent('Lela');
+  await answer('Discard & Logout');
+  await form(page);
+  await world.heal();
+  await signIn(page, 'frontdesk');
+  await isAtWork(page, 'frontdesk');
+  await page.getByTitle(/^System Online & Synchronized/).waitFor();
+  expect(await registered()).not.toContain('Lela');
 });

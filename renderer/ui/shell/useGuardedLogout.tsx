@@ -1,8 +1,10 @@
 import { Center, Modal } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
+import { listen } from '#core/events/windowEvents';
 import { sendWaitingFiles } from '#core/files/waitingFiles';
 import { apiClient } from '#core/http/apiClient';
 import { apiErrorMessage } from '#core/kit/errors';
+import { offlineSyncService } from '#core/offline/syncEngine';
 import { logoutSession, type SignOutOptions } from '#core/session/sessionStore';
 import { PendingSyncLogoutModal } from './PendingSyncLogoutModal';
 
@@ -20,6 +22,16 @@ interface LogoutOptions {
 }
 
 const SYNC_FAILED = 'Sync failed. Check your connection and try again, or choose Discard & Logout.';
+
+/** A second pass would end at once while one is under way, with nothing sent by it. */
+const passEnded = () =>
+  new Promise<void>(resolve => {
+    if (!offlineSyncService.isSyncing()) return resolve();
+    const stop = listen('velto:sync-end', () => {
+      stop();
+      resolve();
+    });
+  });
 
 interface Refusal {
   code?: string;
@@ -83,9 +95,11 @@ export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions
     setSyncing(true);
     setError('');
     try {
-      await apiClient.syncPending();
+      await passEnded();
+      await apiClient.syncPending({ force: true });
       await sendWaitingFiles({ force: true });
-      await end({ force: true });
+      // Refused while anything still waits: a server out of reach ends the pass without an error.
+      await end();
       leave();
     } catch {
       setError(SYNC_FAILED);
