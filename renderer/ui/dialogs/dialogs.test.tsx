@@ -134,6 +134,10 @@ describe('layers over the page', () => {
     await expect.element(button('Close')).toHaveFocus();
     await userEvent.tab();
     await expect.element(page.getByLabelText('Text')).toHaveFocus();
+    // Nor does it when what had the focus is gone.
+    (document.activeElement as HTMLElement).blur();
+    await userEvent.tab();
+    await expect.element(button('Close')).toHaveFocus();
     await userEvent.keyboard('{Escape}');
     await expect.element(button('Begin')).toHaveFocus();
   });

@@ -29,6 +29,12 @@ function goBack(way: HTMLElement[]): void {
   (place ?? document.querySelector<HTMLElement>('[data-shell-main]'))?.focus({ preventScroll: true });
 }
 
+/** The button that had the focus may have been switched off: the next Tab begins in the dialog, not behind it. */
+function findBack(layer: string): void {
+  if ([...layers.keys()].at(-1) !== layer || document.activeElement !== document.body) return;
+  document.querySelector<HTMLElement>(`[data-layer="${layer}"] [aria-modal="true"]`)?.focus();
+}
+
 /**
  * Counts a component as a layer over the page for as long as it is mounted: Escape reaches only the topmost
  * layer, and closing gives the focus back to what had it before.
@@ -44,6 +50,7 @@ export function useLayer(onEscape?: () => void): { 'data-layer': string } {
   useLayoutEffect(() => {
     layers.set(layer, way);
     const listen = (event: KeyboardEvent) => {
+      if (event.key === 'Tab') findBack(layer);
       if (event.key === 'Escape' && isFor(layer, event)) latest.current?.();
     };
     window.addEventListener('keydown', listen, { capture: true });
