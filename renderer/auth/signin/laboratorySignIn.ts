@@ -3,6 +3,7 @@ import { LIS_API_BASE_URL } from '#core/config/settings';
 import { exchange } from '#core/http/exchange';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { persistLisAuth, sessionIn } from '#core/lab/labSession';
+import { identifierFields } from '#core/session/authCalls';
 import {
   clearEverySession,
   getDefaultLaboratoryId,
@@ -28,8 +29,7 @@ const askLaboratory = (address: string, body: Fields) =>
 /** What the laboratory's server answers to somebody whom it knows; undefined for everybody else. */
 async function askForSession({ emailOrUsername, password }: Credentials) {
   if (!emailOrUsername || !password || !desktopBridge()?.dashboard) return undefined;
-  const name = EMAIL_ADDRESS_SHAPE.test(emailOrUsername) ? 'email' : 'username';
-  const answer = await askLaboratory('/auth/login', { [name]: emailOrUsername, password });
+  const answer = await askLaboratory('/auth/login', { ...identifierFields(emailOrUsername), password });
   if (!answer?.ok || !isRecord(answer.body) || answer.body.success === false) return undefined;
   return sessionIn(answer.body);
 }

@@ -4,6 +4,7 @@ import { exchange, markOffline } from '#core/http/exchange';
 import { idempotencyHeaders } from '#core/http/pipeline';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { identifierFields } from '#core/session/authCalls';
 import {
   clearLisAuth,
   type LabUser,
@@ -60,15 +61,9 @@ async function openPost<T = Fields>(
   throw new ApiError(asText(message) || `HTTP ${answer.status}`, { status: answer.status, data });
 }
 
-function identify(emailOrUsername: string): Fields {
-  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(emailOrUsername)
-    ? { email: emailOrUsername }
-    : { username: emailOrUsername };
-}
-
 async function login(emailOrUsername: string, password: string): Promise<LabSession | LabCodeNeeded> {
   if (!emailOrUsername || !password) throw new ApiError('Email/username and password are required');
-  const answer = await openPost('/auth/login', { password, ...identify(emailOrUsername) });
+  const answer = await openPost('/auth/login', { password, ...identifierFields(emailOrUsername) });
   const data = isRecord(answer.data) ? answer.data : {};
   const needsCode = [answer, data].some(
     part => part.mfaRequired === true || part.requires2FA === true || part.twoFactorRequired === true,
@@ -145,7 +140,7 @@ export const lisAuthService = {
   resend2FA: (userId?: string, emailOrUsername?: string) =>
     openPost('/auth/2fa/enable', {
       ...(userId && { userId }),
-      ...(emailOrUsername && identify(emailOrUsername)),
+      ...identifierFields(emailOrUsername),
     }),
   /** The same key again doesn't set up a second laboratory, should the first answer be lost. */
   setupLaboratory: (setup: Fields, key: string) =>

@@ -22,10 +22,13 @@ function textForPeople(body: unknown): string {
   return text && text.length < 200 && !TECHNICAL.test(text) ? text : REFUSED;
 }
 
+/** What counts as an e-mail address; anything else that somebody signs in with is a user name. */
+export const EMAIL_ADDRESS_SHAPE = /^[^\s@]+@[^\s@]+\.[^\s@]+$/;
+
 /** Whom a typed text names: an e-mail address, or a user name. */
 export function identifierFields(identifier?: string): { email?: string; username?: string } {
   if (!identifier) return {};
-  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(identifier) ? { email: identifier } : { username: identifier };
+  return EMAIL_ADDRESS_SHAPE.test(identifier) ? { email: identifier } : { username: identifier };
 }
 
 /** A call before anybody is signed in. It is never queued, cached or repeated: it may carry a password. */
