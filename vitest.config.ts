@@ -7,7 +7,7 @@ import { packagesOfPages } from './tools/lib/packagesOfPages.ts';
 const shared = { resolve: { tsconfigPaths: true } };
 
 // Only there to end what hangs: a busy machine may take long for the same work.
-const patience = { testTimeout: 60_000, hookTimeout: 120_000 };
+const patience = { testTimeout: 60_000, hookTimeout: 120_000, expect: { poll: { timeout: 20_000 } } };
 
 // In one run the code stays as it is: then a browser need not ask for each file again with every test.
 const server = process.argv.includes('run') ? { headers: { 'cache-control': 'max-age=3600' } } : {};

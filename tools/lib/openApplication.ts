@@ -44,7 +44,12 @@ export async function openApplication(browser: Browser, opening: Opening): Promi
         for (const [key, value] of Object.entries(all)) localStorage.setItem(key, value);
       }, keys);
     }
-    await page.goto(`${origin}/${name}/index.html`);
+    const address = `${origin}/${name}/index.html`;
+    await page.goto(address).catch(error => {
+      // A page that leaves by itself at the same moment, e.g. to the sign-in, ends this load: ask again.
+      if (!String(error).includes('ERR_ABORTED')) throw error;
+      return page.goto(address);
+    });
   };
   // The address carries the key to the host; the browser keeps it from then on.
   await page.goto(host.address, { waitUntil: 'commit' });

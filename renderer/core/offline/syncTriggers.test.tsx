@@ -34,7 +34,7 @@ test('when the network returns, the page sends what waits, and no second page do
   await held;
 
   window.dispatchEvent(new Event('online'));
-  await expect.poll(() => db.syncQueue.count(), { timeout: 5_000 }).toBe(0);
+  await expect.poll(() => db.syncQueue.count()).toBe(0);
   const expected = { ...ana, phone: '7', password: 'Correct1!' };
   expect(await world.records('ehr', 'patients')).toMatchObject([expected]);
   await world.close();

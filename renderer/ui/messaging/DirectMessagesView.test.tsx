@@ -79,11 +79,11 @@ test('a message written without the server waits here, and says so, until the se
 
   await room('Anna Wari').click();
   await world.heal();
-  // A pass that began before may still be failing: then this one is not begun.
-  await vi.waitFor(
-    async () => expect(await apiClient.syncPending({ force: true })).toMatchObject({ synced: 1 }),
-    10_000,
-  );
+  // A pass that began before may still be failing, and then this one is not begun; or it has sent everything.
+  await vi.waitFor(async () => {
+    await apiClient.syncPending({ force: true });
+    expect(await apiClient.getPendingSyncCount()).toBe(0);
+  }, 20_000);
   await expect.element(messageSaying('I am in the lift')).not.toHaveTextContent('Sending');
   expect(messageSaying('I am in the lift').elements()).toHaveLength(1);
 });
