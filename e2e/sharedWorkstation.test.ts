@@ -153,7 +153,7 @@ test('somebody who comes back goes on in the facility where they were', async ()
   await frame.waitFor();
 });
 
-test('unsent work is sent or thrown away before its author leaves, as they say', async () => {
+test('unsent work waits for its author or is thrown away, as they say when they leave', async () => {
   const { page, world } = await begin();
   const registered = async () => (await world.records('ehr', 'patients')).map(({ firstName }) => firstName);
   const question = page.getByRole('dialog', { name: 'Unsaved Changes' });
@@ -167,23 +167,26 @@ test('unsent work is sent or thrown away before its author leaves, as they say',
     await question.getByText('You have 1 unsaved change ').waitFor();
   };
 
-  await workUnsent('Sina');
+  await workUnsent('Zinaida');
   await answer('Cancel');
-  await page.getByRole('row').filter({ hasText: 'Sina Faletau' }).waitFor();
+  await page.getByRole('row').filter({ hasText: 'Zinaida Faletau' }).waitFor();
   await pressLogout(page);
   await answer('Sync & Logout');
-  await question.getByRole('alert').getByText('Sync failed.').waitFor();
-  await world.heal();
-  await answer('Sync & Logout');
   await form(page);
-  expect(await registered()).toContain('Sina');
+  await world.heal();
+  expect(await registered()).not.toContain('Zinaida');
+  await signIn(page, 'frontdesk');
+  await isAtWork(page, 'frontdesk');
+  await expect.poll(registered, { timeout: 30_000 }).toContain('Zinaida');
+  await pressLogout(page);
+  await form(page);
 
-  await workUnsent('Lela');
+  await workUnsent('Zelda');
   await answer('Discard & Logout');
   await form(page);
   await world.heal();
   await signIn(page, 'frontdesk');
   await isAtWork(page, 'frontdesk');
   await page.getByTitle(/^System Online & Synchronized/).waitFor();
-  expect(await registered()).not.toContain('Lela');
+  expect(await registered()).not.toContain('Zelda');
 });

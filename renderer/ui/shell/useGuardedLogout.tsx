@@ -98,8 +98,9 @@ export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions
       await passEnded();
       await apiClient.syncPending({ force: true });
       await sendWaitingFiles({ force: true });
-      // Refused while anything still waits: a server out of reach ends the pass without an error.
-      await end();
+      // With the server out of reach nothing was sent: it stays queued here and goes out when its author signs in
+      // again. To stay would leave them only the choice between an open session and throwing their work away.
+      await end({ force: true });
       leave();
     } catch {
       setError(SYNC_FAILED);
