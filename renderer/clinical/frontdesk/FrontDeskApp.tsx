@@ -1,8 +1,8 @@
 import { bannerText, PageUnderBar, useConnectionBanner } from '#ui/shell/OfflineBar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
+import { SupportChatHost } from '#ui/support-chat/SupportChatHost';
 import { AdminViewSwitch } from './shared/AdminViewSwitch';
-import { SupportLater } from './shared/SupportLater';
 import { useAdminViews } from './shared/useAdminViews';
 import { useDeskSession } from './useDeskSession';
 
@@ -31,7 +31,7 @@ export function AdminApp() {
         onUserUpdate={updateUser}
       />
       {dialog}
-      <SupportLater user={user} />
+      <SupportChatHost user={user} />
     </PageUnderBar>
   );
 }

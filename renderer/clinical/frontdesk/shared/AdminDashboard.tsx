@@ -1,7 +1,7 @@
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { ScreenProps } from '#ui/shell/screen';
+import { SupportChatHost } from '#ui/support-chat/SupportChatHost';
 import { AdminViewSwitch } from './AdminViewSwitch';
-import { SupportLater } from './SupportLater';
 import { useAdminViews } from './useAdminViews';
 
 interface AdminDashboardProps {
@@ -18,7 +18,7 @@ export function AdminDashboard({ first, ...props }: AdminDashboardProps) {
   return (
     <>
       <AdminViewSwitch {...props} views={views} />
-      <SupportLater user={props.user} />
+      <SupportChatHost user={props.user} />
     </>
   );
 }
