@@ -71,9 +71,8 @@ describe('signing in', () => {
     await signIn('doctor');
     sessionStore.copySessionToScope('doctor');
     localCache.saveCollection('patients', [{ _id: 'p1' }]);
-    await world.fail({ server: 'ehr', mode: 'down' });
+    await world.fail({ server: 'ehr', mode: 'down', path: '/patients' });
     await apiClient.post('/patients', { firstName: 'Unsent' });
-    await world.heal();
 
     const { user } = await signIn('frontdesk');
     expect(localCache.getCollection('patients')).toEqual([]);
