@@ -87,6 +87,15 @@ test('a patient is looked at and sent home from the worklist', async () => {
   expect(stays.filter(each => each.dischargeSummary === 'Well again')).toHaveLength(1);
 });
 
+test('the worklist of a year keeps apart the visits of one person', async () => {
+  const complaints = vi.spyOn(console, 'error');
+  await open();
+  await page.getByLabelText('Period').selectOptions('Yearly');
+  await expect.element(region('Worklist').getByText(/ of \d{3,}/)).toBeVisible();
+  expect(complaints.mock.calls.filter(([text]) => String(text).includes('same key'))).toEqual([]);
+  complaints.mockRestore();
+});
+
 test('tasks and referrals are decided on where they stand', async () => {
   await open();
   await region('Tasks')

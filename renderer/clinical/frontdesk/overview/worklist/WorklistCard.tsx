@@ -6,7 +6,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { DataTable } from '#ui/table/DataTable';
 import { WORKLIST_PAGE, WORKLIST_TABS, type WorklistRow } from './activePatients';
-import type { WorklistState } from './useWorklist';
+import { stayOf, type WorklistState } from './useWorklist';
 import { isCritical, worklistColumns } from './worklistColumns';
 
 interface WorklistCardProps {
@@ -51,6 +51,7 @@ export function WorklistCard({ list, hasWards, onView }: WorklistCardProps) {
           <DataTable
             label="Worklist"
             rows={rows}
+            rowKey={stayOf}
             columns={worklistColumns}
             people
             critical={isCritical}

@@ -1,11 +1,14 @@
 import { useState } from 'react';
+import { asText } from '#core/kit/answers';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import type { AnalyticsPeriod } from '#services/reports/services/dashboardAnalyticsService';
 import { useLoaded } from '#ui/data/useLoaded';
 import { loadWorklist, type WorklistRow, type WorklistScope, type WorklistTab } from './activePatients';
 import { canBeDischarged } from './discharge';
 
-const stayOf = (row: WorklistRow) => row.encounterId ?? row.admissionId ?? row.edVisitId ?? row._id;
+/** Over a month or a year the same person stands there once for each visit. */
+export const stayOf = (row: WorklistRow): string =>
+  asText(row.encounterId ?? row.admissionId ?? row.edVisitId ?? row._id);
 
 /** The worklist of a period; a new tab starts empty, so that nobody stands under another tab's name. */
 export function useWorklist(period: AnalyticsPeriod, every: number) {
@@ -13,7 +16,7 @@ export function useWorklist(period: AnalyticsPeriod, every: number) {
   const [scope, setScope] = useState<WorklistScope>('all');
   const [page, setPage] = useState(1);
   // Offline the list goes on showing them, and nobody is to be sent home twice.
-  const [left, setLeft] = useState<ReadonlySet<unknown>>(new Set());
+  const [left, setLeft] = useState<ReadonlySet<string>>(new Set());
   const state = useLoaded({
     choice: [period, tab, scope],
     view: [page],
