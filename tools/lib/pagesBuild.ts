@@ -140,6 +140,8 @@ function pagesConfig(
       reportCompressedSize: false,
       chunkSizeWarningLimit: Number.POSITIVE_INFINITY,
       rolldownOptions: {
+        // What a lazy part imports plainly, others may still import lazily.
+        checks: { ineffectiveDynamicImport: false },
         input: Object.fromEntries(pages.map(page => [page, pageEntry(page)])),
         output: {
           entryFileNames: '[name]/[name]-[hash].js',
