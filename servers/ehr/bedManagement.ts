@@ -93,7 +93,23 @@ const releasedBeds = (call: Call, patientId: string) =>
       releasedAt: stay.endedAt,
     }));
 
+const bedFigures = (beds: readonly Bed[]) => ({
+  totalBeds: beds.length,
+  availableBeds: beds.filter(({ status }) => status === 'available').length,
+  occupiedBeds: beds.filter(({ status }) => status === 'occupied').length,
+});
+
 export default routes(ehr => {
+  ehr.get('/bed-management/overview', call => bedFigures(ownBeds(call)), feature);
+  ehr.get(
+    '/bed-management/overview/icu',
+    call => {
+      const wards = call.table<Ward>('wards').by('facilityId', call.facilityId);
+      const intensive = new Set(wards.filter(({ type }) => type === 'icu').map(({ _id }) => _id));
+      return bedFigures(ownBeds(call).filter(({ wardId }) => intensive.has(wardId)));
+    },
+    feature,
+  );
   ehr.get(
     '/bed-management/wards',
     call => {
