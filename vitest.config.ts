@@ -45,6 +45,7 @@ export default defineConfig({
           ...patience,
           name: 'browser',
           include: ['renderer/**/*.test.tsx'],
+          setupFiles: './tools/lib/emptyDevice.ts',
           browser: {
             enabled: true,
             headless: true,

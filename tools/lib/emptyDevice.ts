@@ -1,0 +1,16 @@
+// Test files that one browser window runs after each other share its storage: each begins on an empty device, or
+// what one left in the queue would wait there in the next.
+localStorage.clear();
+sessionStorage.clear();
+const databases = await indexedDB.databases();
+await Promise.all(
+  databases.map(
+    ({ name = '' }) =>
+      new Promise<void>(done => {
+        const removal = indexedDB.deleteDatabase(name);
+        removal.onsuccess = removal.onerror = removal.onblocked = () => done();
+      }),
+  ),
+);
+
+export {};
