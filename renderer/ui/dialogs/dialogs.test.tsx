@@ -142,6 +142,30 @@ describe('layers over the page', () => {
     await expect.element(button('Begin')).toHaveFocus();
   });
 
+  test('leaving a screen through a dialog leads to the next screen', async () => {
+    function Screens() {
+      const [view, setView] = useState<'form' | 'asking' | 'list'>('form');
+      return (
+        <main data-shell-main tabIndex={-1}>
+          {view === 'asking' && (
+            <ConfirmModal onConfirm={() => setView('list')} onCancel={() => setView('form')} />
+          )}
+          {view === 'list' ? (
+            'All appointments'
+          ) : (
+            <button type="button" onClick={() => setView('asking')}>
+              Back
+            </button>
+          )}
+        </main>
+      );
+    }
+    await show(<Screens />);
+    await button('Back').click();
+    await button('Confirm').click();
+    await expect.element(page.getByRole('main')).toHaveFocus();
+  });
+
   test('a form starts in its first field, saves on Enter, and asks before changes are lost', async () => {
     const onSubmit = vi.fn();
     const onClose = vi.fn();

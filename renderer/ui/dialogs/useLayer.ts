@@ -58,7 +58,10 @@ export function useLayer(onEscape?: () => void): { 'data-layer': string } {
       layers.delete(layer);
       window.removeEventListener('keydown', listen, { capture: true });
       const focused = document.activeElement;
-      if (focused === document.body || focused?.closest(`[data-layer="${layer}"]`)) goBack(way);
+      if (focused !== document.body && !focused?.closest(`[data-layer="${layer}"]`)) return;
+      goBack(way);
+      // What closed the dialog may take the opener away as well, once this has run.
+      queueMicrotask(() => document.activeElement === document.body && goBack(way));
     };
   }, [layer, way]);
 
