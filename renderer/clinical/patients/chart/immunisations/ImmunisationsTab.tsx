@@ -7,7 +7,6 @@ import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
-import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { ImmunizationCard } from '../../shared/cards/ImmunizationCard';
 import { VaccinationCardPreview } from '../../shared/vaccination/VaccinationCardPreview';
@@ -56,7 +55,6 @@ export function ImmunisationsTab({ chart, readOnly }: ImmunisationsTabProps) {
   const add = (record: Immunization) => {
     setSaved(others => [record, ...others]);
     setIsRecording(false);
-    Toast.success('Vaccination recorded');
     void history.reload();
   };
   return (
