@@ -17,6 +17,6 @@ test('the sign-in page loads no screen of a dashboard', () => {
   const own = startFiles['admin-auth'] ?? [];
   expect(own).toContain('renderer/pages/admin-auth/main.tsx');
   // Calls to the servers are shared; what draws and what it needs is not.
-  const shared = /^renderer\/(core|ui|auth|pages|(clinical\/|services\/)?[^/]+\/services)\//;
+  const shared = /^renderer\/(core|ui|pages|areas\/auth|areas\/[^/]+\/services)\//;
   expect(own.filter(file => !shared.test(file))).toEqual([]);
 });

@@ -1,5 +1,5 @@
-import { DashboardToCome } from '#auth/shared/DashboardToCome';
-import { SignedInRoot } from '#auth/shared/SignedInRoot';
+import { DashboardToCome } from '#areas/auth/shared/DashboardToCome';
+import { SignedInRoot } from '#areas/auth/shared/SignedInRoot';
 import type { SessionScope } from '#core/session/sessionStore';
 
 interface NotBuiltYetProps {

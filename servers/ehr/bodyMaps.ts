@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import type { BodyMark, BurnRegion } from '#clinical/patients/shared/body-maps/bodyMap';
+import type { BodyMark, BurnRegion } from '#areas/patients/shared/body-maps/bodyMap';
 import {
   type AgeBand,
   ageBandOfMap,
   BODY_MAP_KINDS,
   BURN_DEPTHS,
   bodyRegion,
-} from '#clinical/patients/shared/body-maps/bodyRegions';
-import { burnReferralFlags, computeTbsa, parklandPlan } from '#clinical/patients/shared/body-maps/burnRules';
+} from '#areas/patients/shared/body-maps/bodyRegions';
+import { burnReferralFlags, computeTbsa, parklandPlan } from '#areas/patients/shared/body-maps/burnRules';
 import { answer, refuse } from '../kit/answers';
 import { type Call, routes } from '../kit/routes';
 import type { Fields } from '../kit/table';

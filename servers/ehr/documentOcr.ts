@@ -1,4 +1,4 @@
-import { DOCUMENT_PURPOSE } from '#clinical/patients/services/documentRoutes';
+import { DOCUMENT_PURPOSE } from '#areas/patients/services/documentRoutes';
 import { type AccountRow, accountsOf, hasRole, isMember } from '../kit/accounts';
 import { answer, fileAnswer, refuse } from '../kit/answers';
 import { type Call, routes } from '../kit/routes';

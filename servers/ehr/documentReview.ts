@@ -1,4 +1,4 @@
-import { checkBesideRecord } from '#clinical/patients/documents/review/reviewRules';
+import { checkBesideRecord } from '#areas/patients/documents/review/reviewRules';
 import type {
   DraftSavePayload,
   OnRecord,
@@ -6,8 +6,8 @@ import type {
   ReviewDraft,
   ReviewPermissions,
   TemplateInstance,
-} from '#clinical/patients/services/documentReviewRecord';
-import { REVIEW_ROUTES } from '#clinical/patients/services/documentRoutes';
+} from '#areas/patients/services/documentReviewRecord';
+import { REVIEW_ROUTES } from '#areas/patients/services/documentRoutes';
 import { accountsOf, hasRole, isAdmin, isMember } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import { type Call, routes } from '../kit/routes';

@@ -2,9 +2,9 @@ import {
   bodyFigureGeometry,
   normalisedPoint,
   shapeCentroid,
-} from '#clinical/patients/shared/body-maps/bodyFigureGeometry';
-import type { BodyMap, BodyMark, BurnRegion } from '#clinical/patients/shared/body-maps/bodyMap';
-import { ageBandFromDob, figureForAgeBand } from '#clinical/patients/shared/body-maps/bodyRegions';
+} from '#areas/patients/shared/body-maps/bodyFigureGeometry';
+import type { BodyMap, BodyMark, BurnRegion } from '#areas/patients/shared/body-maps/bodyMap';
+import { ageBandFromDob, figureForAgeBand } from '#areas/patients/shared/body-maps/bodyRegions';
 import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import type { Patient } from './patients';

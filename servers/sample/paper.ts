@@ -1,5 +1,5 @@
 import { crc32, deflateSync } from 'node:zlib';
-import type { PaperBox } from '#clinical/patients/services/documentReviewRecord';
+import type { PaperBox } from '#areas/patients/services/documentReviewRecord';
 
 const WIDTH = 595;
 const HEIGHT = 842;

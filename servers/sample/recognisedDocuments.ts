@@ -2,7 +2,7 @@ import type {
   ExtractedImage,
   ReviewDraft,
   TemplateInstance,
-} from '#clinical/patients/services/documentReviewRecord';
+} from '#areas/patients/services/documentReviewRecord';
 import { type Sample, sampleId } from '../kit/sample';
 import { chestXray, ScannedForm, toPng, type Written } from './paper';
 import type { Patient } from './patients';

@@ -1,4 +1,4 @@
-import type { RecognitionTemplate, TemplateField } from '#clinical/patients/services/documentReviewRecord';
+import type { RecognitionTemplate, TemplateField } from '#areas/patients/services/documentReviewRecord';
 
 type More = Partial<TemplateField>;
 const field = (code: string, label: string, type: string, more: More = {}): TemplateField => ({

@@ -1,12 +1,12 @@
-import { parsePaperDate, sameAsRecord } from '#clinical/patients/documents/review/paperValues';
-import { matchOption, textOf } from '#clinical/patients/documents/review/templateRules';
+import { parsePaperDate, sameAsRecord } from '#areas/patients/documents/review/paperValues';
+import { matchOption, textOf } from '#areas/patients/documents/review/templateRules';
 import type {
   PaperDifference,
   PatientCheck,
   PossiblePatient,
   ReviewDraft,
   TemplateInstance,
-} from '#clinical/patients/services/documentReviewRecord';
+} from '#areas/patients/services/documentReviewRecord';
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
 import type { Patient } from '../sample/patients';

@@ -1,8 +1,4 @@
-import type {
-  AssignResult,
-  PatientChoice,
-  ReviewDraft,
-} from '#clinical/patients/services/documentReviewRecord';
+import type { AssignResult, PatientChoice, ReviewDraft } from '#areas/patients/services/documentReviewRecord';
 import { type AccountRow, hasRole, isAdmin } from '../kit/accounts';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';

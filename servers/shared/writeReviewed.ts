@@ -4,9 +4,9 @@ import {
   parsePaperNumber,
   parsePaperTime,
   splitDateTime,
-} from '#clinical/patients/documents/review/paperValues';
-import { isNoKnownAllergies, matchOption, textOf } from '#clinical/patients/documents/review/templateRules';
-import type { AssignResult, TemplateInstance } from '#clinical/patients/services/documentReviewRecord';
+} from '#areas/patients/documents/review/paperValues';
+import { isNoKnownAllergies, matchOption, textOf } from '#areas/patients/documents/review/templateRules';
+import type { AssignResult, TemplateInstance } from '#areas/patients/services/documentReviewRecord';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Patient } from '../sample/patients';

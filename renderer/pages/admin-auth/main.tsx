@@ -1,4 +1,4 @@
-import { AdminAuthApp } from '#auth/AdminAuthApp';
+import { AdminAuthApp } from '#areas/auth/AdminAuthApp';
 import { setSessionScope } from '#core/session/sessionStore';
 import { mountPage } from '../mountPage';
 

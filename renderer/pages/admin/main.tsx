@@ -1,5 +1,5 @@
-import { AppCrashBoundary } from '#clinical/frontdesk/AppCrashBoundary';
-import { AdminApp } from '#clinical/frontdesk/FrontDeskApp';
+import { AppCrashBoundary } from '#areas/frontdesk/AppCrashBoundary';
+import { AdminApp } from '#areas/frontdesk/FrontDeskApp';
 import { localCache } from '#core/cache/localCache';
 import { getFacilityId, setSessionScope } from '#core/session/sessionStore';
 import { mountPage } from '../mountPage';

@@ -1,4 +1,4 @@
-import { LabApp } from '#auth/laboratory/LabApp';
+import { LabApp } from '#areas/auth/laboratory/LabApp';
 import { mountPage } from '../mountPage';
 
 mountPage(LabApp);

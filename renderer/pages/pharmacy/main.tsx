@@ -1,4 +1,4 @@
-import { PharmacyApp } from '#auth/pharmacy/PharmacyApp';
+import { PharmacyApp } from '#areas/auth/pharmacy/PharmacyApp';
 import { PharmacyOfflineBanner } from '#ui/shell/OfflineBar';
 import { mountPage } from '../mountPage';
 

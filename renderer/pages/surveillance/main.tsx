@@ -1,4 +1,4 @@
-import { SurveillanceApp } from '#auth/surveillance/SurveillanceApp';
+import { SurveillanceApp } from '#areas/auth/surveillance/SurveillanceApp';
 import { mountPage } from '../mountPage';
 
 mountPage(SurveillanceApp);

@@ -1,0 +1,124 @@
+import { lazy, Suspense, useState } from 'react';
+import { desktopBridge } from '#core/bridge/bridge';
+import { localCache } from '#core/cache/localCache';
+import { clearEverySession, getFacilityId, setSessionScope } from '#core/session/sessionStore';
+import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
+import { FacilitySetupSteps } from './FacilitySetupSteps';
+import { AuthWaiting } from './shared/AuthFrame';
+import { CodeStep } from './shared/PageSignInSteps';
+import { routeFacilityTypeDashboard } from './shared/roleRouting';
+import { usePageSignIn } from './shared/usePageSignIn';
+import { AdminLoginScreen } from './signin/AdminLoginScreen';
+import {
+  admitAdministrator,
+  adoptPendingSetupFacility,
+  firstAdminView,
+  isAwaited,
+} from './signin/administratorAdmission';
+import { tryLisLoginFirst } from './signin/laboratorySignIn';
+import { useFacilitySetup } from './useFacilitySetup';
+
+setSessionScope('admin');
+localCache.setFacilityIdGetter(getFacilityId);
+
+// The form is what most people need of this page; the views behind it come when somebody stays.
+const loadViews = () =>
+  import('#areas/frontdesk/shared/AdminDashboard').then(m => ({ default: m.AdminDashboard }));
+const AdminDashboard = lazy(loadViews);
+const SupportChatHost = lazy(() =>
+  import('#ui/support-chat/SupportChatHost').then(m => ({ default: m.SupportChatHost })),
+);
+
+/** The sign-in page: sends everybody to where they work, and is where administrators work. */
+export const AdminAuthApp = () => (
+  // Outside of all steps, so that each stays on screen until the next one's code is there.
+  <Suspense fallback={<AuthWaiting />}>
+    <AuthSteps />
+  </Suspense>
+);
+
+function AuthSteps() {
+  const [firstView, setFirstView] = useState<string>();
+  const setup = useFacilitySetup({
+    askForCode: challenge => signIn.challengeWith(challenge),
+    signedIn: user => signIn.enter(user),
+  });
+  const signIn = usePageSignIn({
+    before(credentials) {
+      // Their code comes while the servers look at the password.
+      void loadViews().catch(() => {});
+      return tryLisLoginFirst(credentials);
+    },
+    async admit(arrival) {
+      setFirstView(undefined);
+      const { pendingSetupFacility } = setup;
+      const awaited = isAwaited(pendingSetupFacility, arrival) ? pendingSetupFacility : undefined;
+      const admission = await admitAdministrator(arrival, awaited !== undefined);
+      if (arrival.how === 'restored') setup.goTo('login');
+      if (awaited && 'stay' in admission) {
+        await adoptPendingSetupFacility(awaited);
+        setup.adopted();
+        if (arrival.how === 'code') setup.goTo('setupSuccess');
+      }
+      return admission;
+    },
+  });
+  const { logout, dialog } = useGuardedLogout({
+    onLeft() {
+      signIn.reset();
+      setup.goTo('login');
+    },
+  });
+  const { user } = signIn;
+  const dashboard = desktopBridge()?.dashboard;
+  const openSurveillance = () => {
+    // It has a form of its own, which a session that somebody has left there would hide.
+    clearEverySession();
+    dashboard?.switch('surveillance').catch(() => {});
+  };
+
+  if (signIn.leaving) return <AuthWaiting>Opening your dashboard...</AuthWaiting>;
+  if (signIn.restoring) return <AuthWaiting />;
+  if (setup.step !== 'login') {
+    return (
+      <FacilitySetupSteps
+        setup={setup}
+        onDashboard={view => {
+          if (routeFacilityTypeDashboard()) return;
+          setFirstView(view);
+          setup.goTo('login');
+        }}
+      />
+    );
+  }
+  if (user) {
+    return (
+      <>
+        <AdminDashboard
+          key={user.id}
+          user={user}
+          first={firstView ?? firstAdminView(user)}
+          onLogout={logout}
+          onUserUpdate={signIn.updateUser}
+        />
+        {dialog}
+      </>
+    );
+  }
+  if (signIn.challenge) return <CodeStep signIn={signIn} />;
+  return (
+    <>
+      <AdminLoginScreen
+        onLogin={signIn.signIn}
+        onSetupNew={setup.start}
+        onSurveillanceBypass={dashboard && openSurveillance}
+        error={signIn.error}
+        loading={signIn.busy}
+        successMessage={setup.notice}
+      />
+      <Suspense>
+        <SupportChatHost />
+      </Suspense>
+    </>
+  );
+}

@@ -1,0 +1,216 @@
+import { startTransition, useEffect, useRef, useState } from 'react';
+import { listen } from '#core/events/windowEvents';
+import { setAuthToken } from '#core/http/request';
+import {
+  clearSessionKeys,
+  type FacilityRecord,
+  loginWithPassword,
+  logoutSession,
+  resendTwoFactorCode,
+  restoreSession,
+  type StoredSessionUser,
+  type TwoStepChallenge,
+  verifyTwoFactor,
+} from '#core/session/sessionStore';
+import { getSessionOwner } from '#core/session/sessionUser';
+import { signInErrorMessage } from './signInErrors';
+
+export interface Credentials {
+  emailOrUsername: string;
+  password: string;
+}
+
+/** Somebody whom the server has let in, before this page shows them anything. */
+export interface Arrival {
+  user: StoredSessionUser;
+  how: 'password' | 'code' | 'restored';
+  /** What was typed to sign in. */
+  emailOrUsername: string;
+  credentials?: Credentials;
+  facilities?: FacilityRecord[];
+}
+
+/** They stay here (perhaps with more known of them), go to another page, or may not use this one. */
+export type Admission = { stay: StoredSessionUser } | { leaving: true } | { refused: string };
+
+export interface PageSignInRules {
+  /** Decides after every way in, so that nobody gets past it by a code or a restored session. */
+  admit?: (arrival: Arrival) => Admission | Promise<Admission>;
+  /** Tries another server first; true when another page is about to replace this one. */
+  before?: (credentials: Credentials) => Promise<boolean>;
+}
+
+const LOGIN_FAILED = 'Login failed. Please check your credentials.';
+const CODE_FAILED = 'Invalid verification code. Please try again.';
+const EXPIRED = 'Your session has expired. Please log in again.';
+
+/**
+ * Signing in as every page root does it: a stored session first, else a password and perhaps a code, and back
+ * to the start when the session ends.
+ */
+export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }: PageSignInRules = {}) {
+  const [restoring, setRestoring] = useState(true);
+  const [leaving, setLeaving] = useState(false);
+  const [user, setUser] = useState<StoredSessionUser>();
+  const [challenge, setChallenge] = useState<TwoStepChallenge>();
+  const [error, setError] = useState('');
+  const [busy, setBusy] = useState(false);
+  const [codeError, setCodeError] = useState('');
+  const [codeBusy, setCodeBusy] = useState(false);
+  const started = useRef(false);
+  const ending = useRef<Promise<unknown>>(undefined);
+
+  /** Forgets the session on the device too, or the next start would take it up again. */
+  const end = (message = '') => {
+    setUser(undefined);
+    setChallenge(undefined);
+    setError(message);
+    ending.current = logoutSession({ force: true }).catch(() => {});
+    return ending.current;
+  };
+
+  const arrive = async (arrival: Arrival): Promise<void> => {
+    const admission = await admit(arrival);
+    if ('refused' in admission) {
+      // At once: telling the server may take a while, and this page may be closed meanwhile.
+      clearSessionKeys();
+      await end(admission.refused);
+      return;
+    }
+    setChallenge(undefined);
+    if (!('stay' in admission)) setLeaving(true);
+    // Together with the end of the waiting, or the page would for a moment look as if nobody were there.
+    else if (arrival.how === 'restored') setUser(admission.stay);
+    // The form stays until the dashboard can take its place: a waiting sign between them would only delay it.
+    else startTransition(() => setUser(admission.stay));
+  };
+
+  const signIn = async (credentials: Credentials): Promise<void> => {
+    setError('');
+    setBusy(true);
+    try {
+      // A sign-out that is still under way would take the new session's keys with it.
+      await ending.current;
+      if (await before?.(credentials)) {
+        setLeaving(true);
+        return;
+      }
+      const answer = await loginWithPassword(credentials);
+      const { emailOrUsername } = credentials;
+      if (answer.requires2FA) {
+        setCodeError('');
+        setChallenge(answer);
+      } else {
+        const { user, facilities } = answer;
+        await arrive({ user, facilities, how: 'password', emailOrUsername, credentials });
+      }
+    } catch (caught) {
+      setError(signInErrorMessage(caught, LOGIN_FAILED));
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  const verify = async (otpCode: string): Promise<void> => {
+    if (!challenge) return;
+    const { userId, emailOrUsername } = challenge;
+    setCodeError('');
+    setCodeBusy(true);
+    try {
+      const { user } = await verifyTwoFactor({ otpCode, userId, emailOrUsername });
+      await arrive({ user, how: 'code', emailOrUsername });
+    } catch (caught) {
+      setCodeError(signInErrorMessage(caught, CODE_FAILED));
+    } finally {
+      setCodeBusy(false);
+    }
+  };
+
+  const resend = async (): Promise<void> => {
+    if (!challenge) return;
+    const { userId, emailOrUsername } = challenge;
+    await resendTwoFactorCode({ userId, emailOrUsername });
+  };
+
+  const latest = useRef({ arrive, end });
+  useEffect(() => {
+    latest.current = { arrive, end };
+  });
+
+  useEffect(() => {
+    if (started.current) return;
+    started.current = true;
+    restoreSession()
+      .then(async session => {
+        const user = session?.user;
+        if (user) await latest.current.arrive({ user, how: 'restored', emailOrUsername: user.email });
+      })
+      // A session that cannot be taken up is none.
+      .catch(() => {})
+      .finally(() => setRestoring(false));
+  }, []);
+
+  useEffect(
+    () =>
+      listen('velto:session-expired', ({ message }) => {
+        // A call that was under way when somebody signed out is refused as well.
+        if (!getSessionOwner()) return;
+        // The server has ended it already, so there is nobody to tell.
+        setAuthToken(null);
+        void latest.current.end(/^unauthori[sz]ed$/i.test(message) ? EXPIRED : message || EXPIRED);
+      }),
+    [],
+  );
+
+  const userId = user?.id;
+  const avatar = useRef(user?.avatar);
+  avatar.current = user?.avatar;
+  useEffect(() => {
+    if (!userId) return;
+    let current = true;
+    import('#areas/frontdesk/services/profilePicture')
+      .then(({ findProfilePicture }) => findProfilePicture(avatar.current))
+      .then(found => {
+        if (current && found) setUser(known => known && { ...known, avatar: found });
+      })
+      // The frame then shows the person's initials.
+      .catch(() => {});
+    return () => {
+      current = false;
+    };
+  }, [userId]);
+
+  return {
+    restoring,
+    /** Another page is about to take this one's place. */
+    leaving,
+    user,
+    challenge,
+    error,
+    busy,
+    codeError,
+    codeBusy,
+    signIn,
+    verify,
+    resend,
+    /** Takes up a session that something else on this page has opened, such as a set-up. */
+    enter: setUser,
+    /** Goes on with a code that the server asked somebody else on this page for. */
+    challengeWith: setChallenge,
+    updateUser: (fields: Partial<StoredSessionUser>) => setUser(known => known && { ...known, ...fields }),
+    end,
+    /** Nothing more is shown until another page has taken this one's place. */
+    leave: () => {
+      setUser(undefined);
+      setLeaving(true);
+    },
+    /** Back to the form. */
+    reset: (message = '') => {
+      setUser(undefined);
+      setChallenge(undefined);
+      setError(message);
+    },
+  };
+}
+
+export type PageSignIn = ReturnType<typeof usePageSignIn>;

@@ -1,0 +1,155 @@
+import { useRef, useState } from 'react';
+import { type PatientRecord, recordIdOf } from '#areas/patients/services/patientRecord';
+import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { apiErrorMessage } from '#core/kit/errors';
+import { getFacilityId } from '#core/session/sessionStore';
+import { patientName } from '#ui/people/patientFacts';
+import type { NewAppointment } from '../services/appointment';
+import type { ServedDepartment } from '../shared/assignDepartmentRules';
+import { useClinicName, useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
+import { addMinutesToTime } from '../shared/doctorDayRules';
+import {
+  type BookingDisplay,
+  type BookingDraft,
+  bookingDisplay,
+  bookingFailure,
+  bookingRequest,
+  checkBooking,
+  type DepartmentChoice,
+  newBooking,
+  noTimes,
+} from './bookingRules';
+import { useDoctorDay } from './useDoctorDay';
+
+export type SubmitBooking = (request: NewAppointment, display: BookingDisplay) => Promise<unknown>;
+
+interface Problem {
+  message: string;
+  /** Another time or doctor would help. */
+  isClash?: boolean;
+}
+
+const idOfPatient = (patient: PatientRecord) =>
+  recordIdOf(patient) ?? asText(firstOf(patient._id, patient.id));
+
+const doctorOfPatient = ({ assignedDoctor, doctor, doctorId }: PatientRecord): string => {
+  const carer: Fields = isRecord(doctor) ? doctor : isRecord(assignedDoctor) ? assignedDoctor : {};
+  return asText(firstOf(carer.userId, idOf(carer), doctorId));
+};
+
+/** Where a booking begins: a patient, or a free place on a doctor's day. */
+export interface BookingStart {
+  patient?: PatientRecord;
+  /** "YYYY-MM-DD" */
+  date?: string;
+  /** "HH:MM" */
+  time?: string;
+  /** The doctor's user. */
+  providerId?: string;
+}
+
+/** What the front desk enters for a registered patient, and what becomes of it. */
+export function useBookingForm(submit: SubmitBooking, first: BookingStart) {
+  const [patient, setPatient] = useState<PatientRecord | null>(first.patient ?? null);
+  const [entered, setEntered] = useState<BookingDraft>(() => ({
+    ...newBooking(),
+    scheduledDate: first.date ?? '',
+    providerId: first.providerId ?? '',
+    ...(first.time && {
+      bookingType: 'timed',
+      time: first.time,
+      toTime: addMinutesToTime(first.time, 30),
+    }),
+  }));
+  const [problem, setProblem] = useState<Problem>();
+  const [busy, setBusy] = useState(false);
+  const underWay = useRef(false);
+
+  const doctors = useDoctorChoices();
+  const departments = useDepartmentChoices();
+  const draft: BookingDraft = {
+    ...entered,
+    patientId: patient ? idOfPatient(patient) : '',
+    clinic: useClinicName(),
+  };
+  const doctor = doctors.data?.find(({ value }) => value === draft.providerId);
+  const { day } = useDoctorDay(draft.isWalkIn ? '' : draft.providerId, draft.scheduledDate);
+
+  const ownDepartments: ServedDepartment[] = (departments.data ?? [])
+    .filter(({ label }) => label === doctor?.department)
+    .map(({ value, label }) => ({ id: value, name: label, isHome: true }));
+
+  const change = (fields: Partial<BookingDraft>) => {
+    setProblem(undefined);
+    setEntered(before => ({ ...before, ...fields }));
+  };
+
+  const choosePatient = (chosen: PatientRecord | null) => {
+    setPatient(chosen);
+    const theirs = chosen ? doctorOfPatient(chosen) : '';
+    const isOffered = doctors.data?.some(({ value }) => value === theirs);
+    change({
+      patientCity: asText(firstOf(chosen?.village, chosen?.patientVillage, chosen?.city)),
+      patientEmail: asText(chosen?.email),
+      ...(!draft.providerId && isOffered && { providerId: theirs }),
+    });
+  };
+
+  const chooseDoctor = (providerId: string) =>
+    // The sessions were the other doctor's.
+    change({ providerId, ...(draft.providerScheduleId && { providerScheduleId: '', time: '', toTime: '' }) });
+
+  const switchWalkIn = (isWalkIn: boolean) =>
+    // A walk-in is here now, whatever day was chosen before.
+    change({ isWalkIn, ...(isWalkIn && noTimes()) });
+
+  /** The first thing that is missing or wrong. */
+  const check = (): boolean => {
+    const message = patient?.isDeceased
+      ? 'This patient is recorded as deceased and cannot be booked.'
+      : checkBooking(draft, { doctorName: doctor?.label, day });
+    setProblem(message ? { message } : undefined);
+    return !message;
+  };
+
+  const send = async (choice?: DepartmentChoice) => {
+    if (underWay.current || !check()) return;
+    underWay.current = true;
+    setBusy(true);
+    const request = bookingRequest(draft, getFacilityId(), choice);
+    const names = { patientName: patient ? patientName(patient) : undefined, doctorName: doctor?.label };
+    try {
+      await submit(request, bookingDisplay(request, names));
+    } catch (error) {
+      const when = {
+        date: draft.scheduledDate && formatDay(draft.scheduledDate, 'long'),
+        time: draft.time,
+      };
+      setProblem(bookingFailure(apiErrorMessage(error, ''), doctor?.label, when));
+    } finally {
+      underWay.current = false;
+      setBusy(false);
+    }
+  };
+
+  return {
+    draft,
+    patient,
+    doctor,
+    doctors,
+    departments,
+    ownDepartments,
+    day,
+    problem,
+    busy,
+    change,
+    choosePatient,
+    chooseDoctor,
+    switchWalkIn,
+    check,
+    send,
+  };
+}
+
+export type BookingForm = ReturnType<typeof useBookingForm>;

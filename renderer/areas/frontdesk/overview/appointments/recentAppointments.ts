@@ -1,0 +1,92 @@
+import { getLastAddedPatient, PLACEHOLDER_AVATAR } from '#areas/patients/shared/lastAddedPatient';
+import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { ageOf, type DateValue, formatDay, parseMoment, weekdayName } from '#core/kit/dates';
+import { getFacilityId } from '#core/session/sessionStore';
+import { resolveDoctorName } from '../../appointments/appointmentNames';
+import type { Appointment } from '../../services/appointment';
+import { pickAvatarUrl } from '../../shared/quick-view/pickAvatarUrl';
+import type { AppointmentPeople } from './appointmentPeople';
+
+export interface RecentAppointmentRow {
+  id: string;
+  name: string;
+  /** The number that the patient knows. */
+  patientId: string;
+  /** "34 Years" */
+  age: string;
+  /** "9:05 AM" */
+  time: string;
+  doctor: string;
+  /** "Tue, 03/02/2026, 9:05 AM" */
+  appointmentTime: string;
+  avatar: string;
+  status: string;
+  /** The patient's record; empty for a caller who has none yet. */
+  _patientDbId: string;
+}
+
+const timeOfDay = (date: Date): string => {
+  const hours = date.getHours();
+  return `${hours % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')} ${hours < 12 ? 'AM' : 'PM'}`;
+};
+
+function worded(value: unknown, word: (date: Date) => string): string {
+  const date = parseMoment(value as DateValue);
+  return date ? word(date) : asText(value) || 'N/A';
+}
+
+const fullMoment = (date: Date) => `${weekdayName(date).slice(0, 3)}, ${formatDay(date)}, ${timeOfDay(date)}`;
+
+export function ageText(known: unknown, dateOfBirth: unknown): string {
+  const given = asText(known).trim();
+  if (given) return /^\d+$/.test(given) ? `${given} Years` : given;
+  const years = ageOf(dateOfBirth as DateValue);
+  return years === undefined || years > 150 ? 'N/A' : `${years} Years`;
+}
+
+const isInnerId = (text: string) => /^[0-9a-f]{24}$|^[0-9a-f]{8}-[0-9a-f]{4}-/i.test(text);
+
+/** One line of the list: what the appointment says itself, completed by what is known of its people. */
+export function recentRowOf(appointment: Appointment, people: AppointmentPeople): RecentAppointmentRow {
+  const held = [appointment.patient, appointment.patientId].find(isRecord) ?? {};
+  const found: Fields = people.patientOf(appointment) ?? {};
+  const from = (name: string) => firstOf(held[name], found[name]);
+  const fullName = [from('firstName'), from('lastName')].map(asText).filter(Boolean).join(' ');
+  const numbers = [
+    from('patientId'),
+    from('mrn'),
+    from('veltoId'),
+    appointment.patientId,
+    appointment.veltoId,
+  ];
+  const begins = firstOf(appointment.scheduledTime, appointment.appointmentDate, appointment.scheduledDate);
+  return {
+    id: idOf(appointment),
+    name: asText(firstOf(appointment.patientName, from('name'), fullName, appointment.name)) || 'Unknown',
+    patientId: numbers.map(asText).find(text => text && !isInnerId(text)) ?? '',
+    age: ageText(
+      firstOf(appointment.patientAge, from('age')),
+      firstOf(appointment.dateOfBirth, from('dateOfBirth'), from('dob'), appointment.callerDob),
+    ),
+    time: worded(
+      firstOf(appointment.time, appointment.scheduledTime, appointment.scheduledDate, begins),
+      timeOfDay,
+    ),
+    doctor: resolveDoctorName(people.withDoctor(appointment)),
+    appointmentTime: worded(begins, fullMoment),
+    avatar:
+      asText(appointment.patientAvatar) || pickAvatarUrl(held) || pickAvatarUrl(found) || PLACEHOLDER_AVATAR,
+    status: asText(appointment.status) || 'scheduled',
+    _patientDbId: idOf(held) || idOf(found) || [idOf(appointment.patientId)].filter(isInnerId).join(''),
+  };
+}
+
+/** Whoever was registered a moment ago has a photo that the server may not give back yet. */
+export function withFreshPhoto(rows: readonly RecentAppointmentRow[]): RecentAppointmentRow[] {
+  const added = getLastAddedPatient();
+  const facilityId = getFacilityId();
+  const isHere = !added?.facilityId || !facilityId || added.facilityId === facilityId;
+  const { avatar } = added ?? {};
+  if (!isHere || !avatar || avatar === PLACEHOLDER_AVATAR) return [...rows];
+  return rows.map(row => (row._patientDbId && row._patientDbId === idOf(added) ? { ...row, avatar } : row));
+}

@@ -1,0 +1,82 @@
+import type { PatientRecord } from '#areas/patients/services/patientService';
+import {
+  type AnalyticsPeriod,
+  dashboardAnalyticsService,
+} from '#areas/reports/services/dashboardAnalyticsService';
+import { asText, expectList, type Fields, totalOf } from '#core/kit/answers';
+import { vocabulary } from '#ui/badges/vocabulary';
+
+export const WORKLIST_TABS = [
+  { value: 'all', label: 'All' },
+  { value: 'ipd', label: 'IPD' },
+  { value: 'opd', label: 'OPD' },
+  { value: 'ed', label: 'ED' },
+  { value: 'discharge', label: 'Discharge' },
+  { value: 'labs', label: 'Labs' },
+  { value: 'deceased', label: 'Deceased' },
+] as const;
+
+export type WorklistTab = (typeof WORKLIST_TABS)[number]['value'];
+export type WorklistScope = 'action' | 'all';
+
+export const WORKLIST_PAGE = 20;
+
+export interface WorklistRow extends PatientRecord {
+  doctor?: Fields | string;
+  admissionId?: string;
+  /** The open emergency visit. */
+  edVisitId?: string;
+  dischargeReady?: boolean;
+  pendingLabs?: boolean;
+}
+
+export const encounterType = vocabulary({ IPD: ['IPD', 'violet'], OPD: ['OPD', 'blue'], ED: ['ED', 'red'] });
+
+export const patientCondition = vocabulary({
+  critical: ['Critical', 'critical'],
+  warning: ['Warning', 'warning'],
+  stable: ['Stable', 'good'],
+  deceased: ['Deceased', 'neutral'],
+});
+
+/** "EMERGENCY" is how some rows say "ED". */
+export const typeOf = ({ type }: Fields): string => {
+  const word = asText(type).toUpperCase();
+  return word === 'EMERGENCY' ? 'ED' : word;
+};
+
+export interface WorklistChoice {
+  period: AnalyticsPeriod;
+  tab: WorklistTab;
+  scope: WorklistScope;
+  page: number;
+}
+
+const TAB_QUERIES: Record<WorklistTab, object> = {
+  all: {},
+  ipd: { type: 'IPD' },
+  opd: { type: 'OPD' },
+  ed: { type: 'ED' },
+  discharge: { dischargeReady: 'true' },
+  labs: { pendingLabs: 'true' },
+  deceased: { type: 'DECEASED' },
+};
+
+export const worklistQuery = ({ period, tab, scope, page }: WorklistChoice) => ({
+  period,
+  limit: WORKLIST_PAGE,
+  page,
+  ...TAB_QUERIES[tab],
+  ...(scope === 'action' && tab !== 'deceased' && { needsAction: 'true' }),
+});
+
+export interface WorklistPage {
+  rows: WorklistRow[];
+  total: number;
+}
+
+export async function loadWorklist(choice: WorklistChoice, signal?: AbortSignal): Promise<WorklistPage> {
+  const answer = await dashboardAnalyticsService.getActivePatients(worklistQuery(choice), signal);
+  const rows = expectList<WorklistRow>(answer, 'patients');
+  return { rows, total: totalOf(answer) ?? (choice.page - 1) * WORKLIST_PAGE + rows.length };
+}

@@ -1,0 +1,76 @@
+import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { asText, firstOf } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { CutText } from '#ui/page/CutText';
+import { PatientCell } from '#ui/people/PatientCell';
+import { patientName } from '#ui/people/patientFacts';
+import type { Column } from '#ui/table/tableRules';
+import { encounterType, patientCondition, typeOf, type WorklistRow } from './activePatients';
+import '#areas/patients/shared/vitals/vitals.css';
+
+/** The bed, and below it the ward; who has no bed is in a department. */
+function placeOf(row: WorklistRow): [first: string, second: string] {
+  const ward = asText(firstOf(row.ward, row.wardName));
+  const bed = asText(firstOf(row.bed, row.bedNumber));
+  if (bed) return [bed, ward];
+  return [ward || (typeOf(row) === 'IPD' ? 'No bed yet' : asText(row.department)), ''];
+}
+
+function Place({ of: row }: { of: WorklistRow }) {
+  const [first, second] = placeOf(row);
+  return (
+    <span className="ov-place">
+      <CutText>{first || '—'}</CutText>
+      {second && <CutText className="ov-second">{second}</CutText>}
+    </span>
+  );
+}
+
+const LEVELS = ['normal', 'warning', 'critical'];
+
+/** The most worrying ones; all of them are in the quick view. */
+function Vitals({ of: row }: { of: WorklistRow }) {
+  const signs = urgentTilesOf(vitalsSnapshotOf(row.latestVitals));
+  if (signs.length === 0) return '—';
+  return (
+    <span className="vitals-chips">
+      {signs.slice(0, 2).map(({ key, chip, label, shown, severity }) => (
+        <span key={key} className="vitals-chip" data-level={LEVELS[severity]} title={label}>
+          {chip} {shown}
+        </span>
+      ))}
+    </span>
+  );
+}
+
+const conditionOf = (row: WorklistRow) => (row.isDeceased ? 'deceased' : asText(row.condition).toLowerCase());
+
+export const isCritical = (row: WorklistRow) => conditionOf(row) === 'critical';
+
+function Flags({ of: row }: { of: WorklistRow }) {
+  if (!row.dischargeReady && !row.pendingLabs && !row.isUnknownPatient) return '—';
+  return (
+    <>
+      {row.isUnknownPatient && <Tag color="warning">Unidentified</Tag>}
+      {row.dischargeReady && <Tag color="good">Discharge ready</Tag>}
+      {row.pendingLabs && <Tag color="info">Labs pending</Tag>}
+    </>
+  );
+}
+
+const columns: Column<WorklistRow>[] = [
+  { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={row} /> },
+  { id: 'type', title: 'Type', value: typeOf, cell: row => <encounterType.Badge of={typeOf(row)} /> },
+  { id: 'place', title: 'Ward', value: row => placeOf(row).join(' '), cell: row => <Place of={row} /> },
+  { id: 'vitals', title: 'Vitals', cell: row => <Vitals of={row} /> },
+  { id: 'flags', title: 'Flags', cell: row => <Flags of={row} /> },
+  {
+    id: 'status',
+    title: 'Status',
+    value: conditionOf,
+    cell: row => <patientCondition.Badge of={conditionOf(row)} dot />,
+  },
+];
+
+/** The server pages and orders the list: sorting one page of it would say nothing. */
+export const worklistColumns = columns.map(column => ({ ...column, sortable: false }));

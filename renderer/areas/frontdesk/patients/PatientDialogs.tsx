@@ -1,0 +1,92 @@
+import { AddPatientModal } from '#areas/patients/shared/patientDialogs';
+import { isRecord } from '#core/kit/answers';
+import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
+import { Toast } from '#ui/feedback/Toast';
+import { patientName, patientNumber } from '#ui/people/patientFacts';
+import type { ScreenProps } from '#ui/shell/screen';
+import { AssignStaffModal } from '../shared/AssignStaffModal';
+import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
+import { PatientQuickView } from '../shared/quick-view/PatientQuickView';
+import { ScheduleAppointmentModal } from '../shared/ScheduleAppointmentModal';
+import type { DirectoryRow } from './directoryRow';
+import { AdmitTransferModal, EmergencyRegistrationModal } from './laterDialogs';
+import { type PatientActions, WAITS } from './usePatientActions';
+
+interface PatientDialogsProps {
+  actions: PatientActions;
+  onReload: () => unknown;
+  onNavigate: ScreenProps['onNavigate'];
+}
+
+const nameAndNumber = (row: DirectoryRow) =>
+  [patientName(row), patientNumber(row)].filter(Boolean).join(' · ');
+
+function tellBooked(result: unknown): void {
+  const isWaiting = isRecord(result) && result._offlineQueued === true;
+  if (isWaiting) Toast.info(`Appointment booked. ${WAITS}`);
+  else Toast.success('Appointment booked.');
+}
+
+/** Whatever the patients page opens over itself. */
+export function PatientDialogs({ actions, onReload, onNavigate }: PatientDialogsProps) {
+  const { dialog, close } = actions;
+  if (!dialog) return null;
+  const finish = () => {
+    close();
+    void onReload();
+  };
+  switch (dialog.name) {
+    case 'add':
+      return <AddPatientModal onClose={finish} />;
+    case 'emergency':
+      return <EmergencyRegistrationModal onClose={close} onRegistered={finish} />;
+    case 'admit':
+      return <AdmitTransferModal patient={dialog.row} mode={dialog.mode} onClose={close} onDone={finish} />;
+    case 'view':
+      return (
+        <PatientQuickView
+          key={patientIdOfRow(dialog.row, 'patients')}
+          row={dialog.row}
+          list="patients"
+          onClose={close}
+          onOpenProfile={row => onNavigate('patientDetails', row)}
+        />
+      );
+    case 'assign':
+      return (
+        <AssignStaffModal
+          isOpen
+          patientId={patientIdOfRow(dialog.row, 'patients')}
+          patientName={nameAndNumber(dialog.row)}
+          onConfirm={decision => actions.assign(dialog.row, decision)}
+          onClose={close}
+        />
+      );
+    case 'schedule':
+      return (
+        <ScheduleAppointmentModal
+          isOpen
+          patient={dialog.row}
+          onBooked={result => {
+            tellBooked(result);
+            finish();
+          }}
+          onClose={close}
+        />
+      );
+    case 'remove':
+      return (
+        <DeleteConfirmModal
+          isOpen
+          itemType="Patient"
+          title="Remove from this hospital"
+          question={`Remove ${nameAndNumber(dialog.row)} from this hospital?`}
+          message="The patient leaves the lists of this hospital. The record itself stays, and an administrator can restore it."
+          confirmLabel="Yes, Remove"
+          showReason
+          onConfirm={reason => actions.remove(dialog.row, reason)}
+          onCancel={close}
+        />
+      );
+  }
+}

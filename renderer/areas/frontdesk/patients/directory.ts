@@ -1,0 +1,186 @@
+import {
+  type DirectoryType,
+  type PatientTabCounts,
+  type PeriodQuery,
+  patientService,
+} from '#areas/patients/services/patientService';
+import { localCache } from '#core/cache/localCache';
+import { storageService } from '#core/files/storageService';
+import { isOfflineError } from '#core/http/ApiError';
+import { noteDeviceAnswer } from '#core/http/deviceAnswers';
+import { asNumber, asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { searchPatients } from '#ui/inputs/PatientSearch';
+import { knownPatients, rememberPatients } from '#ui/people/knownPatients';
+import { patientAge } from '#ui/people/patientFacts';
+import { pickAvatarUrl } from '../shared/quick-view/pickAvatarUrl';
+import type { DirectoryRow } from './directoryRow';
+import { periodToDateRange } from './periodRules';
+
+export type PatientTab = 'all' | 'ipd' | 'opd' | 'ed' | 'warning' | 'critical' | 'discharged' | 'deceased';
+
+interface TabKind {
+  value: PatientTab;
+  label: string;
+  type?: DirectoryType;
+  count: keyof PatientTabCounts;
+}
+
+export const PATIENT_TABS: readonly TabKind[] = [
+  { value: 'all', label: 'All', count: 'all' },
+  { value: 'ipd', label: 'IPD', type: 'IPD', count: 'ipd' },
+  { value: 'opd', label: 'OPD', type: 'OPD', count: 'opd' },
+  { value: 'ed', label: 'ED', type: 'ED', count: 'ed' },
+  { value: 'warning', label: 'Warning', type: 'WARNING', count: 'warning' },
+  { value: 'critical', label: 'Critical', type: 'CRITICAL', count: 'critical' },
+  { value: 'discharged', label: 'Discharged Today', type: 'DISCHARGED_TODAY', count: 'dischargedToday' },
+  { value: 'deceased', label: 'Deceased', type: 'DECEASED', count: 'deceased' },
+];
+
+export const isPatientTab = (name: unknown): name is PatientTab =>
+  PATIENT_TABS.some(({ value }) => value === name);
+
+/** Whose patients, and of when. */
+export interface DirectoryFilters {
+  period: string;
+  doctorId: string;
+  departmentId: string;
+}
+
+export interface DirectoryChoice extends DirectoryFilters {
+  tab: PatientTab;
+  page: number;
+  size: number;
+  search: string;
+}
+
+export interface DirectoryPage {
+  rows: DirectoryRow[];
+  /** With the patients that only this device knows of. */
+  total: number;
+  pages: number;
+}
+
+export function filterQuery({ period, doctorId, departmentId }: DirectoryFilters): PeriodQuery {
+  const range = periodToDateRange(period);
+  return {
+    ...(range && { startDate: range.start, endDate: range.end }),
+    ...(doctorId && { doctorId }),
+    ...(departmentId && { departmentId }),
+  };
+}
+
+export function directoryQuery({ tab, page, size, search, ...filters }: DirectoryChoice) {
+  const type = PATIENT_TABS.find(({ value }) => value === tab)?.type;
+  const words = search.trim();
+  return {
+    page,
+    limit: size,
+    _noMerge: true,
+    ...(type && { type }),
+    ...(words && { search: words }),
+    ...filterQuery(filters),
+  };
+}
+
+const idsOf = ({ _id, id, patientId }: Fields): string[] => [_id, id, patientId].map(asText).filter(Boolean);
+
+const RECENT_MS = 300_000;
+
+/** Patients added here whom the server does not know yet, or may not list yet. */
+function recentlyAdded(now = Date.now()): DirectoryRow[] {
+  return localCache
+    .getCollection('patients')
+    .filter(item => item._isLocal || now - Date.parse(item._syncedAt ?? '') < RECENT_MS)
+    .map(item => {
+      const patient = item as DirectoryRow;
+      const id = asText(firstOf(item._id, item.id));
+      const number = asText(firstOf(patient.mrn, patient.veltoId)) || 'N/A';
+      return {
+        ...patient,
+        id,
+        _id: id,
+        name: patient.name || [patient.firstName, patient.lastName].filter(Boolean).join(' '),
+        age: firstOf(patient.age, patientAge(patient)),
+        mrn: number,
+        veltoId: number,
+        status: 'Active',
+        isRecent: true,
+      };
+    });
+}
+
+/** The server's page with the patients in front that were just added here. */
+export function withRecent({ rows, total, pages }: DirectoryPage, recent: readonly DirectoryRow[]) {
+  const known = new Set(rows.flatMap(idsOf));
+  const missing = recent.filter(row => row._id && !known.has(row._id));
+  return { rows: [...missing.reverse(), ...rows], total: total + missing.length, pages };
+}
+
+interface Paging {
+  total?: number;
+  totalPages?: number;
+}
+
+function pagingOf(answer: unknown): Paging {
+  const holder = isRecord(answer) && isRecord(answer.data) && answer.data.meta ? answer.data : answer;
+  const meta = isRecord(holder) && isRecord(holder.meta) ? holder.meta : {};
+  return { total: asNumber(meta.total), totalPages: asNumber(meta.totalPages) };
+}
+
+/** One page of a list of the server's, without whom this device has removed meanwhile. */
+function pageOf(answer: unknown, page: number, size: number): DirectoryPage {
+  const listed = expectList<DirectoryRow>(answer, 'patients');
+  const removed = new Set(localCache.getDeletedIds('patients'));
+  const rows = listed
+    .filter(row => !idsOf(row).some(id => removed.has(id)))
+    .map(row => (asText(row.type).toLowerCase() === 'none' ? { ...row, type: undefined } : row));
+  const { total = (page - 1) * size + listed.length, totalPages } = pagingOf(answer);
+  return {
+    rows,
+    total: Math.max(rows.length, total - (listed.length - rows.length)),
+    pages: Math.max(1, totalPages ?? Math.ceil(total / size)),
+  };
+}
+
+/**
+ * Whom this device has shown lately, where it has no copy of the list itself. Who of them is in a ward, or was
+ * here this week, it cannot say.
+ */
+async function patientsOnDevice(
+  choice: DirectoryChoice,
+  signal?: AbortSignal,
+): Promise<DirectoryPage | undefined> {
+  const { tab, size, search } = choice;
+  if (tab !== 'all' || Object.keys(filterQuery(choice)).length > 0) return undefined;
+  const known = search.trim() ? await searchPatients(search, signal) : knownPatients().slice(0, size);
+  const rows = known.map(patient => ({ ...patient, isSketch: true }) as DirectoryRow);
+  return withRecent({ rows, total: rows.length, pages: 1 }, recentlyAdded());
+}
+
+export async function loadPatientDirectory(
+  choice: DirectoryChoice,
+  signal?: AbortSignal,
+): Promise<DirectoryPage> {
+  let answer: unknown;
+  try {
+    answer = await patientService.getPatientDirectory(directoryQuery(choice), signal);
+  } catch (error) {
+    const known = isOfflineError(error) ? await patientsOnDevice(choice, signal) : undefined;
+    if (!known?.rows.length) throw error;
+    noteDeviceAnswer(known);
+    return known;
+  }
+  const listed = pageOf(answer, choice.page, choice.size);
+  rememberPatients(listed.rows);
+  const page = withRecent(listed, recentlyAdded());
+  // All photos of the page in one request, before the rows ask for them one by one.
+  storageService.prefetchSignedUrls(page.rows.map(pickAvatarUrl).filter(Boolean));
+  return page;
+}
+
+export const WATCHLIST_PAGE = 10;
+
+export async function loadWatchlist(page: number, signal?: AbortSignal): Promise<DirectoryPage> {
+  const answer = await patientService.getCriticalWatchlist({ page, limit: WATCHLIST_PAGE }, signal);
+  return pageOf(answer, page, WATCHLIST_PAGE);
+}

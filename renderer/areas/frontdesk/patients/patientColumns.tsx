@@ -1,0 +1,123 @@
+import { AssignedDoctorsCell } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
+import {
+  describeIdentityBasis,
+  getIdentityVerification,
+  IDENTITY_VERIFICATION_STATUS,
+} from '#areas/patients/shared/identityVerification';
+import { Tag } from '#ui/badges/Tag';
+import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
+import { CutText } from '#ui/page/CutText';
+import { PersonCell } from '#ui/people/PersonCell';
+import { patientName } from '#ui/people/patientFacts';
+import type { Column } from '#ui/table/tableRules';
+import { encounterType } from '../overview/worklist/activePatients';
+import { pickAvatarUrl } from '../shared/quick-view/pickAvatarUrl';
+import type { DirectoryRow } from './directoryRow';
+import {
+  emergencyChip,
+  encounterTypeOf,
+  isAdmitted,
+  lastVisitText,
+  patientFacts,
+  patientRowStatus,
+  patientStatusBadgeClass,
+  patientWardLabel,
+  statusText,
+} from './patientRowRules';
+
+function IdentityMark({ of: row }: { of: DirectoryRow }) {
+  const identity = getIdentityVerification(row);
+  if (identity.verified) return null;
+  const isPartial = identity.status === IDENTITY_VERIFICATION_STATUS.PARTIAL;
+  return (
+    <span className="pt-identity" title={describeIdentityBasis(identity)}>
+      ⚠ {isPartial ? 'Partial ID' : 'Unverified'}
+    </span>
+  );
+}
+
+function Patient({ of: row }: { of: DirectoryRow }) {
+  const picture = useStoredPicture(pickAvatarUrl(row));
+  return (
+    <PersonCell
+      name={patientName(row)}
+      detail={patientFacts(row)}
+      picture={picture.address}
+      mark={
+        <>
+          {row.isRecent && (
+            <Tag color={row._isLocal ? 'warning' : 'good'}>{row._isLocal ? 'Not sent yet' : 'Just sent'}</Tag>
+          )}
+          {!row.isSketch && <IdentityMark of={row} />}
+        </>
+      }
+    />
+  );
+}
+
+/** A bed stays whole where its ward's name has to be cut. */
+function Place({ of: row }: { of: DirectoryRow }) {
+  const [ward = '', bed] = patientWardLabel(row).split(' · ');
+  if (!bed) return <CutText className="pt-second">{ward}</CutText>;
+  return (
+    <span className="pt-place pt-second">
+      <CutText>{`${ward} ·`}</CutText>
+      <span>{bed}</span>
+    </span>
+  );
+}
+
+function VisitKind({ of: row }: { of: DirectoryRow }) {
+  const type = encounterTypeOf(row);
+  const chip = emergencyChip(row);
+  if (!type) return <Place of={row} />;
+  return (
+    <span className="pt-two">
+      <span>
+        <encounterType.Badge of={type} />
+        {chip && <Tag>{chip}</Tag>}
+      </span>
+      <Place of={row} />
+    </span>
+  );
+}
+
+function Doctor({ of: row }: { of: DirectoryRow }) {
+  const { assignedDoctors = [], assignedDoctor } = row.activeEncounter ?? {};
+  if (assignedDoctors.length > 0) return <AssignedDoctorsCell doctors={assignedDoctors} />;
+  if (assignedDoctor?.name) return <CutText className="pt-cell-text">{assignedDoctor.name}</CutText>;
+  if (!isAdmitted(row)) return <span className="pt-second">{row.isSketch ? '--' : 'Not Assigned'}</span>;
+  return (
+    <Tag
+      color="warning"
+      title="This patient was admitted by an admin. Assign a doctor to complete the care team."
+    >
+      Admin admitted
+    </Tag>
+  );
+}
+
+const columns: Column<DirectoryRow>[] = [
+  { id: 'patient', title: 'Patient', value: patientName, cell: row => <Patient of={row} /> },
+  { id: 'type', title: 'Type', value: encounterTypeOf, cell: row => <VisitKind of={row} /> },
+  { id: 'diagnosis', title: 'Diagnosis', value: row => row.primaryDiagnosis || '--' },
+  { id: 'doctor', title: 'Doctor', cell: row => <Doctor of={row} /> },
+  { id: 'lastVisit', title: 'Last visit', value: lastVisitText, cell: lastVisitText },
+  {
+    id: 'status',
+    title: 'Status',
+    value: patientRowStatus,
+    cell: row => {
+      if (row.isSketch) return '--';
+      const status = patientRowStatus(row);
+      return (
+        <Tag dot className={patientStatusBadgeClass(status)}>
+          {statusText(status)}
+        </Tag>
+      );
+    },
+  },
+];
+
+/** The server pages and orders the list: sorting one page of it would say nothing. */
+export const patientColumns = columns.map(column => ({ ...column, sortable: false }));

@@ -1,0 +1,77 @@
+import { departmentsOf, departmentsService } from '#areas/departments/services/departmentsService';
+import { type DoctorRecord, doctorsOf, doctorsService } from '#areas/doctor/services/doctorsService';
+import { type StaffRecord, staffService } from '#areas/staff/services/staffService';
+import { getUserDisplayName } from '#core/display/names';
+import { apiClient } from '#core/http/apiClient';
+import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import { filterByFacility } from '#core/session/requestScope';
+import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
+import { useLoaded } from '#ui/data/useLoaded';
+import type { Choice } from './LoadedSelect';
+
+export interface DoctorChoice extends Choice {
+  department: string;
+}
+
+const ofText = (value: unknown) => asText(isRecord(value) ? value.name : value).trim();
+
+/** Appointments name a doctor by their user. */
+export const userOf = (person: Fields): string =>
+  idOf(person.userId) || idOf(person.user) || asText(firstOf(person.id, person._id));
+
+function doctorChoices(people: readonly (StaffRecord | DoctorRecord)[]): DoctorChoice[] {
+  return filterByFacility<StaffRecord>(people, getFacilityId())
+    .map(person => ({
+      value: userOf(person),
+      label: getUserDisplayName(person),
+      department: ofText(firstOf(person.department, person.departmentName)),
+    }))
+    .filter(({ value, label }) => value && label)
+    .sort((a, b) => a.label.localeCompare(b.label));
+}
+
+const isDoctor = ({ role, staffType, type }: StaffRecord) =>
+  [role, staffType, type].some(word => /doctor|physician/i.test(ofText(word)));
+
+/** From the staff directory; where it has no doctors, from the doctors' own. */
+async function loadDoctors(signal: AbortSignal): Promise<DoctorChoice[]> {
+  const staff = await staffService.getAllPaginated({ role: 'Doctor' }, signal).catch(() => []);
+  const found = doctorChoices(staff.filter(isDoctor));
+  return found.length > 0 ? found : doctorChoices(doctorsOf(await doctorsService.getAll({}, signal)));
+}
+
+async function loadDepartments(signal: AbortSignal): Promise<Choice[]> {
+  return departmentsOf(await departmentsService.getForNewWork({}, signal))
+    .map(department => ({ value: idOf(department), label: asText(department.name) }))
+    .filter(({ value, label }) => value && label);
+}
+
+/** The facility's name as its record has it; the session's copy may be older. */
+async function loadClinic(facilityId: string, signal: AbortSignal): Promise<string> {
+  const known = getFacilityName() ?? '';
+  try {
+    const answer = await apiClient.get(path`/facilities/${facilityId}`, undefined, { signal });
+    const facility = recordOf(answer, 'facility') ?? {};
+    return asText(firstOf(facility.name, facility.facilityName)) || known;
+  } catch {
+    return known;
+  }
+}
+
+export const useDoctorChoices = () =>
+  useLoaded({ choice: [getFacilityId()], load: loadDoctors, remember: 'front desk doctors' });
+
+export const useDepartmentChoices = () =>
+  useLoaded({ choice: [getFacilityId()], load: loadDepartments, remember: 'front desk departments' });
+
+export function useClinicName(): string {
+  const facilityId = getFacilityId() ?? '';
+  const clinic = useLoaded({
+    choice: [facilityId],
+    when: facilityId !== '',
+    load: signal => loadClinic(facilityId, signal),
+    remember: 'front desk clinic',
+  });
+  return clinic.data ?? getFacilityName() ?? '';
+}

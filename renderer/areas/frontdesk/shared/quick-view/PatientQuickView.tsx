@@ -1,0 +1,166 @@
+import { Button, Skeleton } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import { PatientPicture } from '#areas/patients/shared/PatientPicture';
+import type { Fields } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { SideDrawer } from '#ui/dialogs/SideDrawer';
+import { FactList } from '#ui/page/FactList';
+import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
+import { loadPatientQuickView, patientIdOfRow, type QuickViewList } from './loadPatientQuickView';
+import type { PatientQuickViewRecord, QuickViewSource } from './quickViewRecord';
+import { firstGiven, formatDisplayText, formatGenderLabel } from './quickViewTexts';
+import './quick-view.css';
+
+interface PatientQuickViewProps {
+  /** The row of the list that was opened. */
+  row: Fields;
+  list: QuickViewList;
+  onClose: () => void;
+  /** Opens the whole record. */
+  onOpenProfile?: (row: Fields) => void;
+  /** Further buttons, before the one to the record. */
+  actions?: ReactNode;
+}
+
+const SOURCES: Record<QuickViewSource, string> = {
+  patient: 'the patient’s record',
+  latest: 'the clinical summary',
+  history: 'the latest vital signs',
+  orders: 'the prescribed medicines',
+  admissions: 'the ward',
+  allocations: 'the bed',
+};
+
+/** Who a patient is, where they lie, what they have and take, without leaving the list. Mount it to open it. */
+export function PatientQuickView({ row, list, onClose, onOpenProfile, actions }: PatientQuickViewProps) {
+  const id = patientIdOfRow(row, list);
+  const loaded = useLoaded({
+    choice: [id],
+    load: signal => loadPatientQuickView(row, list, signal),
+    changes: ['patients', 'patient-vitals', 'admissions'],
+  });
+  const record = loaded.data;
+  const name = record?.name ?? patientName(row);
+  const facts = [patientNumber({ ...row, ...record }), patientAge({ ...row, ...record })];
+  const gender = record?.gender ?? formatGenderLabel(row.gender);
+
+  return (
+    <SideDrawer
+      title={name}
+      sub={[...facts, gender].filter(Boolean).join(' · ')}
+      onClose={onClose}
+      foot={
+        <>
+          {actions}
+          <Button variant="default" onClick={onClose}>
+            Close
+          </Button>
+          {onOpenProfile && <Button onClick={() => onOpenProfile(row)}>Open full record</Button>}
+        </>
+      }
+    >
+      {loaded.error && !record ? (
+        <LoadFailed
+          error={loaded.error}
+          what="The rest of this patient’s record could not be loaded."
+          onRetry={loaded.reload}
+          busy={loaded.refreshing}
+        />
+      ) : null}
+      {record && <Oldness from={loaded} />}
+      {record && record.notLoaded.length > 0 && (
+        <div className="qv-missing" role="alert">
+          <IconAlertTriangle size={16} />
+          <span>Could not be loaded: {record.notLoaded.map(source => SOURCES[source]).join(', ')}.</span>
+          <Button
+            variant="subtle"
+            size="compact-xs"
+            color="yellow.9"
+            onClick={loaded.reload}
+            loading={loaded.refreshing}
+          >
+            Try again
+          </Button>
+        </div>
+      )}
+      <div className="qv-who">
+        <PatientPicture name={name} photo={record?.avatar} size={48} />
+        <div>
+          <b>{record?.wardDisplay ?? formatDisplayText(firstGiven(row.ward, row.wardName))}</b>
+          <span>{formatDisplayText(firstGiven(row.type), '')}</span>
+        </div>
+      </div>
+      <Facts record={record} loading={loaded.loading} />
+    </SideDrawer>
+  );
+}
+
+interface Fact {
+  label: string;
+  value: (record: PatientQuickViewRecord) => string;
+  /** Said only when every one of its sources has answered. */
+  none?: string;
+  from: readonly QuickViewSource[];
+  wide?: boolean;
+}
+
+const FACTS: readonly Fact[] = [
+  { label: 'Diagnosis', value: record => record.diagnosis, from: ['patient', 'latest'], wide: true },
+  {
+    label: 'Current medicines',
+    value: record => record.medications,
+    none: 'None recorded',
+    from: ['orders', 'patient', 'latest'],
+    wide: true,
+  },
+  {
+    label: 'Chronic conditions',
+    value: record => record.chronicConditions,
+    none: 'None recorded',
+    from: ['patient', 'latest'],
+    wide: true,
+  },
+  { label: 'Recent procedure', value: record => record.procedure, from: ['patient', 'latest'] },
+  { label: 'Past clinic', value: record => record.pastClinic, from: ['patient', 'latest'] },
+  {
+    label: 'Past medicines',
+    value: record => record.pastMedications,
+    none: 'None',
+    from: ['patient', 'latest'],
+  },
+  { label: 'Phone', value: record => record.phoneNumber, from: ['patient', 'latest'] },
+  { label: 'Lives in', value: record => record.location, from: ['patient', 'latest'] },
+];
+
+/** What a fact says; a field that is empty because its source failed never reads "none". */
+function worded(record: PatientQuickViewRecord, { value, none = '—', from }: Omit<Fact, 'label'>): string {
+  const text = value(record);
+  if (text && !['N/A', 'None'].includes(text)) return text;
+  return from.some(source => record.notLoaded.includes(source)) ? 'Could not be loaded' : none;
+}
+
+function Facts({ record, loading }: { record?: PatientQuickViewRecord; loading: boolean }) {
+  if (!record) return loading ? <Skeleton height={280} radius="md" /> : null;
+  const allergies = worded(record, {
+    value: () => record.allergies,
+    none: 'None recorded',
+    from: ['patient', 'latest'],
+  });
+  return (
+    <>
+      <div className="qv-allergies" data-known={record.allergies !== '' || undefined}>
+        <small>Allergies</small>
+        <b>{allergies}</b>
+      </div>
+      <section className="qv-vitals" aria-label="Last vital signs">
+        {record.vitals.split(' · ').map(sign => (
+          <Tag key={sign}>{sign}</Tag>
+        ))}
+      </section>
+      <FactList facts={FACTS.map(fact => [fact.label, worded(record, fact), fact.wide])} />
+    </>
+  );
+}

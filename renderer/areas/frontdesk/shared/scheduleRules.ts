@@ -1,0 +1,84 @@
+import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
+import { doctorsOf, doctorsService } from '#areas/doctor/services/doctorsService';
+import { asText, type Fields, listOf } from '#core/kit/answers';
+import type { NewAppointment } from '../services/appointment';
+import { userOf } from './bookingLists';
+import type { Choice } from './LoadedSelect';
+
+export interface ScheduleDraft {
+  type: string;
+  /** "YYYY-MM-DD" and "HH:MM" */
+  scheduledDate: string;
+  time: string;
+  /** The identifier. */
+  department: string;
+  reasonForVisit: string;
+  isWalkIn: boolean;
+}
+
+export interface Providers {
+  choices: Choice[];
+  /** The chosen department has no doctor yet. */
+  noDoctor: boolean;
+}
+
+function providerName({ firstName, lastName, name }: Fields): string {
+  const full = [firstName, lastName].map(asText).filter(Boolean).join(' ').trim();
+  return full ? `Dr. ${full}` : asText(name) || 'Unknown';
+}
+
+const choicesOf = (people: readonly Fields[]): Choice[] =>
+  people
+    .map(person => ({ value: userOf(person), label: providerName(person) }))
+    .filter(({ value }) => value)
+    .sort((a, b) => a.label.localeCompare(b.label));
+
+/** Who can be booked: the department's own doctors, else the facility's doctors of that department. */
+export async function loadProviders(departmentId: string, signal?: AbortSignal): Promise<Providers> {
+  if (!departmentId) {
+    const everybody = await doctorsService.getAll({ limit: 100 }, signal);
+    return { choices: choicesOf(doctorsOf(everybody)), noDoctor: false };
+  }
+  const roster = listOf(
+    await departmentWorkspaceService.roster(departmentId, { limit: 100 }, signal),
+    'staff',
+  );
+  const own = choicesOf(roster.filter(({ role }) => asText(role).toLowerCase() === 'doctor'));
+  if (own.length > 0) return { choices: own, noDoctor: false };
+  const others = await doctorsService.getAll({ limit: 100, departmentId, _noMerge: true }, signal);
+  const choices = choicesOf(doctorsOf(others));
+  return { choices, noDoctor: choices.length === 0 };
+}
+
+export function checkSchedule(draft: ScheduleDraft, providerId: string): string | undefined {
+  if (!draft.type) return 'Please select an appointment type.';
+  if (!draft.isWalkIn && !draft.scheduledDate) return 'Please select a date.';
+  return providerId ? undefined : 'Please select a provider.';
+}
+
+interface ScheduleContext {
+  patientId: string;
+  providerId: string;
+  facilityId?: string;
+  clinic?: string;
+  now?: Date;
+}
+
+export function scheduleRequest(draft: ScheduleDraft, context: ScheduleContext): NewAppointment {
+  const { patientId, providerId, facilityId, clinic, now = new Date() } = context;
+  const { scheduledDate, time, isWalkIn, department, reasonForVisit } = draft;
+  const start = scheduledDate ? new Date(`${scheduledDate}T${time || '00:00'}:00`) : now;
+  const reason = reasonForVisit.trim();
+  return {
+    patientId,
+    scheduledDate: start.toISOString(),
+    type: draft.type,
+    isWalkIn,
+    durationMinutes: isWalkIn ? 15 : 30,
+    ...(facilityId && { facilityId }),
+    ...(clinic && { clinic }),
+    providerId,
+    ...(department && { department }),
+    ...(reason && { reasonForVisit: reason }),
+  };
+}

@@ -1,0 +1,122 @@
+import { Button } from '@mantine/core';
+import { useState } from 'react';
+import { bloodBankService, type TransfusionRequest } from '#areas/laboratory/services/bloodBankService';
+import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
+import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { vocabulary } from '#ui/badges/vocabulary';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
+import { PageCard } from '#ui/page/PageCard';
+import { keyOf } from '../../shared/cards/cardVocabulary';
+import { VisitCard } from '../../shared/cards/VisitCard';
+import { newestFirst } from '../chartDates';
+import { idsOf, isOfPatient } from '../chartReads';
+
+const bloodStatus = vocabulary({
+  pending: ['Pending', 'warning'],
+  ready: ['Ready', 'violet'],
+  issued: ['Issued', 'info'],
+  completed: ['Completed', 'good'],
+  cancelled: ['Cancelled', 'neutral'],
+  rejected: ['Rejected', 'critical'],
+});
+
+const CANCELLABLE = ['pending', 'ready'];
+
+const bloodName = (request: TransfusionRequest): string => {
+  const blood = [
+    fromBloodGroupCode(asText(firstOf(request.bloodGroupRequired, request.bloodGroup))),
+    fromBloodComponentCode(asText(firstOf(request.componentRequired, request.component))),
+  ];
+  const units = request.unitsRequested;
+  return blood.filter(Boolean).join(' ') + (units ? ` — ${units} ${units === 1 ? 'unit' : 'units'}` : '');
+};
+
+interface BloodRequestCardProps {
+  request: TransfusionRequest;
+  /** Left out where nothing may be changed. */
+  onCancel?: () => void;
+}
+
+export function BloodRequestCard({ request, onCancel }: BloodRequestCardProps) {
+  const status = keyOf(request.status) || 'pending';
+  const mayCancel = onCancel && CANCELLABLE.includes(asText(request.status));
+  return (
+    <VisitCard
+      date={formatDay(request.createdAt, 'numeric', '--')}
+      chip={
+        bloodStatus.has(status) ? (
+          <bloodStatus.Badge of={status} />
+        ) : (
+          <bloodStatus.Badge of={request.status} />
+        )
+      }
+      title={bloodName(request)}
+      foot={
+        mayCancel && (
+          <Button variant="default" color="critical" size="compact-xs" onClick={onCancel}>
+            Cancel Request
+          </Button>
+        )
+      }
+    >
+      {request.indication && <p className="pc-line">{request.indication}</p>}
+    </VisitCard>
+  );
+}
+
+interface BloodTabProps {
+  patientId: string;
+  patientName: string;
+  readOnly?: boolean;
+}
+
+/** Blood that was asked for this patient. */
+export function BloodTab({ patientId, patientName, readOnly }: BloodTabProps) {
+  const [cancelled, setCancelled] = useState<TransfusionRequest>();
+  const requests = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: async signal => {
+      const answer = await bloodBankService.getRequests({ patientId, limit: 100 }, signal);
+      // What waits on this device is added to the answer, of whichever patient.
+      const ids = await idsOf(patientId);
+      const own = listOf<TransfusionRequest>(answer, 'requests').filter(
+        request => isOfPatient(request, ids) === true,
+      );
+      return newestFirst(own, request => request.createdAt);
+    },
+    changes: ['transfusionRequests'],
+  });
+  return (
+    <PageCard title="Blood requests" count={requests.data?.length} flush>
+      <Loaded from={requests} failed="The blood requests could not be loaded." empty="No blood requests">
+        {rows => (
+          <div className="pc-list">
+            {rows.map(request => (
+              <BloodRequestCard
+                key={idOf(request)}
+                request={request}
+                onCancel={readOnly ? undefined : () => setCancelled(request)}
+              />
+            ))}
+          </div>
+        )}
+      </Loaded>
+      {cancelled && (
+        <ReasonDialog
+          title="Cancel this blood request?"
+          sub={`${patientName} · ${bloodName(cancelled)}`}
+          confirmLabel="Cancel Request"
+          danger
+          onConfirm={reason => bloodBankService.cancelRequest(idOf(cancelled), reason)}
+          done="Blood request cancelled"
+          reload={requests}
+          onClose={() => setCancelled(undefined)}
+        />
+      )}
+    </PageCard>
+  );
+}

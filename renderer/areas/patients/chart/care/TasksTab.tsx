@@ -1,0 +1,58 @@
+import { IconClipboardCheck } from '@tabler/icons-react';
+import { type ClinicalTask, clinicalTasksService } from '#areas/nursing/services/clinicalTasksService';
+import { firstOf, idOf, listOf } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { timeOf } from '../chartDates';
+import { idsOf, isOfPatient } from '../chartReads';
+import { PagedRow, PagedRows } from '../PagedRows';
+import { isTaskOverdue, taskDetail, taskState } from './taskRules';
+
+/** What is to be done for a patient, and how far it is. */
+export const PatientTasksList = ({ tasks }: { tasks: readonly ClinicalTask[] }) => (
+  <PagedRows label="Care tasks" rows={tasks}>
+    {task => {
+      const [label, color] = taskState(task);
+      return (
+        <PagedRow
+          key={idOf(task)}
+          icon={<IconClipboardCheck size={18} aria-hidden="true" />}
+          alarming={isTaskOverdue(task)}
+          title={task.title || 'Untitled task'}
+          detail={taskDetail(task)}
+        >
+          <Tag color={color}>{label}</Tag>
+        </PagedRow>
+      );
+    }}
+  </PagedRows>
+);
+
+const dueTime = (task: ClinicalTask) => {
+  const time = timeOf(firstOf(task.dueAt, task.dueDate));
+  return Number.isFinite(time) ? time : Number.POSITIVE_INFINITY;
+};
+
+export function TasksTab({ patientId }: { patientId: string }) {
+  const tasks = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: async signal => {
+      const answer = await clinicalTasksService.getAll({ patientId, limit: 100 }, signal);
+      const ids = await idsOf(patientId);
+      return listOf<ClinicalTask>(answer, 'tasks')
+        .filter(task => isOfPatient(task, ids) !== false)
+        .sort((a, b) => dueTime(a) - dueTime(b) || 0);
+    },
+    changes: ['clinical-tasks'],
+  });
+  return (
+    <PageCard title="Care tasks" count={tasks.data?.length} flush>
+      <Loaded from={tasks} failed="The tasks could not be loaded." empty="No care tasks">
+        {rows => <PatientTasksList tasks={rows} />}
+      </Loaded>
+    </PageCard>
+  );
+}

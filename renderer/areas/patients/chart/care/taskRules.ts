@@ -1,0 +1,37 @@
+import type { ClinicalTask } from '#areas/nursing/services/clinicalTasksService';
+import { asText, firstOf } from '#core/kit/answers';
+import { formatDateTime, isOverdue } from '#core/kit/dates';
+import { keyOf } from '../../shared/cards/cardVocabulary';
+
+const CLOSED = ['completed', 'cancelled', 'declined', 'skipped', 'noted'];
+
+const dueOf = (task: ClinicalTask) => asText(firstOf(task.dueAt, task.dueDate));
+
+/** Late, or never done. An appointment that runs is not late however long it takes. */
+export function isTaskOverdue(task: ClinicalTask, now = new Date()): boolean {
+  const status = keyOf(task.status);
+  if (task.appointmentId && status === 'in_progress') return false;
+  return status === 'missed' || (!CLOSED.includes(status) && isOverdue(dueOf(task), now));
+}
+
+const STATES: Record<string, [label: string, color: string]> = {
+  completed: ['Completed', 'good'],
+  in_progress: ['In Progress', 'info'],
+  on_hold: ['On Hold', 'info'],
+};
+const ENDED: Record<string, string> = {
+  cancelled: 'Cancelled',
+  declined: 'Declined',
+  skipped: 'Skipped',
+  noted: 'Noted',
+};
+
+export function taskState(task: ClinicalTask, now?: Date): readonly [label: string, color: string] {
+  if (isTaskOverdue(task, now)) return ['Overdue', 'critical'];
+  const status = keyOf(task.status);
+  const ended = ENDED[status];
+  return STATES[status] ?? (ended ? [ended, 'neutral'] : ['Pending', 'warning']);
+}
+
+export const taskDetail = (task: ClinicalTask): string =>
+  [asText(task.department), dueOf(task) && `Due ${formatDateTime(dueOf(task))}`].filter(Boolean).join(' · ');

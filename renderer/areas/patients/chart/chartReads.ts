@@ -1,0 +1,115 @@
+import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import {
+  type MedicationOrder,
+  medicationOrdersService,
+} from '#areas/pharmacy/services/medicationOrdersService';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf, totalOf } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import { readOfPatient, serverIdOf } from '../services/patientReads';
+import { patientService } from '../services/patientService';
+import { type ChartNote, mergeNotes } from './notes/chartNotes';
+
+/** A list put together from several answers; partial when one of them could not be had. */
+export interface MergedList<T> {
+  rows: T[];
+  isPartial: boolean;
+}
+
+/** Whether a record is one of this patient; undefined when it names nobody. */
+export function isOfPatient(record: Fields, patientIds: readonly string[]): boolean | undefined {
+  const named = firstOf(
+    idOf(record.patientId),
+    idOf(record.patient),
+    record.patientUUID,
+    record.patientUuid,
+    record.patientRecordId,
+  );
+  return named === undefined ? undefined : patientIds.includes(asText(named));
+}
+
+/** Under which identifiers records may name the patient: one registered on this device has two. */
+export const idsOf = async (patientId: string): Promise<string[]> => [
+  patientId,
+  (await serverIdOf(patientId)) ?? patientId,
+];
+
+/** The answers that came; fails when none did. */
+async function atLeastOne<T>(reads: readonly Promise<T>[]): Promise<{ found: T[]; isPartial: boolean }> {
+  const results = await Promise.allSettled(reads);
+  const found = results.filter(result => result.status === 'fulfilled').map(result => result.value);
+  const failed = results.find(result => result.status === 'rejected');
+  if (failed && found.length === 0) throw failed.reason;
+  return { found, isPartial: failed !== undefined };
+}
+
+const PAGE = 100;
+
+async function medicalVisits(patientId: string, signal?: AbortSignal): Promise<MergedList<Fields>> {
+  const read = (page: number) =>
+    readOfPatient(patientId, id => path`/patient-medical-history/${id}/visits`, {
+      query: { limit: PAGE, page },
+      signal,
+    });
+  const first = await read(1);
+  const meta = isRecord(first) && isRecord(first.meta) ? first.meta : {};
+  const pages = asNumber(meta.totalPages) ?? 1;
+  const others = await Promise.allSettled(
+    Array.from({ length: Math.max(0, Math.floor(pages) - 1) }, (_, at) => read(at + 2)),
+  );
+  const came = others.filter(result => result.status === 'fulfilled').map(result => result.value);
+  return {
+    rows: [first, ...came].flatMap(answer => listOf<Fields>(answer, 'visits')),
+    isPartial: came.length < others.length,
+  };
+}
+
+/** Visits of a patient: the outpatient clinic's and the medical history's, each once. */
+export async function loadVisits(
+  patientId: string,
+  patientName: string,
+  signal?: AbortSignal,
+): Promise<MergedList<Fields>> {
+  const ids = await idsOf(patientId);
+  const outpatient = async (): Promise<MergedList<Fields>> => {
+    const answer = await outpatientVisitsService.getAllV2({ limit: PAGE, search: patientName }, signal);
+    // The list is searched by a name that other people may have too.
+    const rows = listOf(answer, 'visits').filter(visit => isOfPatient(visit, ids) === true);
+    return { rows, isPartial: (totalOf(answer) ?? 0) > PAGE };
+  };
+  const history = async (): Promise<MergedList<Fields>> => {
+    const { rows, isPartial } = await medicalVisits(patientId, signal);
+    return { rows: rows.filter(visit => isOfPatient(visit, ids) !== false), isPartial };
+  };
+  const { found, isPartial } = await atLeastOne([outpatient(), history()]);
+  const seen = new Set<string>();
+  const rows = found
+    .flatMap(list => list.rows)
+    .filter(visit => {
+      const id = idOf(visit);
+      if (id && seen.has(id)) return false;
+      seen.add(id);
+      return true;
+    });
+  return { rows, isPartial: isPartial || found.some(list => list.isPartial) };
+}
+
+/** What doctors and nurses wrote about a patient, newest first. */
+export async function loadNotes(patientId: string, signal?: AbortSignal): Promise<MergedList<ChartNote>> {
+  const { found, isPartial } = await atLeastOne([
+    patientService.getMedicalNotes(patientId, signal),
+    patientService.getPatientNotes(patientId, signal),
+  ]);
+  return { rows: mergeNotes(found.map(answer => listOf(answer, 'notes'))), isPartial };
+}
+
+/** Medicines ordered for a patient. An answer that names patients holds only those of the one asked for. */
+export async function loadMedicationOrders(
+  patientId: string,
+  signal?: AbortSignal,
+): Promise<MedicationOrder[]> {
+  const ids = await idsOf(patientId);
+  const answer = await medicationOrdersService.getByPatient(patientId, undefined, signal);
+  const orders = listOf<MedicationOrder>(answer, 'orders', 'medications');
+  const isNamed = orders.some(order => isOfPatient(order, ids) !== undefined);
+  return isNamed ? orders.filter(order => isOfPatient(order, ids) === true) : orders;
+}

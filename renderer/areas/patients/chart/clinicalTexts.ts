@@ -1,0 +1,142 @@
+import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import type { CurrentVitals } from './overview/currentVitals';
+
+const BLANKS = /\s+/g;
+const PLACEHOLDERS = /^(-+|—+|n\/a|na|none|nil)$/i;
+
+/** One line of text; what only stands for "nothing written" is empty. */
+export function cleanText(value: unknown): string {
+  const text = asText(value).replace(BLANKS, ' ').trim();
+  return PLACEHOLDERS.test(text) ? '' : text;
+}
+
+/** The names once each, without regard to case, as they were first written. */
+export function distinctNames(names: readonly unknown[]): string[] {
+  const found = new Map<string, string>();
+  for (const name of names.map(cleanText))
+    if (name && !found.has(name.toLowerCase())) found.set(name.toLowerCase(), name);
+  return [...found.values()];
+}
+
+const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+const fieldOf = (item: unknown, ...fields: readonly string[]): unknown =>
+  isRecord(item) ? firstOf(...fields.map(field => cleanText(item[field]))) : item;
+
+const ENDED = ['cancelled', 'discontinued', 'stopped'];
+
+export const isEndedOrder = ({ status }: MedicationOrder): boolean =>
+  ENDED.includes(asText(status).trim().toLowerCase());
+
+const medicinesIn = (records: readonly Fields[]) =>
+  records.flatMap(record =>
+    [record.medications, record.prescriptions, record.medicationOrders, record.treatments]
+      .flatMap(asList)
+      .map(item => fieldOf(item, 'medicationName', 'name', 'drug')),
+  );
+
+const FEW = 3;
+const NOT_KNOWN = 'N/A';
+
+interface MedicationSources {
+  /** Undefined while they are not known, which is not the same as none. */
+  orders?: readonly MedicationOrder[];
+  summary?: Fields;
+  visits?: readonly Fields[];
+}
+
+/** What the patient takes now, in a line; stopped medicines are left out. */
+export function currentMedicationsText({ orders, summary, visits = [] }: MedicationSources): string {
+  if (orders) {
+    const current = orders.filter(order => !isEndedOrder(order));
+    const names = distinctNames(current.map(order => fieldOf(order, 'medicationName', 'name')));
+    return names.slice(0, FEW).join(', ') || NOT_KNOWN;
+  }
+  const told = summary?.currentMedications;
+  const names = Array.isArray(told)
+    ? distinctNames(told.map(item => fieldOf(item, 'name', 'medicationName')))
+    : [cleanText(told)];
+  return names.join(', ') || distinctNames(medicinesIn(visits)).slice(0, FEW).join(', ') || NOT_KNOWN;
+}
+
+/** Every medicine ever ordered, else every one that the records name. */
+export function medicationListText({ orders = [], visits = [] }: MedicationSources): string {
+  const ordered = distinctNames(orders.map(order => fieldOf(order, 'medicationName', 'name', 'drug')));
+  return (ordered.length > 0 ? ordered : distinctNames(medicinesIn(visits))).join(', ');
+}
+
+const firstText = (values: readonly unknown[]): string => values.map(cleanText).find(Boolean) ?? '';
+const firstInRecords = (records: readonly Fields[], read: (record: Fields) => unknown[]): string =>
+  firstText(records.flatMap(read));
+
+/** The newest diagnosis that the patient's records name. */
+export const primaryDiagnosisText = (records: readonly Fields[]): string =>
+  firstInRecords(records, record => [
+    record.primaryDiagnosis,
+    record.diagnosis,
+    record.diagnosisText,
+    isRecord(record.assessment) ? record.assessment.primaryDiagnosis : undefined,
+    ...asList(record.diagnoses).map(item => fieldOf(item, 'diagnosisText', 'diagnosis', 'name', 'label')),
+  ]);
+
+/** What was last done for the patient, else why they last came. */
+export const recentProcedureText = (records: readonly Fields[]): string =>
+  firstInRecords(records, record => [
+    record.recentProcedure,
+    record.procedure,
+    record.procedureName,
+    record.primaryProcedure,
+    ...asList(record.chiefComplaints).map(item =>
+      fieldOf(item, 'description', 'category', 'chiefComplaint', 'complaint'),
+    ),
+    ...asList(record.procedures).map(item => fieldOf(item, 'procedureName', 'name', 'label', 'type')),
+    record.reason,
+    record.chiefComplaint,
+  ]);
+
+const partsOf = (parts: readonly (readonly [name: string, value: unknown, unit?: string])[]): string =>
+  parts
+    .filter(([, value]) => firstOf(value) !== undefined)
+    .map(([name, value, unit = '']) => `${name} ${asText(value)}${unit}`)
+    .join(' · ');
+
+/** The vitals of now in a line, else what the summary or the list row says of them. */
+export function latestVitalsText(
+  current: CurrentVitals,
+  summary?: Fields,
+  row?: { clinical?: Fields },
+): string {
+  const { bp } = current;
+  const pressure = bp && (bp.secondaryValue ? `${bp.value}/${bp.secondaryValue}` : bp.value);
+  const measured = partsOf([
+    ['Sugar', current.sugar?.value, ' mg/dL'],
+    ['HR', current.heartRate?.value, ' bpm'],
+    ['BP', pressure, ' mmHg'],
+    ['Temp', current.temp?.value],
+    ['SpO2', current.spo2?.value, '%'],
+    ['RR', current.respiration?.value, ' bpm'],
+  ]);
+  const told = summary?.latestVitals;
+  const summed = isRecord(told)
+    ? partsOf([
+        ['BP', told.bp],
+        ['HR', asText(told.heartRate)],
+        ['Temp', asText(told.temperature)],
+        ['SpO2', firstOf(asText(told.spO2), asText(told.oxygenSaturation))],
+      ])
+    : cleanText(told);
+  return measured || summed || cleanText(row?.clinical?.vitals) || NOT_KNOWN;
+}
+
+/** The summary of all records, with what its clinical part says over the rest. */
+export function patientSummaryOf(answer: Fields | undefined): Fields | undefined {
+  if (!answer) return undefined;
+  const clinical = isRecord(answer.clinicalSummary) ? answer.clinicalSummary : {};
+  const procedures = distinctNames(asList(clinical.recentProcedures)).join(', ');
+  return {
+    ...answer,
+    activeDiagnosis: firstOf(clinical.activeDiagnosis, answer.activeDiagnosis),
+    diagnosis: firstOf(clinical.diagnosis, answer.diagnosis),
+    recentProcedure: firstOf(procedures, clinical.recentProcedure, answer.recentProcedure),
+  };
+}

@@ -1,0 +1,75 @@
+import type { Admission } from '#areas/inpatient/services/inpatientAdmissionsService';
+import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
+import { asText, firstOf } from '#core/kit/answers';
+import { formatDay, MONTHS } from '#core/kit/dates';
+import { vocabulary } from '#ui/badges/vocabulary';
+import { keyOf } from '../../shared/cards/cardVocabulary';
+import { newestFirst, parseFlexibleDate } from '../chartDates';
+
+export const theatreStatus = vocabulary({
+  requested: ['Requested', 'warning'],
+  under_review: ['Under review', 'warning'],
+  scheduled: ['Scheduled', 'info'],
+  confirmed: ['Confirmed', 'info'],
+  in_progress: ['In progress', 'violet'],
+  completed: ['Completed', 'good'],
+  aborted: ['Aborted', 'critical'],
+});
+
+export const admissionStatus = vocabulary({
+  pending: ['Pending', 'warning'],
+  active: ['Admitted', 'good'],
+  admitted: ['Admitted', 'good'],
+  transferred: ['Transferred', 'info'],
+  discharged: ['Discharged', 'neutral'],
+  cancelled: ['Cancelled', 'neutral'],
+});
+
+/** Operations that did not take place. */
+const HIDDEN = ['cancelled', 'postponed'];
+
+export const theatreCases = (bookings: readonly TheatreBooking[]): TheatreBooking[] =>
+  newestFirst(
+    bookings.filter(({ status }) => !HIDDEN.includes(keyOf(status))),
+    booking => booking.scheduledStart,
+  );
+
+const two = (number: number) => String(number).padStart(2, '0');
+
+/** "05 Mar 2026, 02:30 pm" */
+export function startText(value: unknown): string {
+  const start = parseFlexibleDate(value);
+  if (!start) return '--';
+  const hours = start.getHours();
+  const day = `${two(start.getDate())} ${MONTHS[start.getMonth()]!.slice(0, 3)} ${start.getFullYear()}`;
+  return `${day}, ${two(hours % 12 || 12)}:${two(start.getMinutes())} ${hours < 12 ? 'am' : 'pm'}`;
+}
+
+const line = (parts: readonly unknown[]) => parts.filter(Boolean).join(' · ');
+
+export const caseDetail = (booking: TheatreBooking): string =>
+  line([
+    startText(booking.scheduledStart),
+    firstOf(booking.theatreName, booking.theatre?.name) ?? 'Theatre',
+    booking.surgeonNameSnapshot,
+    booking.durationMinutes && `${booking.durationMinutes} min`,
+  ]);
+
+/** The button of an operation: its report, once there can be one. */
+export function reportLabel({ status, reportPublishedAt }: TheatreBooking): string | undefined {
+  if (reportPublishedAt) return 'View report';
+  return ['in_progress', 'completed'].includes(keyOf(status)) ? 'Operative report' : undefined;
+}
+
+export const admissionDetail = ({ admissionDate, dischargeDate, ward, bedNumber }: Admission): string =>
+  line([
+    `Admitted ${formatDay(admissionDate, 'short', '--')}`,
+    dischargeDate && `Discharged ${formatDay(dischargeDate, 'short')}`,
+    asText(ward),
+    bedNumber && `Bed ${bedNumber}`,
+  ]);
+
+export function summaryLabel({ status, dischargeSummaryPublishedAt }: Admission): string {
+  if (dischargeSummaryPublishedAt) return 'View summary';
+  return keyOf(status) === 'discharged' ? 'Discharge summary' : 'Prepare summary';
+}

@@ -1,0 +1,60 @@
+import { Select, SimpleGrid, TextInput } from '@mantine/core';
+import { type Immunization, registryService } from '#areas/registries/services/registryService';
+import { today } from '#core/kit/dates';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { checkVaccination, EMPTY_VACCINATION, savedVaccination, vaccinationBody } from './immunisationRules';
+
+interface RecordVaccinationProps {
+  patientId: string;
+  patientName: string;
+  onClose: () => void;
+  onSaved: (record: Immunization) => void;
+}
+
+const ROUTES = [
+  { value: 'intramuscular', label: 'Intramuscular' },
+  { value: 'subcutaneous', label: 'Subcutaneous' },
+  { value: 'intradermal', label: 'Intradermal' },
+  { value: 'oral', label: 'Oral' },
+  { value: 'intranasal', label: 'Intranasal' },
+];
+
+/** Records a vaccine that was given. */
+export function RecordVaccination({ patientId, patientName, onClose, onSaved }: RecordVaccinationProps) {
+  const draft = useDraft({
+    first: EMPTY_VACCINATION,
+    check: checkVaccination,
+    wrong: 'Please fill in all required fields.',
+    save: async form => {
+      const body = vaccinationBody(patientId, form);
+      return savedVaccination(await registryService.recordImmunization(body), body);
+    },
+    done: 'Vaccination recorded',
+    failed: 'Failed to record vaccination. Please try again.',
+    onDone: onSaved,
+  });
+  const { field } = draft;
+  return (
+    <FormDialog
+      title="Record vaccination"
+      sub={patientName}
+      draft={draft}
+      submit="Save vaccination"
+      onClose={onClose}
+    >
+      <SimpleGrid cols={2} mb="md">
+        <TextInput label="Vaccine" withAsterisk data-autofocus {...field('vaccineName')} />
+        <TextInput label="Vaccine code" withAsterisk {...field('vaccineCode')} />
+        <TextInput label="Dose" withAsterisk inputMode="numeric" {...field('doseNumber')} />
+        <DateInput label="Date given" withAsterisk max={today()} {...field('administeredDate')} />
+        <Select label="Route" withAsterisk data={ROUTES} {...field('route')} />
+        <TextInput label="Site" withAsterisk {...field('site')} />
+        <TextInput label="Lot number" {...field('lotNumber')} />
+        <DateInput label="Expires" {...field('expirationDate')} />
+        <DateInput label="Next dose due" {...field('nextDueDate')} />
+      </SimpleGrid>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,76 @@
+import type { Immunization } from '#areas/registries/services/registryService';
+import { asText, type Fields, firstOf, idOf, recordOf } from '#core/kit/answers';
+import { parseDay } from '#core/kit/dates';
+
+export interface VaccinationForm {
+  vaccineName: string;
+  vaccineCode: string;
+  doseNumber: string;
+  administeredDate: string;
+  route: string;
+  site: string;
+  lotNumber: string;
+  expirationDate: string;
+  nextDueDate: string;
+}
+
+export const EMPTY_VACCINATION: VaccinationForm = {
+  vaccineName: '',
+  vaccineCode: '',
+  doseNumber: '1',
+  administeredDate: '',
+  route: '',
+  site: '',
+  lotNumber: '',
+  expirationDate: '',
+  nextDueDate: '',
+};
+
+const REQUIRED = ['vaccineName', 'vaccineCode', 'doseNumber', 'administeredDate', 'route', 'site'] as const;
+
+/** The fields that are still empty and must not be. */
+export const checkVaccination = (form: VaccinationForm): Partial<VaccinationForm> =>
+  Object.fromEntries(
+    REQUIRED.filter(field => !form[field].trim()).map(field => [field, 'Please fill this in']),
+  );
+
+// Dates without a time are sent as midnight UTC of that calendar day: in every time zone it stays the day.
+const isoDay = (day: string) => (parseDay(day) ? `${day}T00:00:00.000Z` : undefined);
+
+export function vaccinationBody(patientId: string, form: VaccinationForm): Fields {
+  const { vaccineName, vaccineCode, doseNumber, route, site, lotNumber } = form;
+  const [expirationDate, nextDueDate] = [isoDay(form.expirationDate), isoDay(form.nextDueDate)];
+  return {
+    patientId,
+    vaccineName: vaccineName.trim(),
+    vaccineCode: vaccineCode.trim(),
+    doseNumber,
+    administeredDate: isoDay(form.administeredDate),
+    route,
+    site: site.trim(),
+    ...(lotNumber.trim() && { lotNumber: lotNumber.trim() }),
+    ...(expirationDate && { expirationDate }),
+    ...(nextDueDate && { nextDueDate }),
+  };
+}
+
+/** The saved vaccination as the answer has it, completed by what was sent. */
+export function savedVaccination(answer: unknown, sent: Fields): Immunization {
+  const saved = recordOf(answer) ?? {};
+  return {
+    ...sent,
+    ...Object.fromEntries(Object.entries(saved).filter(([, value]) => firstOf(value) !== undefined)),
+    _id: idOf(saved) || `local-immunisation-${Date.now()}`,
+  };
+}
+
+/** What was just saved stands before the loaded list until that holds it. */
+export function withSaved(loaded: readonly Immunization[], saved: readonly Immunization[]): Immunization[] {
+  const known = new Set(loaded.map(idOf));
+  const same = (a: Immunization, b: Immunization) =>
+    ['vaccineCode', 'doseNumber', 'administeredDate'].every(field => asText(a[field]) === asText(b[field]));
+  const missing = saved.filter(
+    record => !known.has(idOf(record)) && !loaded.some(other => same(record, other)),
+  );
+  return [...missing, ...loaded];
+}

@@ -1,0 +1,33 @@
+import { useState } from 'react';
+import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
+import { Loaded } from '#ui/data/Loaded';
+import { PageCard } from '#ui/page/PageCard';
+import { DataTable } from '#ui/table/DataTable';
+import { medicineColumns } from '../../profile/sections/tables';
+import type { PatientChartData } from '../usePatientChart';
+import { SignatureDialog } from './SignatureDialog';
+
+/** Every medicine that was prescribed, and who signed for it. */
+export function MedicinesTab({ chart }: { chart: PatientChartData }) {
+  const [signed, setSigned] = useState<MedicationOrder>();
+  return (
+    <PageCard title="Medicines" count={chart.medicines.data?.length} flush>
+      <Loaded
+        from={chart.medicines}
+        failed="The medicines could not be loaded."
+        empty="No medicines prescribed"
+      >
+        {rows => (
+          <DataTable
+            label="Medicines"
+            rows={rows}
+            columns={medicineColumns}
+            pageSize={25}
+            actions={order => [{ label: 'View signature', onClick: () => setSigned(order) }]}
+          />
+        )}
+      </Loaded>
+      {signed && <SignatureDialog order={signed} onClose={() => setSigned(undefined)} />}
+    </PageCard>
+  );
+}

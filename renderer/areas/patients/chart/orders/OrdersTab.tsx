@@ -1,0 +1,106 @@
+import { IconFlask, IconPhoto, IconPill } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { imagingRequestsService } from '#areas/laboratory/services/imagingRequestsService';
+import { Tag } from '#ui/badges/Tag';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useLoaded } from '#ui/data/useLoaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageCard } from '#ui/page/PageCard';
+import { Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { useLabOrders } from '../../shared/orders/useLabOrders';
+import { ChartTrouble } from '../ChartTrouble';
+import { PagedRow, PagedRows } from '../PagedRows';
+import type { PatientChartData } from '../usePatientChart';
+import { type ChartOrder, chartOrders, ORDER_TABS, type OrderKind, type OrderTab } from './orderRules';
+
+const ICONS: Record<OrderKind, typeof IconPill> = { rx: IconPill, imaging: IconPhoto, lab: IconFlask };
+
+/** One status of orders: tests, medicines and pictures together. */
+export function OrdersByStatusList({ tab, orders }: { tab: OrderTab; orders: readonly ChartOrder[] }) {
+  const [label, color] = ORDER_TABS[tab];
+  return (
+    <PagedRows label={`${label} orders`} rows={orders}>
+      {order => {
+        const Icon = ICONS[order.kind];
+        const isAlarming = order.isCritical && tab !== 'rejected';
+        return (
+          <PagedRow
+            key={order.id}
+            icon={<Icon size={18} aria-hidden="true" />}
+            alarming={order.isCritical}
+            title={order.name}
+            detail={order.detail}
+          >
+            <Tag color={isAlarming ? 'critical' : color}>{isAlarming ? 'CRITICAL' : order.status}</Tag>
+          </PagedRow>
+        );
+      }}
+    </PagedRows>
+  );
+}
+
+/** All that was ordered for the patient, by how far it is. */
+export function OrdersTab({ chart }: { chart: PatientChartData }) {
+  const { patientId, medicines } = chart;
+  const [chosen, setChosen] = useState<OrderTab>();
+  const { orders: laboratory, reports } = useLabOrders(patientId);
+  const imaging = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => imagingRequestsService.getPatientRequests(patientId, signal),
+    changes: ['imaging-requests'],
+  });
+  const orders = useMemo(
+    () =>
+      chartOrders({
+        laboratory: laboratory.data?.orders,
+        names: laboratory.data?.names,
+        reports: reports.data,
+        medicines: medicines.data,
+        imaging: imaging.data,
+      }),
+    [laboratory.data, reports.data, medicines.data, imaging.data],
+  );
+  const sources = [
+    ['laboratory orders', laboratory],
+    ['prescriptions', medicines],
+    ['imaging requests', imaging],
+  ] as const;
+  const isLoading = sources.some(([, source]) => source.loading);
+  const isWhole = sources.every(([, source]) => source.data !== undefined) && !laboratory.data?.isPartial;
+  const tabs = Object.entries(ORDER_TABS) as [OrderTab, [string, string]][];
+  const firstWithOrders = tabs.find(([value]) => orders.some(order => order.tab === value))?.[0];
+  // Nobody has chosen yet: then it opens where there is something to see, once everything is here.
+  const tab = chosen ?? (isLoading ? undefined : firstWithOrders) ?? 'pending';
+  const shown = orders.filter(order => order.tab === tab);
+  return (
+    <PageCard title="Orders" flush>
+      <Toolbar>
+        <ViewTabs
+          label="Status"
+          value={tab}
+          onChange={setChosen}
+          options={tabs.map(([value, [label]]) => ({
+            value,
+            label,
+            count: orders.filter(order => order.tab === value).length,
+          }))}
+        />
+      </Toolbar>
+      <ChartTrouble of={sources} />
+      {laboratory.data?.isPartial && (
+        <p className="pd-quiet pd-line">
+          The laboratory could not be reached: orders that only it knows are missing here.
+        </p>
+      )}
+      {shown.length > 0 ? (
+        <OrdersByStatusList key={tab} tab={tab} orders={shown} />
+      ) : isLoading ? (
+        <SkeletonRows />
+      ) : (
+        isWhole && <EmptyState title={`No ${ORDER_TABS[tab][0].toLowerCase()} orders`} size="small" />
+      )}
+    </PageCard>
+  );
+}

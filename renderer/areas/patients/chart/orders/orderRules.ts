@@ -1,0 +1,117 @@
+import type { TestNames } from '#areas/laboratory/services/labCatalogService';
+import type { LabReport } from '#areas/laboratory/services/labRequestsService';
+import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
+import { type ChartLabOrder, labOrderName } from '../../shared/orders/labOrders';
+import { newestFirst, parseFlexibleDate } from '../chartDates';
+
+export type OrderKind = 'lab' | 'rx' | 'imaging';
+export type OrderTab = 'pending' | 'active' | 'completed' | 'rejected';
+
+/** A laboratory test, a medicine or a picture that was ordered. */
+export interface ChartOrder {
+  id: string;
+  kind: OrderKind;
+  name: string;
+  detail: string;
+  tab: OrderTab;
+  status: string;
+  isCritical: boolean;
+  orderedAt: unknown;
+}
+
+export const ORDER_TABS: Record<OrderTab, [label: string, color: string]> = {
+  pending: ['Pending', 'warning'],
+  active: ['Active', 'info'],
+  completed: ['Completed', 'good'],
+  rejected: ['Rejected', 'neutral'],
+};
+
+const words = (text: string) => text.trim().split(/\s+/);
+const STATUSES: Partial<Record<OrderTab, string[]>> = {
+  pending: words('pending requested ordered sent draft new stock_unavailable awaiting_approval'),
+  completed: words(
+    'completed resulted reported dispatched dispensed collected verified signed final delivered administered done',
+  ),
+  rejected: words(
+    'rejected cancelled canceled declined discontinued stopped refused expired entered_in_error referred_out',
+  ),
+};
+
+/** Under which tab an order stands; a status that is not known here is one under way. */
+export function orderTabOf(status: unknown): OrderTab {
+  const key = keyOf(status) || 'pending';
+  const found = Object.entries(STATUSES).find(([, statuses]) => statuses.includes(key));
+  return (found?.[0] as OrderTab | undefined) ?? 'active';
+}
+
+const joined = (parts: readonly unknown[], by: string) =>
+  parts
+    .map(part => asText(part).trim())
+    .filter(Boolean)
+    .join(by);
+
+const departmentOf = ({ department, category }: Fields) =>
+  asText(firstOf(isRecord(department) ? department.name : department, category)) || 'Laboratory';
+
+function nameOf(kind: OrderKind, order: Fields, names: TestNames): string {
+  if (kind === 'rx') {
+    const unit = firstOf(order.unit, order.dosageUnit);
+    return joined([firstOf(order.medicationName, order.name), order.dosage, unit], ' ') || 'Prescription';
+  }
+  if (kind === 'imaging')
+    return (
+      asText(order.studyDescription) ||
+      joined([inWords(order.modality), order.bodyPart], ' – ') ||
+      'Imaging Request'
+    );
+  return labOrderName(order as ChartLabOrder, names);
+}
+
+function toOrder(kind: OrderKind, order: Fields, names: TestNames, isCritical = false): ChartOrder {
+  const at = firstOf(order.date, order.orderedAt, order.requestedAt, order.createdAt);
+  const day = parseFlexibleDate(at);
+  const what = { rx: 'Prescription', imaging: 'Imaging', lab: departmentOf(order) }[kind];
+  const tab = orderTabOf(order.status);
+  return {
+    id: `${kind} ${idOf(order)}`,
+    kind,
+    name: nameOf(kind, order, names),
+    detail: joined(
+      [
+        what,
+        day &&
+          `Ordered ${formatDay(day, 'short')
+            .replace(/ \d{4}$/, '')
+            .padStart(6, '0')}`,
+      ],
+      ' · ',
+    ),
+    tab,
+    status: inWords(order.status) || ORDER_TABS[tab][0],
+    isCritical,
+    orderedAt: at,
+  };
+}
+
+interface OrderSources {
+  laboratory?: readonly ChartLabOrder[];
+  names?: TestNames;
+  reports?: ReadonlyMap<string, LabReport | null>;
+  medicines?: readonly Fields[];
+  imaging?: readonly Fields[];
+}
+
+/** Everything that was ordered for a patient, newest first. */
+export function chartOrders(sources: OrderSources): ChartOrder[] {
+  const { laboratory = [], names = {}, reports, medicines = [], imaging = [] } = sources;
+  const isCritical = (order: ChartLabOrder) =>
+    order.isCritical === true || order.hasCritical === true || reports?.get(order.id)?.hasCritical === true;
+  const orders = [
+    ...laboratory.map(order => toOrder('lab', order, names, isCritical(order))),
+    ...medicines.map(order => toOrder('rx', order, names)),
+    ...imaging.map(order => toOrder('imaging', order, names)),
+  ];
+  return newestFirst(orders, order => order.orderedAt);
+}

@@ -1,0 +1,113 @@
+import { useCallback, useMemo, useState } from 'react';
+import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
+import { expectList, listOf, recordOf } from '#core/kit/answers';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { patientName } from '#ui/people/patientFacts';
+import { patientService } from '../services/patientService';
+import type { VitalsReading } from '../services/vitalTypes';
+import { vitalHistories } from '../shared/vitals/latestVitals';
+import { loadMedicationOrders, loadNotes, loadVisits } from './chartReads';
+import type { ChartPatient } from './chartTypes';
+import { patientSummaryOf } from './clinicalTexts';
+import { buildAlertChips } from './header/alertChips';
+import {
+  currentVitals,
+  type LocalVitalReading,
+  toLocalVitalReading,
+  type VitalSources,
+  withLocalReading,
+} from './overview/currentVitals';
+
+/** One piece of the chart: each loads by itself, so that a slow or failing one holds back no other. */
+const usePiece = <T>(
+  patientId: string,
+  load: (patientId: string, signal: AbortSignal) => Promise<T>,
+  changes: readonly string[] = [],
+): LoadedState<T> =>
+  useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => load(patientId, signal),
+    changes,
+  });
+
+/** All that the chart's sections share. Mount it anew for another patient. */
+export function usePatientChart(patient: ChartPatient) {
+  const patientId = String(patient._id || patient.id || '');
+  const name = patientName(patient);
+  const [local, setLocal] = useState<LocalVitalReading[]>([]);
+
+  const latest = usePiece(patientId, patientService.getLatestVitals, ['patient-vitals']);
+  const history = usePiece(patientId, patientService.getVitalsHistory, ['patient-vitals']);
+  const timeline = usePiece(patientId, async (id, signal) =>
+    listOf(await patientService.getMedicalTimeline(id, signal), 'timeline', 'events'),
+  );
+  const visits = usePiece(patientId, (id, signal) => loadVisits(id, name, signal), ['visits', 'encounters']);
+  const notes = usePiece(patientId, loadNotes, ['patient-notes']);
+  const medicines = usePiece(patientId, loadMedicationOrders, ['medications']);
+  const summary = usePiece(
+    patientId,
+    async (id, signal) =>
+      patientSummaryOf(recordOf(await doctorDashboardService.getPatientAllSummary(id, signal))) ?? {},
+  );
+  const allergies = usePiece(
+    patientId,
+    async (id, signal) => expectList(await patientService.getAllergies(id, signal)),
+    ['allergies'],
+  );
+  const conditions = usePiece(
+    patientId,
+    async (id, signal) => expectList(await patientService.getConditions(id, signal)),
+    ['conditions'],
+  );
+
+  const vitalSources = useMemo(
+    (): VitalSources => ({
+      history: history.data === undefined ? undefined : vitalHistories(history.data),
+      local,
+      latest: recordOf(latest.data),
+      visits: visits.data?.rows,
+      timeline: timeline.data,
+    }),
+    [history.data, local, latest.data, visits.data, timeline.data],
+  );
+  const vitals = useMemo(() => currentVitals(vitalSources), [vitalSources]);
+  const chips = useMemo(
+    () =>
+      buildAlertChips({
+        patient,
+        allergies: allergies.data,
+        conditions: conditions.data,
+        summary: summary.data,
+        vitals,
+      }),
+    [patient, allergies.data, conditions.data, summary.data, vitals],
+  );
+
+  /** Draws a reading that was just saved, without waiting for the server's next answer. */
+  const addReading = useCallback((reading: VitalsReading | undefined) => {
+    const row = reading && toLocalVitalReading(reading);
+    if (row) setLocal(readings => withLocalReading(readings, row));
+  }, []);
+
+  return {
+    patient,
+    patientId,
+    name,
+    latest,
+    history,
+    timeline,
+    visits,
+    notes,
+    medicines,
+    summary,
+    allergies,
+    conditions,
+    vitalSources,
+    vitals,
+    chips,
+    addReading,
+  };
+}
+
+export type PatientChartData = ReturnType<typeof usePatientChart>;

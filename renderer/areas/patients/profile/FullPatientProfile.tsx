@@ -1,0 +1,238 @@
+import { Alert } from '@mantine/core';
+import { useRef, useState } from 'react';
+import { AssignStaffModal } from '#areas/frontdesk/shared/AssignStaffModal';
+import type { Admission } from '#areas/inpatient/services/inpatientAdmissionsService';
+import { isActiveAdmission } from '#areas/inpatient/services/inpatientAdmissionsService';
+import { dischargeOutcome } from '#areas/inpatient/vocabulary';
+import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { Toast } from '#ui/feedback/Toast';
+import type { Fact } from '#ui/page/FactList';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
+import type { ScreenProps } from '#ui/shell/screen';
+import { CareTeamPanel } from '../care-team/CareTeamPanel';
+import { RecordDialog } from '../shared/cards/RecordDialog';
+import { isPatientClosed, isPatientDeceased } from '../shared/patientState';
+import { assignmentSteps, confirmAssignStaff } from './assignStaff';
+import { DischargeDialog } from './discharge/DischargeDialog';
+import { EditPatientDialog } from './edit/EditPatientDialog';
+import type { EncounterContext } from './encounterId';
+import { HealthIdDialog } from './header/HealthIdDialog';
+import { ProfileHeader } from './header/ProfileHeader';
+import { ProfileHeaderActions } from './header/ProfileHeaderActions';
+import { ProfileSidebar } from './header/ProfileSidebar';
+import { LaterDialog } from './LaterDialog';
+import { ProfileTabs } from './ProfileTabs';
+import { candidateIdsOf } from './profileView';
+import { ProfileVitalsRow } from './sections/ProfileVitalsRow';
+import { type Profile, useProfile } from './useProfile';
+import './profile.css';
+
+export interface FullPatientProfileProps extends ScreenProps {
+  /** The row that was opened: a patient, or an encounter of one. */
+  patient?: Fields | null;
+  /** The view to go back to. */
+  backPage?: string;
+}
+
+const NOBODY: Fields = {};
+const NOT_LOADED = 'The record has to be loaded before it can be changed.';
+
+/** Everything about one patient, and what desk and ward staff do from here. */
+export function FullPatientProfile(props: FullPatientProfileProps) {
+  const patient = props.patient ?? NOBODY;
+  // Another patient starts with nothing of the last one: no data, no dialog, no answer under way.
+  return <PatientProfile key={candidateIdsOf(patient).join() || 'nobody'} {...props} patient={patient} />;
+}
+
+type Opened = 'triage' | 'discharge' | 'summary' | 'card' | 'refer' | 'staff' | 'edit';
+
+const doctorName = ({ attendingDoctor }: Admission) =>
+  asText(isRecord(attendingDoctor) ? attendingDoctor.name : attendingDoctor);
+
+const stayFacts = (stay: Admission): Fact[] => [
+  ['Admission', stay.admissionNumber],
+  ['Ward', [stay.ward, stay.bedNumber && `bed ${stay.bedNumber}`].filter(Boolean).join(', ')],
+  ['Admitted', formatDateTime(stay.admissionDate, 'short')],
+  ['Discharged', formatDateTime(stay.dischargeDate, 'short')],
+  ['Outcome', dischargeOutcome.label(stay.dischargeOutcome)],
+  ['Doctor in charge', doctorName(stay)],
+  ['Diagnosis', stay.finalDiagnosis || stay.provisionalDiagnosis],
+  ['Summary', stay.dischargeSummary],
+  ['Follow-up instructions', stay.followUpInstructions],
+];
+
+/** Why the vitals may be missing. */
+function vitalsNote({ patientId, identity, summary, history, readings }: Profile): string | undefined {
+  if (identity.error && !identity.data) return 'The vitals could not be loaded.';
+  const failed = [summary, history, readings].filter(each => each.error && !each.data);
+  if (!patientId || failed.length === 0) return undefined;
+  return failed.length === 3 ? 'The vitals could not be loaded.' : 'Some vitals could not be loaded.';
+}
+
+function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
+  const { user, patient, backPage = 'patients' } = props;
+  // The caller may make the row anew with every drawing; its patient stays the same.
+  const [row] = useState(patient);
+  const profile = useProfile(row);
+  const [open, setOpen] = useState<Opened>();
+  // After a discharge the stay that has just ended, which the list may still call present.
+  const [endedStay, setEndedStay] = useState<string>();
+  const [isEditing, setIsEditing] = useState(false);
+  // Of the assignment that the dialog is about: what a first try has done is not done again.
+  const steps = useRef(assignmentSteps());
+  const prompt = usePrompt();
+  const onNavigate: ScreenProps['onNavigate'] = async (page, options) => {
+    const isSafe =
+      !isEditing ||
+      (await prompt.confirm({
+        title: 'Discard your changes?',
+        message: 'The body map that you are drawing has not been saved.',
+        confirmLabel: 'Discard',
+        cancelLabel: 'Keep editing',
+        danger: true,
+      }));
+    if (isSafe) props.onNavigate(page, options);
+  };
+  const close = () => setOpen(undefined);
+  const assignStaff = () => {
+    steps.current = assignmentSteps();
+    setOpen('staff');
+  };
+  const { view, encounter, patientId, identity, loading } = profile;
+
+  const isDeceased = isPatientDeceased(view);
+  const isClosed = encounter.type === undefined && isPatientClosed(view);
+  const lastStay = profile.admissions.data?.find(
+    stay => !isActiveAdmission(stay) && (!endedStay || idOf(stay) === endedStay),
+  );
+  const context: EncounterContext = {
+    patientId,
+    view,
+    row,
+    encounter,
+    visits: profile.visits.data ?? [],
+  };
+  const afterChange = () => {
+    close();
+    void profile.reload();
+  };
+
+  return (
+    <AdminDashboardShell
+      user={user}
+      activePage="patients"
+      breadcrumbItems={['Patients', view.name || 'Patient']}
+      onNavigate={onNavigate}
+      onLogout={props.onLogout}
+      backPage="patientDetails"
+    >
+      <ProfileHeader view={view} type={encounter.type} onBack={() => onNavigate(backPage)}>
+        <ProfileHeaderActions
+          loading={loading}
+          isEdPatient={encounter.type === 'ED'}
+          canDischarge={encounter.type !== undefined && !isDeceased && !isClosed}
+          hasDischargeSummary={lastStay !== undefined && encounter.type !== 'IPD'}
+          canRefer={patientId !== '' && !isDeceased}
+          patientId={patientId}
+          patientGender={view.gender}
+          onTriage={() => setOpen('triage')}
+          onDischarge={() => setOpen('discharge')}
+          onDischargeSummary={() => setOpen('summary')}
+          onMedicalCard={() => setOpen('card')}
+          onRefer={() => setOpen('refer')}
+          onUpdateDoctor={assignStaff}
+          onEdit={() => (profile.record.data ? setOpen('edit') : Toast.error(NOT_LOADED))}
+        />
+      </ProfileHeader>
+      {identity.error !== null && !identity.data ? (
+        <LoadFailed
+          what="The patient record could not be loaded. This is only what the list knew."
+          error={identity.error}
+          onRetry={identity.reload}
+          busy={identity.loading}
+        />
+      ) : (
+        <>
+          {profile.record.error !== null && !profile.record.data && (
+            <LoadFailed
+              what="The patient record could not be loaded. This is only what the list knew."
+              error={profile.record.error}
+              onRetry={profile.record.reload}
+              busy={profile.record.loading}
+            />
+          )}
+          {!loading && !patientId && (
+            <Alert color="warning" mb="md">
+              This entry is not linked to a patient record: there is nothing more to show.
+            </Alert>
+          )}
+        </>
+      )}
+      <div className="pfp-oldness">{profile.record.data && <Oldness from={profile.record} />}</div>
+      <div className="pfp-body">
+        <ProfileSidebar profile={profile}>
+          {patientId && (
+            <CareTeamPanel
+              patientId={patientId}
+              readOnly={isDeceased}
+              onAssignDoctor={assignStaff}
+              userId={idOf(user) || asText(user.userId)}
+            />
+          )}
+        </ProfileSidebar>
+        <div className="pfp-main">
+          <ProfileVitalsRow vitals={profile.vitals} note={vitalsNote(profile)} />
+          {patientId && (
+            <ProfileTabs profile={profile} user={user} readOnly={isDeceased} onEditing={setIsEditing} />
+          )}
+        </div>
+      </div>
+
+      {open === 'card' && <HealthIdDialog profile={profile} onClose={close} />}
+      {open === 'edit' && (
+        <EditPatientDialog
+          patientId={patientId || idOf(view)}
+          view={view}
+          user={user}
+          onClose={close}
+          onSaved={saved => {
+            profile.remember(saved);
+            Toast.success('The patient record was saved');
+            afterChange();
+          }}
+        />
+      )}
+      {open === 'discharge' && (
+        <DischargeDialog
+          context={context}
+          patientName={view.name}
+          onClose={close}
+          onDischarged={admissionId => {
+            void profile.reload();
+            setEndedStay(admissionId);
+            setOpen(admissionId ? 'summary' : undefined);
+          }}
+        />
+      )}
+      <AssignStaffModal
+        isOpen={open === 'staff'}
+        patientId={patientId}
+        patientName={view.name}
+        onClose={close}
+        onConfirm={async decision => {
+          await confirmAssignStaff(decision, context, steps.current);
+          Toast.success('The staff was assigned');
+          afterChange();
+        }}
+      />
+      {open === 'summary' && lastStay && (
+        <RecordDialog title="Discharge summary" sub={view.name} facts={stayFacts(lastStay)} onClose={close} />
+      )}
+      {open === 'triage' && <LaterDialog what="Triage" onClose={close} />}
+      {open === 'refer' && <LaterDialog what="Writing referrals" onClose={close} />}
+    </AdminDashboardShell>
+  );
+}

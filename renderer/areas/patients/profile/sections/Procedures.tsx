@@ -1,0 +1,110 @@
+import { IconFileText } from '@tabler/icons-react';
+import { useState } from 'react';
+import {
+  operatingTheatresService,
+  type TheatreBooking,
+} from '#areas/theatre/services/operatingTheatresService';
+import { asText, idOf, listOf } from '#core/kit/answers';
+import { MONTHS, parseMoment } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
+import { LaterDialog } from '../LaterDialog';
+
+const COLORS: Record<string, string> = {
+  completed: 'green',
+  in_progress: 'blue',
+  cancelled: 'red',
+  aborted: 'red',
+};
+
+const two = (number: number) => String(number).padStart(2, '0');
+
+/** "05 Mar 2026 · 02:30 PM" */
+function startText(value: unknown): string {
+  const start = parseMoment(asText(value));
+  if (!start) return 'N/A';
+  const hours = start.getHours();
+  const day = `${two(start.getDate())} ${MONTHS[start.getMonth()]!.slice(0, 3)} ${start.getFullYear()}`;
+  return `${day} · ${two(hours % 12 || 12)}:${two(start.getMinutes())} ${hours < 12 ? 'AM' : 'PM'}`;
+}
+
+const names = (people: TheatreBooking['nursingStaff']) =>
+  (people ?? [])
+    .map(person => person.name)
+    .filter(Boolean)
+    .join(', ');
+
+/** One operation: when, where, by whom and how it went. */
+export function ProcedureCard({ booking, onReport }: { booking: TheatreBooking; onReport: () => void }) {
+  const status = keyOf(booking.status);
+  const color = COLORS[status] ?? 'yellow';
+  const details = [
+    startText(booking.scheduledStart),
+    booking.theatre?.name || booking.theatreName,
+    booking.durationMinutes && `${booking.durationMinutes} min`,
+  ];
+  const team: [string, string | undefined][] = [
+    ['Surgeon: ', booking.surgeonNameSnapshot],
+    ['Anesthetist: ', booking.anesthetistNameSnapshot],
+    ['Assisting: ', names(booking.assistingSurgeons)],
+    ['Nursing: ', names(booking.nursingStaff)],
+  ];
+  return (
+    <article className="pfp-procedure" style={{ borderLeftColor: `var(--mantine-color-${color}-6)` }}>
+      <header>
+        <div>
+          <b>{booking.procedureNameSnapshot || 'Procedure'}</b>
+          <p>{details.filter(Boolean).join(' · ')}</p>
+        </div>
+        <div className="pfp-procedure-state">
+          {booking.reportPublishedAt && (
+            <button type="button" className="pfp-link" onClick={onReport}>
+              <IconFileText size={14} aria-hidden="true" /> View report
+            </button>
+          )}
+          {booking.outcome && <span>{inWords(booking.outcome)}</span>}
+          {status && <Tag color={color}>{status.replaceAll('_', ' ').toUpperCase()}</Tag>}
+        </div>
+      </header>
+      <dl>
+        {team
+          .filter(([, name]) => name)
+          .map(([label, name]) => (
+            <div key={label}>
+              <dt>{label}</dt>
+              <dd>{name}</dd>
+            </div>
+          ))}
+      </dl>
+    </article>
+  );
+}
+
+/** The operations of a patient, those to come included. */
+export function Procedures({ patientId }: { patientId: string }) {
+  const [isAsked, setIsAsked] = useState(false);
+  const bookings = useLoaded({
+    choice: [patientId],
+    load: async signal =>
+      listOf<TheatreBooking>(
+        await operatingTheatresService.getBookingsPaged({ patientId, limit: 50 }, signal),
+        'bookings',
+      ),
+    changes: ['theatreBookings'],
+  });
+  return (
+    <PageCard title="Procedures" count={bookings.data?.length}>
+      <Loaded from={bookings} failed="The procedures could not be loaded." empty="No procedures">
+        {rows =>
+          rows.map(booking => (
+            <ProcedureCard key={idOf(booking)} booking={booking} onReport={() => setIsAsked(true)} />
+          ))
+        }
+      </Loaded>
+      {isAsked && <LaterDialog what="The operative report" onClose={() => setIsAsked(false)} />}
+    </PageCard>
+  );
+}

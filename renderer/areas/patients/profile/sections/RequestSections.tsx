@@ -1,0 +1,126 @@
+import { useState } from 'react';
+import {
+  type ConsultationRequest,
+  consultationRequestsService,
+} from '#areas/doctor/services/consultationRequestsService';
+import { imagingRequestsService } from '#areas/laboratory/services/imagingRequestsService';
+import { type Referral, referralsService } from '#areas/referrals/services/referralsService';
+import { idOf, listOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import type { Fact } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { inWords } from '../../shared/cards/cardVocabulary';
+import { ImagingRequestCard, imagingName } from '../../shared/cards/ImagingRequestCard';
+import { RecordDialog } from '../../shared/cards/RecordDialog';
+import { ReferralCard } from '../../shared/cards/ReferralCard';
+import { consultationFacts, imagingFacts, referralFacts } from '../../shared/cards/recordFacts';
+import { VisitCard } from '../../shared/cards/VisitCard';
+
+interface OfPatient {
+  patientId: string;
+  patientName: string;
+}
+
+interface Opened {
+  title: string;
+  facts: Fact[];
+}
+
+/** X-rays, scans and other pictures. */
+export function ImagingSection({ patientId, patientName }: OfPatient) {
+  const [open, setOpen] = useState<Opened>();
+  const requests = useLoaded({
+    choice: [patientId],
+    load: signal => imagingRequestsService.getPatientRequests(patientId, signal),
+    changes: ['imaging-requests'],
+  });
+  return (
+    <PageCard title="Imaging" count={requests.data?.length} flush>
+      <Loaded from={requests} failed="The imaging requests could not be loaded." empty="No imaging requests">
+        {rows => (
+          <div className="pc-list">
+            {rows.map(request => (
+              <ImagingRequestCard
+                key={idOf(request)}
+                request={request}
+                onOpen={() => setOpen({ title: imagingName(request), facts: imagingFacts(request) })}
+              />
+            ))}
+          </div>
+        )}
+      </Loaded>
+      {open && <RecordDialog {...open} sub={patientName} onClose={() => setOpen(undefined)} />}
+    </PageCard>
+  );
+}
+
+/** Where else the patient was sent, and whose opinion was asked for. */
+export function ReferralsSection({ patientId, patientName }: OfPatient) {
+  const [open, setOpen] = useState<Opened>();
+  const referrals = useLoaded({
+    choice: [patientId],
+    load: async signal =>
+      listOf<Referral>(
+        await referralsService.getPatientReferrals(patientId, { limit: 50 }, signal),
+        'referrals',
+      ),
+    changes: ['referrals'],
+  });
+  const consultations = useLoaded({
+    choice: [patientId],
+    load: async signal =>
+      listOf<ConsultationRequest>(await consultationRequestsService.getByPatient(patientId, {}, signal)),
+    changes: ['consultation-requests'],
+  });
+  return (
+    <>
+      <PageCard title="Referrals" count={referrals.data?.length} flush>
+        <Loaded from={referrals} failed="The referrals could not be loaded." empty="No referrals">
+          {rows => (
+            <div className="pc-list">
+              {rows.map(referral => (
+                <ReferralCard
+                  key={idOf(referral)}
+                  referral={referral}
+                  onOpen={() => setOpen({ title: 'Referral', facts: referralFacts(referral) })}
+                />
+              ))}
+            </div>
+          )}
+        </Loaded>
+      </PageCard>
+      <PageCard title="Consultations" count={consultations.data?.length} flush>
+        <Loaded
+          from={consultations}
+          failed="The consultation requests could not be loaded."
+          empty="No consultation requests"
+        >
+          {rows => (
+            <div className="pc-list">
+              {rows.map(request => (
+                <VisitCard
+                  key={idOf(request)}
+                  date={formatDay(request.createdAt, 'numeric', '--')}
+                  chip={<Tag color="info">{inWords(request.status || 'pending')}</Tag>}
+                  title={request.departmentName || 'Consultation'}
+                  foot={request.requestingDoctorName && `Requested by: ${request.requestingDoctorName}`}
+                  open={{
+                    label: 'View Details →',
+                    onClick: () =>
+                      setOpen({ title: 'Consultation request', facts: consultationFacts(request) }),
+                  }}
+                >
+                  <p className="pc-line">{request.provisionalDiagnosis}</p>
+                </VisitCard>
+              ))}
+            </div>
+          )}
+        </Loaded>
+      </PageCard>
+      {open && <RecordDialog {...open} sub={patientName} onClose={() => setOpen(undefined)} />}
+    </>
+  );
+}

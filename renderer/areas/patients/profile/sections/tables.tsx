@@ -1,0 +1,99 @@
+import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { formatDateTime, formatDay, parseMoment } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import type { Column } from '#ui/table/tableRules';
+import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
+import { encounterTypeOf } from '../profileView';
+import { visitDateOf } from './visitDate';
+
+const TYPES = { IPD: 'Admission', OPD: 'Outpatient', ED: 'Emergency' } as const;
+
+const typeText = (visit: Fields) => {
+  const type = encounterTypeOf(firstOf(visit.type, visit.encounterType));
+  return type ? TYPES[type] : inWords(firstOf(visit.visitType, visit.type)) || 'Visit';
+};
+const personText = (person: unknown) => asText(isRecord(person) ? person.name : person);
+
+const statusTag = (status: unknown) =>
+  status ? <Tag color={keyOf(status) === 'active' ? 'good' : 'neutral'}>{inWords(status)}</Tag> : '—';
+
+export const visitColumns: Column<Fields>[] = [
+  {
+    id: 'date',
+    title: 'Date',
+    value: visit => parseMoment(visitDateOf(visit)),
+    cell: visit => formatDateTime(visitDateOf(visit), 'short'),
+  },
+  { id: 'type', title: 'Type', value: typeText },
+  { id: 'department', title: 'Department', value: visit => asText(visit.department) },
+  { id: 'diagnosis', title: 'Diagnosis', value: visit => asText(firstOf(visit.diagnosis, visit.reason)) },
+  {
+    id: 'doctor',
+    title: 'Doctor',
+    value: visit => personText(firstOf(visit.clinician, visit.doctor, visit.doctorName)),
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    value: visit => asText(visit.status),
+    cell: visit => statusTag(visit.status),
+  },
+];
+
+const medicineName = (order: MedicationOrder) =>
+  asText(firstOf(order.medicationName, order.name, isRecord(order.drug) ? order.drug.name : order.drug));
+const orderedAt = (order: MedicationOrder) =>
+  asText(firstOf(order.prescribedAt, order.orderedAt, order.createdAt, order.startDate));
+const doseText = ({ dosage, dosageUnit, dose }: MedicationOrder) =>
+  [firstOf(dosage, dose), dosageUnit].filter(Boolean).join(' ');
+
+export const medicineColumns: Column<MedicationOrder>[] = [
+  { id: 'name', title: 'Medicine', value: medicineName },
+  { id: 'dose', title: 'Dose', value: doseText },
+  { id: 'frequency', title: 'Frequency', value: order => order.frequency },
+  { id: 'route', title: 'Route', value: order => inWords(order.route) },
+  {
+    id: 'ordered',
+    title: 'Prescribed',
+    value: order => parseMoment(orderedAt(order)),
+    cell: order => formatDay(orderedAt(order), 'short'),
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    value: order => order.status,
+    cell: order => statusTag(order.status),
+  },
+];
+
+const resultedAt = (result: Fields) =>
+  asText(firstOf(result.resultedAt, result.resultDate, result.date, result.createdAt));
+const FLAGS: Record<string, string> = { high: 'urgent', low: 'info', critical: 'critical' };
+
+export const isCriticalResult = (result: Fields): boolean => keyOf(result.flag) === 'critical';
+
+export const resultColumns: Column<Fields>[] = [
+  { id: 'test', title: 'Test', value: result => asText(firstOf(result.testName, result.name, result.test)) },
+  {
+    id: 'value',
+    title: 'Result',
+    value: result => [result.value, result.unit].map(asText).filter(Boolean).join(' '),
+  },
+  {
+    id: 'flag',
+    title: 'Flag',
+    value: result => asText(result.flag),
+    cell: result => {
+      const color = FLAGS[keyOf(result.flag)];
+      return color ? <Tag color={color}>{inWords(result.flag)}</Tag> : '';
+    },
+  },
+  { id: 'range', title: 'Reference range', value: result => asText(result.referenceRange) },
+  {
+    id: 'date',
+    title: 'Date',
+    value: result => parseMoment(resultedAt(result)),
+    cell: result => formatDay(resultedAt(result), 'short'),
+  },
+];

@@ -1,0 +1,241 @@
+import { Alert, Button, Text } from '@mantine/core';
+import { IconCircleCheck } from '@tabler/icons-react';
+import { Fragment, type ReactNode, useRef, useState } from 'react';
+import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { toLocalIsoDate } from '#core/display/dates';
+import type { Fields } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { type AddedPatient, setLastAddedPatient } from '../shared/lastAddedPatient';
+import { AppointmentStep } from './AppointmentStep';
+import { appointmentRequest, checkAppointment, emptyAppointment } from './appointmentRules';
+import { type AssignmentProgress, assignDoctorWithVisit } from './assignDoctor';
+import { CandidateRow } from './CandidateRow';
+import { type ChosenDepartment, DoctorStep } from './DoctorStep';
+import type { DoctorRow } from './doctorRules';
+import { PatientStep } from './PatientStep';
+import type { AddedToFacility } from './registerPatient';
+import { useDepartments, useDoctors } from './useDoctors';
+import { useRegistration } from './useRegistration';
+import './registration.css';
+
+interface AddPatientModalProps {
+  onClose: () => void;
+  /** Gets the patient's row once the doctor's step is done, for lists that show it at once. */
+  onPatientAdded?: (patient: AddedPatient) => void;
+  /** Where the screen has them already. */
+  doctors?: readonly Fields[];
+}
+
+const STEPS = ['Patient', 'Doctor', 'First appointment'];
+
+/** Registers a patient, and offers a doctor and a first appointment right away. */
+export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: AddPatientModalProps) {
+  const facility = { id: getFacilityId(), name: getFacilityName() };
+  const [step, setStep] = useState(1);
+  const [patient, setPatient] = useState<AddedPatient | null>(null);
+  const [notice, setNotice] = useState<AddedToFacility>();
+  const [doctor, setDoctor] = useState<DoctorRow | null>(null);
+  const [department, setDepartment] = useState<ChosenDepartment | null>(null);
+  const [appointment, setAppointment] = useState(emptyAppointment);
+  const progress = useRef<AssignmentProgress>({});
+  const doctors = useDoctors(facility.id, given);
+  const departments = useDepartments(facility.id);
+
+  const registration = useRegistration((added, told) => {
+    setPatient(added);
+    setNotice(told);
+    setStep(2);
+  });
+
+  const assign = useAction(async (chosen: DoctorRow | null) => {
+    if (!patient) return;
+    if (chosen && patient._id) {
+      await assignDoctorWithVisit(
+        {
+          patientId: patient._id,
+          doctor: chosen,
+          facilityId: facility.id,
+          department: department ?? undefined,
+        },
+        progress.current,
+      );
+    }
+    const row = {
+      ...patient,
+      doctor: chosen?.name ?? 'Not Assigned',
+      department: department?.name ?? 'N/A',
+    };
+    setPatient(row);
+    setLastAddedPatient(row);
+    onPatientAdded?.(row);
+    const now = new Date();
+    setAppointment(before => ({
+      ...before,
+      department: before.department || (department?.name ?? ''),
+      date: before.date || toLocalIsoDate(now),
+      time: before.time || formatTime(now),
+    }));
+    setStep(chosen ? 3 : 4);
+  });
+
+  const book = useAction(
+    async () => {
+      const wrong = checkAppointment(appointment);
+      if (wrong) throw new Error(wrong);
+      if (!patient) return;
+      const { body, localOnlyFields } = appointmentRequest(appointment, patient, doctor, facility);
+      await appointmentsService.create(body, { localOnlyFields });
+      setStep(4);
+    },
+    { failed: 'Failed to schedule appointment. Please try again.' },
+  );
+
+  const isNew = registration.tab === 'new';
+  const isAsking = registration.duplicates.length > 0;
+  const steps: Record<number, { content: ReactNode; foot?: ReactNode; submit: () => unknown }> = {
+    1: {
+      content: <PatientStep registration={registration} />,
+      submit: registration.submit,
+      foot: !isAsking && (
+        <>
+          <Button variant="default" onClick={onClose} disabled={registration.busy}>
+            Cancel
+          </Button>
+          <Button type="submit" loading={registration.busy} disabled={registration.closed !== ''}>
+            {isNew ? 'Register patient' : 'Add to this facility'}
+          </Button>
+        </>
+      ),
+    },
+    2: {
+      content: (
+        <>
+          <ActionError of={assign} />
+          {notice && <Notice notice={notice} />}
+          <DoctorStep
+            doctors={doctors}
+            departments={departments}
+            doctor={doctor}
+            onDoctor={setDoctor}
+            department={department}
+            onDepartment={setDepartment}
+          />
+        </>
+      ),
+      submit: () => assign.run(doctor),
+      foot: (
+        <>
+          <Button variant="default" onClick={() => assign.run(null)} disabled={assign.busy}>
+            Skip
+          </Button>
+          <Button type="submit" loading={assign.busy} disabled={!doctor}>
+            Assign doctor
+          </Button>
+        </>
+      ),
+    },
+    3: {
+      content: (
+        <>
+          <ActionError of={book} />
+          <AppointmentStep
+            form={appointment}
+            onForm={changes => setAppointment(before => ({ ...before, ...changes }))}
+            departments={departments.data ?? []}
+          />
+        </>
+      ),
+      submit: () => book.run(),
+      foot: (
+        <>
+          <Button variant="default" onClick={() => setStep(4)} disabled={book.busy}>
+            Not now
+          </Button>
+          <Button type="submit" loading={book.busy}>
+            Book appointment
+          </Button>
+        </>
+      ),
+    },
+    4: {
+      content: patient && <Finished patient={patient} />,
+      submit: onClose,
+      foot: <Button type="submit">Done</Button>,
+    },
+  };
+  const { content, foot, submit } = steps[step]!;
+
+  return (
+    <Dialog
+      title="Add patient"
+      size={820}
+      onClose={onClose}
+      onSubmit={submit}
+      busy={registration.busy || assign.busy || book.busy}
+      unsaved={step === 1 && registration.isTouched}
+      // Buttons of their own for each step: a click on one must not end on the next step's in its place.
+      foot={foot && <Fragment key={step}>{foot}</Fragment>}
+    >
+      <ol className="reg-steps">
+        {STEPS.map((label, place) => (
+          <li
+            key={label}
+            data-reached={place < step || undefined}
+            aria-current={place + 1 === step ? 'step' : undefined}
+          >
+            {label}
+          </li>
+        ))}
+      </ol>
+      {step > 1 && step < 4 && patient && (
+        <Text size="sm" c="dimmed" mb="md">
+          {[patient.name, patient.veltoId, patient.age].filter(Boolean).join(' · ')}
+        </Text>
+      )}
+      {content}
+    </Dialog>
+  );
+}
+
+function Notice({ notice }: { notice: AddedToFacility }) {
+  return (
+    <>
+      {notice.alreadyAtFacility && (
+        <Alert color="info" mb="md">
+          This patient is registered at this facility already. Nothing was changed.
+        </Alert>
+      )}
+      {notice.possibleDuplicates.length > 0 && (
+        <Alert color="warning" mb="md" title="There may be more records of this person">
+          <div className="reg-candidates">
+            {notice.possibleDuplicates.map(each => (
+              <CandidateRow key={each._id ?? each.id} patient={each} />
+            ))}
+          </div>
+        </Alert>
+      )}
+    </>
+  );
+}
+
+function Finished({ patient }: { patient: AddedPatient }) {
+  const facts = [patient.veltoId, patient.doctor !== 'Not Assigned' && `Doctor: ${patient.doctor}`];
+  return (
+    <div className="reg-finished" role="status">
+      <IconCircleCheck size={44} stroke={1.5} aria-hidden />
+      <Text fw={600} fz="lg">
+        {patient.name} is registered
+      </Text>
+      <Text c="dimmed">{facts.filter(Boolean).join(' · ')}</Text>
+      {patient._isLocal && (
+        <Text size="sm" c="yellow.8">
+          Saved on this device. The Velto ID comes once the server has been reached.
+        </Text>
+      )}
+    </div>
+  );
+}

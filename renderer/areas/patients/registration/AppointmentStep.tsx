@@ -1,0 +1,64 @@
+import { Select, SimpleGrid, Switch, Textarea, TextInput } from '@mantine/core';
+import { COMMON_TYPES } from '#areas/frontdesk/vocabulary';
+import { today } from '#core/kit/dates';
+import { DateInput } from '#ui/inputs/DateInput';
+import type { AppointmentForm } from './appointmentRules';
+
+interface AppointmentStepProps {
+  form: AppointmentForm;
+  onForm: (changes: Partial<AppointmentForm>) => void;
+  departments: readonly { label: string }[];
+}
+
+/** The first appointment; a walk-in needs no date. */
+export function AppointmentStep({ form, onForm, departments }: AppointmentStepProps) {
+  return (
+    <>
+      <Switch
+        label="Walk-in: the patient is waiting now"
+        checked={form.isWalkIn}
+        mb="md"
+        onChange={event => onForm({ isWalkIn: event.currentTarget.checked })}
+      />
+      <SimpleGrid cols={2} spacing="sm" mb="sm">
+        <Select
+          label="Appointment type"
+          placeholder="Select"
+          required
+          data={COMMON_TYPES}
+          value={form.type || null}
+          onChange={type => onForm({ type: type ?? '' })}
+        />
+        <Select
+          label="Department"
+          placeholder="Any"
+          clearable
+          searchable
+          data={[...new Set(departments.map(({ label }) => label))]}
+          value={form.department || null}
+          onChange={department => onForm({ department: department ?? '' })}
+        />
+        <DateInput
+          label="Date"
+          required={!form.isWalkIn}
+          value={form.date}
+          min={today()}
+          max=""
+          onChange={event => onForm({ date: event.target.value })}
+        />
+        <TextInput
+          label="Time"
+          type="time"
+          value={form.time}
+          onChange={event => onForm({ time: event.currentTarget.value })}
+        />
+      </SimpleGrid>
+      <Textarea
+        label="Reason for the visit"
+        rows={2}
+        value={form.reason}
+        onChange={event => onForm({ reason: event.currentTarget.value })}
+      />
+    </>
+  );
+}

@@ -1,0 +1,32 @@
+import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
+import { asText, firstOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { imagingColor, inWords, keyOf } from './cardVocabulary';
+import { PriorityTag, VisitCard } from './VisitCard';
+
+const WITH_REPORT = ['reported', 'completed', 'dispatched', 'verified', 'signed', 'final', 'delivered'];
+
+export const hasImagingReport = ({ status }: ImagingRequest): boolean => WITH_REPORT.includes(keyOf(status));
+
+export const imagingName = ({ studyDescription, bodyPart, modality }: ImagingRequest): string =>
+  studyDescription ||
+  [asText(bodyPart), asText(modality).replaceAll('_', ' ')].join(' ').trim() ||
+  'Imaging Study';
+
+export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () => void }) {
+  const { request, onOpen } = props;
+  const isReady = hasImagingReport(request);
+  const ready = keyOf(request.status) === 'dispatched' ? 'Report dispatched — available' : 'Report available';
+  return (
+    <VisitCard
+      date={formatDay(firstOf(request.requestedAt, request.createdAt), 'numeric', '--')}
+      chip={<Tag color={imagingColor(request.status)}>{inWords(request.status || 'requested')}</Tag>}
+      title={imagingName(request)}
+      foot={isReady ? ready : 'Report not yet available'}
+      open={{ label: isReady ? 'View Report →' : 'View Details →', onClick: onOpen }}
+    >
+      <PriorityTag of={request.priority} critical={['stat', 'emergency']} />
+    </VisitCard>
+  );
+}

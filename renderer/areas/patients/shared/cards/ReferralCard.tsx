@@ -1,0 +1,35 @@
+import type { Referral } from '#areas/referrals/services/referralsService';
+import { firstOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { firstRaised, keyOf, referralStatus } from './cardVocabulary';
+import { VisitCard } from './VisitCard';
+
+/** Only these are said: the others wait their turn. */
+const URGENT: Record<string, string> = { emergency: 'critical', urgent: 'warning' };
+
+export function ReferralCard({ referral, onOpen }: { referral: Referral; onOpen: () => void }) {
+  const status = keyOf(referral.status);
+  const color = referralStatus.color(status || 'pending');
+  const priority = keyOf(referral.priority);
+  const to = firstOf(
+    referral.referredToFacilityName,
+    referral.referredToFacility,
+    referral.referralToFacility,
+  );
+  return (
+    <VisitCard
+      date={formatDay(firstOf(referral.date, referral.referralDate, referral.createdAt), 'numeric', '--')}
+      chip={<Tag color={color}>{referralStatus.label(status) || 'Pending'}</Tag>}
+      edge={color}
+      title={firstOf(referral.reasonShort, referral.reasonForReferral) ?? 'Referral'}
+      open={{ label: 'View Referral →', onClick: onOpen }}
+      foot={referral.referringClinician?.name && <>Referred by: {referral.referringClinician.name}</>}
+    >
+      <p className="pc-line">
+        To: <b>{to ?? 'N/A'}</b>{' '}
+        {URGENT[priority] && <Tag color={URGENT[priority]}>{firstRaised(priority)}</Tag>}
+      </p>
+    </VisitCard>
+  );
+}

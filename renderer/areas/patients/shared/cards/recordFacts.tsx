@@ -1,0 +1,48 @@
+import type { ConsultationRequest } from '#areas/doctor/services/consultationRequestsService';
+import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
+import type { Referral } from '#areas/referrals/services/referralsService';
+import { firstOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import type { Fact } from '#ui/page/FactList';
+import { firstRaised, inWords, referralStatus } from './cardVocabulary';
+
+const time = (value: string | undefined) => (value ? formatDateTime(value) : undefined);
+
+export const imagingFacts = (request: ImagingRequest): Fact[] => [
+  ['Number', request.requestNumber],
+  ['Status', inWords(request.status)],
+  ['Priority', firstRaised(request.priority)],
+  ['Requested', time(firstOf(request.requestedAt, request.createdAt))],
+  ['Requested by', request.requestingClinicianName],
+  ['Reported', time(request.reportedAt)],
+  ['Reported by', request.reportedByName],
+  ['Clinical indication', request.clinicalIndication],
+  ['Findings', request.findings],
+  ['Impression', request.impression],
+  ['Recommendations', request.recommendations],
+];
+
+export const referralFacts = (referral: Referral): Fact[] => [
+  ['Number', referral.referralNumber],
+  ['Status', referralStatus.label(referral.status)],
+  ['Priority', firstRaised(referral.priority)],
+  ['Date', time(firstOf(referral.referralDate, referral.date, referral.createdAt))],
+  ['To', firstOf(referral.referredToFacilityName, referral.referredToFacility, referral.referralToFacility)],
+  ['Referred by', referral.referringClinician?.name],
+  ['Reason', firstOf(referral.reasonForReferral, referral.reasonShort)],
+  ['Clinical summary', referral.clinicalSummary],
+];
+
+export const consultationFacts = (request: ConsultationRequest): Fact[] => [
+  ['Number', request.consultationNumber],
+  ['Status', inWords(request.status || 'pending')],
+  ['Urgency', firstRaised(request.urgency)],
+  ['Requested', time(request.createdAt)],
+  ['Department', request.departmentName],
+  ['Requested by', request.requestingDoctorName],
+  ['Consultant', request.consultantName],
+  ['Provisional diagnosis', request.provisionalDiagnosis],
+  ['Question', request.clinicalNotes],
+  ['Answer', request.consultantReport],
+  ['Declined because', request.declineReason],
+];

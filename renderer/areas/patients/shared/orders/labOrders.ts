@@ -1,0 +1,141 @@
+import { labCatalogService, type TestNames } from '#areas/laboratory/services/labCatalogService';
+import {
+  type LabReport,
+  type LabRequest,
+  labRequestsService,
+} from '#areas/laboratory/services/labRequestsService';
+import { dataSharingService } from '#areas/referrals/services/dataSharingService';
+import { ApiError, statusOf } from '#core/http/ApiError';
+import { getAuthToken } from '#core/http/request';
+import { asText, type Fields, firstOf, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import { setLisTokenProvider } from '#core/lab/lisClient';
+import { getFacilityId } from '#core/session/sessionStore';
+import { readOfPatient, serverIdOf } from '../../services/patientReads';
+
+/** A laboratory order of a patient, from the laboratory's server or from the health records. */
+export interface ChartLabOrder extends Fields {
+  id: string;
+  requestNumber?: string;
+  tests?: unknown;
+  testName?: string;
+  testCode?: string;
+  status?: string;
+  priority?: string;
+  date?: string;
+  dispatchedAt?: string;
+  laboratoryId?: string;
+  referredFromLaboratoryName?: string;
+  /** It came from the laboratory's server. */
+  _lis?: true;
+}
+
+export interface LabOrders {
+  orders: ChartLabOrder[];
+  /** Test names by their codes. */
+  names: TestNames;
+  /** The laboratory could not be asked: orders that only it knows are missing. */
+  isPartial: boolean;
+}
+
+/** The reports by their order's identifier; null where one exists or not could not be found out. */
+export type LabReports = ReadonlyMap<string, LabReport | null>;
+
+const toChartLabOrder = (request: LabRequest): ChartLabOrder => ({
+  id: asText(firstOf(request.id, request._id)),
+  requestNumber: request.requestNumber,
+  tests: request.tests,
+  testName: firstOf(request.testName, request.testNames?.join(', ')),
+  status: request.status,
+  priority: request.priority,
+  date: firstOf(request.requestDate, request.createdAt),
+  dispatchedAt: request.dispatchedAt,
+  laboratoryId: request.laboratoryId,
+  referredFromLaboratoryName: request.referredFromLaboratoryName,
+  _lis: true,
+});
+
+/** Whoever has asked for a patient's records elsewhere sees the laboratory's only once that is granted. */
+async function mayAskLaboratory(patientId: string, signal?: AbortSignal): Promise<boolean> {
+  const requests = await dataSharingService.getForPatient(patientId, signal).then(listOf, () => []);
+  const ours = requests.filter(each => asText(each.requestingFacilityId) === getFacilityId());
+  return ours.length === 0 || ours.some(each => ['approved', 'emergency'].includes(asText(each.status)));
+}
+
+async function ordersOfLaboratory(patientId: string, signal?: AbortSignal): Promise<ChartLabOrder[]> {
+  const answer = await labRequestsService.getByPatient(patientId, { limit: 100 }, signal);
+  if (isRecord(answer) && answer._notCached)
+    throw new ApiError('The laboratory cannot be reached.', { isOffline: true });
+  return listOf<LabRequest>(answer, 'requests').map(toChartLabOrder);
+}
+
+async function ordersOfHealthRecord(patientId: string, signal?: AbortSignal): Promise<ChartLabOrder[]> {
+  const answer = await readOfPatient(patientId, id => path`/patients/${id}/lab-orders`, {
+    signal,
+    collection: 'lab-orders',
+  });
+  return listOf(answer, 'labOrders', 'orders').map(order => ({ ...order, id: idOf(order) }));
+}
+
+/** The laboratory orders of one patient; fails where "none" would only be a guess. */
+export async function loadLabOrders(patientId: string, signal?: AbortSignal): Promise<LabOrders> {
+  setLisTokenProvider(getAuthToken);
+  const naming = labCatalogService.getTestNameMap().catch((): TestNames => ({}));
+  const serverId = await serverIdOf(patientId);
+  let failure: unknown;
+  if (serverId && (await mayAskLaboratory(serverId, signal))) {
+    const orders = await ordersOfLaboratory(serverId, signal).catch((error): ChartLabOrder[] => {
+      failure = error;
+      return [];
+    });
+    if (orders.length > 0) return { orders, names: await naming, isPartial: false };
+  }
+  const orders = await ordersOfHealthRecord(patientId, signal);
+  if (failure && orders.length === 0) throw failure;
+  return { orders, names: await naming, isPartial: failure !== undefined };
+}
+
+const REPORTED = ['completed', 'resulted', 'reported'];
+
+const mayHaveReport = ({ _lis, status, dispatchedAt }: ChartLabOrder) =>
+  !_lis || Boolean(dispatchedAt) || REPORTED.includes(asText(status).toLowerCase());
+
+/** The reports that exist of these orders. */
+export async function loadLabReports(
+  patientId: string,
+  orders: readonly ChartLabOrder[],
+  signal?: AbortSignal,
+): Promise<LabReports> {
+  const found = await Promise.all(
+    orders
+      .filter(order => order.id && mayHaveReport(order))
+      .map(async ({ id, _lis }): Promise<[string, LabReport | null] | undefined> => {
+        const read = _lis ? labRequestsService.getReport : labRequestsService.getReportByFhir;
+        try {
+          const report = recordOf<LabReport>(await read(id, { patientId }, signal));
+          return Array.isArray(report?.tests) && report.tests.length > 0 ? [id, report] : undefined;
+        } catch (error) {
+          return statusOf(error) === 404 ? undefined : [id, null];
+        }
+      }),
+  );
+  return new Map(found.filter(each => each !== undefined));
+}
+
+const testLabel = (test: unknown, names: TestNames): string => {
+  if (!isRecord(test)) return names[asText(test).toUpperCase()] ?? asText(test);
+  const code = asText(firstOf(test.testCode, test.code));
+  return names[code.toUpperCase()] ?? asText(firstOf(test.testName, test.name, code));
+};
+
+/** What was ordered, by name. */
+export function labOrderName(order: ChartLabOrder, names: TestNames): string {
+  const tests = Array.isArray(order.tests) ? order.tests : [];
+  const listed = tests.map(test => testLabel(test, names)).filter(Boolean);
+  if (tests.length > 0) return listed.join(', ') || 'Lab Request';
+  const code = asText(order.testCode);
+  return names[code.toUpperCase()] ?? (firstOf(order.testName, code) || 'Lab Request');
+}
+
+export const labOrderDate = (order: ChartLabOrder) =>
+  asText(firstOf(order.date, order.orderedAt, order.createdAt));

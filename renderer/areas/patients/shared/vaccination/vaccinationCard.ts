@@ -1,0 +1,49 @@
+import { type Immunization, registryService } from '#areas/registries/services/registryService';
+import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { getFacilityName } from '#core/session/sessionStore';
+import { buildPrintableDocumentHtml } from '#ui/print/printableDocuments';
+import { patientOf } from '../../services/patientRecord';
+import { patientService } from '../../services/patientService';
+
+export interface VaccinationCardDocument {
+  /** A complete page that runs nothing. */
+  html: string;
+  fileName: string;
+}
+
+interface CardSource {
+  patientId: string;
+  immunizations: readonly Immunization[];
+  /** What the screen knows of the patient, for where the fresh record says nothing. */
+  bloodGroup?: string;
+  guardian?: string;
+}
+
+const batchOf = (record: Immunization) => firstOf(record.batchNumber, record.lotNumber) ?? '--';
+
+/** Has the server number a vaccination card and fills it with what is known of the patient. */
+export async function generateVaccinationCard(source: CardSource): Promise<VaccinationCardDocument> {
+  const { patientId, immunizations } = source;
+  const [answer, patient] = await Promise.all([
+    registryService.generateDocument('vaccination_card', patientId),
+    patientService.getById(patientId).then(patientOf, () => undefined),
+  ]);
+  const document = recordOf(answer) ?? {};
+  const content = isRecord(document.content) ? document.content : document;
+  const child = [content.child, content.patient].find(isRecord) ?? {};
+  const bloodGroup = firstOf(patient?.bloodGroup, source.bloodGroup, child.bloodGroup);
+  const filled = {
+    ...content,
+    immunizations: immunizations.map(record => ({ ...record, batchNumber: batchOf(record) })),
+    facility: firstOf(content.facility, getFacilityName()) ?? '--',
+    guardian:
+      firstOf(patient?.emergencyContactName, source.guardian, content.guardian, content.motherName) ?? '--',
+    ...(bloodGroup !== undefined && { child: { ...child, bloodGroup } }),
+  };
+  const number = asText(document.documentNumber) || idOf(patientId).slice(0, 8);
+  return {
+    html: buildPrintableDocumentHtml('vaccination_card', { ...document, content: filled }),
+    fileName: `Vaccination_Card-${number}-${today()}.pdf`,
+  };
+}

@@ -1,0 +1,66 @@
+import { type DoctorRecord, doctorsOf, doctorsService } from '#areas/doctor/services/doctorsService';
+import { localCache } from '#core/cache/localCache';
+import { getUserDisplayName } from '#core/display/names';
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { getFacilityId } from '#core/session/sessionStore';
+
+export interface DoctorCard {
+  _id: string;
+  /** As it is shown; long identifiers are cut. */
+  number: string;
+  name: string;
+  specialty: string;
+  place: string;
+  picture?: string;
+}
+
+const nameOf = (value: unknown) => asText(isRecord(value) ? value.name : value);
+
+export function doctorCard(doctor: DoctorRecord): DoctorCard {
+  const { employeeId, staffId, veltoId, specialization, specialty, age, department, location } = doctor;
+  const number = asText(firstOf(employeeId, staffId, veltoId, idOf(doctor)));
+  const { avatar, profilePicture, profilePhoto, photo } = doctor;
+  return {
+    _id: idOf(doctor),
+    number: number.length > 12 ? number.slice(0, 8).toUpperCase() : number,
+    name: asText(doctor.name) || getUserDisplayName(doctor),
+    specialty: asText(firstOf(specialization, specialty)) || (age ? `${asText(age)} Years` : 'N/A'),
+    place: nameOf(firstOf(department, location)) || 'N/A',
+    picture: asText(firstOf(avatar, profilePicture, profilePhoto, photo)) || undefined,
+  };
+}
+
+/** A doctor who names no facility serves every one. */
+function serves(doctor: DoctorRecord, facilityId: string): boolean {
+  const own = idOf(firstOf(doctor.facilityId, doctor.facility));
+  const lists = [doctor.facilities, doctor.assignedFacilities].filter(Array.isArray);
+  if (!own && lists.length === 0) return true;
+  return own === facilityId || lists.flat().some(each => idOf(each) === facilityId);
+}
+
+/** Everybody who may take the referral: the facility's doctors, or all when it has none, never the one who sent it. */
+export function choiceOfDoctors(
+  doctors: readonly DoctorRecord[],
+  facilityId: string | null | undefined,
+  referringClinicianId?: string,
+): DoctorCard[] {
+  const others = doctors.filter(
+    doctor => !referringClinicianId || ![idOf(doctor), doctor.userId].includes(referringClinicianId),
+  );
+  const here = facilityId ? others.filter(doctor => serves(doctor, facilityId)) : others;
+  return (here.length > 0 ? here : others).map(doctorCard);
+}
+
+export async function loadDoctorChoice(referringClinicianId?: string, signal?: AbortSignal) {
+  const choose = (doctors: readonly DoctorRecord[]) =>
+    choiceOfDoctors(doctors, getFacilityId(), referringClinicianId);
+  try {
+    return choose(doctorsOf(await doctorsService.getAll({}, signal)));
+  } catch (error) {
+    const known = localCache
+      .getCollection('staff')
+      .filter(each => asText(each.role).toLowerCase() === 'doctor' || each.specialization || each.specialty);
+    if (known.length === 0) throw error;
+    return choose(known as DoctorRecord[]);
+  }
+}

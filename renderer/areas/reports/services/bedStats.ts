@@ -1,0 +1,57 @@
+import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
+import { asNumber, asText, expectList, type Fields, firstOf, isRecord, recordOf } from '#core/kit/answers';
+
+export interface BedStats {
+  totalBeds: number;
+  bedsOccupied: number;
+  icuBeds: number;
+  icuBedsLeft: number;
+}
+
+const numberOf = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
+
+function ofWards(wards: readonly Fields[]): BedStats {
+  const stats = { totalBeds: 0, bedsOccupied: 0, icuBeds: 0, icuBedsLeft: 0 };
+  for (const ward of wards) {
+    const total = numberOf(ward.totalBeds, ward.total, ward.capacity);
+    const occupied = numberOf(ward.occupiedBeds, ward.occupied);
+    stats.totalBeds += total;
+    stats.bedsOccupied += occupied;
+    if (asText(firstOf(ward.type, ward.wardType)).toLowerCase() !== 'icu') continue;
+    const left = asNumber(firstOf(ward.availableBeds, ward.available));
+    stats.icuBeds += total;
+    stats.icuBedsLeft += left ?? Math.max(0, total - occupied);
+  }
+  return stats;
+}
+
+/** An answer of the server, or of this device where it has a copy. */
+export function expectAnswer(answer: unknown): unknown {
+  if (isRecord(answer) && answer._notCached)
+    throw new Error('There is no connection to the server, and this device has no copy of it.');
+  return answer;
+}
+
+/** How many beds there are and how many are taken; fails where nothing could say it. */
+export async function getBedStats(signal?: AbortSignal): Promise<BedStats> {
+  const wards = await bedManagementService.getWards({}, signal).then(
+    answer => ({ list: expectList(expectAnswer(answer), 'wards') }),
+    (error: unknown) => ({ error, list: undefined }),
+  );
+  if (wards.list?.length) return ofWards(wards.list);
+  const [all, icu] = await Promise.all(
+    [bedManagementService.getOverview, bedManagementService.getIcuOverview].map(read =>
+      read({}, signal).then(
+        answer => recordOf(expectAnswer(answer)),
+        () => undefined,
+      ),
+    ),
+  );
+  if (!all && !icu && 'error' in wards) throw wards.error;
+  return {
+    totalBeds: numberOf(all?.totalBeds, all?.total),
+    bedsOccupied: numberOf(all?.bedsOccupied, all?.occupiedBeds, all?.occupied),
+    icuBeds: numberOf(icu?.totalBeds, icu?.total, all?.icuBeds),
+    icuBedsLeft: numberOf(icu?.available, icu?.availableBeds, icu?.bedsLeft, all?.icuBedsLeft),
+  };
+}

@@ -1,0 +1,86 @@
+import { Switch, Text, TextInput } from '@mantine/core';
+import { type Availability, userSettingsService } from '#areas/auth/services/userSettingsService';
+import { isRecord } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { SettingsOutcome } from '#ui/settings/SettingsOutcome';
+import type { OnBar } from '#ui/settings/useSettingsBar';
+import { useSettingsForm } from '#ui/settings/useSettingsForm';
+import { type ConsultingHours, hoursOf, USUAL_ZONE, WEEK } from './consultingHours';
+import './consulting-hours.css';
+
+interface ConsultingHoursCardProps {
+  onBar?: OnBar;
+  subtitle?: string;
+}
+
+async function load(): Promise<Availability> {
+  const answer: unknown = await userSettingsService.getAvailability();
+  if (!isRecord(answer)) throw new Error('Failed to load availability.');
+  return answer;
+}
+
+const named = (day: string) => day.charAt(0).toUpperCase() + day.slice(1);
+
+/** The settings tab with the hours at which patients can book with the person signed in. */
+export function ConsultingHoursCard({ onBar, subtitle }: ConsultingHoursCardProps) {
+  const loaded = useLoaded({ load });
+  const timezone = loaded.data?.timezone || USUAL_ZONE;
+  const hours = useSettingsForm<ConsultingHours>({
+    onBar,
+    loaded,
+    form: loaded.data && hoursOf(loaded.data),
+    save: async days =>
+      hoursOf((await userSettingsService.updateAvailability({ days, timezone })) ?? {}, days),
+    failed: 'Failed to save availability.',
+  });
+
+  if (loaded.loading) return <Text role="status">Loading availability…</Text>;
+  const shown = hours.edited ?? hoursOf({});
+  return (
+    <PageCard title="Consulting hours">
+      <Text size="sm" c="dimmed" mb="sm">
+        {subtitle ?? `When patients can book with you. All times ${timezone}.`}
+      </Text>
+      {WEEK.map(day => {
+        const { enabled, start, end } = shown[day];
+        const time = (which: 'start' | 'end', value: string) => (
+          <TextInput
+            type="time"
+            aria-label={`${named(day)} ${which}`}
+            value={value}
+            disabled={hours.locked}
+            onChange={event =>
+              hours.change({ [day]: { enabled, start, end, [which]: event.currentTarget.value } })
+            }
+          />
+        );
+        return (
+          <div key={day} className="hours-day">
+            <Switch
+              label={named(day)}
+              aria-label={`Toggle ${named(day)}`}
+              checked={enabled}
+              disabled={hours.locked}
+              onChange={event =>
+                hours.change({ [day]: { start, end, enabled: event.currentTarget.checked } })
+              }
+            />
+            {enabled ? (
+              <span className="hours-times">
+                {time('start', start)}
+                <span>to</span>
+                {time('end', end)}
+              </span>
+            ) : (
+              <Text size="sm" c="dimmed">
+                Closed
+              </Text>
+            )}
+          </div>
+        );
+      })}
+      <SettingsOutcome of={hours} failed="Failed to load availability." saved="Availability saved." />
+    </PageCard>
+  );
+}
