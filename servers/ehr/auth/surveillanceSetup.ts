@@ -1,0 +1,108 @@
+import { randomBytes, randomInt } from 'node:crypto';
+import { findAccount, outboxOf } from '#servers/kit/accounts';
+import { answer, refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import { sampleId } from '#servers/kit/sample';
+import { createAccount } from '#servers/kit/signIn';
+
+interface Invitation {
+  email: string;
+  token: string;
+  /** The letter's code, and what proves that it was entered. */
+  code?: string;
+  codeEndsAt?: number;
+  tries?: number;
+  setupToken?: string;
+}
+
+const TABLE = 'surveillance-invitations';
+const LIFETIME_MS = 600_000;
+
+const lower = (text: unknown) =>
+  String(text ?? '')
+    .trim()
+    .toLowerCase();
+
+const invitationFor = ({ table, body }: Call) => table<Invitation>(TABLE).by('email', lower(body.email))[0];
+
+/** The surveillance server's side of an invited administrator's set-up; here both servers are one. */
+export default routes(server => {
+  const open = { open: true };
+  server.sample(TABLE, () => [
+    { _id: sampleId('invitation', 1), email: 'director@health.gov.pg', token: 'sample-invitation' },
+  ]);
+
+  const invited = (call: Call, token: unknown) => {
+    if (findAccount(call.world, 'ehr', call.body.email)) refuse(409, 'This email is already registered');
+    const found = invitationFor(call);
+    if (!found || found.token !== String(token ?? '').trim())
+      refuse(400, 'This invitation token is not valid for this email address');
+    return found;
+  };
+
+  server.post(
+    '/surveillance/setup/invitation',
+    call => {
+      invited(call, call.body.inviteToken);
+      return answer({ success: true });
+    },
+    open,
+  );
+  server.post(
+    '/surveillance/setup/code',
+    call => {
+      const found = invitationFor(call);
+      if (found) {
+        const code = String(randomInt(1_000_000)).padStart(6, '0');
+        const letter = { subject: 'Your verification code', text: `Your code is ${code}.`, code };
+        call
+          .table<Invitation>(TABLE)
+          .update(found._id, { code, codeEndsAt: Date.now() + LIFETIME_MS, tries: 0 });
+        outboxOf(call.world).add({ to: found.email, ...letter });
+      }
+      // The same words for everybody, or they would tell who is invited.
+      return answer({ success: true });
+    },
+    open,
+  );
+  server.post(
+    '/surveillance/setup/code/verify',
+    call => {
+      const found = invitationFor(call);
+      const { code, codeEndsAt = 0, tries = 0 } = found ?? {};
+      if (!found || !code || code !== String(call.body.code ?? '') || codeEndsAt < Date.now() || tries >= 5) {
+        if (found) call.table<Invitation>(TABLE).update(found._id, { tries: tries + 1 });
+        refuse(400, 'Invalid or expired verification code');
+      }
+      const setupToken = randomBytes(24).toString('base64url');
+      call.table<Invitation>(TABLE).update(found._id, { code: undefined, setupToken });
+      return { setupToken };
+    },
+    open,
+  );
+  server.post(
+    '/surveillance/setup/complete',
+    call => {
+      const { inviteToken, setupToken, email, password, fullName, position } = call.body;
+      const found = invited(call, inviteToken);
+      if (!found.setupToken || found.setupToken !== setupToken)
+        refuse(400, 'Confirm the code from your email first');
+      const [firstName, ...others] = String(fullName ?? '')
+        .trim()
+        .split(/\s+/);
+      createAccount(call.world, {
+        email: lower(email),
+        password,
+        firstName,
+        lastName: others.join(' ') || firstName,
+        title: position,
+        role: 'surveillance officer',
+        server: 'ehr',
+        memberships: [],
+      });
+      call.table(TABLE).remove(found._id);
+      return answer({ success: true }, 201);
+    },
+    open,
+  );
+});

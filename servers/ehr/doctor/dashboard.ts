@@ -1,0 +1,242 @@
+import { listed } from '#servers/kit/answers';
+import { dateTest, paged, startOfDay } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Appointment } from '#servers/sample/appointments';
+import type { Reading } from '#servers/sample/care';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+import { latestOf } from '../patients/patientVitals';
+
+type Stay = Encounter & Row;
+
+const DAYS: Record<string, number> = { DAILY: 1, WEEKLY: 7, MONTHLY: 30, YEARLY: 365 };
+const DAY = 86_400_000;
+
+const staysOf = (call: Call) => call.table<Encounter>('encounters');
+const todayOf = (call: Call) => {
+  const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: call.query.tz }).split(' ');
+  return today;
+};
+
+/** The days that a dashboard looks at, and as many before them. */
+function periodOf(call: Call): { from: string; before: string; isToday: boolean } {
+  const days = DAYS[call.query.period ?? 'DAILY'] ?? 1;
+  const today = todayOf(call);
+  const from = startOfDay(today, call.query.tz, 1 - days);
+  return { from, before: new Date(Date.parse(from) - days * DAY).toISOString(), isToday: days === 1 };
+}
+
+const isActive = (stay: Encounter) => stay.status === 'active';
+
+/** Who is in the hospital now; over a longer period also who has left since. */
+function presentStays(call: Call): Stay[] {
+  const { from, isToday } = periodOf(call);
+  if (isToday)
+    return staysOf(call)
+      .by('status', 'active')
+      .filter(stay => stay.facilityId === call.facilityId);
+  return staysOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(stay => isActive(stay) || (stay.endedAt ?? '') >= from);
+}
+
+function summary(call: Call): Fields {
+  const { from, before } = periodOf(call);
+  const now = presentStays(call);
+  const earlier = staysOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(stay => stay.startedAt < from && (isActive(stay) || (stay.endedAt ?? '') >= before));
+  const figure = (type: Encounter['type']) => {
+    const count = now.filter(stay => stay.type === type).length;
+    const change = count - earlier.filter(stay => stay.type === type).length;
+    return {
+      count,
+      trend: Math.abs(change),
+      trendDirection: change < 0 ? 'down' : change > 0 ? 'up' : 'neutral',
+    };
+  };
+  const day = todayOf(call);
+  const isToday = dateTest({ date: day, tz: call.query.tz ?? 'UTC' })!;
+  const nextDays = [-1, 2].map(days => new Date(Date.parse(day) + days * DAY).toISOString().slice(0, 10));
+  const expected = (
+    [
+      ...call.table('appointments').between('scheduledDate', nextDays[0]!, nextDays[1]!),
+    ] as unknown[] as Appointment[]
+  ).filter(
+    row => row.facilityId === call.facilityId && isToday(row.scheduledDate) && row.status !== 'cancelled',
+  );
+  const beds = call.table('beds').by('facilityId', call.facilityId);
+  const occupied = beds.filter(bed => bed.status === 'occupied').length;
+  return {
+    ipdPatients: figure('IPD'),
+    opdPatients: figure('OPD'),
+    edPatients: figure('ED'),
+    expectedToday: {
+      count: expected.length,
+      checkedIn: expected.filter(row => ['checked_in', 'in_progress', 'completed'].includes(row.status))
+        .length,
+    },
+    bedOccupancy: {
+      percentage: beds.length ? Math.round((occupied / beds.length) * 100) : 0,
+      occupied,
+      capacity: beds.length,
+    },
+  };
+}
+
+const LONG_STAY = 6 * DAY;
+
+/** The patients of now by the way they came, and who has gone home today. */
+function census(call: Call): Fields {
+  const { ipdPatients, opdPatients, edPatients } = summary(call);
+  const day = startOfDay(todayOf(call), call.query.tz);
+  const dayBefore = startOfDay(todayOf(call), call.query.tz, -1);
+  const gone = staysOf(call)
+    .by('status', 'discharged')
+    .filter(stay => stay.facilityId === call.facilityId)
+    .map(stay => stay.endedAt ?? '');
+  const count = gone.filter(at => at >= day).length;
+  const change = count - gone.filter(at => at >= dayBefore && at < day).length;
+  const trendDirection = change < 0 ? 'down' : change > 0 ? 'up' : 'neutral';
+  return {
+    ipdPatients,
+    opdPatients,
+    edPatients,
+    dischargedPatients: { count, trend: Math.abs(change), trendDirection },
+  };
+}
+
+/** What the desk and the wards have to do for a patient before they can go. */
+function flagsOf(call: Call, stay: Stay, patient: Patient) {
+  const orders = call.table('orders').by('encounterId', stay._id);
+  const pendingLabs = orders.some(order => order.kind === 'laboratory' && order.status === 'pending');
+  const isWell = patient.condition === 'stable' && Date.now() - Date.parse(stay.startedAt) > LONG_STAY;
+  const dischargeReady = isActive(stay) && stay.type === 'IPD' && isWell && !pendingLabs;
+  return { pendingLabs, dischargeReady, needsAction: pendingLabs || dischargeReady };
+}
+
+function worklistRow(call: Call, stay: Stay, patient: Patient): Fields {
+  const { _id, veltoId, mrn, firstName, lastName, fullName, gender, dateOfBirth, condition } = patient;
+  const { phoneNumber, phoneCountryCode, profilePhoto, village, isUnknownPatient, isDeceased } = patient;
+  const isOpen = isActive(stay);
+  const readings = call.table<Reading>('patient-vitals').by('encounterId', stay._id);
+  return {
+    ...{
+      _id,
+      id: _id,
+      patientId: _id,
+      veltoId,
+      mrn,
+      firstName,
+      lastName,
+      name: fullName,
+      gender,
+      dateOfBirth,
+    },
+    ...{ phoneNumber, phoneCountryCode, profilePhoto, location: village, isUnknownPatient, isDeceased },
+    condition,
+    type: stay.type,
+    encounterId: stay._id,
+    status: stay.status,
+    admissionId: isOpen && stay.type === 'IPD' ? stay._id : undefined,
+    edVisitId: isOpen && stay.type === 'ED' ? stay._id : undefined,
+    startedAt: stay.startedAt,
+    ward: stay.ward,
+    bed: stay.bedNumber,
+    department: stay.department,
+    diagnosis: stay.diagnosis,
+    doctorId: stay.doctorId,
+    doctorName: stay.doctorName,
+    latestVitals: latestOf(readings),
+  };
+}
+
+const URGENCY: Record<string, number> = { critical: 0, warning: 1 };
+
+function activePatients(call: Call) {
+  const { type, dischargeReady, pendingLabs, needsAction } = call.query;
+  const patients = call.table<Patient>('patients');
+  if (type === 'DECEASED') {
+    const { from } = periodOf(call);
+    const rows = patients
+      .by('isDeceased', true)
+      .filter(each => each.facilityId === call.facilityId && String(each.deceasedDate ?? '') >= from);
+    const last = (patient: Patient) =>
+      staysOf(call)
+        .by('patientId', patient._id)
+        .sort((a, b) => b.startedAt.localeCompare(a.startedAt))[0] ?? ({ type: '', startedAt: '' } as never);
+    return paged(rows, call.query, { show: each => worklistRow(call, last(each), each), limit: 20 });
+  }
+  const rows = presentStays(call)
+    .filter(stay => !type || stay.type === type)
+    .flatMap(stay => {
+      const patient = patients.get(stay.patientId);
+      return patient ? [{ stay, patient, flags: flagsOf(call, stay, patient) }] : [];
+    })
+    .filter(({ flags }) => !dischargeReady || flags.dischargeReady)
+    .filter(({ flags }) => !pendingLabs || flags.pendingLabs)
+    .filter(({ flags, patient }) => !needsAction || flags.needsAction || patient.condition in URGENCY)
+    .sort(
+      (a, b) =>
+        (URGENCY[a.patient.condition] ?? 2) - (URGENCY[b.patient.condition] ?? 2) ||
+        b.stay.startedAt.localeCompare(a.stay.startedAt),
+    );
+  return paged(rows, call.query, {
+    show: ({ stay, patient, flags }) => ({ ...worklistRow(call, stay, patient), ...flags }),
+    limit: 20,
+  });
+}
+
+const ARRIVALS = {
+  IPD: ['admission', 'Admitted'],
+  OPD: ['opd_visit', 'Outpatient visit'],
+  ED: ['ed_arrival', 'Arrived at emergency'],
+} as const;
+
+/** What happened since yesterday, the newest first. */
+function activity(call: Call): Fields[] {
+  const since = startOfDay(todayOf(call), call.query.tz, -1);
+  const patients = call.table<Patient>('patients');
+  const event = (id: string, type: string, label: string, timestamp: unknown, patient?: Patient) => ({
+    id,
+    type,
+    label,
+    timestamp: String(timestamp),
+    patient: patient && { id: patient._id, name: patient.fullName, mrn: patient.mrn },
+  });
+  const stays = ([...staysOf(call).between('startedAt', since.slice(0, 10), '~')] as unknown as Stay[])
+    .filter(stay => stay.facilityId === call.facilityId)
+    .map(stay => {
+      const [type, label] = ARRIVALS[stay.type];
+      const place = stay.ward ?? stay.department;
+      return {
+        ...event(`${stay._id} in`, type, label, stay.startedAt, patients.get(stay.patientId)),
+        actor: stay.doctorName && `Dr. ${stay.doctorName}`,
+        details: place,
+      };
+    });
+  const gone = staysOf(call)
+    .by('status', 'discharged')
+    .filter(stay => stay.facilityId === call.facilityId && (stay.endedAt ?? '') >= since)
+    .map(stay => ({
+      ...event(`${stay._id} out`, 'discharge', 'Discharged', stay.endedAt, patients.get(stay.patientId)),
+      actor: stay.doctorName && `Dr. ${stay.doctorName}`,
+      details: stay.ward ?? stay.department,
+    }));
+  const registered = ([...patients.between('createdAt', since.slice(0, 10), '~')] as unknown as Patient[])
+    .filter(patient => patient.facilityId === call.facilityId)
+    .map(patient => event(`${patient._id} new`, 'registration', 'Registered', patient.createdAt, patient));
+  const now = new Date().toISOString();
+  return [...stays, ...gone, ...registered]
+    .filter(each => each.timestamp >= since && each.timestamp <= now)
+    .sort((a, b) => b.timestamp.localeCompare(a.timestamp))
+    .slice(0, Number(call.query.limit) || 50);
+}
+
+export default routes(ehr => {
+  ehr.get('/dashboard/hospital-summary', summary);
+  ehr.get('/dashboard/hospital-census', census);
+  ehr.get('/dashboard/patients/active', activePatients);
+  ehr.get('/dashboard/activity-feed', call => listed(activity(call)));
+});

@@ -1,0 +1,46 @@
+import { listed } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
+import { orders } from '#servers/sample/care';
+import { consultationRequests, imagingRequests, referrals, theatreBookings } from '#servers/sample/requests';
+
+const ofPatient = (call: Call<'patientId'>, table: string): Row[] =>
+  call
+    .table(table)
+    .by('patientId', call.params.patientId)
+    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+
+/** What was ordered for one patient: medicines, tests, pictures, operations, opinions and referrals. */
+export default routes(ehr => {
+  ehr.sample('orders', orders);
+  ehr.sample('imaging-requests', imagingRequests);
+  ehr.sample('referrals', referrals);
+  ehr.sample('theatre-bookings', theatreBookings);
+  ehr.sample('consultation-requests', consultationRequests);
+
+  const isMedicine = (order: Row) => order.kind === 'medication';
+  ehr.get('/medications/orders/patient/:patientId', call =>
+    paged(ofPatient(call, 'orders').filter(isMedicine), call.query),
+  );
+  ehr.get('/patients/:patientId/lab-orders', call =>
+    listed(ofPatient(call, 'orders').filter(order => order.kind === 'laboratory')),
+  );
+  ehr.get('/imaging/patients/:patientId/requests', call => listed(ofPatient(call, 'imaging-requests')));
+  ehr.get('/patient-medical-history/:patientId/referrals', call =>
+    paged(ofPatient(call, 'referrals'), call.query),
+  );
+  ehr.get('/consultation-requests/patient/:patientId', call =>
+    listed(ofPatient(call, 'consultation-requests')),
+  );
+  ehr.get('/data-sharing/patient/:patientId', call => listed(ofPatient(call, 'data-sharing')));
+  ehr.get('/operating-theatres/bookings/search', call => {
+    const { patientId, status } = call.query;
+    const table = call.table('theatre-bookings');
+    const rows = patientId ? table.by('patientId', patientId) : table.by('facilityId', call.facilityId);
+    const wanted = rows
+      .filter(each => each.facilityId === call.facilityId && (!status || each.status === status))
+      .sort((a, b) => String(b.scheduledStart).localeCompare(String(a.scheduledStart)));
+    return paged(wanted, call.query);
+  });
+});

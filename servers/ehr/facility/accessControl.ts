@@ -1,0 +1,200 @@
+import { ROLE_SCREENS } from '#core/access/permissionMatrix';
+import { type Grant, SCREEN_ACCESS_RULES } from '#core/access/screenRules';
+import { type AccountRow, accountsOf, isAdmin, isMember, roleName } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import { personOf } from '#servers/kit/signIn';
+
+interface Permission extends Grant {
+  id: string;
+}
+interface PermissionOverrides {
+  permissions: { permissionId: string; granted: boolean }[];
+}
+interface OperationOverrides {
+  operations: { screenId: string; opId: string; granted: boolean }[];
+}
+
+const permission = (resource: string, action: string): Permission => ({
+  id: `${resource}:${action}`,
+  resource,
+  action,
+});
+
+const grantsOf = (screen: string): Permission[] => {
+  const { view, tasks = [], tabs = {} } = SCREEN_ACCESS_RULES[screen] ?? { label: '' };
+  return [...(view ? [view] : []), ...tasks, ...Object.values(tabs)].map(each =>
+    permission(each.resource, each.action),
+  );
+};
+
+const ROSTER = ['read', 'create', 'update', 'delete', 'execute', 'assign', 'approve'].map(action =>
+  permission('roster', action),
+);
+const ALL = [
+  ...new Map(
+    [...Object.keys(SCREEN_ACCESS_RULES).flatMap(grantsOf), ...ROSTER].map(each => [each.id, each]),
+  ).values(),
+];
+
+/** What a role brings beyond the screens of its dashboard. */
+const EXTRA: Record<string, Permission[]> = {
+  nurse: [permission('roster', 'read')],
+  'registered nurse': [permission('roster', 'read')],
+  'head nurse': ROSTER,
+};
+
+const operation = (opId: string, label: string, more: object = {}) => ({
+  opId,
+  label,
+  enforcement: 'server',
+  enforcedRoutes: [],
+  sensitive: false,
+  permissions: [] as Grant[],
+  ...more,
+});
+
+const OPERATIONS: Record<string, ReturnType<typeof operation>[]> = {
+  dashboard: [
+    operation('dashboard.census.ipd.view', 'See the inpatient census'),
+    operation('dashboard.census.opd.view', 'See the outpatient census'),
+    operation('dashboard.census.ed.view', 'See the emergency census'),
+    operation('dashboard.task.overview.view', 'See everybody’s tasks'),
+    operation('dashboard.task.accept', 'Accept tasks'),
+    operation('dashboard.task.decline', 'Decline tasks'),
+    operation('dashboard.referral.accept', 'Accept referrals'),
+    operation('dashboard.referral.delegate', 'Give referrals to a doctor'),
+  ],
+  patients: [operation('patients.counts.view', 'See patient counts')],
+  beds: [
+    operation('beds.roster.publish', 'Publish rosters', {
+      sensitive: true,
+      permissions: [permission('roster', 'approve')],
+    }),
+  ],
+  operatingTheatres: [
+    operation('operatingTheatres.booking.request', 'Ask for a theatre'),
+    operation('operatingTheatres.booking.create', 'Book a theatre', {
+      permissions: [permission('procedure', 'create')],
+    }),
+    operation('operatingTheatres.booking.approve', 'Approve bookings', {
+      sensitive: true,
+      permissions: [permission('procedure', 'update')],
+    }),
+  ],
+};
+
+function permissionsOf(call: Call, account: AccountRow): Permission[] {
+  const roles = account.roles.map(roleName);
+  const own = isAdmin(account)
+    ? ALL
+    : roles.flatMap(role => [...(ROLE_SCREENS[role] ?? []).flatMap(grantsOf), ...(EXTRA[role] ?? [])]);
+  const held = new Map(own.map(each => [each.id, each]));
+  const overrides = call.table<PermissionOverrides>('access-permissions').get(account._id)?.permissions ?? [];
+  for (const { permissionId, granted } of overrides) {
+    const known = ALL.find(({ id }) => id === permissionId);
+    if (granted && known) held.set(permissionId, known);
+    else held.delete(permissionId);
+  }
+  return [...held.values()];
+}
+
+function operationsOf(call: Call, account: AccountRow): string[] {
+  const held = new Set(permissionsOf(call, account).map(({ id }) => id));
+  const trusted = isAdmin(account) || account.roles.map(roleName).includes('head nurse');
+  const overrides = call.table<OperationOverrides>('access-operations').get(account._id)?.operations ?? [];
+  return Object.values(OPERATIONS)
+    .flat()
+    .filter(({ opId, sensitive, permissions }) => {
+      const allowed = permissions.every(each => held.has(`${each.resource}:${each.action}`));
+      const own = overrides.find(each => each.opId === opId);
+      return allowed && (own ? own.granted : !sensitive || trusted);
+    })
+    .map(({ opId }) => opId);
+}
+
+const isSuperAdmin = (account: AccountRow) => account.roles.map(roleName).includes('super admin');
+
+/** A colleague whose rights the administrator may change: never their own, and only in their facility. */
+function colleague(call: Call<'id'>): AccountRow {
+  const account = accountsOf(call.world).need(call.params.id);
+  if (!isMember(account, call.facilityId)) refuse(404, 'Staff member not found');
+  if (account._id === call.user._id) refuse(403, 'Nobody can change their own rights');
+  return account;
+}
+
+function store(call: Call, table: string, _id: string, fields: object) {
+  const rows = call.table(table);
+  return rows.get(_id) ? rows.update(_id, fields) : rows.add({ _id, ...fields });
+}
+
+const administrators = { roles: ['admin'] };
+
+export default routes(ehr => {
+  ehr.get('/access-control/my-permissions', call => ({
+    userId: call.user._id,
+    roles: call.user.roles,
+    isSuperAdmin: isSuperAdmin(call.user),
+    effectivePermissions: permissionsOf(call, call.user),
+  }));
+  ehr.get('/access-control/my-operations', call => ({
+    userId: call.user._id,
+    isSuperAdmin: isSuperAdmin(call.user),
+    operations: operationsOf(call, call.user),
+  }));
+  ehr.get('/access-control/permissions', () => ALL, administrators);
+  ehr.get(
+    '/access-control/screens',
+    () => ({
+      screens: Object.entries(SCREEN_ACCESS_RULES).map(([screenId, { label }]) => ({
+        screenId,
+        label,
+        operations: OPERATIONS[screenId] ?? [],
+      })),
+    }),
+    administrators,
+  );
+  ehr.get(
+    '/access-control/staff',
+    call => {
+      const facilityId = call.query.facilityId || call.facilityId;
+      return accountsOf(call.world)
+        .by('server', 'ehr')
+        .filter(account => account.memberships.some(each => each.facilityId === facilityId && each.isActive))
+        .map(account => personOf(call.world, account));
+    },
+    administrators,
+  );
+  ehr.get(
+    '/access-control/staff/:id/permissions',
+    call => {
+      const account = accountsOf(call.world).need(call.params.id);
+      const own = call.table<PermissionOverrides>('access-permissions').get(account._id);
+      return { overrides: own?.permissions ?? [], effectivePermissions: permissionsOf(call, account) };
+    },
+    administrators,
+  );
+  ehr.put(
+    '/access-control/staff/:id/permissions',
+    call =>
+      store(call, 'access-permissions', colleague(call)._id, { permissions: call.body.permissions ?? [] }),
+    administrators,
+  );
+  ehr.delete(
+    '/access-control/staff/:id/permissions',
+    call => void store(call, 'access-permissions', colleague(call)._id, { permissions: [] }),
+    administrators,
+  );
+  ehr.get(
+    '/access-control/staff/:id/operations',
+    call => ({
+      operations: call.table<OperationOverrides>('access-operations').get(call.params.id)?.operations ?? [],
+    }),
+    administrators,
+  );
+  ehr.put(
+    '/access-control/staff/:id/operations',
+    call => store(call, 'access-operations', colleague(call)._id, { operations: call.body.operations ?? [] }),
+    administrators,
+  );
+});

@@ -1,0 +1,150 @@
+import { findAccount, isMember, isPassword } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { ServerName } from '#servers/kit/world';
+import { facilities } from '#servers/sample/facilities';
+
+interface Facility {
+  name: string;
+  organizationType: string;
+  defaultLaboratoryId?: string;
+  linkedPharmacyId?: string;
+  settings?: { billing?: Fields };
+  contactDetails?: Fields;
+  emailSettings?: { masterEnabled: boolean; types: Fields };
+  [more: string]: unknown;
+}
+
+const facilitiesOf = (call: Call) => call.table<Facility>('facilities');
+
+/** A facility's settings are changed by its own administrators, never by a neighbour's. */
+function own(call: Call<'id'>): Facility & Row {
+  if (!isMember(call.user, call.params.id)) refuse(403, 'You are not a member of this facility');
+  return facilitiesOf(call).need(call.params.id);
+}
+
+const EMAILS: [key: string, label: string, recipient: string, group: string][] = [
+  ['appointmentBooked', 'Appointment booked', 'Patient', 'Appointments'],
+  ['appointmentReminder', 'Appointment reminder', 'Patient', 'Appointments'],
+  ['appointmentCancelled', 'Appointment cancelled', 'Patient and doctor', 'Appointments'],
+  ['resultReady', 'Result ready', 'Ordering doctor', 'Laboratory'],
+  ['sampleRejected', 'Sample rejected', 'Ordering doctor', 'Laboratory'],
+  ['prescriptionReady', 'Prescription ready', 'Patient', 'Pharmacy'],
+  ['stockLow', 'Stock running low', 'Pharmacist', 'Pharmacy'],
+  ['dailyCensus', 'Daily census', 'Administrators', 'Hospital'],
+];
+
+const emailSettings = ({ emailSettings: saved }: Facility) => ({
+  masterEnabled: saved?.masterEnabled ?? true,
+  types: saved?.types ?? {},
+  catalog: EMAILS.map(([key, label, recipient, group]) => {
+    return { key, label, recipient, group, description: `Sent to: ${recipient.toLowerCase()}.` };
+  }),
+  adminTogglesEnabledAtPlatform: true,
+});
+
+/** Linking another party takes the word of somebody who signs in there. */
+function checkPartner({ world, body }: Call, server: ServerName, facilityId: string): void {
+  const partner = findAccount(world, server, body.email);
+  const isTheirs = partner?.memberships.some(each => each.facilityId === facilityId);
+  if (!partner || !isTheirs || !isPassword(body.password, partner.passwordHash))
+    refuse(422, 'This email address and password do not belong there');
+}
+
+export default routes(ehr => {
+  const administrators = { roles: ['admin'] };
+  const change = (call: Call<'id'>, changes: Partial<Facility>) =>
+    facilitiesOf(call).update(own(call)._id, changes);
+
+  ehr.sample('facilities', () => facilities, true);
+  ehr.get('/facilities/external-pharmacy-list', call =>
+    facilitiesOf(call).by('organizationType', 'pharmacy'),
+  );
+  ehr.get('/facilities/:id', call => facilitiesOf(call).need(call.params.id));
+  ehr.patch('/facilities/:id', call => change(call, call.body), administrators);
+
+  // Switches and figures that the settings page saves one by one.
+  const settings: Record<string, (body: Fields, facility: Facility) => Partial<Facility>> = {
+    name: ({ name }) =>
+      String(name ?? '').trim() ? { name: String(name).trim() } : refuse(400, 'Enter a name'),
+    'birth-management': ({ enabled }) => ({ hasBirthManagement: enabled === true }),
+    'death-management': ({ enabled }) => ({ hasDeathManagement: enabled === true }),
+    'auto-ward-round-tasks': ({ enabled }) => ({ autoWardRoundTasks: enabled === true }),
+    'discount-approval-threshold': ({ discountApprovalThreshold }) => ({ discountApprovalThreshold }),
+    billing: ({ currency, taxRate }, facility) => {
+      if (!(Number(taxRate) >= 0 && Number(taxRate) <= 100))
+        refuse(400, 'The tax rate lies between 0 and 100');
+      const billing = { ...facility.settings?.billing, currency, taxRate: Number(taxRate) };
+      return { currency, settings: { ...facility.settings, billing } };
+    },
+  };
+  for (const [name, read] of Object.entries(settings)) {
+    ehr.patch(`/facilities/:id/${name}`, call => change(call, read(call.body, own(call))), administrators);
+  }
+  ehr.get('/facilities/:id/contact-details', call => {
+    const { contactDetails, phone, email } = own(call);
+    const [, dialCode, number] = /^(\+\d+) (.+)$/.exec(String(phone ?? '')) ?? [];
+    return {
+      contactPhone1: number,
+      contactPhone1DialCode: dialCode,
+      contactEmail1: email,
+      ...contactDetails,
+    };
+  });
+  // Everybody who works there may mend them, from their own settings.
+  ehr.patch(
+    '/facilities/:id/contact-details',
+    call => change(call, { contactDetails: { ...own(call).contactDetails, ...call.body } }).contactDetails,
+  );
+
+  ehr.get('/facilities/:id/email-settings', call => emailSettings(own(call)));
+  ehr.put(
+    '/facilities/:id/email-settings',
+    call => {
+      const { masterEnabled, types } = emailSettings(own(call));
+      const master = (call.body.masterEnabled as boolean | undefined) ?? masterEnabled;
+      const merged = { ...types, ...(call.body.types as Fields) };
+      return emailSettings(change(call, { emailSettings: { masterEnabled: master, types: merged } }));
+    },
+    administrators,
+  );
+  ehr.post(
+    '/facilities/:id/email-settings/reset',
+    call => emailSettings(change(call, { emailSettings: undefined })),
+    administrators,
+  );
+
+  ehr.get('/facilities/:id/default-laboratory', call => {
+    const { defaultLaboratoryId: laboratoryId } = facilitiesOf(call).need(call.params.id);
+    const laboratory = laboratoryId && call.table('lis:laboratories').get(laboratoryId);
+    return laboratory ? { laboratoryId, laboratory } : {};
+  });
+  ehr.patch(
+    '/facilities/:id/default-laboratory/:laboratoryId',
+    call => {
+      const { laboratoryId } = call.params;
+      // Named at registration, it is only confirmed here.
+      if (own(call).defaultLaboratoryId !== laboratoryId) checkPartner(call, 'lis', laboratoryId);
+      return change(call, { defaultLaboratoryId: laboratoryId });
+    },
+    administrators,
+  );
+  ehr.get('/facilities/:id/linked-pharmacy', call => {
+    const { linkedPharmacyId } = own(call);
+    return { pharmacy: facilitiesOf(call).get(linkedPharmacyId) ?? null };
+  });
+  ehr.patch(
+    '/facilities/:id/linked-pharmacy/:pharmacyId',
+    call => {
+      checkPartner(call, 'ehr', call.params.pharmacyId);
+      return change(call, { linkedPharmacyId: call.params.pharmacyId });
+    },
+    administrators,
+  );
+  ehr.delete(
+    '/facilities/:id/linked-pharmacy',
+    call => void change(call, { linkedPharmacyId: undefined }),
+    administrators,
+  );
+});

@@ -1,0 +1,407 @@
+import { listed, refuse } from '#servers/kit/answers';
+import { dateTest, paged, type Query, select, startOfDay } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { type Appointment, appointments } from '#servers/sample/appointments';
+import type { Patient } from '#servers/sample/patients';
+import type { StaffMember } from '#servers/sample/staff';
+import { receivePatient } from '#servers/shared/outpatients';
+
+const table = (call: Call) => call.table<Appointment>('appointments');
+const statusOf = (text: unknown) =>
+  String(text ?? '')
+    .toLowerCase()
+    .replace(/[\s-]+/g, '_');
+const CLOSED = ['completed', 'cancelled', 'no_show', 'rescheduled'];
+
+/** Where each step may start from; anything else is refused, so that two desks cannot undo each other. */
+const STEPS: Record<string, { from: string[]; to: string; stamp: string }> = {
+  'check-in': { from: ['', 'scheduled', 'confirmed'], to: 'checked_in', stamp: 'checkedInAt' },
+  start: { from: ['checked_in'], to: 'in_progress', stamp: 'startedAt' },
+  pause: { from: ['in_progress'], to: 'paused', stamp: 'pausedAt' },
+  resume: { from: ['paused'], to: 'in_progress', stamp: 'resumedAt' },
+  complete: { from: ['in_progress', 'paused'], to: 'completed', stamp: 'completedAt' },
+  'no-show': { from: ['scheduled', 'confirmed', 'pending', 'checked_in'], to: 'no_show', stamp: 'noShowAt' },
+  requeue: { from: ['scheduled', 'pending', 'checked_in'], to: 'scheduled', stamp: 'requeuedAt' },
+  cancel: {
+    from: ['', 'scheduled', 'confirmed', 'pending', 'checked_in', 'in_progress', 'paused'],
+    to: 'cancelled',
+    stamp: 'cancelledAt',
+  },
+};
+
+function shown(call: Call, row: Appointment): Fields {
+  const patient = call.table<Patient>('patients').get(row.patientId);
+  if (!patient) return row;
+  const { _id, veltoId, mrn, firstName, lastName, fullName, gender, dateOfBirth, profilePhoto } = patient;
+  const person = { _id, id: _id, patientId: _id, veltoId, mrn, firstName, lastName, name: fullName };
+  return {
+    ...row,
+    patientName: fullName,
+    patient: { ...person, gender, dateOfBirth, profilePhoto: profilePhoto ?? null },
+  };
+}
+
+const isOwn = (call: Call) => (row: Appointment) => !row.facilityId || row.facilityId === call.facilityId;
+const need = (call: Call<'id'>) => {
+  const row = table(call).need(call.params.id);
+  return isOwn(call)(row) ? row : refuse(404, 'Appointment not found');
+};
+
+function rowsFor(call: Call, more: Query = {}, query: Query = call.query): (Appointment & Row)[] {
+  const { facilityId: _own, includeProvisional, patientName, ...rest } = query;
+  const rules = { date: 'scheduledDate', sort: 'scheduledDate' };
+  return select(table(call), { ...rest, ...more }, rules, isOwn(call)).filter(
+    row => includeProvisional !== 'false' || !row.isProvisional,
+  );
+}
+
+const list = (call: Call, more?: Query) =>
+  paged(rowsFor(call, more), call.query, { show: row => shown(call, row) });
+
+const isUnfiltered = ({ query }: Call) =>
+  !['date', 'startDate', 'endDate', 'from', 'to', 'search', 'patientId', 'providerId'].some(
+    name => query[name],
+  );
+
+/** What comes first is wanted first: today and the days ahead, then what has been, latest first. */
+function nearestFirst(call: Call): Appointment[] {
+  const rows = rowsFor(call);
+  const { tz, sort, sortBy } = call.query;
+  const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: tz }).split(' ');
+  const start = startOfDay(today, tz);
+  const ahead = rows.filter(row => row.scheduledDate >= start);
+  if (sort || sortBy || ahead.length === 0) return rows;
+  return [...ahead, ...rows.filter(row => row.scheduledDate < start).reverse()];
+}
+
+/** Nobody can be in two places: a timed booking clashes with an open one of the same person or doctor. */
+function checkClash(call: Call, wanted: Partial<Appointment>, self?: string): void {
+  if (wanted.bookingType !== 'timed' || !wanted.startTime || !wanted.endTime) return;
+  const meets = (row: Appointment) =>
+    row._id !== self &&
+    row.bookingType === 'timed' &&
+    !CLOSED.includes(statusOf(row.status)) &&
+    row.startTime < wanted.endTime! &&
+    row.endTime > wanted.startTime!;
+  if (wanted.patientId && table(call).by('patientId', wanted.patientId).some(meets))
+    refuse(409, 'This patient already has an appointment at this time', { code: 'PATIENT_BOOKED' });
+  if (wanted.providerId && table(call).by('providerId', wanted.providerId).some(meets))
+    refuse(409, 'The doctor is not available at the requested time', { code: 'PROVIDER_BOOKED' });
+}
+
+function times(scheduledDate: unknown, minutes: unknown) {
+  const start = new Date(String(scheduledDate ?? new Date().toISOString()));
+  if (Number.isNaN(start.getTime())) refuse(400, 'scheduledDate must be a date');
+  const durationMinutes = Number(minutes) || 15;
+  const startTime = start.toISOString();
+  const endTime = new Date(start.getTime() + durationMinutes * 60_000).toISOString();
+  return { scheduledDate: startTime, startTime, endTime, durationMinutes };
+}
+
+function book(call: Call, fields: Fields): Fields {
+  const { _id, id, ...body } = fields;
+  const staff = call.table<StaffMember>('staff');
+  const doctor = staff.first('userId', body.providerId) ?? staff.get(body.providerId);
+  const patient = call.table<Patient>('patients').get(body.patientId);
+  const departments = call.table<{ name: string }>('departments');
+  const department =
+    departments.get(body.departmentId ?? body.department) ?? departments.get(doctor?.departmentId);
+  const booking: Fields = {
+    bookingType: 'queue',
+    type: 'consultation',
+    mode: 'in_person',
+    isWalkIn: false,
+    isProvisional: false,
+    ...body,
+    ...times(body.scheduledDate, body.durationMinutes),
+    providerId: doctor?.userId ?? body.providerId,
+    doctorId: doctor?.userId,
+    doctorName: doctor?.name,
+    department: department?.name ?? body.department,
+    departmentId: department?._id,
+    patientName: patient?.fullName ?? body.patientName,
+    veltoId: patient?.veltoId,
+    status: 'scheduled',
+    facilityId: call.facilityId,
+    createdBy: call.user._id,
+  };
+  checkClash(call, booking);
+  return shown(call, table(call).add(booking));
+}
+
+function step(name: string) {
+  const { from, to, stamp } = STEPS[name]!;
+  return (call: Call<'id'>) => {
+    const row = need(call);
+    const status = statusOf(row.status);
+    // Done already, by a replay or by a colleague: no reason to complain.
+    if (status === to && name !== 'requeue') return shown(call, row);
+    if (!from.includes(status))
+      refuse(422, `An appointment that is ${status.replace('_', ' ')} cannot take this step`);
+    const { status: _status, ...body } = call.body;
+    if (name === 'check-in' && row.patientId)
+      receivePatient(call, { ...row, doctorId: row.providerId, sourceType: 'appointment' });
+    return shown(
+      call,
+      table(call).update(row._id, { ...body, status: to, [stamp]: new Date().toISOString() }),
+    );
+  };
+}
+
+function reschedule(call: Call<'id'>): Fields {
+  const row = need(call);
+  if (CLOSED.includes(statusOf(row.status))) refuse(422, 'A closed appointment cannot be moved');
+  // The doctor calendar sends the old time beside the new one.
+  const { newDate, scheduledDate, durationMinutes, reason, bookingType, providerScheduleId } = call.body;
+  const moved = times(newDate ?? scheduledDate, durationMinutes ?? row.durationMinutes);
+  const booking = { bookingType: String(bookingType ?? row.bookingType), ...moved, status: 'scheduled' };
+  checkClash(call, { ...row, ...booking }, row._id);
+  const more = { rescheduleReason: reason, rescheduledFrom: row.scheduledDate, providerScheduleId };
+  return shown(call, table(call).update(row._id, { ...booking, ...more }));
+}
+
+/** From check-in to the start of the consultation, in words. */
+function averageWait(rows: readonly Appointment[]): string | undefined {
+  const waits = rows
+    .map(row => (Date.parse(String(row.startedAt)) - Date.parse(String(row.checkedInAt))) / 60_000)
+    .filter(minutes => minutes >= 0);
+  if (waits.length === 0) return undefined;
+  return `${Math.round(waits.reduce((sum, each) => sum + each, 0) / waits.length)} min`;
+}
+
+/** The hour in which most people come. */
+function peakHours(rows: readonly Appointment[], timeZone: string): string | undefined {
+  const hours = new Map<string, number>();
+  for (const { scheduledDate } of rows) {
+    const hour = new Date(scheduledDate).toLocaleString('sv-SE', { timeZone }).slice(11, 13);
+    hours.set(hour, (hours.get(hour) ?? 0) + 1);
+  }
+  const [busiest] = [...hours].sort((a, b) => b[1] - a[1] || a[0].localeCompare(b[0]));
+  return busiest && `${busiest[0]}:00–${String((Number(busiest[0]) + 1) % 24).padStart(2, '0')}:00`;
+}
+
+function statistics(call: Call, more: Query = {}) {
+  const { tz = 'UTC' } = call.query;
+  const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: tz }).split(' ');
+  const { startDate, endDate, date, ...others } = call.query;
+  const all = rowsFor(call, more, others);
+  const isToday = dateTest({ date: today, tz })!;
+  const isWithin = dateTest(call.query);
+  const count = (rows: Appointment[]) => {
+    const having = (...wanted: string[]) => rows.filter(row => wanted.includes(statusOf(row.status))).length;
+    return {
+      appointments: rows.length,
+      teleconsults: rows.filter(row => row.mode === 'teleconsult').length,
+      scheduled: having('scheduled'),
+      confirmed: having('confirmed'),
+      checkedIn: having('checked_in'),
+      inProgress: having('in_progress'),
+      completed: having('completed'),
+      cancelled: having('cancelled'),
+      noShow: having('no_show'),
+      pendingConfirmation: rows.filter(row => row.isProvisional).length,
+      cancelledOrNoShow: having('cancelled', 'no_show'),
+    };
+  };
+  const now = all.filter(row => isToday(row.scheduledDate));
+  const { teleconsults: teleconsultsToday, ...figures } = count(now);
+  const shownRows = isWithin ? all.filter(row => isWithin(row.scheduledDate)) : now;
+  const range = isWithin && count(shownRows);
+  const todayAppointments = now.length;
+  return {
+    totalAppointments: all.length,
+    todayAppointments,
+    teleconsultsToday,
+    ...figures,
+    ...(range && { range }),
+    avgWaitTime: averageWait(shownRows),
+    avgWaitTimeAll: averageWait(all),
+    peakHours: peakHours(shownRows, tz),
+    peakHoursAll: peakHours(all, tz),
+  };
+}
+
+interface Leave {
+  staffId: string;
+  status: string;
+  startDate: string;
+  endDate: string;
+  reason?: string;
+}
+
+interface DoctorHours {
+  workingDays?: string[];
+  startTime?: string;
+  endTime?: string;
+}
+
+/** A working day with its midday break. */
+function sessionsOf(id: string, startTime: string, endTime: string) {
+  const parts =
+    startTime < '12:00' && endTime > '13:00'
+      ? [
+          [startTime, '12:00'],
+          ['13:00', endTime],
+        ]
+      : [[startTime, endTime]];
+  return parts.map(([start, end]) => ({ id: `${id} ${start}`, startTime: start, endTime: end }));
+}
+
+/** Doctors with their day: when they work, whether they are away, and how much is booked. */
+function availability(call: Call) {
+  const { tz = 'UTC' } = call.query;
+  const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: tz }).split(' ');
+  const date = call.query.date ?? today;
+  const weekday = new Date(`${date}T12:00:00Z`).toLocaleDateString('en', {
+    weekday: 'long',
+    timeZone: 'UTC',
+  });
+  const doctors = call
+    .table<StaffMember & DoctorHours>('staff')
+    .by('role', 'Doctor')
+    .filter(each => each.facilityIds.includes(call.facilityId))
+    .filter(each => !call.query.providerId || each.userId === call.query.providerId);
+  const away = call
+    .table<Leave>('leave-requests')
+    .by('status', 'approved')
+    .filter(each => each.startDate.slice(0, 10) <= date && each.endDate.slice(0, 10) >= date);
+  return doctors.map(({ workingDays = [], startTime = '08:00', endTime = '16:00', ...doctor }) => {
+    const isWorkingDay = workingDays.includes(weekday);
+    const leave = away.find(each => each.staffId === doctor._id);
+    const booked = rowsFor(call, { providerId: doctor.userId }, { date, tz }).length;
+    const day = {
+      date,
+      isWorkingDay,
+      hasSchedule: workingDays.length > 0,
+      isOnLeave: leave !== undefined,
+      leaveReason: leave?.reason,
+      sessions: isWorkingDay && !leave ? sessionsOf(`${doctor._id} ${date}`, startTime, endTime) : [],
+      booked,
+    };
+    return { ...doctor, id: doctor.userId, doctorId: doctor.userId, ...day };
+  });
+}
+
+export default routes(ehr => {
+  ehr.sample('appointments', appointments);
+  ehr.get('/appointments/all', call =>
+    isUnfiltered(call)
+      ? paged(nearestFirst(call), call.query, { show: row => shown(call, row) })
+      : list(call),
+  );
+  ehr.get('/appointments/all/list', call =>
+    paged(nearestFirst(call), call.query, { show: row => shown(call, row) }),
+  );
+  ehr.get('/departments/booked-appointments', call => {
+    const counts = new Map<unknown, number>();
+    for (const { departmentId, status } of rowsFor(call)) {
+      if (statusOf(status) !== 'cancelled') counts.set(departmentId, (counts.get(departmentId) ?? 0) + 1);
+    }
+    return call
+      .table<{ name: string; status: string; facilityId: string }>('departments')
+      .by('facilityId', call.facilityId)
+      .filter(({ status }) => status === 'active')
+      .map(({ _id, name }) => ({ departmentId: _id, name, count: counts.get(_id) ?? 0 }))
+      .sort((a, b) => b.count - a.count || a.name.localeCompare(b.name));
+  });
+  ehr.get('/appointments/calendar-summary', call => {
+    const days = new Map<string, number>();
+    const { tz } = call.query;
+    for (const { scheduledDate, status } of rowsFor(call)) {
+      const [day = ''] = new Date(scheduledDate).toLocaleString('sv-SE', { timeZone: tz }).split(' ');
+      if (statusOf(status) !== 'cancelled') days.set(day, (days.get(day) ?? 0) + 1);
+    }
+    return [...days].map(([date, count]) => ({ date, count, total: count }));
+  });
+  ehr.get('/appointments/doctor/list', call => {
+    const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: call.query.tz }).split(' ');
+    const day: Query = call.query.dateFilter === 'today' ? { date: today } : {};
+    return list(call, { providerId: call.user._id, ...day });
+  });
+  ehr.get('/appointments/facility/statistics', call => statistics(call));
+  ehr.get('/appointments/doctor/statistics', call => statistics(call, { providerId: call.user._id }));
+  ehr.get('/appointments/provider/:id/schedule', call => list(call, { providerId: call.params.id }));
+  ehr.get('/appointments/nurse/:id/schedule', call => list(call, { nurseId: call.params.id }));
+  ehr.get('/appointments/patient/:id', call => list(call, { patientId: call.params.id }));
+  ehr.get('/appointments/walk-in', call => {
+    const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: call.query.tz }).split(' ');
+    const rows = rowsFor(call, { date: call.query.date ?? today }).filter(row => row.isWalkIn);
+    return listed(rows.map(row => shown(call, row)));
+  });
+  ehr.get('/appointments/doctor-availability', availability);
+  ehr.get('/appointments/provider-shifts', call => {
+    const wanted = (call.query.providerIds ?? '').split(',');
+    const doctors = availability(call).filter(each => wanted.includes(each.userId));
+    return Object.fromEntries(doctors.map(each => [each.userId, each.sessions]));
+  });
+  ehr.get('/appointments/:id', call => shown(call, need(call)));
+
+  ehr.post('/appointments', call => {
+    checkRequired(call.body, ['patientId']);
+    if (!call.table('patients').get(call.body.patientId)) refuse(422, 'There is no such patient');
+    return book(call, call.body);
+  });
+  // Somebody calls who may not be a patient yet: the desk makes them one when they come.
+  ehr.post('/appointments/call', call => {
+    checkRequired(call.body, ['callerFirstName', 'callerLastName']);
+    const patientName = `${call.body.callerFirstName} ${call.body.callerLastName}`;
+    return book(call, { ...call.body, patientName, patientId: '', isProvisional: true });
+  });
+  ehr.post('/appointments/:id/confirm-patient', call => {
+    const row = need(call);
+    if (!row.isProvisional) return shown(call, row);
+    const patients = call.table<Patient>('patients');
+    const number = patients.size + 1;
+    const born = row.callerDob ? startOfDay(String(row.callerDob).slice(0, 10)) : undefined;
+    const patient = patients.add({
+      firstName: String(row.callerFirstName),
+      lastName: String(row.callerLastName),
+      fullName: row.patientName,
+      name: row.patientName,
+      gender: String(row.callerGender ?? 'unknown').toLowerCase(),
+      ...(born && { dateOfBirth: born }),
+      phoneNumber: row.callerPhone,
+      phoneCountryCode: row.callerPhoneCountryCode,
+      village: row.callerVillage,
+      veltoId: `VEL-${100_000 + number}`,
+      mrn: `MRN${String(number).padStart(6, '0')}`,
+      isActive: true,
+      isDeceased: false,
+      condition: 'stable',
+      allergies: [],
+      facilityId: call.facilityId,
+      currentFacilityIds: [call.facilityId],
+    });
+    patients.update(patient._id, { patientId: patient._id });
+    const { veltoId } = patient;
+    return shown(
+      call,
+      table(call).update(row._id, { isProvisional: false, patientId: patient._id, veltoId }),
+    );
+  });
+  for (const name of Object.keys(STEPS)) ehr.patch(`/appointments/:id/${name}`, step(name));
+  ehr.post('/appointments/:id/reschedule', reschedule);
+  ehr.patch('/appointments/:id/suggest-follow-up', call =>
+    shown(call, table(call).update(need(call)._id, { followUp: call.body })),
+  );
+  ehr.patch('/appointments/:id/assign', call => {
+    const staff = call.table<StaffMember>('staff');
+    const wanted = call.body.providerId ?? call.body.doctorId;
+    const doctor = staff.first('userId', wanted) ?? staff.need(wanted);
+    const changes = { providerId: doctor.userId, doctorId: doctor.userId, doctorName: doctor.name };
+    const row = need(call);
+    checkClash(call, { ...row, ...changes, patientId: '' }, row._id);
+    return shown(call, table(call).update(row._id, changes));
+  });
+  ehr.patch('/appointments/:id', call => {
+    const { _id, id, facilityId, createdBy, ...changes } = call.body;
+    return shown(call, table(call).update(need(call)._id, changes));
+  });
+  const remove = (call: Call<'id'>) => void table(call).remove(need(call)._id);
+  ehr.delete('/appointments/:id', remove);
+  ehr.delete('/appointments/:id/provisional', call => {
+    if (!need(call).isProvisional) refuse(422, 'This booking belongs to a patient already');
+    remove(call);
+  });
+});

@@ -1,0 +1,162 @@
+import { answer, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+import type { StaffMember } from '#servers/sample/staff';
+import { receivePatient } from '#servers/shared/outpatients';
+
+interface Assignment {
+  patientId: string;
+  doctorId: string;
+  facilityId: string;
+  role: string;
+  assignedAt: string;
+  unassignedAt?: string;
+  reason?: string;
+  encounterType?: string;
+  departmentId?: string;
+}
+
+type OfPatient = Call<'id'>;
+
+function clinician(call: Call, userId: string): Fields | undefined {
+  const member = call.table<StaffMember>('staff').first('userId', userId);
+  if (!member) return undefined;
+  const { firstName, lastName, email, specialization, avatar } = member as StaffMember & Fields;
+  return { id: userId, firstName, lastName, email, specialization, profilePicture: avatar };
+}
+
+const departmentName = (call: Call, id: unknown) => call.table<{ name: string }>('departments').get(id)?.name;
+
+const shown = (call: Call, row: Assignment & Row): Fields => ({
+  ...row,
+  id: row._id,
+  doctor: clinician(call, row.doctorId),
+  departmentName: departmentName(call, row.departmentId),
+});
+
+function team(call: OfPatient) {
+  const facilityId = call.query.facilityId || call.facilityId;
+  const own = call
+    .table<Assignment>('care-assignments')
+    .by('patientId', call.params.id)
+    .filter(each => each.facilityId === facilityId);
+  const active = own.filter(each => !each.unassignedAt);
+  const stay = call
+    .table<Encounter>('encounters')
+    .by('patientId', call.params.id)
+    .find(each => each.status === 'active' && each.facilityId === facilityId);
+  const fromStay =
+    stay?.doctorId && !active.some(each => each.doctorId === stay.doctorId)
+      ? [
+          {
+            id: `stay-${stay._id}`,
+            role: 'primary',
+            doctorId: stay.doctorId,
+            doctor: clinician(call, stay.doctorId),
+            doctorName: stay.doctorName,
+            assignedAt: stay.startedAt,
+            encounterType: stay.type,
+            departmentId: stay.departmentId,
+            departmentName: departmentName(call, stay.departmentId),
+            isImplicit: true,
+          },
+        ]
+      : [];
+  return {
+    active: [...active.map(row => shown(call, row)), ...fromStay],
+    history: own.filter(each => each.unassignedAt).map(row => shown(call, row)),
+  };
+}
+
+function assign(call: OfPatient) {
+  const { body } = call;
+  checkRequired(body, ['doctorId']);
+  const patient = call.table<Patient>('patients').need(call.params.id);
+  const doctor = clinician(call, String(body.doctorId)) ?? refuse(404, 'This clinician is not known here');
+  const table = call.table<Assignment>('care-assignments');
+  const role = String(body.role || 'primary');
+  const facilityId = call.facilityId;
+  const active = table
+    .by('patientId', patient._id)
+    .filter(each => !each.unassignedAt && each.facilityId === facilityId);
+  if (active.some(each => each.doctorId === doctor.id && each.role === role))
+    refuse(409, 'This clinician already looks after the patient');
+  const now = new Date().toISOString();
+  // One primary doctor at a time.
+  if (role === 'primary')
+    for (const each of active.filter(other => other.role === 'primary'))
+      table.update(each._id, { unassignedAt: now, reason: 'Replaced' });
+  const { startOpdVisit, ...given } = body;
+  const added = table.add({
+    ...given,
+    role,
+    patientId: patient._id,
+    doctorId: String(doctor.id),
+    facilityId,
+    assignedAt: now,
+  });
+  const departmentId = given.departmentId ? String(given.departmentId) : undefined;
+  if (startOpdVisit || (role === 'primary' && departmentId))
+    receivePatient(call, {
+      patientId: patient._id,
+      departmentId,
+      doctorId: String(doctor.id),
+      doctorName: `${doctor.firstName} ${doctor.lastName}`,
+      sourceType: 'assignment',
+    });
+  return answer({ success: true, data: shown(call, added) }, 201);
+}
+
+export default routes(ehr => {
+  ehr.get('/patients/care-team/my-patients', call => {
+    const { staffId, facilityId = call.facilityId, roles } = call.query;
+    const wanted = roles?.split(',');
+    const rows = call
+      .table<Assignment>('care-assignments')
+      .by('doctorId', staffId)
+      .filter(
+        each =>
+          !each.unassignedAt && each.facilityId === facilityId && (!wanted || wanted.includes(each.role)),
+      );
+    const stays = call
+      .table<Encounter>('encounters')
+      .by('doctorId', staffId)
+      .filter(each => each.status === 'active' && each.facilityId === facilityId);
+    const patientIds = [...new Set([...rows, ...stays].map(each => each.patientId))];
+    const patients = patientIds.flatMap(id => call.table<Patient>('patients').get(id) ?? []);
+    return { patientIds, patients };
+  });
+  ehr.get('/patients/:id/care-team', team);
+  ehr.post('/patients/:id/care-team', assign);
+  ehr.delete('/patients/:id/care-team/:assignmentId', call => {
+    const table = call.table<Assignment>('care-assignments');
+    const row = table.need(call.params.assignmentId);
+    if (row.patientId !== call.params.id || row.facilityId !== call.facilityId) refuse(404, 'Not found');
+    return table.update(row._id, { unassignedAt: new Date().toISOString(), reason: 'Removed' });
+  });
+  ehr.post('/patients/:id/transfer-department', call => {
+    const { toDepartmentId, clinicianId } = call.body;
+    const department = call.table('departments').need(toDepartmentId);
+    const stays = call.table<Encounter>('encounters');
+    const stay = stays.by('patientId', call.params.id).find(each => each.status === 'active');
+    if (!stay) refuse(422, 'The patient has no visit or stay to transfer');
+    const doctor = call
+      .table<StaffMember>('staff')
+      .by('role', 'Doctor')
+      .find(each => each.userId === clinicianId);
+    return stays.update(stay._id, {
+      departmentId: department._id,
+      department: String(department.name),
+      ...(doctor && { doctorId: doctor.userId, doctorName: doctor.name }),
+    });
+  });
+  ehr.post('/patients/:id/clear-department-enrolments', call => {
+    const enrolments = call.table('enrolments');
+    const open = enrolments.by('patientId', call.params.id).filter(each => each.status === 'active');
+    for (const each of open)
+      enrolments.update(each._id, { status: 'completed', closeReason: call.body.reason });
+    return { closed: open.length };
+  });
+});

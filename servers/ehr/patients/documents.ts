@@ -1,0 +1,34 @@
+import { fileAnswer, refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Reading } from '#servers/sample/care';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+import { letter } from '#servers/shared/letter';
+
+async function visitSummary(call: Call<'id'>) {
+  const visit = call.table<Encounter>('encounters').get(call.params.id) ?? refuse(404, 'Visit not found');
+  if (visit.facilityId !== call.facilityId) refuse(404, 'Visit not found');
+  const patient = call.table<Patient>('patients').need(visit.patientId);
+  const time = (moment: string) =>
+    new Date(moment).toLocaleString('en-GB', {
+      timeZone: call.query.tz,
+      dateStyle: 'medium',
+      timeStyle: 'short',
+    });
+  const readings = call
+    .table<Reading>('patient-vitals')
+    .by('encounterId', visit._id)
+    .map(each => `${time(each.recordedAt)}  ${each.kind.replaceAll('-', ' ')}: ${each.value} ${each.unit}`);
+  const { name = '' } = call.table<{ name: string }>('facilities').get(visit.facilityId) ?? {};
+  const bytes = await letter('Visit summary', [
+    [name, [`${patient.fullName}, ${patient.mrn}, born ${String(patient.dateOfBirth).slice(0, 10)}`]],
+    ['Visit', [`${visit.department}, ${time(visit.startedAt)}`, `Seen by ${visit.doctorName}`]],
+    ['Reason and diagnosis', [visit.reasonForVisit, `${visit.diagnosis} (${visit.icdCode})`]],
+    ['Measurements', readings.length ? readings : ['None recorded']],
+  ]);
+  return fileAnswer(bytes, 'application/pdf', `visit-summary-${patient.mrn}.pdf`);
+}
+
+export default routes(ehr => {
+  ehr.get('/documents/pdf/visit-summary/:id', visitSummary);
+});

@@ -1,0 +1,116 @@
+import { answer, refuse } from '#servers/kit/answers';
+import { dateTest, paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import { beds, type Encounter, encounters } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+
+const staysOf = (call: Call) => call.table<Encounter>('encounters');
+
+function shown(call: Call, stay: Encounter): Fields {
+  const patient = call.table<Patient>('patients').get(stay.patientId);
+  const { _id, patientId, ...context } = stay;
+  return {
+    ...patient,
+    ...context,
+    _id: patientId,
+    id: patientId,
+    patientId,
+    encounterId: _id,
+    encounterStatus: stay.status,
+    assignedDoctor: { id: stay.doctorId, name: stay.doctorName },
+    patient,
+  };
+}
+
+/** One row a patient: the stay of now, else the last one within the time asked for. */
+function facilityPatients(call: Call, doctorId?: string): Encounter[] {
+  const { query, facilityId } = call;
+  const isWithin = dateTest(query);
+  const recent = Date.now() - (Number(query.recentDays) || 30) * 86_400_000;
+  const latest = new Map<string, Encounter>();
+  const stays = staysOf(call)
+    .by('facilityId', facilityId)
+    .filter(stay => !doctorId || stay.doctorId === doctorId)
+    .filter(stay => !query.departmentId || stay.departmentId === query.departmentId)
+    .filter(stay =>
+      isWithin ? isWithin(stay.startedAt) : stay.status === 'active' || Date.parse(stay.startedAt) > recent,
+    );
+  for (const stay of stays) {
+    const other = latest.get(stay.patientId);
+    if (!other || other.startedAt < stay.startedAt) latest.set(stay.patientId, stay);
+  }
+  return [...latest.values()].sort((a, b) => b.startedAt.localeCompare(a.startedAt));
+}
+
+function listFacilityPatients(call: Call, doctorId?: string) {
+  const type = (call.query.type ?? 'ALL').toUpperCase();
+  const words = (call.query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const patients = call.table<Patient>('patients');
+  const rows = facilityPatients(call, doctorId).filter(stay => {
+    const patient = patients.get(stay.patientId);
+    if (!patient || (type !== 'ALL' && stay.type !== type)) return false;
+    if (call.query.gender && call.query.gender !== patient.gender) return false;
+    const text = `${patient.fullName} ${patient.mrn} ${patient.veltoId}`.toLowerCase();
+    return words.every(word => text.includes(word));
+  });
+  return paged(rows, call.query, { show: stay => shown(call, stay), limit: 20 });
+}
+
+export default routes(ehr => {
+  ehr.sample('encounters', encounters);
+  ehr.resource('/beds', { feature: 'beds', sample: beds, sort: 'bedNumber', writers: ['head nurse'] });
+
+  ehr.get('/encounters/facility-patients', call => listFacilityPatients(call));
+  ehr.get('/encounters/doctor/:doctorId/facility-patients', call =>
+    listFacilityPatients(call, call.params.doctorId),
+  );
+  ehr.get('/encounters/doctor/:doctorId/facility-patient-counts', call => {
+    const stays = facilityPatients(call, call.params.doctorId);
+    const count = (type: string) => stays.filter(stay => stay.type === type).length;
+    return { total: stays.length, all: stays.length, ipd: count('IPD'), opd: count('OPD'), ed: count('ED') };
+  });
+  ehr.get('/encounters/patient/:patientId', call =>
+    staysOf(call)
+      .by('patientId', call.params.patientId)
+      .filter(stay => !call.query.facilityId || stay.facilityId === call.query.facilityId)
+      .sort((a, b) => b.startedAt.localeCompare(a.startedAt)),
+  );
+  ehr.post('/encounters/assign-doctor', call => {
+    checkRequired(call.body, ['entityId', 'entityType', 'doctorId']);
+    const stay = staysOf(call).need(call.body.entityId);
+    if (stay.type !== call.body.entityType) refuse(400, `This is no ${call.body.entityType} encounter`);
+    const staff = call.table<{ userId: string; name: string }>('staff');
+    const doctor = staff.first('userId', call.body.doctorId) ?? staff.need(call.body.doctorId);
+    return staysOf(call).update(stay._id, { doctorId: doctor.userId, doctorName: doctor.name });
+  });
+
+  /** A visit as an outpatient, opened at the desk or because something is to be recorded. */
+  ehr.post('/outpatient/visits/create-visit/new', call => {
+    checkRequired(call.body, ['patientId']);
+    const patient = call.table('patients').need(call.body.patientId);
+    const department = call.table('departments').first('name', call.body.department ?? 'Outpatients');
+    const stays = staysOf(call);
+    // The assignment of a doctor has opened the visit already; now comes what it is for.
+    const opened = stays
+      .by('patientId', patient._id)
+      .find(each => each.status === 'active' && each.openedBy === 'assignment' && !each.visitType);
+    const doctorId = String(call.body.clinicianId ?? call.user._id);
+    const doctor = call.table<{ userId: string; name: string }>('staff').first('userId', doctorId);
+    const fields = {
+      ...call.body,
+      type: 'OPD',
+      encounterType: 'OPD',
+      status: 'active',
+      doctorId,
+      doctorName: doctor?.name ?? `${call.user.firstName} ${call.user.lastName}`,
+      departmentId: department?._id ?? opened?.departmentId ?? '',
+      patientId: patient._id,
+      facilityId: call.facilityId,
+    };
+    const visit = opened
+      ? stays.update(opened._id, fields)
+      : stays.add({ ...fields, startedAt: new Date().toISOString() });
+    return answer({ success: true, data: visit }, 201);
+  });
+});

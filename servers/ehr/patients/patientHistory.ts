@@ -1,0 +1,173 @@
+import { refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { labResults, type Reading } from '#servers/sample/care';
+import type { Encounter } from '#servers/sample/encounters';
+import { patientNotes } from '#servers/sample/notes';
+import { latestOf } from './patientVitals';
+
+type OfPatient = Call<'patientId'>;
+
+const newestFirst = <T extends Row>(rows: readonly T[], field = 'createdAt'): T[] =>
+  rows.toSorted((a, b) => String(b[field]).localeCompare(String(a[field])));
+
+const rowsOf = <T extends object = Row>(call: OfPatient, table: string) =>
+  call.table<T>(table).by('patientId' as keyof T & string, call.params.patientId);
+
+const staysOf = (call: OfPatient) => newestFirst(rowsOf<Encounter>(call, 'encounters'), 'startedAt');
+
+const visitOf =
+  (call: OfPatient) =>
+  (stay: Encounter): Fields => ({
+    ...stay,
+    visitDate: stay.startedAt,
+    date: stay.startedAt,
+    reason: stay.reasonForVisit,
+    clinician: { id: stay.doctorId, name: stay.doctorName },
+    facilityName: call.table('facilities').get(stay.facilityId)?.name,
+  });
+
+const STAY_WORDS: Record<string, string> = {
+  IPD: 'Admission',
+  OPD: 'Outpatient visit',
+  ED: 'Emergency visit',
+};
+
+function timeline(call: OfPatient): Fields[] {
+  const stays = staysOf(call).map(stay => ({
+    _id: stay._id,
+    type: stay.type === 'IPD' ? 'admission' : 'visit',
+    title: STAY_WORDS[stay.type],
+    description: stay.diagnosis ?? stay.reasonForVisit,
+    date: stay.startedAt,
+    doctorName: stay.doctorName,
+    department: stay.department,
+    encounterId: stay._id,
+    patientId: stay.patientId,
+    createdAt: stay.startedAt,
+  }));
+  const notes = rowsOf(call, 'patient-notes').map(note => ({
+    _id: `event-${note._id}`,
+    type: 'note',
+    title: 'Clinical note',
+    description: note.note ?? note.assessment,
+    date: note.createdAt,
+    doctorName: note.authorName,
+    encounterId: note.encounterId,
+    patientId: note.patientId,
+    createdAt: note.createdAt,
+  }));
+  return newestFirst([...stays, ...notes] as unknown as Row[]);
+}
+
+/** The patient in short, as a ward round begins with it. */
+function summary(call: OfPatient): Fields {
+  const patient = call.table('patients').need(call.params.patientId);
+  const stays = staysOf(call);
+  const stay = stays.find(each => each.status === 'active');
+  const last = stay ?? stays[0];
+  const readings = rowsOf<Reading>(call, 'patient-vitals');
+  const medicines = rowsOf(call, 'orders').filter(
+    order => order.kind === 'medication' && order.status === 'active',
+  );
+  const medications = medicines.map(order => [order.name, order.dose].filter(Boolean).join(' ')).join(', ');
+  return {
+    patient: {
+      ...patient,
+      pastClinic: stays.find(each => each !== stay)?.department,
+      ward: stay?.ward,
+      bed: stay?.bedNumber,
+    },
+    clinicalSummary: {
+      activeDiagnosis: stay?.diagnosis,
+      diagnosis: last?.diagnosis,
+      medications,
+      pastClinic: stays.find(each => each !== stay)?.department,
+      latestVitals: latestOf(readings),
+    },
+    activeMedications: medicines,
+  };
+}
+
+/** The same with all that a doctor's chart begins with. */
+function wholeSummary(call: OfPatient): Fields {
+  const { clinicalSummary, activeMedications } = summary(call);
+  const { allergies, chronicConditions, condition } = call.table('patients').need(call.params.patientId);
+  const operations = rowsOf(call, 'theatre-bookings').filter(each => each.status === 'completed');
+  return {
+    clinicalSummary: {
+      ...(clinicalSummary as Fields),
+      recentProcedures: newestFirst(operations, 'scheduledStart').map(each => each.procedureNameSnapshot),
+    },
+    currentMedications: activeMedications,
+    allergies,
+    chronicConditions,
+    condition,
+  };
+}
+
+export default routes(ehr => {
+  ehr.sample('patient-notes', patientNotes);
+  ehr.sample('lab-results', labResults);
+
+  const history = '/patient-medical-history/:patientId';
+  ehr.get(`${history}/summary`, summary);
+  ehr.get('/dashboard/patient/:patientId/summary', wholeSummary);
+  ehr.get('/dashboard/patient/:patientId/all-summary', wholeSummary);
+  ehr.get(`${history}/visits`, call =>
+    paged(staysOf(call), call.query, { show: visitOf(call), limit: 1000 }),
+  );
+  ehr.get(`${history}/timeline`, call => paged(timeline(call) as Row[], call.query, { limit: 1000 }));
+  ehr.get(`${history}/lab-results`, call =>
+    paged(newestFirst(rowsOf(call, 'lab-results'), 'resultedAt'), call.query, { limit: 1000 }),
+  );
+  ehr.get(`${history}/notes`, call =>
+    newestFirst(rowsOf(call, 'patient-notes').filter(note => note.type === 'soap')),
+  );
+  ehr.get(`${history}/chart-entries`, call =>
+    newestFirst(rowsOf(call, 'patient-notes').filter(note => note.entryType === 'nursing_note')),
+  );
+
+  ehr.get('/patients/:patientId/notes', call =>
+    newestFirst(rowsOf(call, 'patient-notes').filter(note => note.type !== 'soap')),
+  );
+  ehr.post('/patients/:patientId/notes', call => {
+    const { body, user } = call;
+    const written = [body.note, body.subjective, body.objective, body.assessment, body.plan];
+    if (!written.some(text => String(text ?? '').trim())) refuse(400, 'The note is empty');
+    const authorName = `${user.firstName} ${user.lastName}`;
+    return call.table('patient-notes').add({
+      type: 'note',
+      entryType: user.roles.some(role => /nurse/i.test(role)) ? 'nursing_note' : 'medical_note',
+      ...body,
+      patientId: call.table('patients').need(call.params.patientId)._id,
+      authorId: user._id,
+      authorName,
+      createdByName: authorName,
+      facilityId: call.facilityId,
+    });
+  });
+
+  // Single entries are changed by their own identifier.
+  for (const table of ['conditions', 'allergies']) {
+    const entry = (call: Call<'id'>) => {
+      const row = call.table(table).need(call.params.id);
+      return row.facilityId && row.facilityId !== call.facilityId ? refuse(404, 'Not found') : row;
+    };
+    ehr.patch(`/patient-medical-history/${table}/:id`, call => {
+      const { _id, id, patientId, facilityId, ...changes } = call.body;
+      return call.table(table).update(entry(call)._id, changes);
+    });
+    ehr.delete(`/patient-medical-history/${table}/:id`, call => {
+      const { _id, patientId, allergen } = entry(call);
+      call.table(table).remove(_id);
+      const patient = call.table('patients').get(patientId);
+      // The record names them too.
+      if (Array.isArray(patient?.allergies) && patient.allergies.includes(allergen))
+        call
+          .table('patients')
+          .update(patient._id, { allergies: patient.allergies.filter(name => name !== allergen) });
+    });
+  }
+});

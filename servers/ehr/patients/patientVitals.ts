@@ -1,0 +1,87 @@
+import { refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import { type Reading, readings } from '#servers/sample/care';
+import type { Encounter } from '#servers/sample/encounters';
+
+/** What a client sends of each kind, and the unit when it names none. */
+const KINDS: Record<string, { field: string; unit: string; list: string }> = {
+  glucose: { field: 'level', unit: 'mg/dL', list: 'glucose' },
+  'heart-rate': { field: 'rate', unit: 'bpm', list: 'heartRate' },
+  'blood-pressure': { field: 'systolic', unit: 'mmHg', list: 'bloodPressure' },
+  temperature: { field: 'temperature', unit: 'F', list: 'temperature' },
+  'oxygen-saturation': { field: 'saturation', unit: '%', list: 'oxygenSaturation' },
+  'respiratory-rate': { field: 'rate', unit: 'breaths/min', list: 'respiratoryRate' },
+  'pain-score': { field: 'score', unit: '/10', list: 'painScore' },
+  weight: { field: 'weight', unit: 'kg', list: 'weight' },
+  height: { field: 'height', unit: 'cm', list: 'height' },
+};
+
+/** Oldest first. */
+function readingsOf(call: Call, patientId: string, kind?: string): Reading[] {
+  return call
+    .table<Reading>('patient-vitals')
+    .by('patientId', patientId)
+    .filter(each => !kind || each.kind === kind)
+    .sort((a, b) => a.recordedAt.localeCompare(b.recordedAt));
+}
+
+/** The newest reading of each kind. */
+export function latestOf(readings: readonly Reading[]): Fields {
+  const latest: Fields = {};
+  for (const each of readings.toSorted((a, b) => a.recordedAt.localeCompare(b.recordedAt))) {
+    const kind = KINDS[each.kind];
+    if (kind) latest[kind.list] = each;
+    if (each.kind === 'blood-pressure')
+      Object.assign(latest, { systolicBP: each.systolic, diastolicBP: each.diastolic });
+    latest.recordedAt = each.recordedAt;
+  }
+  return latest;
+}
+
+function record(call: Call<'patientId' | 'kind'>): Reading {
+  const { patientId, kind } = call.params;
+  const { field, unit } = KINDS[kind] ?? refuse(400, `Unknown kind of reading: ${kind}`);
+  call.table('patients').need(patientId);
+  const stays = call.table<Encounter>('encounters').by('patientId', patientId);
+  const stay = stays.find(each => each._id === call.body.encounterId || each.status === 'active');
+  if (!stay) refuse(404, 'The patient has no visit to record this on');
+  const { body } = call;
+  if (typeof body[field] !== 'number') refuse(400, `${field} must be a number`);
+  const value = kind === 'blood-pressure' ? `${body.systolic}/${body.diastolic ?? '?'}` : body[field];
+  return call.table<Reading>('patient-vitals').add({
+    unit,
+    ...body,
+    value,
+    kind,
+    patientId,
+    encounterId: stay._id,
+    facilityId: call.facilityId,
+    recordedBy: call.user._id,
+    recordedByName: `${call.user.firstName} ${call.user.lastName}`,
+    recordedAt: String(body.recordedAt ?? body.timestamp ?? new Date().toISOString()),
+  });
+}
+
+export default routes(ehr => {
+  ehr.sample('patient-vitals', readings);
+  ehr.get('/patient-vitals/:patientId/latest', call => latestOf(readingsOf(call, call.params.patientId)));
+  ehr.get('/patient-vitals/:patientId/history', call => {
+    const lists = Object.values(KINDS).map(({ list }) => [list, [] as Reading[]] as const);
+    const history = Object.fromEntries(lists);
+    for (const each of readingsOf(call, call.params.patientId))
+      history[KINDS[each.kind]?.list ?? '']?.push(each);
+    return history;
+  });
+  ehr.get('/patient-vitals/:patientId', call =>
+    paged(readingsOf(call, call.params.patientId).reverse(), call.query, { limit: 50 }),
+  );
+  // `limit` takes the newest ones; they still come oldest first, as a line is drawn.
+  ehr.get('/patient-vitals/:patientId/:kind', call =>
+    readingsOf(call, call.params.patientId, call.params.kind).slice(-(Number(call.query.limit) || 100)),
+  );
+  ehr.post('/patient-vitals/:patientId/:kind', record);
+  ehr.patch('/patient-vitals/:patientId/:kind', record);
+  ehr.resource('/growth-patient-vitals/:patientId', { sort: 'recordedAt', only: ['list', 'create'] });
+});

@@ -1,0 +1,448 @@
+import { isAdmin } from '#servers/kit/accounts';
+import { answer, refuse } from '#servers/kit/answers';
+import { dateTest, paged, select } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { compareKeys, type Fields, type Row } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import { allergies, conditions, type Patient, patients } from '#servers/sample/patients';
+import type { StaffMember } from '#servers/sample/staff';
+
+const SEARCHED = ['fullName', 'mrn', 'veltoId', 'nhid', 'nationalId', 'phoneNumber', 'hospitalNumber'];
+const IDENTIFIERS =
+  'nationalId passportNumber birthCertificateNumber driverLicenseNumber npfNumber voterId'.split(' ');
+const FLAGS = new Set(['bornInFacility', 'confirmBornInFacility', 'forceCreateNew', '_id', 'id']);
+
+const patientsOf = (call: Call) => call.table<Patient>('patients');
+const dayOf = (value: unknown) => String(value ?? '').slice(0, 10);
+const same = (a: unknown, b: unknown) =>
+  Boolean(a) && String(a).trim().toLowerCase() === String(b).trim().toLowerCase();
+
+/** Where the patient is registered; a bare record is everybody's. */
+const facilitiesOf = (patient: Patient): readonly string[] =>
+  patient.currentFacilityIds ?? (patient.facilityId ? [patient.facilityId] : []);
+
+const isHere = (patient: Patient, facilityId: string) => {
+  const facilities = facilitiesOf(patient);
+  return !facilityId || facilities.length === 0 || facilities.includes(facilityId);
+};
+
+/** Only patients of the person's facility can be read by identifier; the rest goes through a lookup. */
+function needPatient(call: Call<'id'>) {
+  const patient = patientsOf(call).need(call.params.id);
+  return isHere(patient, call.facilityId) ? patient : refuse(404, 'Patient not found');
+}
+
+function ageText(dateOfBirth?: string): string | undefined {
+  if (!dateOfBirth) return undefined;
+  const days = (Date.now() - Date.parse(dateOfBirth)) / 86_400_000;
+  if (days < 60) return `${Math.floor(days)} days`;
+  if (days < 730) return `${Math.floor(days / 30.44)} months`;
+  return `${Math.floor(days / 365.2425)} years`;
+}
+
+/** The names in the record, and those that have an entry of their own by now. */
+function allergiesOf(call: Call, patient: Patient): unknown[] {
+  const entries = call.table('allergies').by('patientId', patient._id);
+  const active = entries.filter(each => each.status === 'active').map(each => each.allergen);
+  return [...new Set([...(patient.allergies ?? []), ...active])];
+}
+
+/** The record with where the patient is now and who cares for them. */
+function shown(call: Call, patient: Patient): Fields {
+  const stays = call.table<Encounter>('encounters').by('patientId', patient._id);
+  const stay = stays.find(each => each.status === 'active');
+  const last = stay ?? stays.sort((a, b) => b.startedAt.localeCompare(a.startedAt))[0];
+  return {
+    ...patient,
+    allergies: allergiesOf(call, patient),
+    age: ageText(patient.dateOfBirth),
+    currentFacilities: facilitiesOf(patient).map(id => call.table('facilities').get(id)?.name),
+    type: stay?.type,
+    encounterId: stay?._id,
+    encounterStatus: last?.status,
+    status: patient.isDeceased ? 'deceased' : (stay?.status ?? 'inactive'),
+    diagnosis: last?.diagnosis,
+    assignedDoctor: stay && { id: stay.doctorId, name: stay.doctorName },
+    doctorId: stay?.doctorId,
+    department: stay?.department,
+    departmentId: stay?.departmentId,
+    ward: stay?.ward,
+    wardName: stay?.ward,
+    bed: stay?.bedNumber,
+    bedNumber: stay?.bedNumber,
+    admissionDate: stay?.type === 'IPD' ? stay.startedAt : undefined,
+    lastVisit: last?.startedAt,
+  };
+}
+
+/** Who this might be, and why: the strongest reason counts. */
+function candidates(call: Call, wanted: Fields): Fields[] {
+  const table = patientsOf(call);
+  const phone = String(wanted.phone ?? wanted.phoneNumber ?? '').replace(/\D/g, '');
+  const identifiers = [wanted.identifier, ...IDENTIFIERS.map(name => wanted[name])].filter(Boolean);
+  const found = new Map<string, Fields>();
+  const add = (matchType: string, rows: readonly Patient[]) => {
+    for (const row of rows) {
+      const atCurrentFacility = isHere(row, call.facilityId);
+      if (!found.has(row._id)) found.set(row._id, { ...shown(call, row), matchType, atCurrentFacility });
+    }
+  };
+  for (const identifier of identifiers)
+    add(
+      'identifier',
+      [...IDENTIFIERS, 'veltoId', 'nhid'].flatMap(name => table.by(name, identifier)),
+    );
+  const born = dayOf(wanted.dateOfBirth);
+  const named = wanted.lastName ? table.by('lastName', wanted.lastName) : [];
+  add(
+    'demographic',
+    named.filter(each => same(each.firstName, wanted.firstName) && born && dayOf(each.dateOfBirth) === born),
+  );
+  const calledBy = phone ? table.by('phoneNumber', phone) : [];
+  const isLikely = (each: Patient) => dayOf(each.dateOfBirth) === born && same(each.gender, wanted.gender);
+  add('phone_dob_gender', calledBy.filter(isLikely));
+  add('phone', calledBy);
+  return [...found.values()];
+}
+
+function create(call: Call): Fields {
+  const { body, facilityId } = call;
+  if (!body.isUnknownPatient) checkRequired(body, ['firstName', 'lastName']);
+  if (!body.forceCreateNew) {
+    const likely = candidates(call, body).filter(each => each.matchType !== 'phone');
+    // Not 409: a queued registration that is sent again would take that for "done" and lose the patient.
+    if (likely.length > 0)
+      refuse(422, 'This patient may already be registered', {
+        code: 'POSSIBLE_DUPLICATE',
+        candidates: likely,
+      });
+  }
+  if (body.bornInFacility && !body.confirmBornInFacility)
+    refuse(422, 'There is no birth record of this patient here', { code: 'NO_BIRTH_RECORD' });
+  const table = patientsOf(call);
+  const number = table.size + 1;
+  const _id = crypto.randomUUID();
+  const fullName =
+    [body.firstName, body.middleName, body.lastName].filter(Boolean).join(' ') || 'Unknown patient';
+  return shown(
+    call,
+    table.add({
+      gender: 'unknown',
+      condition: 'stable',
+      allergies: [],
+      ...Object.fromEntries(Object.entries(body).filter(([name]) => !FLAGS.has(name))),
+      _id,
+      patientId: _id,
+      veltoId: `VEL-${100_000 + number}`,
+      mrn: `MRN${String(number).padStart(6, '0')}`,
+      nhid: `NH${40_000_000 + number * 37}`,
+      fullName,
+      name: fullName,
+      isActive: true,
+      isDeceased: false,
+      facilityId,
+      currentFacilityIds: [facilityId],
+      createdBy: call.user._id,
+    }),
+  );
+}
+
+type Directory = 'all' | 'ipd' | 'opd' | 'ed' | 'warning' | 'critical' | 'dischargedToday' | 'deceased';
+
+const TYPE_OF: Record<string, Directory> = {
+  IPD: 'ipd',
+  OPD: 'opd',
+  ED: 'ed',
+  WARNING: 'warning',
+  CRITICAL: 'critical',
+  DISCHARGED_TODAY: 'dischargedToday',
+  DECEASED: 'deceased',
+};
+
+/** The patients of each tab: the lists and their counts come from here, so that they agree. */
+function directory(call: Call): Record<Directory, (Patient & Row)[]> {
+  const { query, facilityId } = call;
+  const inTime = dateTest(query);
+  const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: query.tz }).split(' ');
+  const isToday = dateTest({ date: today, tz: query.tz ?? 'UTC' })!;
+  const types = query.patientType?.split(',');
+  const stays = new Map<string, Encounter[]>();
+  const encounters = call.table<Encounter>('encounters');
+  for (const stay of facilityId ? encounters.by('facilityId', facilityId) : encounters.all()) {
+    if (query.doctorId && stay.doctorId !== query.doctorId) continue;
+    if (query.departmentId && stay.departmentId !== query.departmentId) continue;
+    const others = stays.get(stay.patientId);
+    if (others) others.push(stay);
+    else stays.set(stay.patientId, [stay]);
+  }
+  const tabs: Record<Directory, (Patient & Row)[]> = {
+    all: [],
+    ipd: [],
+    opd: [],
+    ed: [],
+    warning: [],
+    critical: [],
+    dischargedToday: [],
+    deceased: [],
+  };
+  for (const patient of patientsOf(call).all()) {
+    if (
+      patient.isActive === false ||
+      !isHere(patient, facilityId) ||
+      (types && !types.includes(String(patient.patientType)))
+    )
+      continue;
+    const own = stays.get(patient._id) ?? [];
+    if ((query.doctorId || query.departmentId) && own.length === 0) continue;
+    if (inTime && ![patient.createdAt, ...own.map(each => each.startedAt)].some(inTime)) continue;
+    tabs.all.push(patient);
+    if (patient.isDeceased) {
+      tabs.deceased.push(patient);
+      continue;
+    }
+    const stay = own.find(each => each.status === 'active');
+    if (stay) tabs[TYPE_OF[stay.type]!].push(patient);
+    if (patient.condition === 'warning' || patient.condition === 'critical')
+      tabs[patient.condition].push(patient);
+    if (own.some(each => each.status === 'discharged' && isToday(each.endedAt)))
+      tabs.dischargedToday.push(patient);
+  }
+  return tabs;
+}
+
+const counts = (call: Call) =>
+  Object.fromEntries(Object.entries(directory(call)).map(([tab, rows]) => [tab, rows.length]));
+
+/** How far a visit is, in the words of the patients' lists. */
+function stageOf({ type, edStatus }: Encounter): string {
+  if (type === 'IPD') return 'admitted';
+  return type === 'ED' ? String(edStatus ?? 'treatment_in_progress') : 'in_consultation';
+}
+
+/** The record with the visit or stay of now and everybody who looks after the patient. */
+function directoryRow(call: Call, patient: Patient): Fields {
+  const stays = call.table<Encounter>('encounters').by('patientId', patient._id);
+  const stay = stays.find(each => each.status === 'active' && each.facilityId === call.facilityId);
+  const row = shown(call, patient);
+  const more = { primaryDiagnosis: row.diagnosis, lastVisitDate: row.lastVisit };
+  if (!stay) return { ...row, ...more };
+  const staff = call.table<StaffMember>('staff');
+  const team = call
+    .table<Record<'patientId' | 'doctorId' | 'role' | 'facilityId', string> & { unassignedAt?: string }>(
+      'care-assignments',
+    )
+    .by('patientId', patient._id)
+    .filter(each => !each.unassignedAt && each.facilityId === call.facilityId)
+    .flatMap(each => {
+      const person = staff.first('userId', each.doctorId);
+      return person ? [{ role: each.role, person }] : [];
+    });
+  const attending = staff.first('userId', stay.doctorId);
+  const doctors = [attending, ...team.filter(({ role }) => role !== 'nurse').map(({ person }) => person)];
+  const nurse = team.find(({ role }) => role === 'nurse')?.person;
+  return {
+    ...row,
+    ...more,
+    activeEncounter: {
+      _id: stay._id,
+      id: stay._id,
+      type: stay.type,
+      status: stageOf(stay),
+      wardName: stay.ward,
+      bedNumber: stay.bedNumber,
+      clinic: stay.type === 'OPD' ? stay.department : undefined,
+      priority: stay.priority,
+      assignedDoctors: [...new Set(doctors)].flatMap(person =>
+        person
+          ? [
+              {
+                id: person.userId,
+                name: person.name,
+                specialization: person.specialization,
+                department: person.department,
+              },
+            ]
+          : [],
+      ),
+      assignedDoctor: stay.doctorName && { name: stay.doctorName },
+      assignedNurse: nurse && { name: nurse.name },
+    },
+  };
+}
+
+/** Whoever was here last comes first: the desk looks for them. */
+function latestFirst(call: Call, rows: readonly (Patient & Row)[]): (Patient & Row)[] {
+  const now = new Date().toISOString();
+  const last = new Map(rows.map(row => [row._id, String(row.createdAt ?? '')]));
+  // The sample's day has visits that are still to come.
+  for (const { patientId, startedAt } of call.table<Encounter>('encounters').all())
+    if (startedAt <= now && startedAt > (last.get(patientId) ?? '~')) last.set(patientId, startedAt);
+  return rows
+    .map(row => ({ row, at: last.get(row._id)! }))
+    .sort((a, b) => compareKeys(b.at, a.at))
+    .map(({ row }) => row);
+}
+
+function listDirectory(call: Call, type?: string) {
+  const rows = directory(call)[TYPE_OF[String(type).toUpperCase()] ?? 'all'];
+  const words = (call.query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const found = rows.filter(row => words.every(word => patientsOf(call).text(row, SEARCHED).includes(word)));
+  return paged(latestFirst(call, found), call.query, { show: row => directoryRow(call, row), limit: 20 });
+}
+
+function list(call: Call) {
+  const { facilityId: _own, ...query } = call.query;
+  const isListed = (patient: Patient) => patient.isActive !== false && isHere(patient, call.facilityId);
+  const rows = select(patientsOf(call), query, { search: SEARCHED }, isListed);
+  return paged(rows, query, { show: row => shown(call, row) });
+}
+
+export default routes(ehr => {
+  ehr.sample('patients', patients);
+  ehr.get('/patients', list);
+  ehr.get('/patients/search', list);
+  ehr.post('/patients', create);
+
+  // Who somebody is, anywhere on the platform.
+  ehr.post('/patients/find-duplicates', call => candidates(call, call.body));
+  ehr.post('/patients/global-lookup', call => {
+    const { name, identifier } = call.body;
+    const found = candidates(call, call.body);
+    const words = String(name ?? '')
+      .toLowerCase()
+      .split(/\s+/)
+      .filter(Boolean);
+    const text = (row: Patient & Row) => patientsOf(call).text(row, SEARCHED);
+    const named = words.length
+      ? patientsOf(call)
+          .all()
+          .filter(row => words.every(word => text(row).includes(word)))
+      : [];
+    const typed = String(identifier ?? '').toLowerCase();
+    const more = named
+      .filter(row => !found.some(each => each._id === row._id))
+      .map(row => ({
+        ...shown(call, row),
+        // Somebody found by part of a name is only that: nothing says yet that it is the same person.
+        matchType: IDENTIFIERS.some(name => typed && String(row[name] ?? '').toLowerCase() === typed)
+          ? 'identifier'
+          : undefined,
+        atCurrentFacility: isHere(row, call.facilityId),
+      }));
+    return [...found, ...more].slice(0, 25);
+  });
+  ehr.post('/patients/health-id-card/resolve', call => {
+    const token = String(call.body.token ?? '');
+    const signed = /^velto:(.+):(.+)$/.exec(token);
+    const known = signed && call.world.sign(`card ${signed[1]}`) === signed[2];
+    const patient = known ? patientsOf(call).get(signed[1]) : undefined;
+    return patient ? shown(call, patient) : refuse(404, 'This card is not known');
+  });
+  ehr.get('/patients/villages', call => [
+    ...new Set(
+      patientsOf(call)
+        .all()
+        .flatMap(each => (each.village ? [String(each.village)] : [])),
+    ),
+  ]);
+
+  // Who is in the hospital.
+  ehr.get('/patients/directory', call => listDirectory(call, call.query.type));
+  ehr.get('/patients/directory/counts', counts);
+  ehr.get('/patients/directory/summary', counts);
+  ehr.get('/patients/critical-watchlist', call => listDirectory(call, 'CRITICAL'));
+  ehr.get('/patients/census', call => {
+    const unwell = patientsOf(call).by('condition', String(call.query.type).toLowerCase());
+    const present = unwell.filter(
+      each => each.isActive !== false && !each.isDeceased && isHere(each, call.facilityId),
+    );
+    return paged(present, call.query, { show: row => shown(call, row), limit: 20 });
+  });
+
+  // One patient.
+  ehr.get('/patients/:id', call => shown(call, needPatient(call)));
+  ehr.get('/patients/:id/with-diagnoses', call => {
+    const patient = needPatient(call);
+    const stays = call.table<Encounter>('encounters').by('patientId', patient._id);
+    const diagnoses = stays.map(({ diagnosis, icdCode, startedAt }) => ({
+      name: diagnosis,
+      icdCode,
+      startedAt,
+    }));
+    const activeDiagnosis = stays.find(each => each.status === 'active')?.diagnosis;
+    return {
+      ...shown(call, patient),
+      diagnoses,
+      clinicalSummary: { activeDiagnosis, pastClinic: stays[0]?.department },
+    };
+  });
+  const update = (call: Call<'id'>) => {
+    const { _id } = needPatient(call);
+    const { facilityId, currentFacilityIds, veltoId, mrn, isActive, ...changes } = call.body;
+    const updated = patientsOf(call).update(_id, changes);
+    const fullName = [updated.firstName, updated.middleName, updated.lastName].filter(Boolean).join(' ');
+    return shown(call, patientsOf(call).update(_id, { fullName, name: fullName }));
+  };
+  ehr.patch('/patients/:id', update);
+  ehr.put('/patients/:id', update);
+  ehr.patch('/patients/:id/condition', call =>
+    shown(call, patientsOf(call).update(needPatient(call)._id, { condition: String(call.body.condition) })),
+  );
+  ehr.delete('/patients/:id', call => {
+    const patient = needPatient(call);
+    const left = facilitiesOf(patient).filter(each => each !== call.facilityId);
+    const removal = { removalReason: call.body.reason, removedBy: call.user._id };
+    patientsOf(call).update(patient._id, { currentFacilityIds: left, isActive: left.length > 0, ...removal });
+    return answer({ success: true });
+  });
+  ehr.post('/patients/:id/activate', call => {
+    if (!isAdmin(call.user)) refuse(403, 'Only an administrator may restore a patient record');
+    const patient = patientsOf(call).need(call.params.id);
+    const currentFacilityIds = [...new Set([...facilitiesOf(patient), call.facilityId])];
+    return shown(call, patientsOf(call).update(patient._id, { isActive: true, currentFacilityIds }));
+  });
+  ehr.post('/patients/:id/facilities', call => {
+    const patient = patientsOf(call).need(call.params.id);
+    if (!patient.isActive) refuse(422, 'This record is deactivated; restore it first');
+    const facilityId = String(call.body.facilityId || call.facilityId);
+    if (facilityId !== call.facilityId) refuse(403, 'You can only add patients to your own facility');
+    const alreadyAtFacility = isHere(patient, facilityId);
+    const currentFacilityIds = [...new Set([...facilitiesOf(patient), facilityId])];
+    const updated = patientsOf(call).update(patient._id, { currentFacilityIds });
+    return { ...shown(call, updated), alreadyAtFacility, possibleDuplicates: [] };
+  });
+  ehr.get('/patients/:id/health-id-card', call => {
+    const patient = needPatient(call);
+    const { nhid, fullName, dateOfBirth, gender, nationality, profilePhoto } = patient;
+    const validUntil = new Date();
+    validUntil.setFullYear(validUntil.getFullYear() + 5);
+    return {
+      nhid,
+      fullName,
+      dateOfBirth,
+      gender,
+      nationality,
+      profilePhoto,
+      facility: call.table('facilities').get(call.facilityId)?.name,
+      validUntil: validUntil.toISOString().slice(0, 10),
+      qrPayload: `velto:${patient._id}:${call.world.sign(`card ${patient._id}`)}`,
+    };
+  });
+
+  ehr.resource('/patients/:patientId/next-of-kin', {
+    defaults: { relationship: 'other' },
+    required: ['name'],
+  });
+  ehr.resource('/patient-medical-history/:patientId/allergies', {
+    table: 'allergies',
+    required: ['allergen'],
+    defaults: { status: 'active' },
+    sample: allergies,
+  });
+  ehr.resource('/patient-medical-history/:patientId/conditions', {
+    table: 'conditions',
+    required: ['condition'],
+    defaults: { status: 'active' },
+    sample: conditions,
+  });
+});

@@ -1,0 +1,24 @@
+import { listed } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { routes } from '#servers/kit/routes';
+import type { Department } from '#servers/sample/places';
+import type { StaffMember } from '#servers/sample/staff';
+
+/** Doctors of the wards see outpatients too. */
+const ALSO_SERVED = 'Outpatients';
+
+export default routes(ehr => {
+  ehr.get('/staff/:id/departments', ({ table, params, facilityId }) => {
+    const staff = table<StaffMember>('staff');
+    const member = staff.first('userId', params.id) ?? staff.need(params.id);
+    const served = table<Department>('departments')
+      .by('facilityId', facilityId)
+      .filter(
+        ({ _id, name }) => _id === member.departmentId || (member.role === 'Doctor' && name === ALSO_SERVED),
+      );
+    return listed(served.map(({ _id, name }) => ({ id: _id, name, isHome: _id === member.departmentId })));
+  });
+  ehr.get('/department-workspace/:id/roster', ({ table, params, query }) =>
+    paged(table<StaffMember>('staff').by('departmentId', params.id), query),
+  );
+});
