@@ -1,7 +1,7 @@
 import { Button, Text, TextInput } from '@mantine/core';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { Dialog } from './Dialog';
-import { type Prompt, PromptContext, type Question, type TextQuestion } from './usePrompt';
+import { offerPrompt, type Prompt, PromptContext, type Question, type TextQuestion } from './usePrompt';
 
 interface Asked {
   key: number;
@@ -27,6 +27,7 @@ export function PromptHost({ children }: { children: ReactNode }) {
       });
     return { ask: show, confirm: async question => (await show(question)) !== undefined };
   });
+  useEffect(() => offerPrompt(prompt), [prompt]);
   const [current] = waiting;
   return (
     <PromptContext value={prompt}>

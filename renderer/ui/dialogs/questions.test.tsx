@@ -1,8 +1,10 @@
+import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { ReasonDialog } from './ReasonDialog';
+import { mayLeave, useUnsaved } from './unsaved';
 import { type Prompt, usePrompt } from './usePrompt';
 
 test('a reason that could not be saved stays in its dialog', async () => {
@@ -54,4 +56,37 @@ test('a prompt answers with the text, the yes, or nothing', async () => {
   await expect.element(page.getByText('Leave the round?')).toBeVisible();
   await userEvent.keyboard('{Escape}');
   expect(await sure).toBe(false);
+});
+
+test('another view asks before it takes the place of what somebody typed', async () => {
+  let form = { saved: () => {} };
+  function Note() {
+    const [text, setText] = useState('');
+    form = useUnsaved(text !== '');
+    return <input aria-label="Note" value={text} onChange={event => setText(event.target.value)} />;
+  }
+  const { unmount } = await render(
+    <VeltoProvider>
+      <Note />
+    </VeltoProvider>,
+  );
+  expect(await mayLeave()).toBe(true);
+
+  await page.getByLabelText('Note').fill('sleeps badly');
+  const stay = mayLeave();
+  await page.getByRole('button', { name: 'Keep editing' }).click();
+  expect(await stay).toBe(false);
+  const closing = new Event('beforeunload', { cancelable: true });
+  window.dispatchEvent(closing);
+  expect(closing.defaultPrevented).toBe(true);
+  const go = mayLeave();
+  await page.getByRole('button', { name: 'Discard' }).click();
+  expect(await go).toBe(true);
+
+  // A saved form leads on in the same breath, before it is drawn again.
+  form.saved();
+  expect(await mayLeave()).toBe(true);
+  await page.getByLabelText('Note').fill('sleeps badly, pain at night');
+  await unmount();
+  expect(await mayLeave()).toBe(true);
 });

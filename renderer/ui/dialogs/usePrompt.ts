@@ -33,3 +33,17 @@ export function usePrompt(): Prompt {
   if (!prompt) throw new Error('usePrompt works inside VeltoProvider only.');
   return prompt;
 }
+
+let shown: Prompt | undefined;
+
+/** Lets code outside of components ask, as long as the page's provider stands. */
+export function offerPrompt(prompt: Prompt): () => void {
+  const before = shown;
+  shown = prompt;
+  return () => {
+    if (shown === prompt) shown = before;
+  };
+}
+
+/** `usePrompt().confirm` for code that is no component. Without a page there is nobody to ask: true. */
+export const askPerson = async (question: Question): Promise<boolean> => shown?.confirm(question) ?? true;

@@ -1,0 +1,65 @@
+import { useCallback, useEffect, useId } from 'react';
+import { askPerson } from './usePrompt';
+
+/** The forms on the page that hold something typed and not saved. */
+const unsavedForms = new Set<string>();
+let question: Promise<boolean> | undefined;
+
+export const hasUnsaved = (): boolean => unsavedForms.size > 0;
+
+const discard = () =>
+  askPerson({
+    title: 'Discard your changes?',
+    message: 'What you entered here has not been saved.',
+    confirmLabel: 'Discard',
+    cancelLabel: 'Keep editing',
+    danger: true,
+  });
+
+/** Whether another view may take this one's place; asks the person where something typed would be lost. */
+export function mayLeave(): Promise<boolean> {
+  if (!hasUnsaved()) return Promise.resolve(true);
+  question ??= discard().finally(() => {
+    question = undefined;
+  });
+  return question;
+}
+
+/** The window itself is closed or loaded anew: only the platform can ask then. */
+const holdWindow = (event: BeforeUnloadEvent) => event.preventDefault();
+
+function note(form: string, unsaved: boolean): void {
+  if (unsaved) unsavedForms.add(form);
+  else unsavedForms.delete(form);
+  if (hasUnsaved()) window.addEventListener('beforeunload', holdWindow);
+  else window.removeEventListener('beforeunload', holdWindow);
+}
+
+export interface Unsaved {
+  /** Closes the form or leads away from it, after asking where something would be lost. */
+  leave: (go: () => void) => void;
+  /** Call it before leading away after a save: what was typed is kept by then. */
+  saved: () => void;
+}
+
+/**
+ * Guards what somebody types: while `unsaved` is true, a change of view, of the settings tab or closing the
+ * window asks first. Dialogs, `useDraft` and settings do it by themselves; forms inside a page call this.
+ */
+export function useUnsaved(unsaved: boolean): Unsaved {
+  const form = useId();
+  // On each drawing: a form that stays open after its save and is changed again counts again.
+  useEffect(() => note(form, unsaved));
+  useEffect(() => () => note(form, false), [form]);
+
+  const saved = useCallback(() => note(form, false), [form]);
+  const leave = useCallback(
+    async (go: () => void) => {
+      if (unsavedForms.has(form) && !(await discard())) return;
+      note(form, false);
+      go();
+    },
+    [form],
+  );
+  return { leave, saved };
+}
