@@ -1,0 +1,275 @@
+import { asNumber, asText } from '#core/kit/answers';
+import { type DateValue, dateOnly, parseDay, parseMoment } from '#core/kit/dates';
+
+/** Critical below the first, low below the second, high above the third, critical above the fourth. */
+export type VitalLimits = readonly [
+  criticalBelow: number,
+  lowBelow: number,
+  highAbove: number,
+  criticalAbove: number,
+];
+
+interface AgeBand {
+  label: string;
+  /** The age in days at which the next band begins. */
+  until: number;
+  heartRate: VitalLimits;
+  respiration: VitalLimits;
+  systolic: VitalLimits;
+}
+
+/**
+ * Heart and breathing rates: Fleming, Lancet 2011 (centiles 1, 10, 90, 99; joined ages take the stricter, newborns
+ * the wider; under 12 years no critical heart rate below 60). Low pressure: Pediatric Advanced Life Support; high: the
+ * 95th centile and 30 above it (newborns: the 99th). Fever: NICE. A hospital's physician must confirm these limits
+ * before use.
+ */
+export const VITAL_LIMITS_BY_AGE: readonly AgeBand[] = [
+  {
+    label: 'Newborns',
+    until: 28,
+    heartRate: [90, 107, 164, 181],
+    respiration: [25, 34, 57, 66],
+    systolic: [60, 60, 105, 110],
+  },
+  {
+    label: 'Up to 3 months',
+    until: 90,
+    heartRate: [107, 123, 164, 181],
+    respiration: [25, 34, 57, 66],
+    systolic: [70, 70, 105, 135],
+  },
+  {
+    label: 'Up to 6 months',
+    until: 180,
+    heartRate: [104, 120, 159, 175],
+    respiration: [24, 33, 55, 64],
+    systolic: [70, 70, 105, 135],
+  },
+  {
+    label: 'Up to 1 year',
+    until: 365,
+    heartRate: [98, 114, 145, 161],
+    respiration: [23, 31, 50, 58],
+    systolic: [70, 70, 105, 135],
+  },
+  {
+    label: '1 year',
+    until: 731,
+    heartRate: [88, 103, 135, 149],
+    respiration: [21, 28, 40, 46],
+    systolic: [72, 72, 103, 133],
+  },
+  {
+    label: '2 years',
+    until: 1096,
+    heartRate: [76, 92, 128, 142],
+    respiration: [18, 22, 34, 38],
+    systolic: [74, 74, 105, 135],
+  },
+  {
+    label: '3 years',
+    until: 1461,
+    heartRate: [70, 86, 123, 136],
+    respiration: [17, 21, 29, 33],
+    systolic: [76, 76, 107, 137],
+  },
+  {
+    label: '4 to 5 years',
+    until: 2192,
+    heartRate: [65, 81, 117, 131],
+    respiration: [17, 20, 27, 29],
+    systolic: [80, 80, 108, 138],
+  },
+  {
+    label: '6 to 7 years',
+    until: 2922,
+    heartRate: [60, 74, 111, 123],
+    respiration: [16, 18, 24, 27],
+    systolic: [84, 84, 111, 141],
+  },
+  {
+    label: '8 to 9 years',
+    until: 3653,
+    heartRate: [60, 67, 103, 115],
+    respiration: [14, 16, 22, 25],
+    systolic: [88, 88, 115, 145],
+  },
+  {
+    label: '10 to 11 years',
+    until: 4383,
+    heartRate: [60, 67, 103, 115],
+    respiration: [14, 16, 22, 25],
+    systolic: [90, 90, 119, 149],
+  },
+  {
+    label: '12 to 17 years',
+    until: 6575,
+    heartRate: [40, 60, 100, 130],
+    respiration: [8, 12, 20, 30],
+    systolic: [90, 90, 130, 180],
+  },
+  {
+    label: 'Adults',
+    until: Infinity,
+    heartRate: [40, 60, 100, 130],
+    respiration: [8, 12, 20, 30],
+    systolic: [80, 90, 140, 180],
+  },
+];
+
+/** The same at every age. */
+const TEMPERATURE: VitalLimits = [35, 36, 37.5, 39];
+const SATURATION: VitalLimits = [90, 94, Infinity, Infinity];
+const SUGAR: VitalLimits = [54, 70, 140, 250];
+/** From 12 years on. */
+const DIASTOLIC: VitalLimits = [-Infinity, 60, 90, 120];
+const UNJUDGED: VitalLimits = [-Infinity, -Infinity, Infinity, Infinity];
+
+const TWELVE_YEARS = 4383;
+const FEVER_OF_BABIES = { untilDays: 90, from: 38 };
+
+export type VitalKind = 'sugar' | 'heartRate' | 'systolic' | 'diastolic' | 'temp' | 'spo2' | 'respiration';
+
+/** A reading at 39.0 °C or 250 mg/dL is critical itself; the other limits must be passed. */
+const isInclusive = (kind: VitalKind) => kind === 'temp' || kind === 'sugar';
+
+export interface VitalContext {
+  /** On the day of the reading. Without it adult limits hold, and the screen has to say so: `limitsNote`. */
+  ageDays?: number;
+  /** How blood sugar was measured: before a meal less is high than after it. */
+  testType?: string;
+}
+
+const ADULT = VITAL_LIMITS_BY_AGE.at(-1)!;
+
+export const ageBandOf = (ageDays?: number): AgeBand =>
+  VITAL_LIMITS_BY_AGE.find(band => ageDays !== undefined && ageDays < band.until) ?? ADULT;
+
+/** "Age not known, so adult limits hold", or "Limits for 4 to 5 years". */
+export const limitsNote = (ageDays?: number): string =>
+  ageDays === undefined
+    ? 'Age not known, so adult limits hold'
+    : `Limits for ${ageBandOf(ageDays).label.toLowerCase()}`;
+
+function highSugar(testType = ''): number {
+  const type = testType.toLowerCase();
+  if (type.includes('fast')) return 99;
+  return type.includes('before') || type.includes('pre') ? 130 : SUGAR[2];
+}
+
+/** What is normal for a person of this age. Also what a chart shades: from the second number to the third. */
+export function vitalLimits(kind: VitalKind, { ageDays, testType }: VitalContext = {}): VitalLimits {
+  switch (kind) {
+    case 'heartRate':
+    case 'respiration':
+    case 'systolic':
+      return ageBandOf(ageDays)[kind];
+    case 'diastolic':
+      return ageDays !== undefined && ageDays < TWELVE_YEARS ? UNJUDGED : DIASTOLIC;
+    case 'temp':
+      return ageDays !== undefined && ageDays < FEVER_OF_BABIES.untilDays
+        ? [TEMPERATURE[0], TEMPERATURE[1], TEMPERATURE[2], FEVER_OF_BABIES.from]
+        : TEMPERATURE;
+    case 'spo2':
+      return SATURATION;
+    case 'sugar':
+      return [SUGAR[0], SUGAR[1], highSugar(testType), SUGAR[3]];
+  }
+}
+
+export interface VitalJudgement {
+  level: 'critical' | 'low' | 'normal' | 'high';
+  word: 'Critical' | 'Low' | 'Normal' | 'High';
+  /** A colour of the theme. */
+  tone: 'critical' | 'warning' | 'good';
+  arrow: '↓' | '↑' | '';
+  /** Beside a field: "↑ critical, over 130"; empty when normal. */
+  text: string;
+}
+
+const NORMAL: VitalJudgement = { level: 'normal', word: 'Normal', tone: 'good', arrow: '', text: '' };
+
+function beyond(arrow: '↓' | '↑', isCritical: boolean, limit: string): VitalJudgement {
+  const level = isCritical ? 'critical' : arrow === '↓' ? 'low' : 'high';
+  const word = isCritical ? 'Critical' : arrow === '↓' ? 'Low' : 'High';
+  const tone = isCritical ? 'critical' : 'warning';
+  return { level, word, tone, arrow, text: `${arrow} ${level}, ${limit}` };
+}
+
+/** Of a blood pressure either half may be missing: only the systolic can be felt without a stethoscope. */
+export interface PressureValue {
+  systolic?: number | null;
+  diastolic?: number | null;
+}
+
+const WEIGHT = { critical: 2, low: 1, high: 1, normal: 0 };
+
+/**
+ * How a measured value is to be judged; nothing where there is no value. A measured 0 is one.
+ *
+ *     judgeVital('heartRate', 148, { ageDays: 2 })?.word                  // "Normal"
+ *     judgeVital('bp', { systolic: 118, diastolic: 128 })?.word           // "Critical": the worse half decides
+ */
+export function judgeVital(
+  kind: VitalKind,
+  value: number | null | undefined,
+  context?: VitalContext,
+): VitalJudgement | undefined;
+export function judgeVital(
+  kind: 'bp',
+  value: PressureValue | null | undefined,
+  context?: VitalContext,
+): VitalJudgement | undefined;
+export function judgeVital(
+  kind: VitalKind | 'bp',
+  value: number | PressureValue | null | undefined,
+  context: VitalContext = {},
+): VitalJudgement | undefined {
+  if (value === null || value === undefined) return undefined;
+  if (kind === 'bp') {
+    const { systolic, diastolic } = value as PressureValue;
+    const upper = judgeVital('systolic', systolic, context);
+    const lower = judgeVital('diastolic', diastolic, context);
+    return upper && lower && WEIGHT[lower.level] > WEIGHT[upper.level] ? lower : (upper ?? lower);
+  }
+  const number = value as number;
+  if (!Number.isFinite(number)) return undefined;
+  const [criticalBelow, low, high, criticalAbove] = vitalLimits(kind, context);
+  if (number < criticalBelow) return beyond('↓', true, `under ${criticalBelow}`);
+  if (isInclusive(kind) && number >= criticalAbove) return beyond('↑', true, `${criticalAbove} or more`);
+  if (number > criticalAbove) return beyond('↑', true, `over ${criticalAbove}`);
+  if (number < low) return beyond('↓', false, `under ${low}`);
+  return number > high ? beyond('↑', false, `over ${high}`) : NORMAL;
+}
+
+const DAYS: Record<string, number> = { d: 1, w: 7, m: 30.44, y: 365.25 };
+
+/** The age in days on the day of a reading, or now; `undefined` when the record has neither birth date nor age. */
+export function ageDaysOf(
+  patient: { dateOfBirth?: unknown; dob?: unknown; age?: unknown } | null | undefined,
+  on?: DateValue,
+): number | undefined {
+  const born = parseDay(dateOnly((patient?.dateOfBirth || patient?.dob) as DateValue));
+  const day = parseDay(on) ?? parseDay(new Date())!;
+  // A change of the clock makes a day longer or shorter.
+  if (born && born <= day) return Math.round((day.getTime() - born.getTime()) / 86_400_000);
+  const years = asNumber(patient?.age);
+  // "0 years" can be any day of the first year: the stricter limits of a small baby hold.
+  if (years !== undefined && years >= 0) return years === 0 ? 28 : Math.round(years * DAYS.y!);
+  const written = /^(\d+)\s*(d|w|m|y)/i.exec(asText(patient?.age).trim());
+  return written ? Math.round(Number(written[1]) * DAYS[written[2]!.toLowerCase()]!) : undefined;
+}
+
+const DAY = 86_400_000;
+
+/**
+ * Whether a reading still speaks of now: taken in the last 24 hours or during the present stay. Only such a one may
+ * raise an alert or stand there in red; without a time nobody can know.
+ */
+export function isPresentReading(at: DateValue, stayBegan?: DateValue, now = new Date()): boolean {
+  const time = parseMoment(at)?.getTime();
+  if (time === undefined) return false;
+  const began = parseMoment(stayBegan)?.getTime();
+  return time >= Math.min(now.getTime() - DAY, began ?? Infinity);
+}
