@@ -23,7 +23,7 @@ export interface Read {
   rules: CopyRules;
 }
 
-export type Query = Record<string, unknown> | null;
+export type Query = object | null;
 
 /** What tells the copies of one server's answers from another's. */
 export interface CopyRules {
@@ -36,7 +36,7 @@ export interface CopyRules {
 }
 
 export function readOf(path: string, query: Query | undefined, noMerge: boolean, copies: CopyRules): Read {
-  const { _noMerge, ...given } = query ?? {};
+  const { _noMerge, ...given } = (query ?? {}) as Fields;
   const params = Object.fromEntries(
     Object.entries(given).filter(([, value]) => value !== undefined && value !== null && value !== ''),
   );

@@ -1,3 +1,4 @@
+import type { Fields } from '#core/kit/answers';
 import { isOfflineError, statusOf } from './ApiError';
 import {
   answerFromCache,
@@ -21,6 +22,10 @@ export interface GetOptions {
   noOffline?: boolean;
   /** Records that wait on this device are not added to the list. */
   _noMerge?: boolean;
+  /** What the writes call these records: the list then gets those that wait here and fit its every filter. */
+  collection?: string;
+  /** Whether a waiting record belongs into the list, where the filters are no fields of the records. */
+  fits?: (record: Fields) => boolean;
   signal?: AbortSignal;
 }
 

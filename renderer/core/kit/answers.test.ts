@@ -1,5 +1,15 @@
 import { describe, expect, test } from 'vitest';
-import { expectList, firstOf, idOf, listOf, recordOf, totalOf } from './answers';
+import {
+  expectList,
+  expectPage,
+  expectRecord,
+  firstOf,
+  idOf,
+  listOf,
+  recordOf,
+  recordOrNone,
+  totalOf,
+} from './answers';
 import { sumOfBulk } from './bulk';
 import { apiErrorMessage } from './errors';
 import { path, queryOf } from './paths';
@@ -24,6 +34,29 @@ test('an answer without a list is no empty list for those who must know', () => 
     expect(listOf(answer)).toEqual([]);
     expect(() => expectList(answer)).toThrow('could not be read');
   }
+});
+
+test.each([
+  ['nothing', undefined],
+  ['null', null],
+  ['a wrapper around nothing', { success: true, data: null }],
+  ['its name around nothing', { data: { visit: null } }],
+])('%s means that there is no record, where there may be none', (_name, answer) => {
+  expect(recordOrNone(answer, 'visit')).toBeUndefined();
+  expect(recordOf(answer, 'visit')).toBeUndefined();
+  expect(() => expectRecord(answer, 'visit')).toThrow('could not be read');
+});
+
+test('neither a page of somebody else nor a missing copy means that there is none', () => {
+  for (const answer of ['<html>', rows, { data: rows }, {}, { success: true, message: 'Welcome' }]) {
+    expect(() => recordOrNone(answer, 'visit')).toThrow('could not be read');
+  }
+  const noCopy = { data: [], _offlineCache: true, _notCached: true };
+  for (const read of [expectList, expectPage, expectRecord, recordOrNone]) {
+    expect(() => read(noCopy)).toThrow('no copy of it');
+  }
+  const entered = { ...noCopy, data: rows };
+  expect(expectPage({ ...entered, total: 5 })).toEqual({ rows, total: 5 });
 });
 
 test('finds the record, its identifier and the total', () => {

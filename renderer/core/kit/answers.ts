@@ -1,3 +1,5 @@
+import { ApiError } from '#core/http/ApiError';
+
 /** A record of unknown fields, as servers send them. */
 export type Fields = Record<string, unknown>;
 
@@ -13,14 +15,27 @@ function unwrap(answer: unknown): unknown {
   return isRecord(answer) && answer.data !== undefined && answer.data !== null ? answer.data : answer;
 }
 
-/** The one record of an answer: `data`, its field under one of the keys, or the answer itself. */
+// A record may have an empty field called "data" of its own; a wrapper has no identifier.
+const isEmptyAt = (holder: unknown, key: string) =>
+  isRecord(holder) && holder[key] === null && idOf(holder) === '';
+
+/** Whether the server said that there is none: nothing at all, or a wrapper around nothing. */
+function saysNone(answer: unknown, keys: readonly string[]): boolean {
+  if (answer === undefined || answer === null || isEmptyAt(answer, 'data')) return true;
+  return keys.some(key => isEmptyAt(unwrap(answer), key));
+}
+
+/**
+ * The one record of an answer: `data`, its field under one of the keys, or the answer itself. Without any it
+ * gives nothing; where that must not pass for "there is none", use `expectRecord` or `recordOrNone`.
+ */
 export function recordOf<T = Fields>(answer: unknown, ...keys: string[]): T | undefined {
   const inner = unwrap(answer);
   for (const holder of [inner, answer]) {
     if (!isRecord(holder)) continue;
     for (const key of keys) if (isRecord(holder[key])) return holder[key] as T;
   }
-  return isRecord(inner) ? (inner as T) : undefined;
+  return isRecord(inner) && !saysNone(answer, keys) ? (inner as T) : undefined;
 }
 
 function findList(answer: unknown, keys: string[]): unknown[] | undefined {
@@ -41,11 +56,50 @@ export function listOf<T = Fields>(answer: unknown, ...keys: string[]): T[] {
   return (findList(answer, keys) ?? []) as T[];
 }
 
-/** Like `listOf`, but an answer that holds no list fails instead of looking like an empty one. */
+const unreadable = () => new ApiError('The server sent an answer that could not be read. Please try again.');
+
+/** Fails on the stand-in for an answer that this device never had: empty there says nothing. */
+function expectKnown(answer: unknown): void {
+  if (!isRecord(answer) || !answer._notCached) return;
+  const text = 'There is no connection to the server, and this device has no copy of it.';
+  throw new ApiError(text, { isOffline: true });
+}
+
+/** The rows of an answer, found as `listOf` does. Fails when there is no list, or no copy while offline. */
 export function expectList<T = Fields>(answer: unknown, ...keys: string[]): T[] {
   const list = findList(answer, keys);
-  if (!list) throw new Error('The server sent an answer that could not be read. Please try again.');
+  if (!list?.length) expectKnown(answer);
+  if (!list) throw unreadable();
   return list as T[];
+}
+
+/** One page of a longer list. */
+export interface Page<T> {
+  rows: T[];
+  /** How many there are in all, where the server says so. */
+  total?: number;
+}
+
+/** Like `expectList`, with the number of all rows beside those of this page. */
+export const expectPage = <T = Fields>(answer: unknown, ...keys: string[]): Page<T> => ({
+  rows: expectList<T>(answer, ...keys),
+  total: totalOf(answer),
+});
+
+const SAYS_NOTHING = ['success', 'message', 'statusCode'];
+
+/** The record of an answer, found as `recordOf` does. Fails when there is none, or no copy while offline. */
+export function expectRecord<T = Fields>(answer: unknown, ...keys: string[]): T {
+  expectKnown(answer);
+  const record = recordOf(answer, ...keys);
+  if (!record || Object.keys(record).every(name => SAYS_NOTHING.includes(name))) throw unreadable();
+  return record as T;
+}
+
+/** For what there may be none of, such as a current visit: `undefined` only where the server says so. */
+export function recordOrNone<T = Fields>(answer: unknown, ...keys: string[]): T | undefined {
+  expectKnown(answer);
+  return saysNone(answer, keys) ? undefined : expectRecord<T>(answer, ...keys);
 }
 
 /** How many there are in all, where the answer says so; `undefined` is not zero. */
