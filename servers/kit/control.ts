@@ -15,6 +15,13 @@ export interface Control {
   problems: readonly string[];
 }
 
+interface Announced {
+  server?: ServerName;
+  namespace: string;
+  event: string;
+  data?: Fields;
+}
+
 /** The routes through which tests open worlds, look into them and make them fail. */
 export function addControl(app: FastifyInstance, control: Control, sockets: Sockets): void {
   const worldOf = (request: FastifyRequest): World =>
@@ -55,6 +62,11 @@ export function addControl(app: FastifyInstance, control: Control, sockets: Sock
         : tableOf(request).add(fields),
     ),
   );
+  app.post(`${base}/announce`, request => {
+    const { server = 'ehr', namespace, event, data } = request.body as Announced;
+    sockets.speaker(worldOf(request), server, namespace).emit(event, data);
+    return {};
+  });
   app.delete(`${base}/sessions`, request => {
     const sessions = sessionsOf(worldOf(request));
     for (const session of sessions.by('kind', 'access')) sessions.remove(session._id);

@@ -222,6 +222,12 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
     ? await readForm(request)
     : { fields: (request.body ?? {}) as Fields, files: [] };
   const { world: _name, ...params } = request.params as Record<string, string>;
+  const facility = () => {
+    if (!session) return '';
+    const asked = headers['x-facility-id'];
+    if (!asked || asked === session.session.facilityId) return session.session.facilityId;
+    return isMember(session.account, asked) ? asked : refuse(403, 'You are not a member of this facility');
+  };
   return {
     world,
     server: route.server,
@@ -236,15 +242,18 @@ async function callOf(worlds: Worlds, world: World, route: Route, request: Fasti
       return session?.account ?? refuse(401, 'Unauthorized');
     },
     get facilityId() {
-      if (!session) return '';
-      const asked = headers['x-facility-id'];
-      if (!asked || asked === session.session.facilityId) return session.session.facilityId;
-      return isMember(session.account, asked) ? asked : refuse(403, 'You are not a member of this facility');
+      return facility();
     },
     table: <T extends object = Row>(name: string) => tableOf<T>(world, route.server, name),
     live: namespace => worlds.speaker(world, route.server, namespace),
+    announce: (namespace, ...news) =>
+      announceTo(worlds.speaker(world, route.server, namespace), facility(), ...news),
   };
 }
+
+/** Tells everybody of a facility, with its identifier: most listeners look at that first. */
+export const announceTo = (channel: Speaker, facilityId: string, event: string, data: Fields = {}): void =>
+  channel.to(`facility:${facilityId}`).emit(event, { facilityId, ...data });
 
 export function tableOf<T extends object>(world: World, server: ServerName, name: string): Table<T> {
   const [other, rest] = name.split(':');

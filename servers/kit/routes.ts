@@ -46,6 +46,8 @@ export interface Call<Params extends string = string> {
   table<T extends object = Row>(name: string): Table<T>;
   /** A live channel of this world, e.g. `live('/chat').to('room').emit('chat:message', message)`. */
   live(namespace: string): Speaker;
+  /** Tells this facility's screens that something changed: `announce('/bed-management', 'bed:released', { bedId })`. */
+  announce(namespace: string, event: string, data?: Fields): void;
 }
 
 export interface RouteRules {

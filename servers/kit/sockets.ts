@@ -1,7 +1,7 @@
 import type { Server as HttpServer } from 'node:http';
 import { type Namespace, Server, type Socket } from 'socket.io';
 import { type AccountRow, findSession } from './accounts';
-import { isOwnOrigin, tableOf, type Worlds } from './http';
+import { announceTo, isOwnOrigin, tableOf, type Worlds } from './http';
 import type { Guest, Speaker } from './routes';
 import type { Row } from './table';
 import type { ServerName, World } from './world';
@@ -9,6 +9,7 @@ import type { ServerName, World } from './world';
 type Greeting = (guest: Guest) => void;
 
 const silent: Speaker = { to: () => silent, emit: () => {} };
+const sayNothing: Greeting = () => {};
 
 /** The live channels of all worlds: `/<world>/<server>/<channel>`, each world deaf to the others. */
 export class Sockets {
@@ -27,8 +28,7 @@ export class Sockets {
     });
     this.server
       .of((name, _auth, next) => {
-        const { world, greeting } = this.placeOf(worlds, name);
-        next(null, world !== undefined && greeting !== undefined);
+        next(null, this.placeOf(worlds, name).world !== undefined);
       })
       .use((socket, next) => {
         const { world, server } = this.placeOf(worlds, socket.nsp.name);
@@ -43,7 +43,7 @@ export class Sockets {
       })
       .on('connection', (socket: Socket) => {
         const { world, server, greeting } = this.placeOf(worlds, socket.nsp.name);
-        if (!world || !greeting) return void socket.disconnect();
+        if (!world) return void socket.disconnect();
         this.open.set(socket.nsp.name, socket.nsp);
         greeting(this.guestOf(worlds, world, server, socket));
       });
@@ -67,7 +67,8 @@ export class Sockets {
 
   private placeOf(worlds: Worlds, name: string) {
     const [, worldName = '', server = '', ...rest] = name.split('/');
-    const greeting = this.greetings.get(`${server}/${rest.join('/')}`);
+    // Channels that only announce need no words of their own: whoever is signed in may listen.
+    const greeting = this.greetings.get(`${server}/${rest.join('/')}`) ?? sayNothing;
     return { world: worlds.find(worldName), server: server as ServerName, greeting };
   }
 
@@ -82,6 +83,8 @@ export class Sockets {
       headers: { host: socket.handshake.headers.host ?? '' },
       table: <T extends object = Row>(name: string) => tableOf<T>(world, server, name),
       live: namespace => worlds.speaker(world, server, namespace),
+      announce: (namespace, ...news) =>
+        announceTo(worlds.speaker(world, server, namespace), facilityId, ...news),
       // A listener that fails must not take the server down with it.
       on: (event, listener) =>
         void socket.on(event, async (...data: unknown[]) => {

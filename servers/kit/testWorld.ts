@@ -57,6 +57,9 @@ export async function openWorld({ sample = false }: { sample?: boolean | 'large'
     /** What the servers were asked, in order. */
     requests: (server?: ServerName) =>
       ask<AskedRequest[]>('GET', `/${name}/requests${server ? `?server=${server}` : ''}`),
+    /** Says something to all who listen to a live channel, as when somebody else changed it. */
+    announce: (namespace: string, event: string, data: object = {}) =>
+      ask<object>('POST', `/${name}/announce`, { namespace, event, data }),
     /** The letters sent, with the codes in them. */
     messages: () =>
       ask<{ to: string; subject: string; text: string; code?: string }[]>('GET', `/${name}/messages`),
