@@ -1,5 +1,6 @@
 import { relative } from 'node:path';
 import { CommandFailure } from './lib/CommandFailure.ts';
+import { wrongDirections } from './lib/directions.ts';
 import { readOptions } from './lib/options.ts';
 import { runTool } from './lib/tool.ts';
 
@@ -35,6 +36,11 @@ export async function check(folders: string[] = [], fix = false): Promise<string
   const findings = findingsIn(types.output, places);
   // The compiler itself could fail, without a word about any file.
   if (!types.ok && findingsIn(types.output, []).length === 0) findings.push(types.output || 'tsc failed.');
+  findings.push(
+    ...wrongDirections().filter(
+      each => places.length === 0 || places.some(place => each.includes(`${place}/`)),
+    ),
+  );
   const hidden = findings.length - 60;
   if (hidden > 0) findings.splice(60, hidden, `... and ${hidden} more errors in the types.`);
   return [...findings, ...(lint.ok ? [] : [lint.output])].join('\n');

@@ -16,6 +16,12 @@ export function mountPage(Root: ComponentType): void {
       </VeltoProvider>
     </StrictMode>,
   );
-  // Nobody waits for a number beside an entry.
-  void import('./frameCounts');
+  void startBackgroundWork();
 }
+
+/**
+ * What areas do without a screen: photos that wait are sent, numbers beside the entries counted. An area says it in
+ * its `background.ts`. Nobody waits for it, so it comes after the page stands.
+ */
+const startBackgroundWork = () =>
+  Promise.allSettled(Object.values(import.meta.glob('../areas/*/background.ts')).map(async load => load()));

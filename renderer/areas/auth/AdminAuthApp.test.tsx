@@ -9,6 +9,8 @@ import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { AdminAuthApp } from './AdminAuthApp';
 
+const loadDashboard = () => import('#dashboards/admin/AdminDashboard').then(m => m.AdminDashboard);
+
 let world: TestWorld;
 
 beforeEach(async () => {
@@ -23,7 +25,7 @@ afterEach(() => world.close());
 const open = () =>
   render(
     <VeltoProvider>
-      <AdminAuthApp />
+      <AdminAuthApp loadDashboard={loadDashboard} />
     </VeltoProvider>,
   );
 

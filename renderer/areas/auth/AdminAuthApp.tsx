@@ -1,8 +1,14 @@
-import { lazy, Suspense, useState } from 'react';
+import { type ComponentType, lazy, Suspense, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
-import { clearEverySession, getFacilityId, setSessionScope } from '#core/session/sessionStore';
+import {
+  clearEverySession,
+  getFacilityId,
+  type StoredSessionUser,
+  setSessionScope,
+} from '#core/session/sessionStore';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
+import type { ViewName } from '#ui/shell/views';
 import { FacilitySetupSteps } from './FacilitySetupSteps';
 import { AuthWaiting } from './shared/AuthFrame';
 import { CodeStep } from './shared/PageSignInSteps';
@@ -21,24 +27,33 @@ import { useFacilitySetup } from './useFacilitySetup';
 setSessionScope('admin');
 localCache.setFacilityIdGetter(getFacilityId);
 
-// The form is what most people need of this page; the views behind it come when somebody stays.
-const loadViews = () =>
-  import('#areas/frontdesk/shared/AdminDashboard').then(m => ({ default: m.AdminDashboard }));
-const AdminDashboard = lazy(loadViews);
+interface DashboardProps {
+  user: StoredSessionUser;
+  first?: ViewName;
+  onLogout: () => Promise<void>;
+  onUserUpdate: (fields: Partial<StoredSessionUser>) => void;
+}
+
+interface AdminAuthAppProps {
+  /** The administrators' views: the form is what most people need of this page, so they come when somebody stays. */
+  loadDashboard: () => Promise<ComponentType<DashboardProps>>;
+}
+
 const SupportChatHost = lazy(() =>
   import('#ui/support-chat/SupportChatHost').then(m => ({ default: m.SupportChatHost })),
 );
 
 /** The sign-in page: sends everybody to where they work, and is where administrators work. */
-export const AdminAuthApp = () => (
+export const AdminAuthApp = (props: AdminAuthAppProps) => (
   // Outside of all steps, so that each stays on screen until the next one's code is there.
   <Suspense fallback={<AuthWaiting />}>
-    <AuthSteps />
+    <AuthSteps {...props} />
   </Suspense>
 );
 
-function AuthSteps() {
-  const [firstView, setFirstView] = useState<string>();
+function AuthSteps({ loadDashboard }: AdminAuthAppProps) {
+  const [AdminDashboard] = useState(() => lazy(async () => ({ default: await loadDashboard() })));
+  const [firstView, setFirstView] = useState<ViewName>();
   const setup = useFacilitySetup({
     askForCode: challenge => signIn.challengeWith(challenge),
     signedIn: user => signIn.enter(user),
@@ -46,7 +61,7 @@ function AuthSteps() {
   const signIn = usePageSignIn({
     before(credentials) {
       // Their code comes while the servers look at the password.
-      void loadViews().catch(() => {});
+      void loadDashboard().catch(() => {});
       return tryLisLoginFirst(credentials);
     },
     async admit(arrival) {

@@ -3,4 +3,5 @@ import { setSessionScope } from '#core/session/sessionStore';
 import { mountPage } from '../mountPage';
 
 setSessionScope('admin');
-mountPage(AdminAuthApp);
+const loadDashboard = () => import('#dashboards/admin/AdminDashboard').then(m => m.AdminDashboard);
+mountPage(() => <AdminAuthApp loadDashboard={loadDashboard} />);

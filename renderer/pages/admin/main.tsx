@@ -1,7 +1,7 @@
-import { AppCrashBoundary } from '#areas/frontdesk/AppCrashBoundary';
-import { AdminApp } from '#areas/frontdesk/FrontDeskApp';
 import { localCache } from '#core/cache/localCache';
 import { getFacilityId, setSessionScope } from '#core/session/sessionStore';
+import { AppCrashBoundary } from '#dashboards/admin/AppCrashBoundary';
+import { AdminApp } from '#dashboards/admin/FrontDeskApp';
 import { mountPage } from '../mountPage';
 
 setSessionScope('admin');

@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
+import { DoctorApp } from '#dashboards/doctor/DoctorApp';
 import { mountPage } from '../mountPage';
-import { NotBuiltYet } from '../NotBuiltYet';
 
 setSessionScope('doctor');
-mountPage(() => <NotBuiltYet page="doctor" roleLabel="Doctor" />);
+mountPage(DoctorApp);

@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
+import { NurseApp } from '#dashboards/nurse/NurseApp';
 import { mountPage } from '../mountPage';
-import { NotBuiltYet } from '../NotBuiltYet';
 
 setSessionScope('nurse');
-mountPage(() => <NotBuiltYet page="nurse" roleLabel="Nurse" />);
+mountPage(NurseApp);

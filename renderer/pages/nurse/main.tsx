@@ -1,11 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
-import { NurseOfflineBanner } from '#ui/shell/OfflineBar';
+import { NurseAppUnderBanner } from '#dashboards/nurse/NurseApp';
 import { mountPage } from '../mountPage';
-import { NotBuiltYet } from '../NotBuiltYet';
 
 setSessionScope('nurse');
-mountPage(() => (
-  <NurseOfflineBanner>
-    <NotBuiltYet page="nurse" roleLabel="Nurse" />
-  </NurseOfflineBanner>
-));
+mountPage(NurseAppUnderBanner);

@@ -1,10 +1,11 @@
 import { AdminDashboardShell } from '../shell/AdminDashboardShell';
 import type { ScreenProps } from '../shell/screen';
+import type { ViewName } from '../shell/views';
 import { DirectMessagesView } from './DirectMessagesView';
 
 interface MessagesPageProps extends ScreenProps {
   /** Where the chat button leads back to. */
-  backPage?: string;
+  backPage?: ViewName;
   initialOptions?: Record<string, unknown> | null;
 }
 

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { type ReactNode, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { getPageFeature, hasRoleGroup, usePermissions } from '#core/access/accessControl';
 import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
 import { getUserDisplayName, isEmailLike } from '#core/display/names';
@@ -23,20 +23,22 @@ import { ReadOnlyModuleBanner } from './ReadOnlyModuleBanner';
 import { ChatButton, ShellFrame } from './ShellFrame';
 import { Sidebar, type SidebarEntry } from './Sidebar';
 import { facilityModules } from './shellSlots';
+import { StandingFrame } from './standingFrame';
 import { useAppEvent } from './useAppEvent';
 import { usePresence } from './usePresence';
 import { type SidebarMemory, useSidebarState } from './useSidebarState';
+import type { Navigate, ViewName } from './views';
 
 interface AdminDashboardShellProps {
   user: StoredSessionUser;
   activePage: string;
   breadcrumbItems?: string[];
-  onNavigate: (view: string, options?: Record<string, unknown> | null) => void;
+  onNavigate: Navigate;
   onLogout: () => Promise<void> | void;
   className?: string;
   avatarSrc?: string;
   /** Where the chat button leads back to from the messages. */
-  backPage?: string;
+  backPage?: ViewName;
   children: ReactNode;
 }
 
@@ -88,8 +90,18 @@ function useSidebarScroll() {
   return { ref, remember };
 }
 
-/** The frame of every screen of the administrators' and front-desk dashboard. */
+/**
+ * The frame of every screen of the administrators' and front-desk dashboard. A role's dashboard, which shows
+ * some of these screens too, has a frame that stays: there they only say where they are.
+ */
 export function AdminDashboardShell(props: AdminDashboardShellProps) {
+  const standing = useContext(StandingFrame);
+  const place = (props.breadcrumbItems ?? []).join('\n');
+  useEffect(() => standing?.showPlace(place ? place.split('\n') : []), [standing, place]);
+  return standing ? props.children : <AdminFrame {...props} />;
+}
+
+function AdminFrame(props: AdminDashboardShellProps) {
   const { user, activePage, onNavigate } = props;
   const [newAvatar, setNewAvatar] = useState<string>();
   const [, redraw] = useState(0);
@@ -147,7 +159,7 @@ export function AdminDashboardShell(props: AdminDashboardShellProps) {
 
   const choose = (id: string) => {
     if (id === 'researchDashboard') facilityModules.openResearch('admin');
-    else onNavigate(id);
+    else onNavigate(id as ViewName);
   };
   const openNotification = (item: BellNotification) => {
     const postmortemId = facilityModules.postmortemOf(item);

@@ -1,11 +1,11 @@
 import { type ComponentType, type LazyExoticComponent, lazy } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { Navigate } from './views';
 
-/** What every screen of the administrator pages receives. */
+/** What every screen of a dashboard receives. */
 export interface ScreenProps {
   user: StoredSessionUser;
-  /** Opens another screen by its identifier; the options are that screen's own. */
-  onNavigate: (view: string, options?: Record<string, unknown> | null) => void;
+  onNavigate: Navigate;
   /** Signs out after the question about unsent work; fails only for reasons the screen must show. */
   onLogout: () => Promise<void> | void;
 }

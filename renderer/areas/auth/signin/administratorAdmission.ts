@@ -9,6 +9,7 @@ import {
   setFacilityName,
 } from '#core/session/sessionStore';
 import { isPlatformAdmin } from '#ui/shell/adminNavRules';
+import type { ViewName } from '#ui/shell/views';
 import type { PendingSetupFacility } from '../setupSteps';
 import {
   organizationTypeOf,
@@ -63,5 +64,5 @@ export async function admitAdministrator(arrival: Arrival, adopts: boolean): Pro
 }
 
 /** The view that an administrator starts with. */
-export const firstAdminView = (user: StoredSessionUser): string =>
+export const firstAdminView = (user: StoredSessionUser): ViewName =>
   isPlatformAdmin(user) && !getFacilityId() ? 'levelAuthority' : 'dashboard';

@@ -1,7 +1,10 @@
+import {
+  AssignDepartmentModal,
+  type ServedDepartment,
+} from '#areas/patients/shared/care-team/AssignDepartmentModal';
+import { loadServedDepartments } from '#areas/patients/shared/care-team/servedDepartments';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
-import { AssignDepartmentModal, type ServedDepartment } from '../shared/AssignDepartmentModal';
-import { loadServedDepartments } from '../shared/servedDepartments';
 import type { DepartmentChoice } from './bookingRules';
 
 interface DoctorDepartmentStepProps {

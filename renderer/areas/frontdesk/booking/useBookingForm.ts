@@ -1,12 +1,12 @@
 import { useRef, useState } from 'react';
 import { type PatientRecord, recordIdOf } from '#areas/patients/services/patientRecord';
+import type { ServedDepartment } from '#areas/patients/shared/care-team/assignDepartmentRules';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientName } from '#ui/people/patientFacts';
 import type { NewAppointment } from '../services/appointment';
-import type { ServedDepartment } from '../shared/assignDepartmentRules';
 import { useClinicName, useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
 import { addMinutesToTime } from '../shared/doctorDayRules';
 import {

@@ -1,10 +1,10 @@
+import { AssignStaffModal } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { AddPatientModal } from '#areas/patients/shared/patientDialogs';
 import { isRecord } from '#core/kit/answers';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { Toast } from '#ui/feedback/Toast';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
 import type { ScreenProps } from '#ui/shell/screen';
-import { AssignStaffModal } from '../shared/AssignStaffModal';
 import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
 import { PatientQuickView } from '../shared/quick-view/PatientQuickView';
 import { ScheduleAppointmentModal } from '../shared/ScheduleAppointmentModal';

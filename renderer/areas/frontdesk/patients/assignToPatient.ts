@@ -1,9 +1,13 @@
 import { careTeamService } from '#areas/patients/services/careTeamService';
+import type { StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
+import {
+  assignClinician,
+  isTransfer,
+  transferPatient,
+} from '#areas/patients/shared/care-team/careAssignments';
 import { asText, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { encountersService } from '../services/encountersService';
-import type { StaffDecision } from '../shared/AssignStaffModal';
-import { assignClinician, isTransfer, transferPatient } from '../shared/careAssignments';
 import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
 import type { DirectoryRow } from './directoryRow';
 import { encounterTypeOf } from './patientRowRules';

@@ -1,5 +1,6 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, describe, expect, test, vi } from 'vitest';
+import type { StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { localCache } from '#core/cache/localCache';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
@@ -8,7 +9,6 @@ import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import type { StaffDecision } from '../shared/AssignStaffModal';
 import { assignToPatient } from './assignToPatient';
 import { type DirectoryChoice, directoryQuery, loadPatientDirectory } from './directory';
 import { censusCards, loadCensusCards, loadTabCounts } from './directoryFigures';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
+import type { StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Toast } from '#ui/feedback/Toast';
-import type { StaffDecision } from '../shared/AssignStaffModal';
 import { assignToPatient } from './assignToPatient';
 import type { DirectoryRow } from './directoryRow';
 import { removePatient } from './removePatient';

@@ -1,9 +1,9 @@
 import { useDebouncedValue } from '@mantine/hooks';
 import { useState } from 'react';
+import { useNursesAtHand } from '#areas/patients/shared/care-team/findClinicians';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
-import { useNursesAtHand } from '../shared/findClinicians';
 import { useHasWards } from '../shared/useHasWards';
 import { isPatientTab, loadPatientDirectory, PATIENT_TABS, type PatientTab } from './directory';
 import { loadCensusCards, loadDepartmentCounts, loadSummary, loadTabCounts } from './directoryFigures';

@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { AssignStaffModal } from '#areas/patients/shared/care-team/AssignStaffModal';
 import type { Fields } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
-import { AssignStaffModal } from './AssignStaffModal';
 import { ScheduleAppointmentModal } from './ScheduleAppointmentModal';
 
 let world: TestWorld;

@@ -1,6 +1,10 @@
 import { afterEach, describe, expect, test, vi } from 'vitest';
+import {
+  decisionOf,
+  firstAnswers,
+  NO_DEPARTMENT,
+} from '#areas/patients/shared/care-team/assignDepartmentRules';
 import { getAppointmentActions } from './appointmentRules';
-import { decisionOf, firstAnswers, NO_DEPARTMENT } from './assignDepartmentRules';
 import {
   addMinutesToTime,
   doctorAvailabilityMessage,

@@ -1,5 +1,5 @@
 import { Select } from '@mantine/core';
-import { AGE_BANDS, type AgeBand } from '../shared/body-maps/bodyRegions';
+import { AGE_BANDS, type AgeBand } from '../services/bodyRegions';
 
 interface AgeBandChooserProps {
   label: string;

@@ -1,13 +1,6 @@
 import { Button, Group, NativeSelect, SegmentedControl, Title } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
-import { BodyFigure } from '../shared/body-maps/BodyFigure';
-import type { BodyMap, BodyMark, BurnRegion } from '../shared/body-maps/bodyMap';
-import {
-  type BodyMapChanges,
-  compareBodyMaps,
-  newestFirst,
-  previousBodyMap,
-} from '../shared/body-maps/bodyMapChanges';
+import type { BodyMap, BodyMark, BurnRegion } from '../services/bodyMap';
 import {
   type AgeBand,
   type BodyView,
@@ -16,7 +9,14 @@ import {
   figureForAgeBand,
   markTypeLabel,
   regionLabel,
-} from '../shared/body-maps/bodyRegions';
+} from '../services/bodyRegions';
+import { BodyFigure } from '../shared/body-maps/BodyFigure';
+import {
+  type BodyMapChanges,
+  compareBodyMaps,
+  newestFirst,
+  previousBodyMap,
+} from '../shared/body-maps/bodyMapChanges';
 import { burnedPart, mapTime, numbersOf } from '../shared/body-maps/mapTexts';
 import { DepthKey } from './DepthKey';
 

@@ -1,6 +1,5 @@
 import { Button, Group, Title } from '@mantine/core';
-import { BodyFigure } from '../shared/body-maps/BodyFigure';
-import type { BodyMap } from '../shared/body-maps/bodyMap';
+import type { BodyMap } from '../services/bodyMap';
 import {
   type AgeBand,
   BODY_VIEWS,
@@ -9,7 +8,8 @@ import {
   figureForAgeBand,
   markTypeLabel,
   regionLabel,
-} from '../shared/body-maps/bodyRegions';
+} from '../services/bodyRegions';
+import { BodyFigure } from '../shared/body-maps/BodyFigure';
 import { regionPercent } from '../shared/body-maps/burnRules';
 import { burnedPart, mapTime, markSize, numbersOf } from '../shared/body-maps/mapTexts';
 import { BurnSummaryPanel } from './BurnSummaryPanel';

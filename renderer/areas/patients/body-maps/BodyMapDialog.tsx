@@ -6,8 +6,8 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { keptInside } from '#ui/dialogs/ModalFrame';
 import { useLayer } from '#ui/dialogs/useLayer';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import type { BodyMapKind } from '../services/bodyMap';
 import { patientService } from '../services/patientService';
-import type { BodyMapKind } from '../shared/body-maps/bodyMap';
 import { BodyMapsPanel } from './BodyMapsPanel';
 import type { MapEncounter } from './bodyMapDraft';
 

@@ -6,15 +6,10 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import type { BodyMap, BodyMapKind } from '../services/bodyMap';
 import { bodyMapsService } from '../services/bodyMapsService';
-import type { BodyMap, BodyMapKind } from '../shared/body-maps/bodyMap';
+import { ageBandFromDob, ageBandOfMap, bodyMapKindLabel, figureForAgeBand } from '../services/bodyRegions';
 import { bodyMapErrorMessage } from '../shared/body-maps/bodyMapChanges';
-import {
-  ageBandFromDob,
-  ageBandOfMap,
-  bodyMapKindLabel,
-  figureForAgeBand,
-} from '../shared/body-maps/bodyRegions';
 import { mapTime } from '../shared/body-maps/mapTexts';
 import { marksOnFigure } from '../shared/body-maps/marksOnFigure';
 import { canRecordBodyMaps } from '../shared/body-maps/recorders';

@@ -3,9 +3,8 @@ import { useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import type { BodyMap, BodyMark } from '../services/bodyMap';
 import { bodyMapsService } from '../services/bodyMapsService';
-import { BodyFigure, type BodyPlace } from '../shared/body-maps/BodyFigure';
-import type { BodyMap, BodyMark } from '../shared/body-maps/bodyMap';
 import {
   type AgeBand,
   BODY_VIEWS,
@@ -13,7 +12,8 @@ import {
   markTypeLabel,
   markTypesForKind,
   regionLabel,
-} from '../shared/body-maps/bodyRegions';
+} from '../services/bodyRegions';
+import { BodyFigure, type BodyPlace } from '../shared/body-maps/BodyFigure';
 import { numbersOf } from '../shared/body-maps/mapTexts';
 import { AgeBandChooser } from './AgeBandChooser';
 import { type MapEncounter, mapSaveError, marksMap } from './bodyMapDraft';

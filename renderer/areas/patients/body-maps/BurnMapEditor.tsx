@@ -1,9 +1,8 @@
 import { CloseButton, Group, NativeSelect, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { useAction } from '#ui/data/useAction';
+import type { BurnRegion } from '../services/bodyMap';
 import { bodyMapsService } from '../services/bodyMapsService';
-import { BodyFigure } from '../shared/body-maps/BodyFigure';
-import type { BurnRegion } from '../shared/body-maps/bodyMap';
 import {
   type AgeBand,
   BODY_VIEWS,
@@ -12,7 +11,8 @@ import {
   type BurnDepth,
   figureForAgeBand,
   regionLabel,
-} from '../shared/body-maps/bodyRegions';
+} from '../services/bodyRegions';
+import { BodyFigure } from '../shared/body-maps/BodyFigure';
 import { burnReferralFlags, computeTbsa, parklandPlan, regionPercent } from '../shared/body-maps/burnRules';
 import { AgeBandChooser } from './AgeBandChooser';
 import type { MapEditorProps } from './BodyMarksEditor';

@@ -1,5 +1,5 @@
+import { BURN_DEPTHS, type BurnDepth } from '../services/bodyRegions';
 import { BURN_COLORS } from '../shared/body-maps/bodyColors';
-import { BURN_DEPTHS, type BurnDepth } from '../shared/body-maps/bodyRegions';
 
 export const DepthSwatch = ({ depth }: { depth: BurnDepth }) => (
   <i className="bm-swatch" style={{ background: BURN_COLORS[depth] }} />

@@ -2,8 +2,8 @@ import { Button, Textarea, Title } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import type { Action } from '#ui/data/useAction';
-import type { BodyMapKind } from '../shared/body-maps/bodyMap';
-import { BODY_MAP_KINDS } from '../shared/body-maps/bodyRegions';
+import type { BodyMapKind } from '../services/bodyMap';
+import { BODY_MAP_KINDS } from '../services/bodyRegions';
 import './body-maps.css';
 
 interface EditorFrameProps {

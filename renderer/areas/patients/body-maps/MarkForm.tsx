@@ -1,6 +1,6 @@
 import { Button, Group, NumberInput, Select, SimpleGrid, Textarea } from '@mantine/core';
-import type { BodyMark } from '../shared/body-maps/bodyMap';
-import { type markTypesForKind, regionLabel } from '../shared/body-maps/bodyRegions';
+import type { BodyMark } from '../services/bodyMap';
+import { type markTypesForKind, regionLabel } from '../services/bodyRegions';
 import { MarkPhotos } from './MarkPhotos';
 import type { MarkPhotoUploads } from './useMarkPhotos';
 import type { PatientPhotos } from './usePatientPhotos';

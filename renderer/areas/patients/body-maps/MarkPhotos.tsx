@@ -1,8 +1,8 @@
 import { Button, CloseButton, FileButton, Group, Text } from '@mantine/core';
 import { useRef, useState } from 'react';
+import type { BodyMark } from '../services/bodyMap';
+import { regionLabel } from '../services/bodyRegions';
 import type { ClinicalPhoto } from '../services/clinicalPhotosService';
-import type { BodyMark } from '../shared/body-maps/bodyMap';
-import { regionLabel } from '../shared/body-maps/bodyRegions';
 import { PhotoThumbs, Picture } from './PhotoThumbs';
 import type { MarkPhotoUploads } from './useMarkPhotos';
 import type { PatientPhotos } from './usePatientPhotos';

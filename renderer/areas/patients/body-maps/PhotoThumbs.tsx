@@ -2,8 +2,8 @@ import { ActionIcon } from '@mantine/core';
 import { IconX } from '@tabler/icons-react';
 import { useState } from 'react';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { regionLabel } from '../services/bodyRegions';
 import type { ClinicalPhoto } from '../services/clinicalPhotosService';
-import { regionLabel } from '../shared/body-maps/bodyRegions';
 import type { PatientPhotos } from './usePatientPhotos';
 
 interface PhotoThumbsProps {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ApiError } from '#core/http/ApiError';
-import type { BodyMap, BodyMark, BurnRegion } from '../shared/body-maps/bodyMap';
+import type { BodyMap, BodyMark, BurnRegion } from '../services/bodyMap';
 import { classifyBodyMapKind } from '../shared/body-maps/bodyMapComplaint';
 import { canRecordBodyMaps } from '../shared/body-maps/recorders';
 import { burnMap, burnProblem, mapSaveError, marksMap } from './bodyMapDraft';

@@ -1,8 +1,8 @@
 import { isDepartmentRefusal, isOfflineError, statusOf } from '#core/http/ApiError';
+import type { BodyMap, BodyMark, BurnRegion } from '../services/bodyMap';
 import type { NewBodyMap } from '../services/bodyMapsService';
-import type { BodyMap, BodyMark, BurnRegion } from '../shared/body-maps/bodyMap';
+import type { AgeBand } from '../services/bodyRegions';
 import { bodyMapErrorMessage } from '../shared/body-maps/bodyMapChanges';
-import type { AgeBand } from '../shared/body-maps/bodyRegions';
 
 /** The visit in which a map is made. */
 export interface MapEncounter {

@@ -2,7 +2,7 @@ import { operatingTheatresService } from '#areas/theatre/services/operatingTheat
 import { localCache } from '#core/cache/localCache';
 import { asText, idOf, isRecord, listOf } from '#core/kit/answers';
 import { formatDay, parseMoment } from '#core/kit/dates';
-import type { LinkedBooking } from '../shared/body-maps/bodyMap';
+import type { LinkedBooking } from '../services/bodyMap';
 
 const STATUS_LABELS: Record<string, string> = {
   scheduled: 'Scheduled',

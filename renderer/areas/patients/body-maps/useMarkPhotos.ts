@@ -10,9 +10,9 @@ import {
 import { statusOf } from '#core/http/ApiError';
 import { type Fields, idOf, recordOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import type { BodyMark } from '../services/bodyMap';
+import { markTypeLabel, regionLabel } from '../services/bodyRegions';
 import { clinicalPhotosService } from '../services/clinicalPhotosService';
-import type { BodyMark } from '../shared/body-maps/bodyMap';
-import { markTypeLabel, regionLabel } from '../shared/body-maps/bodyRegions';
 import type { MapEncounter } from './bodyMapDraft';
 
 /** A picture that was chosen for a mark and is not on the server yet. */

@@ -71,12 +71,20 @@ test('an illness whose name has a comma stays whole', () => {
   expect(labels({ patient: { chronicConditions: 'asthma, gout' } })).toEqual(['asthma', 'gout']);
 });
 
-test('only critical vitals are chips', () => {
-  const at = (value: number) => ({ value, time: 0 });
-  expect(labels({ vitals: { heartRate: at(135), temp: at(40), spo2: at(91), bp: at(180) } })).toEqual([
+test('only critical vitals of now are chips, by the limits of the age', () => {
+  const at = (value: number, secondaryValue?: number, daysAgo = 0) => ({
+    value,
+    secondaryValue,
+    time: Date.now() - daysAgo * 86_400_000,
+  });
+  const vitals = { heartRate: at(135), temp: at(40), spo2: at(82, undefined, 40), bp: at(118, 128) };
+  expect(labels({ vitals })).toEqual([
     'Critical Heart rate: 135bpm',
+    'Critical Blood pressure: 118/128mmHg',
     'Critical Temperature: 40°C',
   ]);
+  const born = new Date(Date.now() - 30 * 86_400_000).toISOString();
+  expect(labels({ patient: { dateOfBirth: born }, vitals: { heartRate: at(135) } })).toEqual([]);
 });
 
 test('the medicines of now are those not stopped, and unknown is not none', () => {

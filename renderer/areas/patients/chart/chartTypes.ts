@@ -11,6 +11,9 @@ export interface ChartPatient extends PatientLike {
   gender?: string;
   /** The present stay in a ward. */
   admissionId?: string;
+  /** When the present stay or visit began. */
+  admissionDate?: string;
+  startedAt?: string;
   ward?: string;
   bed?: unknown;
   isDeceased?: boolean;

@@ -1,5 +1,7 @@
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
+import { pressureText, readingDay } from '#core/clinical/vitalLimits';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import type { VitalSeries } from '../shared/vitals/latestVitals';
 import type { CurrentVitals } from './overview/currentVitals';
 
 const BLANKS = /\s+/g;
@@ -106,15 +108,22 @@ export function latestVitalsText(
   summary?: Fields,
   row?: { clinical?: Fields },
 ): string {
-  const { bp } = current;
-  const pressure = bp && (bp.secondaryValue ? `${bp.value}/${bp.secondaryValue}` : bp.value);
+  const shown = (id: VitalSeries, unit: string) => {
+    const vital = current[id];
+    if (!vital) return undefined;
+    const day = readingDay(vital.time || undefined);
+    // As it was measured: rounding belongs to charts.
+    const value =
+      id === 'bp' ? pressureText({ systolic: vital.value, diastolic: vital.secondaryValue }) : vital.value;
+    return `${value}${unit}${day && ` (${day})`}`;
+  };
   const measured = partsOf([
-    ['Sugar', current.sugar?.value, ' mg/dL'],
-    ['HR', current.heartRate?.value, ' bpm'],
-    ['BP', pressure, ' mmHg'],
-    ['Temp', current.temp?.value],
-    ['SpO2', current.spo2?.value, '%'],
-    ['RR', current.respiration?.value, ' bpm'],
+    ['Sugar', shown('sugar', ' mg/dL')],
+    ['HR', shown('heartRate', ' bpm')],
+    ['BP', shown('bp', ' mmHg')],
+    ['Temp', shown('temp', ' °C')],
+    ['SpO2', shown('spo2', '%')],
+    ['RR', shown('respiration', ' /min')],
   ]);
   const told = summary?.latestVitals;
   const summed = isRecord(told)

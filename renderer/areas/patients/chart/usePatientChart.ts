@@ -72,6 +72,7 @@ export function usePatientChart(patient: ChartPatient) {
     [history.data, local, latest.data, visits.data, timeline.data],
   );
   const vitals = useMemo(() => currentVitals(vitalSources), [vitalSources]);
+  const stayBegan = patient.admissionDate || patient.startedAt;
   const chips = useMemo(
     () =>
       buildAlertChips({
@@ -80,8 +81,9 @@ export function usePatientChart(patient: ChartPatient) {
         conditions: conditions.data,
         summary: summary.data,
         vitals,
+        stayBegan,
       }),
-    [patient, allergies.data, conditions.data, summary.data, vitals],
+    [patient, allergies.data, conditions.data, summary.data, vitals, stayBegan],
   );
 
   /** Draws a reading that was just saved, without waiting for the server's next answer. */
@@ -105,6 +107,7 @@ export function usePatientChart(patient: ChartPatient) {
     conditions,
     vitalSources,
     vitals,
+    stayBegan,
     chips,
     addReading,
   };

@@ -17,12 +17,12 @@ import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { DocumentViewerModal } from '#ui/documents/viewer/DocumentViewerModal';
 import { PageCard } from '#ui/page/PageCard';
 import { usePatientPhotos } from '../body-maps/usePatientPhotos';
+import { BODY_REGIONS, regionLabel } from '../services/bodyRegions';
 import {
   type ClinicalPhoto,
   clinicalPhotosService,
   type PhotoFields,
 } from '../services/clinicalPhotosService';
-import { BODY_REGIONS, regionLabel } from '../shared/body-maps/bodyRegions';
 import { britishDateTime } from '../shared/britishDates';
 import { changePhotoBatch, photoBatch, uploadPhotoBatch, watchPhotoBatches } from './photoBatches';
 import { canSaveToFolder, downloadPhoto, savePhotosToTarget } from './photoFiles';

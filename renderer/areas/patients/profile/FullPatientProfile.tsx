@@ -1,6 +1,5 @@
 import { Alert } from '@mantine/core';
 import { useRef, useState } from 'react';
-import { AssignStaffModal } from '#areas/frontdesk/shared/AssignStaffModal';
 import type { Admission } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { isActiveAdmission } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { dischargeOutcome } from '#areas/inpatient/vocabulary';
@@ -12,8 +11,10 @@ import { Toast } from '#ui/feedback/Toast';
 import type { Fact } from '#ui/page/FactList';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
+import type { ViewName } from '#ui/shell/views';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import { RecordDialog } from '../shared/cards/RecordDialog';
+import { AssignStaffModal } from '../shared/care-team/AssignStaffModal';
 import { isPatientClosed, isPatientDeceased } from '../shared/patientState';
 import { assignmentSteps, confirmAssignStaff } from './assignStaff';
 import { DischargeDialog } from './discharge/DischargeDialog';
@@ -34,7 +35,7 @@ export interface FullPatientProfileProps extends ScreenProps {
   /** The row that was opened: a patient, or an encounter of one. */
   patient?: Fields | null;
   /** The view to go back to. */
-  backPage?: string;
+  backPage?: ViewName;
 }
 
 const NOBODY: Fields = {};
@@ -184,7 +185,11 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           )}
         </ProfileSidebar>
         <div className="pfp-main">
-          <ProfileVitalsRow vitals={profile.vitals} note={vitalsNote(profile)} />
+          <ProfileVitalsRow
+            vitals={profile.vitals}
+            owner={{ ...view, stayBegan: encounter.type === 'IPD' ? view.admissionDate : undefined }}
+            note={vitalsNote(profile)}
+          />
           {patientId && (
             <ProfileTabs profile={profile} user={user} readOnly={isDeceased} onEditing={setIsEditing} />
           )}

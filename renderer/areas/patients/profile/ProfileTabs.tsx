@@ -49,7 +49,7 @@ function VitalsTab({ profile, readOnly }: Pick<ProfileTabsProps, 'profile' | 're
   return (
     <div>
       <Loaded from={history} failed="The vitals could not be loaded.">
-        {answer => <VitalTrends history={answer} onAdd={readOnly ? undefined : setType} />}
+        {answer => <VitalTrends history={answer} owner={view} onAdd={readOnly ? undefined : setType} />}
       </Loaded>
       {type && (
         <AddVitalsModal

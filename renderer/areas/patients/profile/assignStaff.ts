@@ -1,8 +1,8 @@
 import { encountersService } from '#areas/frontdesk/services/encountersService';
-import type { StaffDecision } from '#areas/frontdesk/shared/AssignStaffModal';
-import { isTransfer, transferPatient } from '#areas/frontdesk/shared/careAssignments';
 import { getFacilityId } from '#core/session/sessionStore';
 import { careTeamService } from '../services/careTeamService';
+import type { StaffDecision } from '../shared/care-team/AssignStaffModal';
+import { isTransfer, transferPatient } from '../shared/care-team/careAssignments';
 import { type EncounterContext, resolveEncounterId } from './encounterId';
 
 const NO_PATIENT = 'Patient ID is missing. Please refresh the page and try again.';

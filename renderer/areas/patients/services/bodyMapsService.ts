@@ -1,8 +1,8 @@
 import { apiClient } from '#core/http/apiClient';
 import { expectList, type Fields, isRecord, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
-import type { BodyMap, BodyMapKind, BodyMark, BurnRegion } from '../shared/body-maps/bodyMap';
-import type { AgeBand } from '../shared/body-maps/bodyRegions';
+import type { BodyMap, BodyMapKind, BodyMark, BurnRegion } from './bodyMap';
+import type { AgeBand } from './bodyRegions';
 import { readOfPatient } from './patientReads';
 
 export interface BodyMapFilters {

@@ -70,7 +70,7 @@ function VisitHistory({ patientId, patient }: PatientVisitHistoryProps) {
       <div className="vh-views">
         <ViewTabs label="Part of the history" value={view} onChange={setView} options={VIEWS} />
       </div>
-      {draw(view, history)}
+      {draw(view, history, patient)}
       {isPrinting && (
         <PrintNotesDialog
           notes={notes}
@@ -89,7 +89,7 @@ const vitalsPlaceholder = (sources: readonly LoadedState<unknown>[]): string => 
   return sources.some(each => each.error) ? 'could not be loaded' : NOT_KNOWN;
 };
 
-function draw(view: View, history: PatientVisitHistoryData): ReactNode {
+function draw(view: View, history: PatientVisitHistoryData, patient: Fields): ReactNode {
   const { names } = history;
   switch (view) {
     case 'timeline':
@@ -160,7 +160,7 @@ function draw(view: View, history: PatientVisitHistoryData): ReactNode {
         <Loaded from={history.vitals} failed="The vitals could not be loaded.">
           {answer => (
             <div className="vh-trends">
-              <VitalTrends history={answer} />
+              <VitalTrends history={answer} owner={patient} />
             </div>
           )}
         </Loaded>

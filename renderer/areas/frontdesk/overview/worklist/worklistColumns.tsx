@@ -1,3 +1,4 @@
+import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import { asText, firstOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
@@ -6,7 +7,6 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import type { Column } from '#ui/table/tableRules';
 import { encounterType, patientCondition, typeOf, type WorklistRow } from './activePatients';
-import '#areas/patients/shared/vitals/vitals.css';
 
 /** The bed, and below it the ward; who has no bed is in a department. */
 function placeOf(row: WorklistRow): [first: string, second: string] {
@@ -26,18 +26,16 @@ function Place({ of: row }: { of: WorklistRow }) {
   );
 }
 
-const LEVELS = ['normal', 'warning', 'critical'];
-
 /** The most worrying ones; all of them are in the quick view. */
 function Vitals({ of: row }: { of: WorklistRow }) {
-  const signs = urgentTilesOf(vitalsSnapshotOf(row.latestVitals));
+  // The list shows who is here now: their visit's readings are of now, however long it lasts.
+  const owner = { ...row, stayBegan: asText(firstOf(row.admissionDate, row.startedAt)) };
+  const signs = urgentTilesOf(vitalsSnapshotOf(row.latestVitals), owner);
   if (signs.length === 0) return '—';
   return (
     <span className="vitals-chips">
-      {signs.slice(0, 2).map(({ key, chip, label, shown, severity }) => (
-        <span key={key} className="vitals-chip" data-level={LEVELS[severity]} title={label}>
-          {chip} {shown}
-        </span>
+      {signs.slice(0, 2).map(sign => (
+        <VitalChip key={sign.key} of={sign} />
       ))}
     </span>
   );

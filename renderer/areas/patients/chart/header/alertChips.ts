@@ -1,7 +1,8 @@
+import { isPresentReading, readingDay } from '#core/clinical/vitalLimits';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { isNoKnownAllergy } from '../../shared/allergenRules';
-import { classifyVital } from '../../shared/trends/vitalStatus';
+import { pointStatus, pointText } from '../../shared/trends/vitalChart';
 import type { VitalSeries } from '../../shared/vitals/latestVitals';
 import { parseFlexibleDate } from '../chartDates';
 import type { ChartPatient } from '../chartTypes';
@@ -26,6 +27,8 @@ interface ChipSources {
   conditions?: readonly Fields[];
   summary?: Fields;
   vitals: CurrentVitals;
+  /** When the present stay began: its readings still speak of now. */
+  stayBegan?: string;
 }
 
 const VITAL_NAMES: Record<VitalSeries, [label: string, unit: string]> = {
@@ -62,7 +65,7 @@ function namesIn(source: unknown, fields: readonly string[]): string[] {
 
 /** Allergies, illnesses and critical vitals, each once, however many places name it. */
 export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
-  const { patient, allergies = [], conditions = [], summary = {}, vitals } = sources;
+  const { patient, allergies = [], conditions = [], summary = {}, vitals, stayBegan } = sources;
   const chips = new Map<string, ChartAlertChip>();
   const add = (kind: AlertKind, text: unknown, date?: unknown) => {
     const name = cleanText(asText(text).replace(PICTURES, ''));
@@ -113,8 +116,12 @@ export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
 
   for (const [id, [label, unit]] of Object.entries(VITAL_NAMES) as [VitalSeries, [string, string]][]) {
     const vital = vitals[id];
-    if (vital && classifyVital(id, vital.value, vital.measurementType) === 'Critical')
-      add('vital', `Critical ${label}: ${vital.value}${unit}`);
+    const time = vital?.time || undefined;
+    if (!vital || !isPresentReading(time, stayBegan) || pointStatus(id, vital, patient) !== 'Critical')
+      continue;
+    const day = readingDay(time);
+    const value = id === 'temp' ? vital.value : pointText(id, vital);
+    add('vital', `Critical ${label}: ${value}${unit}${day && ` · ${day}`}`);
   }
   return [...chips.values()];
 }

@@ -1,14 +1,16 @@
 import { useMemo, useState } from 'react';
+import { isPresentReading, readingDay } from '#core/clinical/vitalLimits';
 import { Tag } from '#ui/badges/Tag';
 import { VitalTrendCard } from '../../shared/trends/VitalTrendCard';
 import {
+  pointStatus,
   pointsOf,
   pointText,
   VITAL_CARDS,
   type VitalCard,
   type VitalPeriod,
 } from '../../shared/trends/vitalChart';
-import { classifyVital, VITAL_STATUS_COLOURS } from '../../shared/trends/vitalStatus';
+import { VITAL_STATUS_COLOURS } from '../../shared/trends/vitalStatus';
 import type { VitalSeries } from '../../shared/vitals/latestVitals';
 import { ChartTrouble } from '../ChartTrouble';
 import type { PatientChartData } from '../usePatientChart';
@@ -22,7 +24,7 @@ interface VitalsSectionProps {
 
 /** The six vitals as they are now, and how the chosen one went. */
 export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
-  const { vitals, vitalSources, history } = chart;
+  const { vitals, vitalSources, history, stayBegan } = chart;
   const [chosen, setChosen] = useState<VitalSeries>('bp');
   const [period, setPeriod] = useState<VitalPeriod>('monthly');
   const points = useMemo(
@@ -36,7 +38,8 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
       <fieldset className="pd-vitals" aria-label="Vitals">
         {VITAL_CARDS.map(({ id, label, unit }) => {
           const vital = vitals[id];
-          const status = classifyVital(id, vital?.value, vital?.measurementType);
+          const status = vital && pointStatus(id, vital, chart.patient);
+          const day = vital ? readingDay(vital.time) : '';
           return (
             <button
               key={id}
@@ -49,7 +52,12 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
               <b>
                 {vital ? pointText(id, vital) : '--'} {vital && <small>{unit}</small>}
               </b>
-              {vital && <Tag color={VITAL_STATUS_COLOURS[status]}>{status}</Tag>}
+              {status && (
+                <Tag color={isPresentReading(vital.time, stayBegan) ? VITAL_STATUS_COLOURS[status] : 'gray'}>
+                  {status}
+                </Tag>
+              )}
+              {day && <small>{day}</small>}
             </button>
           );
         })}
@@ -62,6 +70,7 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
           points={points}
           period={period}
           onPeriod={setPeriod}
+          owner={chart.patient}
           onAdd={onAdd && (() => onAdd(card.tab))}
         />
       )}

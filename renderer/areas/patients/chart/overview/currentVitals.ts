@@ -145,7 +145,7 @@ export function currentVitals({ history, local, latest }: VitalSources): Current
       newest = {
         value,
         time,
-        ...(second && { secondaryValue: second }),
+        ...(second !== null && { secondaryValue: second }),
         ...(measurementType && { measurementType }),
       };
     };

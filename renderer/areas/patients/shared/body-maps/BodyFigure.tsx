@@ -1,9 +1,15 @@
 import { type KeyboardEvent, type MouseEvent, useRef } from 'react';
+import type { BodyMark, BurnRegion } from '../../services/bodyMap';
+import {
+  type BodyFigureName,
+  type BodyView,
+  markGroup,
+  markTypeLabel,
+  regionLabel,
+} from '../../services/bodyRegions';
 import { BURN_COLORS, BURN_OUTLINE, burnOpacity } from './bodyColors';
 import { bodyFigureGeometry, normalisedPoint, shapeCentroid } from './bodyFigureGeometry';
-import type { BodyMark, BurnRegion } from './bodyMap';
 import { bodyOutlines } from './bodyOutlines';
-import { type BodyFigureName, type BodyView, markGroup, markTypeLabel, regionLabel } from './bodyRegions';
 import './body-figure.css';
 
 /** Where somebody pointed, as marks are stored. */

@@ -1,9 +1,6 @@
 import type { CSSProperties } from 'react';
 import type { DateValue } from '#core/kit/dates';
-import { BURN_COLORS, BURN_OUTLINE, burnOpacity, markColor } from './bodyColors';
-import { bodyFigureGeometry, FIGURE_WIDTH } from './bodyFigureGeometry';
-import type { BodyMap } from './bodyMap';
-import { bodyOutlines } from './bodyOutlines';
+import type { BodyMap } from '../../services/bodyMap';
 import {
   type AgeBand,
   ageBandOfMap,
@@ -13,7 +10,10 @@ import {
   figureForAgeBand,
   markTypeLabel,
   regionLabel,
-} from './bodyRegions';
+} from '../../services/bodyRegions';
+import { BURN_COLORS, BURN_OUTLINE, burnOpacity, markColor } from './bodyColors';
+import { bodyFigureGeometry, FIGURE_WIDTH } from './bodyFigureGeometry';
+import { bodyOutlines } from './bodyOutlines';
 import { burnedPart, mapTime, markSize } from './mapTexts';
 
 interface PrintableBodyMapsProps {

@@ -1,4 +1,4 @@
-import { type BurnDepth, type MarkGroup, markGroup } from './bodyRegions';
+import { type BurnDepth, type MarkGroup, markGroup } from '../../services/bodyRegions';
 
 /** The colours of burns and marks, on screen and on paper alike. */
 export const BURN_COLORS: Record<BurnDepth, string> = {

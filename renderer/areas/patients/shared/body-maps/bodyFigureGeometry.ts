@@ -1,4 +1,4 @@
-import type { BodyFigureName, BodyView } from './bodyRegions';
+import type { BodyFigureName, BodyView } from '../../services/bodyRegions';
 
 export type Point = readonly [x: number, y: number];
 

@@ -1,5 +1,5 @@
 import { asText, isRecord } from '#core/kit/answers';
-import type { BodyMap, BodyMark, BurnRegion } from './bodyMap';
+import type { BodyMap, BodyMark, BurnRegion } from '../../services/bodyMap';
 
 export interface MarkChange {
   mark: BodyMark;

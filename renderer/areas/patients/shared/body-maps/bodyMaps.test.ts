@@ -1,9 +1,7 @@
 import { createElement } from 'react';
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test, vi } from 'vitest';
-import { bodyFigureGeometry, normalisedPoint, shapeCentroid } from './bodyFigureGeometry';
-import type { BodyMap, BodyMark, BurnRegion } from './bodyMap';
-import { bodyMapErrorMessage, compareBodyMaps, previousBodyMap } from './bodyMapChanges';
+import type { BodyMap, BodyMark, BurnRegion } from '../../services/bodyMap';
 import {
   AGE_BANDS,
   ageBandFromDob,
@@ -11,7 +9,9 @@ import {
   BODY_REGIONS,
   figureForAgeBand,
   markTypesForKind,
-} from './bodyRegions';
+} from '../../services/bodyRegions';
+import { bodyFigureGeometry, normalisedPoint, shapeCentroid } from './bodyFigureGeometry';
+import { bodyMapErrorMessage, compareBodyMaps, previousBodyMap } from './bodyMapChanges';
 import { burnReferralFlags, computeTbsa, parklandPlan, regionPercent } from './burnRules';
 import { marksOnFigure } from './marksOnFigure';
 import { PrintableBodyMaps } from './PrintableBodyMaps';

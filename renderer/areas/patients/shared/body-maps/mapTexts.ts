@@ -1,5 +1,5 @@
 import { type DateValue, formatDay, formatTime, parseMoment } from '#core/kit/dates';
-import type { BodyMark } from './bodyMap';
+import type { BodyMark } from '../../services/bodyMap';
 
 /** "25 Dec 2026 14:30"; what is no date stays as it is stored. */
 export function mapTime(value: DateValue, missing = ''): string {

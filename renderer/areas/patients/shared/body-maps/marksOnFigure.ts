@@ -1,6 +1,6 @@
+import type { BodyMark } from '../../services/bodyMap';
+import type { BodyFigureName } from '../../services/bodyRegions';
 import { type BodyShape, bodyFigureGeometry, normalisedPoint } from './bodyFigureGeometry';
-import type { BodyMark } from './bodyMap';
-import type { BodyFigureName } from './bodyRegions';
 
 function boxOf({ ellipse, points = [] }: BodyShape) {
   if (ellipse) {

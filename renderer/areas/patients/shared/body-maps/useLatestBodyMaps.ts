@@ -1,6 +1,6 @@
 import { useLoaded } from '#ui/data/useLoaded';
+import type { BodyMap } from '../../services/bodyMap';
 import { type BodyMapFilters, bodyMapsService } from '../../services/bodyMapsService';
-import type { BodyMap } from './bodyMap';
 
 const none: BodyMap[] = [];
 

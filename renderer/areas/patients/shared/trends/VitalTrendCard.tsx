@@ -2,12 +2,15 @@ import { ActionIcon, Select, Text, Tooltip } from '@mantine/core';
 import { useElementSize } from '@mantine/hooks';
 import { IconPlus } from '@tabler/icons-react';
 import { memo, type PointerEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
-import { formatDateTime } from '#core/kit/dates';
+import { ageDaysOf, limitsNote, readingDay } from '#core/clinical/vitalLimits';
+import { asText } from '#core/kit/answers';
+import { formatDateTime, toIsoDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ChartFrame } from '#ui/charts/ChartFrame';
 import {
   buildVitalChart,
   CHART_HEIGHT,
+  type ChartOwner,
   pointDay,
   pointText,
   type VitalCard,
@@ -25,6 +28,8 @@ interface VitalTrendCardProps {
   points: readonly VitalReadingPoint[];
   period: VitalPeriod;
   onPeriod: (period: VitalPeriod) => void;
+  /** The patient: without an age, adult limits hold. */
+  owner?: ChartOwner;
   /** Left out where nothing may be recorded. */
   onAdd?: () => void;
 }
@@ -58,16 +63,25 @@ const PeriodSelect = memo(function PeriodSelect({ value, onChange }: PeriodSelec
 const colour = (name: string, shade = 6) => `var(--mantine-color-${name}-${shade})`;
 
 /** How one vital of a patient went, against its normal band. */
-export function VitalTrendCard({ card, points, period, onPeriod, onAdd }: VitalTrendCardProps) {
+export function VitalTrendCard({ card, points, period, onPeriod, owner, onAdd }: VitalTrendCardProps) {
   const { ref, width } = useElementSize();
-  const chart = useMemo(() => buildVitalChart(card.id, points, Math.floor(width)), [card.id, points, width]);
+  // The record may be made anew with every drawing; only the age matters.
+  const [born, age] = [asText(owner?.dateOfBirth || owner?.dob), asText(owner?.age)];
+  const person = useMemo(() => ({ dateOfBirth: born, age }), [born, age]);
+  const chart = useMemo(
+    () => buildVitalChart(card.id, points, Math.floor(width), person),
+    [card.id, points, width, person],
+  );
+  // What counts is how the patient is now.
+  const newestFirst = useMemo(() => [...points].reverse(), [points]);
+  const ageDays = ageDaysOf(person, points.at(-1)?.time);
   const last = chart?.coords.at(-1);
   const shown = last ? `${pointText(card.id, last)} ${card.unit}` : '--';
   return (
     <ChartFrame
       title={card.label}
       height={CHART_HEIGHT}
-      rows={points}
+      rows={newestFirst}
       empty="No vitals data for this period"
       summary={`${card.label}, ${points.length} readings, the last one ${shown} (${last?.status ?? 'N/A'}).`}
       columns={[
@@ -80,6 +94,18 @@ export function VitalTrendCard({ card, points, period, onPeriod, onAdd }: VitalT
             {shown}
           </Text>{' '}
           {last && <Tag color={VITAL_STATUS_COLOURS[last.status]}>{last.status}</Tag>}
+          {last && readingDay(last.time) && (
+            <Text span size="sm" c="dimmed">
+              {' '}
+              {formatDateTime(last.time, 'short')}
+            </Text>
+          )}
+          {last && ageDays === undefined && (
+            <Text span size="sm" c="warning.8">
+              {' '}
+              {limitsNote()}
+            </Text>
+          )}
         </>
       }
       tools={
@@ -178,6 +204,7 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
   const radius = radiusOf(coords.length);
   const every = Math.max(1, Math.ceil(coords.length / Math.max(6, Math.floor(chart.width / 110))));
   const fill = `vt-fill-${card.id}`;
+  const isOneDay = toIsoDay(new Date(coords[0]!.time)) === toIsoDay(new Date(coords.at(-1)!.time));
   return (
     <>
       <defs>
@@ -235,7 +262,7 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
             y={plotB + 18}
             textAnchor={at === 0 ? 'start' : isLast ? 'end' : 'middle'}
           >
-            {pointDay(point)}
+            {pointDay(point, isOneDay)}
           </text>
         );
       })}
@@ -246,7 +273,10 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
 
 function Hovered({ card, chart, at }: ChartProps & { at: number }) {
   const point = chart.coords[at]!;
-  const lines = [`${pointText(card.id, point)} ${card.unit}`, `${pointDay(point)} · ${point.status}`];
+  const lines = [
+    `${pointText(card.id, point)} ${card.unit}`,
+    `${formatDateTime(point.time, 'short')} · ${point.status}`,
+  ];
   const width = 5.6 * Math.max(...lines.map(line => line.length)) + 20;
   const x = Math.min(chart.plotR - width, Math.max(chart.plotL, point.x - width / 2));
   const y = point.y - 52 < chart.plotT ? point.y + 12 : point.y - 52;

@@ -2,18 +2,20 @@ import { useMemo, useState } from 'react';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { type VitalSeries, vitalHistories } from '../vitals/latestVitals';
 import { VitalTrendCard } from './VitalTrendCard';
-import { pointsOf, VITAL_CARDS, type VitalCard, type VitalPeriod } from './vitalChart';
+import { type ChartOwner, pointsOf, VITAL_CARDS, type VitalCard, type VitalPeriod } from './vitalChart';
 
 interface VitalTrendsProps {
   /** The answer of `getVitalsHistory`. */
   history: unknown;
+  /** The patient: without an age, adult limits hold. */
+  owner?: ChartOwner;
   onAdd?: (tab: VitalCard['tab']) => void;
 }
 
 const OPTIONS = VITAL_CARDS.map(({ id, label }) => ({ value: id, label }));
 
 /** The trend of one vital at a time, chosen from the six. */
-export function VitalTrends({ history, onAdd }: VitalTrendsProps) {
+export function VitalTrends({ history, owner, onAdd }: VitalTrendsProps) {
   const [chosen, setChosen] = useState<VitalSeries>('bp');
   const [period, setPeriod] = useState<VitalPeriod>('monthly');
   const rows = useMemo(() => vitalHistories(history), [history]);
@@ -29,6 +31,7 @@ export function VitalTrends({ history, onAdd }: VitalTrendsProps) {
         points={points}
         period={period}
         onPeriod={setPeriod}
+        owner={owner}
         onAdd={onAdd && (() => onAdd(card.tab))}
       />
     </>

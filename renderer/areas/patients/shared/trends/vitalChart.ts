@@ -1,4 +1,5 @@
-import { formatDay } from '#core/kit/dates';
+import { ageDaysOf, pressureText, type VitalKind, vitalLimits } from '#core/clinical/vitalLimits';
+import { formatDay, formatTime } from '#core/kit/dates';
 import type { VitalHistoryRow, VitalSeries } from '../vitals/latestVitals';
 import { readVital, readVitalValue, type VitalKey } from '../vitals/vitalReader';
 import { classifyVital, type VitalStatus } from './vitalStatus';
@@ -24,8 +25,8 @@ export const VITAL_CARDS: readonly VitalCard[] = [
 
 interface ChartRange {
   series: VitalKey;
-  normalLow?: number;
-  normalHigh?: number;
+  /** Whose normal range the chart shades: that of the patient's age. */
+  band: VitalKind;
   /** The axis never goes beyond these. */
   min: number;
   max: number;
@@ -33,12 +34,12 @@ interface ChartRange {
 }
 
 export const VITAL_CHART_RANGES: Record<VitalSeries, ChartRange> = {
-  sugar: { series: 'sugar', normalLow: 70, normalHigh: 140, min: 0, max: 800, span: 40 },
-  heartRate: { series: 'heartRate', normalLow: 60, normalHigh: 100, min: 0, max: 300, span: 30 },
-  bp: { series: 'bpSys', normalLow: 90, normalHigh: 120, min: 0, max: 320, span: 40 },
-  temp: { series: 'temp', normalLow: 36, normalHigh: 37.5, min: 25, max: 45, span: 3 },
-  spo2: { series: 'spo2', normalLow: 94, normalHigh: 100, min: 0, max: 100, span: 8 },
-  respiration: { series: 'respiration', normalLow: 12, normalHigh: 20, min: 0, max: 100, span: 12 },
+  sugar: { series: 'sugar', band: 'sugar', min: 0, max: 800, span: 40 },
+  heartRate: { series: 'heartRate', band: 'heartRate', min: 0, max: 300, span: 30 },
+  bp: { series: 'bpSys', band: 'systolic', min: 0, max: 320, span: 40 },
+  temp: { series: 'temp', band: 'temp', min: 25, max: 45, span: 3 },
+  spo2: { series: 'spo2', band: 'spo2', min: 0, max: 100, span: 8 },
+  respiration: { series: 'respiration', band: 'respiration', min: 0, max: 100, span: 12 },
 };
 
 export type VitalPeriod = 'weekly' | 'monthly' | 'yearly';
@@ -68,14 +69,15 @@ export function pointsOf(
     const time = Date.parse(row.recordedAt ?? '');
     if (!(time >= start)) continue;
     const found = readVital(row, series);
-    if (!found || found.value <= 0) continue;
+    // A measured 0 is a heart that stood still.
+    if (!found || found.value < 0) continue;
     const key = `${found.value} ${Math.floor(time / 60_000)}`;
     if (points.has(key)) continue;
     const second = id === 'bp' ? readVitalValue(row, 'bpDia') : null;
     points.set(key, {
       value: found.value,
       time,
-      ...(second !== null && second > 0 && { secondaryValue: second }),
+      ...(second !== null && second >= 0 && { secondaryValue: second }),
       ...(id === 'sugar' && found.measurementType && { measurementType: found.measurementType }),
     });
   }
@@ -110,11 +112,15 @@ const BOTTOM = 142;
 const LEFT = 40;
 export const CHART_HEIGHT = 168;
 
-function axisOf({ normalLow, normalHigh, min, max, span = 10 }: ChartRange, values: readonly number[]) {
+function axisOf(
+  { min, max, span = 10 }: ChartRange,
+  [normalLow, normalHigh]: readonly [number, number],
+  values: readonly number[],
+) {
   const least = values.reduce((a, b) => Math.min(a, b));
   const most = values.reduce((a, b) => Math.max(a, b));
-  const lowest = Math.min(least, normalLow ?? least);
-  const highest = Math.max(most, normalHigh ?? most);
+  const lowest = Math.min(least, normalLow);
+  const highest = Math.max(most, normalHigh);
   const pad = Math.max(0.18 * (highest - lowest), 2);
   let [from, to] = [lowest - pad, highest + pad];
   if (to - from < span) {
@@ -138,16 +144,36 @@ function smoothLine(points: readonly { x: number; y: number }[]): string {
     .join('');
 }
 
+/** Whose readings they are: what is normal depends on the age on the day of each. */
+export type ChartOwner = Parameters<typeof ageDaysOf>[0];
+
+export const pointStatus = (
+  id: VitalSeries,
+  { value, secondaryValue, measurementType, time }: VitalReadingPoint,
+  owner?: ChartOwner,
+): VitalStatus =>
+  classifyVital(id, value, measurementType, { ageDays: ageDaysOf(owner, time), diastolic: secondaryValue });
+
+/** The normal range at the age of the newest reading, within what the vital can be at all. */
+function bandOf({ band, max }: ChartRange, newest: VitalReadingPoint, owner: ChartOwner): [number, number] {
+  const [, low, high] = vitalLimits(band, { ageDays: ageDaysOf(owner, newest.time) });
+  return [low, Math.min(high, max)];
+}
+
 /** Where everything of one vital's trend is drawn; nothing without readings. */
 export function buildVitalChart(
   id: VitalSeries,
   points: readonly VitalReadingPoint[],
   boxWidth = 0,
+  owner?: ChartOwner,
 ): VitalChartGeometry | undefined {
-  if (points.length === 0) return undefined;
+  const newest = points.at(-1);
+  if (!newest) return undefined;
   const range = VITAL_CHART_RANGES[id];
+  const [normalLow, normalHigh] = bandOf(range, newest, owner);
   const { from, to } = axisOf(
     range,
+    [normalLow, normalHigh],
     points.map(point => point.value),
   );
   const base = Math.max(320, boxWidth);
@@ -163,12 +189,11 @@ export function buildVitalChart(
     ...point,
     x: xOf(at),
     y: yOf(point.value),
-    status: classifyVital(id, point.value, point.measurementType),
+    status: pointStatus(id, point, owner),
   }));
   const linePath = smoothLine(coords);
-  const { normalLow, normalHigh } = range;
-  const bandTop = normalHigh === undefined ? BOTTOM : yOf(Math.min(normalHigh, to));
-  const bandHeight = normalLow === undefined ? 0 : yOf(Math.max(normalLow, from)) - bandTop;
+  const bandTop = yOf(Math.min(normalHigh, to));
+  const bandHeight = yOf(Math.max(normalLow, from)) - bandTop;
   const single = coords.length === 1;
   return {
     linePath,
@@ -192,17 +217,19 @@ export function buildVitalChart(
   };
 }
 
-/** "118/76", "37.2" or "82". */
-export const pointText = (id: VitalSeries, { value, secondaryValue }: VitalReadingPoint): string =>
-  id === 'temp'
-    ? value.toFixed(1)
-    : [value, secondaryValue]
-        .filter(each => each !== undefined)
-        .map(each => Math.round(each))
-        .join('/');
+/** "118/76", "60/–", "37.2" or "82". */
+export function pointText(id: VitalSeries, { value, secondaryValue }: VitalReadingPoint): string {
+  if (id === 'temp') return value.toFixed(1);
+  const rounded = (number?: number) => (number === undefined ? undefined : Math.round(number));
+  return id === 'bp'
+    ? pressureText({ systolic: rounded(value), diastolic: rounded(secondaryValue) })
+    : String(rounded(value));
+}
 
-/** "05 Mar" */
-export const pointDay = ({ time }: VitalReadingPoint): string =>
-  formatDay(new Date(time), 'short')
-    .replace(/ \d{4}$/, '')
-    .padStart(6, '0');
+/** "05 Mar", or "14:05" where all readings are of one day. */
+export const pointDay = ({ time }: VitalReadingPoint, isOneDay = false): string =>
+  isOneDay
+    ? formatTime(time)
+    : formatDay(new Date(time), 'short')
+        .replace(/ \d{4}$/, '')
+        .padStart(6, '0');

@@ -8,7 +8,7 @@ test.each([
     [39, 40, 59, 60, 100, 130, 131],
     ['Critical', 'Low', 'Low', 'Normal', 'Normal', 'High', 'Critical'],
   ],
-  ['temp', [35.9, 37.5, 39.5, 40], ['Low', 'Normal', 'High', 'Critical']],
+  ['temp', [35.9, 37.5, 38.9, 39], ['Low', 'Normal', 'High', 'Critical']],
   ['spo2', [89, 93, 94], ['Critical', 'Low', 'Normal']],
   ['bp', ['79', 181, '--', undefined], ['Critical', 'Critical', 'N/A', 'N/A']],
 ] as const)('%s is judged by its limits', (kind, values, expected) => {
@@ -28,9 +28,19 @@ const rate = (value: number, secondsAgo: number) => ({
 });
 
 test('a trend holds the readings of its period, oldest first and each once', () => {
-  const rows = [rate(99, 60), rate(98, 90), rate(98, 100), rate(0, 200), rate(70, 40 * 86_400)];
+  const rows = [rate(99, 60), rate(98, 90), rate(98, 100), rate(70, 40 * 86_400)];
   expect(pointsOf('heartRate', rows, 'monthly', now).map(point => point.value)).toEqual([98, 99]);
   expect(pointsOf('heartRate', rows, 'yearly', now)).toHaveLength(3);
+});
+
+test('a measured 0 stays, and the band is that of the age', () => {
+  expect(pointsOf('heartRate', [rate(0, 60)], 'weekly', now).map(point => point.value)).toEqual([0]);
+  const point = { value: 148, time: now };
+  const bandOf = (owner?: object) => buildVitalChart('heartRate', [point], 400, owner)!;
+  const [baby, adult] = [bandOf({ dateOfBirth: '2026-03-30' }), bandOf()];
+  expect([baby.coords[0]!.status, adult.coords[0]!.status]).toEqual(['Normal', 'Critical']);
+  expect(baby.coords[0]!.y).toBeGreaterThan(baby.band!.y);
+  expect(adult.coords[0]!.y).toBeLessThan(adult.band!.y);
 });
 
 test('pressures are drawn by their upper value and shown whole', () => {
@@ -38,6 +48,7 @@ test('pressures are drawn by their upper value and shown whole', () => {
   const points = pointsOf('bp', rows, 'weekly', now);
   const chart = buildVitalChart('bp', points, 500)!;
   expect(pointText('bp', points[0]!)).toBe('118/76');
+  expect(pointText('bp', { value: 60, time: now })).toBe('60/–');
   expect(chart).toMatchObject({ single: true, areaPath: '', width: 500 });
 });
 

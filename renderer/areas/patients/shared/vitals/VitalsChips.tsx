@@ -1,20 +1,44 @@
 import type { MouseEvent } from 'react';
-import { urgentTilesOf, type VitalsSnapshot, vitalTilesOf } from './vitalSeverity';
+import {
+  urgentTilesOf,
+  type VitalsOwner,
+  type VitalsSnapshot,
+  type VitalTile,
+  vitalTilesOf,
+} from './vitalSeverity';
 import './vitals.css';
 
 const LEVELS = ['normal', 'warning', 'critical'] as const;
 
+/** One vital as a chip: "SpO₂ 82 ↓"; a reading of another day names it. */
+export function VitalChip({ of: { chip, label, shown, day, severity, judgement } }: { of: VitalTile }) {
+  const word = severity > 0 ? judgement?.text : '';
+  return (
+    <span
+      className="vitals-chip"
+      data-level={LEVELS[severity]}
+      title={[label, word, day].filter(Boolean).join(' · ')}
+    >
+      {chip} {shown}
+      {severity > 0 && judgement?.arrow && ` ${judgement.arrow}`}
+      {day && <small> {day}</small>}
+    </span>
+  );
+}
+
 interface VitalsChipsProps {
   /** The patient's latest vitals; `vitalsSnapshotOf` makes one of any record that holds vitals. */
   snapshot: VitalsSnapshot | null | undefined;
+  /** The patient: without an age, adult limits hold. */
+  owner?: VitalsOwner;
   /** Shows all of them, in a `VitalsTileGrid`. */
   onMore: () => void;
   size?: 'sm' | 'md';
 }
 
 /** The two most worrying vitals of a patient, for rows of lists, and a button that shows the rest. */
-export function VitalsChips({ snapshot, onMore, size = 'sm' }: VitalsChipsProps) {
-  const tiles = urgentTilesOf(snapshot);
+export function VitalsChips({ snapshot, owner, onMore, size = 'sm' }: VitalsChipsProps) {
+  const tiles = urgentTilesOf(snapshot, owner);
   if (tiles.length === 0) return <span className="vitals-none">No Vitals</span>;
   const openAll = (event: MouseEvent) => {
     event.stopPropagation();
@@ -22,10 +46,8 @@ export function VitalsChips({ snapshot, onMore, size = 'sm' }: VitalsChipsProps)
   };
   return (
     <span className="vitals-chips" data-size={size}>
-      {tiles.slice(0, 2).map(({ key, chip, label, shown, severity }) => (
-        <span key={key} className="vitals-chip" data-level={LEVELS[severity]} title={label}>
-          {chip} {shown}
-        </span>
+      {tiles.slice(0, 2).map(tile => (
+        <VitalChip key={tile.key} of={tile} />
       ))}
       <button
         type="button"
@@ -40,14 +62,30 @@ export function VitalsChips({ snapshot, onMore, size = 'sm' }: VitalsChipsProps)
   );
 }
 
-/** All six vitals of a patient, each over its name. */
-export function VitalsTileGrid({ snapshot }: { snapshot: VitalsSnapshot | null | undefined }) {
+type VitalsTileGridProps = Pick<VitalsChipsProps, 'snapshot' | 'owner'> & {
+  /** Said in place of a value that is missing. */
+  missing?: string;
+};
+
+/** All six vitals of a patient, each over its name, with the day of those that are not of today. */
+export function VitalsTileGrid({ snapshot, owner, missing = 'N/A' }: VitalsTileGridProps) {
   return (
     <dl className="vitals-tiles">
-      {vitalTilesOf(snapshot).map(({ key, label, shown, severity }) => (
+      {vitalTilesOf(snapshot, owner).map(({ key, label, shown, day, severity, judgement }) => (
         <div key={key} className="vitals-tile" data-level={LEVELS[severity]}>
-          <dt>{label}</dt>
-          <dd>{shown ?? 'N/A'}</dd>
+          <dt>
+            {label}
+            {day && <span> · {day}</span>}
+          </dt>
+          <dd>
+            {shown ?? missing}
+            {severity > 0 && judgement && (
+              <small>
+                {' '}
+                {judgement.arrow} {judgement.level}
+              </small>
+            )}
+          </dd>
         </div>
       ))}
     </dl>

@@ -78,7 +78,10 @@ export interface LatestVitals {
   weightUnit?: string;
   height?: number;
   heightUnit?: string;
+  /** Of the newest value. */
   recordedAt?: string;
+  /** When each was measured: the newest of one vital may be months older than that of another. */
+  measuredAt?: Partial<Record<VitalSeries | 'weight' | 'height', string>>;
 }
 
 const NAMES: Partial<Record<VitalKey, keyof LatestVitals>> = {
@@ -93,10 +96,12 @@ const NAMES: Partial<Record<VitalKey, keyof LatestVitals>> = {
 
 function vitalsIn(record: unknown): LatestVitals {
   const found: Fields = {};
+  const times: Fields = {};
   for (const [key, name] of Object.entries(NAMES) as [VitalKey, string][]) {
     const vital = readVital(record, key);
     if (!vital) continue;
     found[name] = vital.value;
+    if (vital.recordedAt) times[key] = vital.recordedAt;
     if (key === 'sugar' && vital.measurementType) found.glucoseType = vital.measurementType;
     if (key === 'weight') found.weightUnit = vital.unit || 'kg';
     if (key === 'height') found.heightUnit = vital.unit || 'cm';
@@ -106,7 +111,9 @@ function vitalsIn(record: unknown): LatestVitals {
   // Both halves come from one record: a pressure put together from two measurements was never measured.
   if (systolic || diastolic)
     Object.assign(found, { systolicBP: systolic?.value, diastolicBP: diastolic?.value });
-  return found;
+  const pressureAt = (systolic ?? diastolic)?.recordedAt;
+  if (pressureAt) times.bp = pressureAt;
+  return { ...found, measuredAt: times };
 }
 
 const timeOf = (row: Fields) => Date.parse(vitalTimeOf(row)) || 0;
@@ -127,22 +134,34 @@ const historyRow = (list: string, row: Fields): Fields => ({ type: list, ...row,
 export function latestVitals(summary: unknown, history?: unknown, readings?: unknown): LatestVitals | null {
   const inner = recordOf(summary);
   const latest = vitalsIn(inner);
+  const times = { ...latest.measuredAt };
   let recordedAt = vitalTimeOf(vitalsRecordOf(inner) ?? {});
   const lists = recordOf(history) ?? {};
   for (const list of [...Object.values(SERIES).map(each => each.list), 'weight', 'height']) {
     const newest = newestOf(Array.isArray(lists[list]) ? lists[list].filter(isRecord) : []);
     if (!newest) continue;
-    Object.assign(latest, vitalsIn(historyRow(list, newest)));
+    const { measuredAt, ...values } = vitalsIn(historyRow(list, newest));
+    Object.assign(latest, values);
+    Object.assign(times, measuredAt);
     const time = vitalTimeOf(newest);
     if ((Date.parse(time) || 0) > (Date.parse(recordedAt) || 0)) recordedAt = time;
   }
   for (const row of listOf(readings)) {
-    const { systolicBP, diastolicBP, ...others } = vitalsIn(row);
-    if (latest.systolicBP === undefined && latest.diastolicBP === undefined)
+    const { systolicBP, diastolicBP, measuredAt = {}, ...others } = vitalsIn(row);
+    if (latest.systolicBP === undefined && latest.diastolicBP === undefined) {
       Object.assign(latest, { systolicBP, diastolicBP });
-    for (const [name, value] of Object.entries(others))
-      if ((latest as Fields)[name] === undefined) Object.assign(latest, { [name]: value });
+      if (measuredAt.bp) times.bp = measuredAt.bp;
+    }
+    for (const [name, value] of Object.entries(others)) {
+      if ((latest as Fields)[name] !== undefined) continue;
+      Object.assign(latest, { [name]: value });
+      const key = Object.entries(NAMES).find(([, each]) => each === name)?.[0] as
+        | keyof typeof times
+        | undefined;
+      if (key && measuredAt[key]) times[key] = measuredAt[key];
+    }
   }
-  const isKnown = Object.values(latest).some(value => value !== undefined);
-  return isKnown ? { ...latest, ...(recordedAt && { recordedAt }) } : null;
+  const { measuredAt: _, ...values } = latest;
+  const isKnown = Object.values(values).some(value => value !== undefined);
+  return isKnown ? { ...values, measuredAt: times, ...(recordedAt && { recordedAt }) } : null;
 }

@@ -1,6 +1,16 @@
-import { type Fields, isRecord } from '#core/kit/answers';
-import { latestVitals } from './latestVitals';
-import { formatTemperature } from './vitalNumbers';
+import {
+  ageDaysOf,
+  isPresentReading,
+  judgeVital,
+  pressureText,
+  readingDay,
+  type VitalContext,
+  type VitalJudgement,
+} from '#core/clinical/vitalLimits';
+import { isRecord } from '#core/kit/answers';
+import type { DateValue } from '#core/kit/dates';
+import { type LatestVitals, latestVitals, type VitalSeries } from './latestVitals';
+import { formatTemperature, toOneDecimal } from './vitalNumbers';
 
 /** The flat record of a patient's latest vitals that lists show as chips. */
 export interface VitalsSnapshot {
@@ -15,44 +25,26 @@ export interface VitalsSnapshot {
   bloodSugar?: string | number | null;
   glucose?: string | number | null;
   sugar?: string | number | null;
+  /** How the sugar was measured. */
+  sugarType?: string;
   recordedAt?: string | null;
+  /** When each was measured, where that is known one by one. */
+  measuredAt?: Partial<Record<VitalSeries, string>>;
+}
+
+/** Whose vitals they are: what is normal depends on the age, and what is of now on the stay. */
+export interface VitalsOwner {
+  dateOfBirth?: unknown;
+  dob?: unknown;
+  age?: unknown;
+  /** When the present stay or visit began. */
+  stayBegan?: DateValue;
 }
 
 export type VitalTileKey = 'bp' | 'temp' | 'hr' | 'spo2' | 'rr' | 'sugar';
 
 /** 0 normal, 1 warning, 2 critical. */
 export type VitalSeverity = 0 | 1 | 2;
-
-/** Below `min` or above `max`, or from `from` on. */
-interface Limits {
-  min?: number;
-  max?: number;
-  from?: number;
-}
-
-const outside = (value: number, { min = -Infinity, max = Infinity, from = Infinity }: Limits) =>
-  value < min || value > max || value >= from;
-
-/** The chart judges by limits of its own; these decide what a list brings forward. */
-const LIMITS: Record<Exclude<VitalTileKey, 'bp'>, [critical: Limits, warning: Limits]> = {
-  temp: [
-    { min: 35, from: 39 },
-    { min: 36, max: 37.5 },
-  ],
-  hr: [
-    { min: 40, max: 130 },
-    { min: 60, max: 100 },
-  ],
-  spo2: [{ min: 90 }, { min: 94 }],
-  rr: [
-    { min: 8, max: 30 },
-    { min: 12, max: 20 },
-  ],
-  sugar: [
-    { min: 54, from: 250 },
-    { min: 70, max: 140 },
-  ],
-};
 
 const numberIn = (text: string, pattern: RegExp): number | undefined => {
   const found = pattern.exec(text)?.[0];
@@ -63,43 +55,58 @@ function celsiusIn(text: string): number | undefined {
   const value = numberIn(text, /\d+(\.\d+)?/);
   if (value === undefined) return undefined;
   const isFahrenheit = /f/i.test(text) || (!/c/i.test(text) && value > 45);
-  return isFahrenheit ? ((value - 32) * 5) / 9 : value;
+  // Rounded as it is shown: 102.2 °F is 39 °C, and not a little less.
+  return toOneDecimal(isFahrenheit ? ((value - 32) * 5) / 9 : value);
 }
 
-function pressureSeverity(text: string): VitalSeverity {
-  // A side that is missing, zero or unreadable takes no part.
-  const [systolic, diastolic] = text.split('/').map(side => Number.parseInt(side, 10) || undefined);
-  const is = (value: number | undefined, limits: Limits) => value !== undefined && outside(value, limits);
-  if (is(systolic, { min: 80, max: 180 }) || is(diastolic, { max: 120 })) return 2;
-  return is(systolic, { min: 90, max: 140 }) || is(diastolic, { min: 60, max: 90 }) ? 1 : 0;
-}
-
-/** How far a vital is from normal; what cannot be read counts as normal. */
-export function vitalSeverity(key: VitalTileKey, value: unknown): VitalSeverity {
+function judged(key: VitalTileKey, value: unknown, context: VitalContext): VitalJudgement | undefined {
   const text = String(value ?? '');
-  if (key === 'bp') return pressureSeverity(text);
-  const number = key === 'temp' ? celsiusIn(text) : numberIn(text, /[+-]?\d+(\.\d+)?/);
-  if (number === undefined) return 0;
-  const [critical, warning] = LIMITS[key];
-  if (outside(number, critical)) return 2;
-  return outside(number, warning) ? 1 : 0;
+  const number = () => numberIn(text, /[+-]?\d+(\.\d+)?/);
+  switch (key) {
+    case 'bp': {
+      const [systolic, diastolic] = text.split('/').map(side => numberIn(side, /\d+/));
+      return judgeVital('bp', { systolic, diastolic }, context);
+    }
+    case 'temp':
+      return judgeVital('temp', celsiusIn(text), context);
+    case 'hr':
+      return judgeVital('heartRate', number(), context);
+    case 'rr':
+      return judgeVital('respiration', number(), context);
+    default:
+      return judgeVital(key, number(), context);
+  }
 }
+
+const SEVERITIES = { critical: 2, low: 1, high: 1, normal: 0 } as const;
+
+/** How far a vital is from normal for this age; what cannot be read counts as normal. */
+export const vitalSeverity = (key: VitalTileKey, value: unknown, context: VitalContext = {}): VitalSeverity =>
+  SEVERITIES[judged(key, value, context)?.level ?? 'normal'];
 
 interface VitalTileKind {
   key: VitalTileKey;
   chip: string;
   label: string;
+  series: VitalSeries;
   fields: readonly (keyof VitalsSnapshot)[];
 }
 
 /** In the order of their importance. */
 export const VITAL_TILES: readonly VitalTileKind[] = [
-  { key: 'bp', chip: 'BP', label: 'Blood pressure · mmHg', fields: ['bp'] },
-  { key: 'temp', chip: 'Temp', label: 'Temperature', fields: ['temp'] },
-  { key: 'hr', chip: 'HR', label: 'Heart rate · bpm', fields: ['hr'] },
-  { key: 'spo2', chip: 'SpO₂', label: 'SpO₂ · %', fields: ['spo2'] },
-  { key: 'rr', chip: 'RR', label: 'Respiratory rate · /min', fields: ['respiratoryRate', 'rr'] },
+  { series: 'bp', key: 'bp', chip: 'BP', label: 'Blood pressure · mmHg', fields: ['bp'] },
+  { series: 'temp', key: 'temp', chip: 'Temp', label: 'Temperature', fields: ['temp'] },
+  { series: 'heartRate', key: 'hr', chip: 'HR', label: 'Heart rate · bpm', fields: ['hr'] },
+  { series: 'spo2', key: 'spo2', chip: 'SpO₂', label: 'SpO₂ · %', fields: ['spo2'] },
   {
+    series: 'respiration',
+    key: 'rr',
+    chip: 'RR',
+    label: 'Respiratory rate · /min',
+    fields: ['respiratoryRate', 'rr'],
+  },
+  {
+    series: 'sugar',
     key: 'sugar',
     chip: 'Sugar',
     label: 'Blood sugar · mg/dL',
@@ -110,39 +117,60 @@ export const VITAL_TILES: readonly VitalTileKind[] = [
 export interface VitalTile extends VitalTileKind {
   /** As it is shown; undefined when it was not measured. */
   shown: string | undefined;
+  /** The day of the reading where that is not today, else empty. */
+  day: string;
+  /** Of a reading that no longer speaks of now it is 0: only the present may alarm. */
   severity: VitalSeverity;
+  judgement?: VitalJudgement;
 }
 
 const isPresent = (value: unknown) => value !== null && value !== undefined && String(value).trim() !== '';
 
-export function vitalTilesOf(snapshot: unknown): VitalTile[] {
-  const values: Fields = isRecord(snapshot) ? snapshot : {};
+function shownText(key: VitalTileKey, value: unknown): string {
+  if (key === 'temp') return formatTemperature(value);
+  // "120/" is half a pressure.
+  return key === 'bp' ? String(value).replace(/\/\s*$/, '/–') : String(value);
+}
+
+export function vitalTilesOf(snapshot: unknown, owner: VitalsOwner = {}): VitalTile[] {
+  const values: VitalsSnapshot = isRecord(snapshot) ? snapshot : {};
   return VITAL_TILES.map(kind => {
+    const { key, series } = kind;
     const value = kind.fields.map(name => values[name]).find(isPresent);
-    const text = kind.key === 'temp' ? formatTemperature(value) : String(value);
-    return { ...kind, shown: isPresent(value) ? text : undefined, severity: vitalSeverity(kind.key, value) };
+    const at = values.measuredAt?.[series] ?? values.recordedAt;
+    const testType = key === 'sugar' ? values.sugarType : undefined;
+    const context = { ageDays: ageDaysOf(owner, at), testType };
+    return {
+      ...kind,
+      shown: isPresent(value) ? shownText(key, value) : undefined,
+      day: isPresent(value) ? readingDay(at) : '',
+      severity: isPresentReading(at, owner.stayBegan) ? vitalSeverity(key, value, context) : 0,
+      judgement: judged(key, value, context),
+    };
   });
 }
 
 /** What was measured, the most worrying first. */
-export const urgentTilesOf = (snapshot: unknown): VitalTile[] =>
-  vitalTilesOf(snapshot)
+export const urgentTilesOf = (snapshot: unknown, owner?: VitalsOwner): VitalTile[] =>
+  vitalTilesOf(snapshot, owner)
     .filter(tile => tile.shown !== undefined)
-    .sort((a, b) => b.severity - a.severity);
+    .sort((a, b) => b.severity - a.severity || Number(a.day !== '') - Number(b.day !== ''));
 
 /** The snapshot of any record that holds vitals: a list row's `latestVitals`, a summary, a visit. */
-export function vitalsSnapshotOf(record: unknown): VitalsSnapshot | null {
-  const latest = latestVitals(record);
+export const vitalsSnapshotOf = (record: unknown): VitalsSnapshot | null => snapshotOf(latestVitals(record));
+
+export function snapshotOf(latest: LatestVitals | null): VitalsSnapshot | null {
   if (!latest) return null;
   const { systolicBP, diastolicBP, temperature } = latest;
-  const hasPressure = systolicBP !== undefined || diastolicBP !== undefined;
   return {
-    bp: hasPressure ? `${systolicBP ?? ''}/${diastolicBP ?? ''}` : null,
+    bp: pressureText({ systolic: systolicBP, diastolic: diastolicBP }) || null,
     temp: temperature === undefined ? null : `${temperature} C`,
     hr: latest.heartRate,
     spo2: latest.oxygenSaturation,
     respiratoryRate: latest.respiratoryRate,
     bloodSugar: latest.glucose,
+    sugarType: latest.glucoseType,
     recordedAt: latest.recordedAt,
+    measuredAt: latest.measuredAt,
   };
 }

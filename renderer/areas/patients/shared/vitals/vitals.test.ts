@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { formatDay, toIsoDay } from '#core/kit/dates';
 import { latestVitals, normaliseVitalHistory } from './latestVitals';
 import { formatTemperature, toCelsius, toFiniteNumber } from './vitalNumbers';
 import { readVital, readVitalValue, type VitalKey } from './vitalReader';
@@ -34,10 +35,13 @@ test.each<[VitalTileKey, unknown, number]>([
   ['bp', '120/', 0],
   ['bp', '85/50', 1],
   ['bp', '141/80', 1],
+  ['bp', '118/128', 2],
+  ['bp', '60/–', 2],
   ['temp', '38.0', 1],
   ['temp', 39, 2],
   ['temp', 102, 1],
   ['temp', '102.3 F', 2],
+  ['temp', '102.2 F', 2],
   ['hr', 130, 1],
   ['hr', 131, 2],
   ['spo2', '93%', 1],
@@ -51,6 +55,31 @@ test('a row shows the most worrying vitals first', () => {
   const shown = urgentTilesOf({ bp: '85/50', temp: ' ', hr: 72, spo2: 88 }).map(tile => tile.chip);
   expect(shown).toEqual(['SpO₂', 'BP', 'HR']);
   expect(urgentTilesOf('none')).toEqual([]);
+});
+
+test('a newborn is judged as one, and what is old neither alarms nor hides its day', () => {
+  const now = new Date();
+  const hoursAgo = (hours: number) => new Date(now.getTime() - hours * 3_600_000).toISOString();
+  const latestVitals = {
+    heartRate: { rate: 148, recordedAt: hoursAgo(0) },
+    respiratoryRate: { rate: 40, recordedAt: hoursAgo(0) },
+    temperature: { temperature: 38.6, unit: 'C', recordedAt: hoursAgo(0) },
+    oxygenSaturation: { saturation: 82, recordedAt: hoursAgo(24 * 40) },
+  };
+  const born = { dateOfBirth: toIsoDay(now) };
+  const tiles = (owner: object) =>
+    urgentTilesOf(vitalsSnapshotOf({ latestVitals }), owner).map(tile => [tile.chip, tile.severity]);
+  expect(tiles(born)).toEqual([
+    ['Temp', 2],
+    ['HR', 0],
+    ['RR', 0],
+    ['SpO₂', 0],
+  ]);
+  const old = urgentTilesOf(vitalsSnapshotOf({ latestVitals }), born).at(-1)!;
+  expect(old.day).toBe(formatDay(hoursAgo(24 * 40), 'short'));
+  // In the present stay it still counts, however long that lasts.
+  expect(tiles({ ...born, stayBegan: hoursAgo(24 * 50) })).toContainEqual(['SpO₂', 2]);
+  expect(tiles({})).toContainEqual(['HR', 2]);
 });
 
 test.each<[string, unknown, VitalKey, number | null]>([
@@ -117,6 +146,11 @@ test('the latest vitals: history over summary, the first page for what both lack
     height: 170,
     heightUnit: 'cm',
     recordedAt: '2026-03-02T09:00:00Z',
+    measuredAt: {
+      temp: '2026-03-02T08:00:00Z',
+      bp: '2026-03-02T09:00:00Z',
+      height: '2026-01-02T09:00:00Z',
+    },
   });
   expect(latestVitals({ data: { clinicalSummary: {} } }, undefined, [])).toBeNull();
   expect(vitalsSnapshotOf({ vitals: { temperature: 38.5, bp: '120/80' } })).toMatchObject({

@@ -1,6 +1,6 @@
 import { Button, Card, Center, Text } from '@mantine/core';
 import { Component, type ReactNode } from 'react';
-import { ErrorDetails } from './shared/ErrorDetails';
+import { ErrorDetails } from '#ui/shell/ErrorDetails';
 
 /** The last resort of the page: what no view's own boundary has caught. */
 export class AppCrashBoundary extends Component<{ children: ReactNode }, { failure?: { error: unknown } }> {

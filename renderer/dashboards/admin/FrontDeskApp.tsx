@@ -1,9 +1,10 @@
 import { bannerText, PageUnderBar, useConnectionBanner } from '#ui/shell/OfflineBar';
 import type { ScreenProps } from '#ui/shell/screen';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
+import { useViews } from '#ui/shell/useViews';
+import { ViewSwitch } from '#ui/shell/ViewSwitch';
 import { SupportChatHost } from '#ui/support-chat/SupportChatHost';
-import { AdminViewSwitch } from './shared/AdminViewSwitch';
-import { useAdminViews } from './shared/useAdminViews';
+import { adminViews } from './adminViews';
 import { useDeskSession } from './useDeskSession';
 
 const marks = { amber: '⟳', green: '✅', red: '🔴' };
@@ -11,7 +12,7 @@ const marks = { amber: '⟳', green: '✅', red: '🔴' };
 /** The page of the front desk and of the facility's administrators. */
 export function AdminApp() {
   const { user, updateUser, leave } = useDeskSession();
-  const views = useAdminViews();
+  const views = useViews(adminViews);
   const { refresh, ...connection } = useConnectionBanner();
   const { logout, dialog } = useGuardedLogout({ onLeft: leave, throwsOthers: true });
   if (!user) return null;
@@ -23,7 +24,7 @@ export function AdminApp() {
   const bar = bannerText(connection);
   return (
     <PageUnderBar bar={bar && { ...bar, text: `${marks[bar.colour]} ${bar.text}` }}>
-      <AdminViewSwitch
+      <ViewSwitch
         user={user}
         views={views}
         onNavigate={navigate}

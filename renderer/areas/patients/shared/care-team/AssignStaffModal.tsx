@@ -1,6 +1,5 @@
 import { Button, Stack, Text } from '@mantine/core';
 import { useState } from 'react';
-import { careTeamService } from '#areas/patients/services/careTeamService';
 import { getUserDisplayName } from '#core/display/names';
 import { isOfflineError } from '#core/http/ApiError';
 import { asText, type Fields, firstOf, idOf, listOf } from '#core/kit/answers';
@@ -9,6 +8,7 @@ import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
+import { careTeamService } from '../../services/careTeamService';
 import {
   AssignDepartmentModal,
   type DepartmentDecision,

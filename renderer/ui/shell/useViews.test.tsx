@@ -2,8 +2,11 @@ import { type ComponentType, Suspense } from 'react';
 import { flushSync } from 'react-dom';
 import { expect, test } from 'vitest';
 import { render } from 'vitest-browser-react';
-import { screen } from '#ui/shell/screen';
-import { useAdminViews } from './useAdminViews';
+import { screen } from './screen';
+import { useViews } from './useViews';
+import type { Navigate } from './views';
+
+const table = {};
 
 test('the former view stays until the next one has its code; one that was open before is there at once', async () => {
   let arrive: (view: ComponentType) => void = () => undefined;
@@ -11,11 +14,15 @@ test('the former view stays until the next one has its code; one that was open b
     arrive = resolve;
   });
   const Appointments = screen(() => code);
-  let go: (view: string) => void = () => undefined;
+  let go: Navigate = () => undefined;
   function Page() {
-    const { view, navigate } = useAdminViews();
+    const { navigation, navigate } = useViews(table);
     go = navigate;
-    return <Suspense fallback="blank">{view === 'appointments' ? <Appointments /> : 'Overview'}</Suspense>;
+    return (
+      <Suspense fallback="blank">
+        {navigation.view === 'appointments' ? <Appointments /> : 'Overview'}
+      </Suspense>
+    );
   }
   const { container } = await render(<Page />);
 

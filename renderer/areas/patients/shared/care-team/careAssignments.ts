@@ -1,7 +1,7 @@
-import { type CareAssignmentRequest, careTeamService } from '#areas/patients/services/careTeamService';
 import { statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { getFacilityId } from '#core/session/sessionStore';
+import { type CareAssignmentRequest, careTeamService } from '../../services/careTeamService';
 import type { StaffDecision } from './AssignStaffModal';
 
 /** Gives a patient a clinician. A second try repeats only what failed: whom the first one assigned stays so. */

@@ -15,7 +15,11 @@ import {
 } from './assignDepartmentRules';
 import './assign.css';
 
-export type { DepartmentDecision, ExistingDepartment, ServedDepartment } from './assignDepartmentRules';
+export type {
+  DepartmentDecision,
+  ExistingDepartment,
+  ServedDepartment,
+} from './assignDepartmentRules';
 
 interface AssignDepartmentModalProps {
   isOpen: boolean;

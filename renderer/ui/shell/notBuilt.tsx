@@ -1,8 +1,8 @@
 import type { ComponentType } from 'react';
-import { PageCard } from '#ui/page/PageCard';
-import { PageHeader } from '#ui/page/PageHeader';
-import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
-import type { ScreenProps } from '#ui/shell/screen';
+import { PageCard } from '../page/PageCard';
+import { PageHeader } from '../page/PageHeader';
+import { AdminDashboardShell } from './AdminDashboardShell';
+import type { ScreenProps } from './screen';
 
 /** Stands in for a screen that does not exist yet; takes whatever the screen will take. */
 export function notBuilt(
@@ -20,5 +20,15 @@ export function notBuilt(
       <PageHeader title={title} />
       <PageCard>{title} is not available yet.</PageCard>
     </AdminDashboardShell>
+  );
+}
+
+/** The same for a page inside a role's frame. */
+export function notBuiltPage(title: string): ComponentType<ScreenProps & Record<string, unknown>> {
+  return () => (
+    <>
+      <PageHeader title={title} />
+      <PageCard>{title} is not available yet.</PageCard>
+    </>
   );
 }

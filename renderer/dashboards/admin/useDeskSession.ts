@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
+import { findProfilePicture } from '#areas/frontdesk/services/profilePicture';
 import { listen } from '#core/events/windowEvents';
 import { logoutSession, restoreSession, type StoredSessionUser } from '#core/session/sessionStore';
-import { findProfilePicture } from './services/profilePicture';
 
 const openSignInPage = () => window.location.assign('../admin-auth/index.html');
 

@@ -1,0 +1,8 @@
+import { watchReviewDrafts } from './documents/drafts/watchDrafts';
+import { watchPendingPhotos } from './shared/pendingPhotos';
+import { watchRefusedVitals } from './shared/refusedVitals';
+
+// Whoever promised that a photo goes up by itself may have closed the profile long ago.
+watchPendingPhotos();
+watchRefusedVitals();
+watchReviewDrafts();

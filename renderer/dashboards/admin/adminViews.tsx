@@ -1,0 +1,124 @@
+import { settingsScreens } from '#areas/auth/screens';
+import { isBirthManagementEnabled, isDeathManagementEnabled } from '#core/session/sessionStore';
+import { messagingScreens } from '#ui/messaging/screens';
+import { notBuilt } from '#ui/shell/notBuilt';
+import {
+  type AreaViews,
+  backPage,
+  given,
+  initialOptions,
+  joinViews,
+  type ViewTable,
+  view,
+  visits,
+} from '#ui/shell/viewTable';
+
+const theatres = (initialTab: string) =>
+  view(notBuilt('operatingTheatres', 'Operating Theatres'), { props: () => ({ initialTab }) });
+
+const diagnostics = (initialSection: string) =>
+  view(notBuilt('externalDiagnostics', 'External Diagnostics'), { props: () => ({ initialSection }) });
+
+const referrals = view(notBuilt('referrals', 'Referrals'));
+
+/**
+ * The administrators' and front desk's views that no area has brought yet. An area takes a row over by naming it
+ * in its `adminViews.tsx`, with the same habits; the row here can then go.
+ */
+const waiting: ViewTable = {
+  'patient-worklist': view(notBuilt('patients', 'Active Patients'), {
+    props: initialOptions('patient-worklist'),
+    keep: (options, former) => options ?? former,
+  }),
+  beds: view(notBuilt('beds', 'Beds & Wards'), { props: initialOptions('beds') }),
+  bedsManagement: view(notBuilt('beds', 'Ward & Bed Setup'), {
+    props: context => ({
+      onBack: () => context.onNavigate('beds'),
+      initialOptions: given(context, 'bedsManagement'),
+    }),
+    keep: (options, former) => (options === null ? former : (options ?? {})),
+  }),
+  patientAccess: view(notBuilt('staff', 'Patient Access')),
+  staff: view(notBuilt('staff', 'Staff Management'), {
+    props: initialOptions('staff'),
+    fresh: visits('staff'),
+    afresh: () => true,
+  }),
+  allStaff: view(notBuilt('staff', 'All Staff'), {
+    props: initialOptions('allStaff'),
+    fresh: context => given(context, 'allStaff')?.department ?? 'all',
+  }),
+  doctorProfile: view(notBuilt('staff', 'Doctor Profile'), {
+    props: initialOptions('doctorProfile'),
+    keep: (options, former) => options ?? former,
+  }),
+  'shift-directory': view(notBuilt('staff', 'Shift Directory'), {
+    props: initialOptions('shift-directory'),
+    keep: (options, former) => options ?? former,
+  }),
+  rosterBoard: view(notBuilt('staff', 'Roster Board'), {
+    props: context => ({ options: given(context, 'rosterBoard') }),
+    fresh: context => {
+      const roster = given(context, 'rosterBoard');
+      return `${roster?.unitId ?? ''} ${roster?.periodId ?? ''}`;
+    },
+    keep: options => (options?.unitId ? options : null),
+  }),
+  myShifts: view(notBuilt('myShifts', 'My Shifts')),
+  'access-control': view(notBuilt('staff', 'Access Control')),
+  billing: view(notBuilt('billing', 'Billing & Finance')),
+  departments: view(notBuilt('departments', 'Departments')),
+  reports: view(notBuilt('reports', 'Reports & Analytics')),
+  operatingTheatres: theatres('board'),
+  theatreUtilization: theatres('utilization'),
+  prnIntervalReview: view(notBuilt('prnIntervalReview', 'PRN Interval Review')),
+  drugMaster: view(notBuilt('drugMaster', 'Drug Master')),
+  'clinical-library': view(notBuilt('clinical-library', 'Clinical Library')),
+  externalDiagnostics: diagnostics('providers'),
+  providers: diagnostics('providers'),
+  providerCatalog: diagnostics('catalog'),
+  integration: diagnostics('integration'),
+  tracking: diagnostics('tracking'),
+  worklists: diagnostics('worklists'),
+  mpi: diagnostics('mpi'),
+  referrals,
+  dataSharing: referrals,
+  registry: view(notBuilt('registry', 'Birth/Child Management'), { offered: isBirthManagementEnabled }),
+  deceased: view(notBuilt('deceased', 'Deceased Management'), { offered: isDeathManagementEnabled }),
+  postmortem: view(notBuilt('postmortem', 'Autopsy Management'), {
+    props: context => ({ options: given(context, 'postmortem') }),
+    fresh: visits('postmortem'),
+    afresh: () => true,
+    keep: options => (options && Object.keys(options).length > 0 ? options : null),
+    offered: isDeathManagementEnabled,
+  }),
+  vaccineSettings: view(notBuilt('registry', 'Immunization Schedule')),
+  facilityFeatures: view(notBuilt('settings', 'Facility Features')),
+  audit: view(notBuilt('audit', 'Audit Logs/Conflicts')),
+  formBuilder: view(notBuilt('formBuilder', 'Form Builder')),
+  approvals: view(notBuilt('approvals', 'Approvals')),
+  'facility-requests': view(notBuilt('facility-requests', 'Facility Requests')),
+  levelAuthority: view(notBuilt('levelAuthority', 'Level Authority')),
+  tasks: view(notBuilt('tasks', 'Task Management')),
+  'staff-tasks': view(notBuilt('tasks', 'Task Management'), {
+    props: context => ({ options: { ...given(context, 'staff-tasks'), view: 'board' } }),
+  }),
+};
+
+const common: ViewTable = {
+  messages: view(messagingScreens.messages, {
+    props: context => ({ backPage: backPage(context), initialOptions: given(context, 'messages') }),
+    toggle: true,
+  }),
+  settings: view(settingsScreens.settings, {
+    props: ({ onUserUpdate }) => ({ onUserUpdate }),
+    toggle: true,
+  }),
+  emailSettings: view(messagingScreens.emailSettings),
+};
+
+/** Every view of the administrators and the front desk, shown by the pages `admin-auth` and `admin`. */
+export const adminViews = joinViews(
+  { ...waiting, ...common },
+  import.meta.glob<AreaViews>('../../areas/*/adminViews.tsx', { eager: true }),
+);

@@ -1,0 +1,48 @@
+import { isBirthManagementEnabled, isDeathManagementEnabled } from '#core/session/sessionStore';
+import { notBuiltPage } from '#ui/shell/notBuilt';
+import {
+  type AreaViews,
+  given,
+  joinAround,
+  joinViews,
+  type ViewTable,
+  view,
+  visits,
+} from '#ui/shell/viewTable';
+import { commonViews } from '../commonViews';
+
+const added = import.meta.glob<AreaViews>('../../areas/*/doctorViews.tsx', { eager: true });
+
+const beds = view(notBuiltPage('Beds & Wards'));
+
+/** A doctor's views that no area has brought yet; an area takes a row over in its `doctorViews.tsx`. */
+const waiting: ViewTable = {
+  dashboard: view(notBuiltPage('Doctor dashboard')),
+  patients: view(notBuiltPage('Patients')),
+  appointments: view(notBuiltPage('Appointments')),
+  'birth-child-management': view(notBuiltPage('Birth/Child Management'), {
+    offered: isBirthManagementEnabled,
+  }),
+  orders: view(notBuiltPage('Orders')),
+  referrals: view(notBuiltPage('Referrals')),
+  departmentWorkspace: view(notBuiltPage('My Department')),
+  tasks: view(notBuiltPage('My Tasks')),
+  theatreBookings: view(notBuiltPage('Theatre Bookings')),
+  icuRounds: view(notBuiltPage('ICU & HDU Rounds')),
+  postmortem: view(notBuiltPage('Post-mortem Examinations'), {
+    props: context => ({ options: given(context, 'postmortem') }),
+    fresh: visits('postmortem'),
+    afresh: () => true,
+    keep: options => (options?.postmortemId ? { postmortemId: options.postmortemId } : null),
+    offered: isDeathManagementEnabled,
+  }),
+  myShifts: view(notBuiltPage('My Shifts')),
+  calendar: view(notBuiltPage('Calendar'), { toggle: true }),
+  profile: view(notBuiltPage('My Profile'), { toggle: true }),
+  beds,
+  bedsManagement: beds,
+};
+
+/** Every view of the doctor's dashboard. */
+export const doctorViews = joinViews({ ...waiting, ...commonViews }, added);
+export const AroundDoctorViews = joinAround(added);

@@ -1,0 +1,24 @@
+import type { ShellNavItem } from '#ui/shell/navItems';
+
+/** The nurse's sidebar, in the order of a shift. */
+export const nurseNav: ShellNavItem[] = [
+  {
+    id: 'dashboard',
+    label: 'Dashboard',
+    icon: 'dashboard-square-01-dark.svg',
+    iconActive: 'dashboard-square-01.svg',
+    ungated: true,
+  },
+  { id: 'patients', label: 'Patients', icon: 'patient.svg' },
+  { id: 'medications', label: 'Medications', icon: 'streamline-plump_pharmacy.svg', ungated: true },
+  { id: 'tasks', label: 'Tasks', icon: 'mt-requests.svg', taskBadge: true },
+  { id: 'beds', label: 'Beds', icon: 'hospital-bed-02-alt1.svg' },
+  { id: 'transfusions', label: 'Blood Transfusions', icon: 'Microscope.svg', ungated: true },
+  { id: 'theatrePreparation', label: 'Theatre Preparation', icon: 'hospital-bed-02-alt2.svg', ungated: true },
+  { id: 'departmentWorkspace', label: 'My Department', icon: 'departement.svg', ungated: true },
+  { id: 'birth-child', label: 'Births & Children', icon: 'birth-management.svg' },
+  { id: 'deceased', label: 'Deceased', icon: 'deceased-management.svg' },
+  { id: 'commandCentre', label: 'Command Centre', icon: 'analytics-02.svg', ungated: true },
+  { id: 'myShifts', label: 'My Shifts', icon: 'calendar-02.svg', ungated: true },
+  { id: 'wardMeals', label: 'Ward Meals', icon: 'invoice-02.svg', ungated: true },
+];

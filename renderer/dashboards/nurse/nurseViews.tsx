@@ -1,0 +1,39 @@
+import { isFeatureVisible } from '#core/access/features';
+import {
+  getFacilityType,
+  isBirthManagementEnabled,
+  isDeathManagementEnabled,
+} from '#core/session/sessionStore';
+import { notBuiltPage } from '#ui/shell/notBuilt';
+import { type AreaViews, joinAround, joinViews, type ViewTable, view } from '#ui/shell/viewTable';
+import { commonViews } from '../commonViews';
+
+const added = import.meta.glob<AreaViews>('../../areas/*/nurseViews.tsx', { eager: true });
+
+const isClinic = () => getFacilityType()?.toLowerCase() === 'clinic';
+/** Where the facility's features say nothing of it, only a clinic that delivers no babies has no wards. */
+const hasWards = () => isFeatureVisible('ipd', !isClinic() || isBirthManagementEnabled());
+const hasKitchen = () => hasWards() && isFeatureVisible('catering', !isClinic());
+
+/** A nurse's views that no area has brought yet; an area takes a row over in its `nurseViews.tsx`. */
+const waiting: ViewTable = {
+  dashboard: view(notBuiltPage('Nurse dashboard')),
+  patients: view(notBuiltPage('Patients')),
+  medications: view(notBuiltPage('Medications')),
+  tasks: view(notBuiltPage('Tasks')),
+  beds: view(notBuiltPage('Beds'), { offered: hasWards }),
+  transfusions: view(notBuiltPage('Blood Transfusions')),
+  theatrePreparation: view(notBuiltPage('Theatre Preparation')),
+  departmentWorkspace: view(notBuiltPage('My Department')),
+  'birth-child': view(notBuiltPage('Births & Children'), {
+    offered: () => hasWards() && isBirthManagementEnabled(),
+  }),
+  deceased: view(notBuiltPage('Deceased'), { offered: isDeathManagementEnabled }),
+  commandCentre: view(notBuiltPage('Command Centre')),
+  myShifts: view(notBuiltPage('My Shifts')),
+  wardMeals: view(notBuiltPage('Ward Meals'), { offered: hasKitchen }),
+};
+
+/** Every view of the nurse's dashboard. */
+export const nurseViews = joinViews({ ...waiting, ...commonViews }, added);
+export const AroundNurseViews = joinAround(added);

@@ -1,0 +1,93 @@
+import { type ComponentType, useCallback, useEffect, useMemo, useReducer, useState } from 'react';
+import { usePermissions } from '#core/access/accessControl';
+import { type StoredSessionUser, watchFacilityManagementFlags } from '#core/session/sessionStore';
+import type { ShellNavItem } from './navItems';
+import { RoleDashboardShell, type RoleDashboardShellProps } from './RoleDashboardShell';
+import { facilityModules } from './shellSlots';
+import { StandingFrame } from './standingFrame';
+import { useViews } from './useViews';
+import { ViewSwitch } from './ViewSwitch';
+import type { Navigate, ViewName } from './views';
+import type { AroundViewsProps, ViewTable } from './viewTable';
+
+export interface SignedInPerson {
+  user: StoredSessionUser;
+  onLogout: () => Promise<void>;
+  onUserUpdate: (fields: Partial<StoredSessionUser>) => void;
+}
+
+interface RoleViewsProps extends SignedInPerson {
+  roleLabel: string;
+  /** The sidebar; an entry leads to the view of its identifier. */
+  navItems: ShellNavItem[];
+  table: ViewTable;
+  around?: ComponentType<AroundViewsProps>;
+  /** What else the frame shows for this role. */
+  frame?: Pick<
+    RoleDashboardShellProps,
+    'offlineBanner' | 'headerActions' | 'collapsible' | 'isLab' | 'showNotifications' | 'containerClassName'
+  >;
+  /** Where the research dashboard leads back to, for roles that have a way there. */
+  researchFrom?: 'doctor';
+}
+
+const Bare = ({ children }: AroundViewsProps) => children;
+
+/** A role's dashboard once somebody is signed in: one frame that stays, and the views of a table inside it. */
+export function RoleViews({ navItems, table, around: Around = Bare, frame, ...props }: RoleViewsProps) {
+  const { user, onLogout, onUserUpdate, roleLabel, researchFrom } = props;
+  const views = useViews(table);
+  const { view, openedFrom } = views.navigation;
+  const [place, showPlace] = useState<readonly string[]>([]);
+  const standing = useMemo(() => ({ showPlace }), []);
+  const navigate = useCallback<Navigate>(
+    (name, options) => {
+      if (name === 'researchDashboard') {
+        if (researchFrom) facilityModules.openResearch(researchFrom);
+        return;
+      }
+      showPlace([]);
+      views.navigate(name, options);
+    },
+    [views.navigate, researchFrom],
+  );
+
+  const permissions = usePermissions();
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => watchFacilityManagementFlags(redraw), []);
+  const entries = navItems.filter(({ id }) =>
+    id === 'researchDashboard'
+      ? facilityModules.showsResearch(user, permissions)
+      : table[id as ViewName]?.offered?.() !== false,
+  );
+  const hasEntry = (id: string | undefined) => entries.some(item => item.id === id);
+  const toggles = table[view]?.toggle;
+  // A record opened from a list stands under the list's entry.
+  const under = hasEntry(view) || toggles ? view : openedFrom[view];
+  return (
+    <RoleDashboardShell
+      {...frame}
+      user={user}
+      navItems={entries}
+      selectedNav={view}
+      activeNavId={under ?? 'dashboard'}
+      onNavClick={id => navigate(id as ViewName)}
+      onProfileClick={table.profile && (() => navigate('profile'))}
+      onLogout={onLogout}
+      roleLabel={roleLabel}
+      customBreadcrumb={place.length > 0 ? place.join(' / ') : undefined}
+    >
+      <StandingFrame value={standing}>
+        <Around user={user} view={view} onNavigate={navigate}>
+          <ViewSwitch
+            user={user}
+            views={views}
+            onNavigate={navigate}
+            onLogout={onLogout}
+            onUserUpdate={onUserUpdate}
+          />
+        </Around>
+      </StandingFrame>
+    </RoleDashboardShell>
+  );
+}

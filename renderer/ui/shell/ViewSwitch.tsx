@@ -1,0 +1,30 @@
+import { Suspense } from 'react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { PageErrorBoundary } from './PageErrorBoundary';
+import type { ScreenProps } from './screen';
+import type { ViewsState } from './useViews';
+
+interface ViewSwitchProps {
+  user: StoredSessionUser;
+  /** From `useViews`, in the dashboard's root. */
+  views: ViewsState;
+  onLogout: ScreenProps['onLogout'];
+  onUserUpdate: (fields: Partial<StoredSessionUser>) => void;
+  /** Where the root has more to do at each navigation than to show the view. */
+  onNavigate?: ScreenProps['onNavigate'];
+}
+
+/** The view that somebody has chosen; one that the dashboard does not have is its home view. */
+export function ViewSwitch({ user, views, onLogout, onUserUpdate, ...props }: ViewSwitchProps) {
+  const { table, habitsOf, navigation } = views;
+  const onNavigate = props.onNavigate ?? views.navigate;
+  const asked = table[navigation.view];
+  const row = asked && asked.offered?.() !== false ? asked : table.dashboard;
+  return (
+    <PageErrorBoundary view={navigation.view} onHome={() => onNavigate('dashboard')}>
+      <Suspense fallback={null}>
+        {row?.draw({ user, onNavigate, onLogout }, { navigation, habitsOf, onNavigate, onUserUpdate })}
+      </Suspense>
+    </PageErrorBoundary>
+  );
+}

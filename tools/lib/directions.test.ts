@@ -1,0 +1,38 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { wrongDirections } from './directions';
+
+const root = mkdtempSync(join(tmpdir(), 'velto-directions-'));
+afterAll(() => rmSync(root, { recursive: true }));
+
+test('an import that leans the wrong way is found however it is written', () => {
+  const files: Record<string, string> = {
+    'core/kit/a.ts': "import { Toast } from '../../ui/feedback/Toast';",
+    'core/kit/b.ts': "import type { Toast } from '#ui/feedback/Toast';",
+    'ui/page/a.tsx': "import {\n  Wards,\n} from '#areas/inpatient/screens';",
+    'areas/inpatient/Beds.tsx': "import { Chart } from '../patients/chart/Chart';",
+    'areas/inpatient/services/beds.ts': "import { tone } from '../shared/tones';",
+    'areas/inpatient/shared/Fine.tsx':
+      "import { Row } from '#ui/page/Row';\nimport { x } from '../services/beds';",
+    'areas/patients/shared/Bed.tsx': "import { BedTile } from '#areas/inpatient/shared/BedTile';",
+    'areas/inpatient/shared/Who.tsx': "import { PatientCell } from '#areas/patients/shared/PatientCell';",
+  };
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(root, name)), { recursive: true });
+    writeFileSync(join(root, name), text);
+  }
+  const found = wrongDirections(root).join('\n');
+  expect(wrongDirections(root)).toHaveLength(6);
+  for (const name of [
+    'core/kit/a.ts',
+    'core/kit/b.ts',
+    'ui/page/a.tsx',
+    'inpatient/Beds.tsx',
+    'services/beds.ts',
+  ]) {
+    expect(found).toContain(name);
+  }
+  expect(found).toContain('inpatient and patients need each other');
+});
