@@ -12,7 +12,7 @@ const USAGE = `npm run build [-- --out FOLDER]
 npm run build -- --installers [--win] [--mac] [--linux]
     makes the installers, for this system or the ones named; needs in the environment:
     VELTO_STORE_KEY    the key of its settings store, lower-case words joined by hyphens
-    VELTO_UPDATE_FEED  the address where its updates are published
+    VELTO_UPDATE_FEED  the https address where its updates are published
     VELTO_SETTINGS     the servers' addresses as JSON, by the names in renderer/core/config/settings.ts`;
 
 function installedSettings(): PageSettings {
@@ -20,6 +20,11 @@ function installedSettings(): PageSettings {
     name => !process.env[name],
   );
   if (missing.length > 0) throw new CommandFailure(`${missing.join(', ')} missing.\n\n${USAGE}`);
+  // Whoever can change what a feed sends could hand out a program of their own as the next version.
+  const feed = process.env.VELTO_UPDATE_FEED!;
+  if (!URL.canParse(feed) || new URL(feed).protocol !== 'https:') {
+    throw new CommandFailure(`VELTO_UPDATE_FEED must be an https address, not "${feed}".`);
+  }
   try {
     return JSON.parse(process.env.VELTO_SETTINGS!) as PageSettings;
   } catch (error) {

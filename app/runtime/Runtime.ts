@@ -69,6 +69,7 @@ export class Runtime {
       printing: this.printing,
       session: this.session(),
       screen: this.screen,
+      answered: () => this.dialogs.answerer !== undefined,
     });
   }
 
@@ -123,11 +124,24 @@ export class Runtime {
       clearCache: async () => (await this.screen).clearCaches(),
       clearStorageData: async () => {},
       setPermissionRequestHandler: (
-        handler: (contents: null, permission: string, decide: (allowed: boolean) => void) => void,
+        handler: (
+          contents: null,
+          permission: string,
+          decide: (allowed: boolean) => void,
+          details: object,
+        ) => void,
       ) => {
+        const page = { requestingUrl: 'app://dashboard/admin/index.html', isMainFrame: true };
+        // Chromium asks once for each of its permissions, and not at each use.
+        const asked = [
+          ['camera', 'media', { ...page, mediaTypes: ['video'] }],
+          ['microphone', 'media', { ...page, mediaTypes: ['audio'] }],
+          ['geolocation', 'geolocation', page],
+          ['notifications', 'notifications', page],
+        ] as const;
         this.screen.then(screen => {
-          for (const permission of ['media', 'geolocation', 'notifications']) {
-            handler(null, permission, allowed => screen.permit(permission, allowed));
+          for (const [name, permission, details] of asked) {
+            handler(null, permission, allowed => screen.permit(name, allowed), details);
           }
         });
       },

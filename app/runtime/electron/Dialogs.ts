@@ -83,16 +83,18 @@ export class Dialogs {
 
   async showMessageBox(...given: [MessageOptions] | [Owner, MessageOptions]): Promise<{ response: number }> {
     const [owner, options] = this.read(given);
-    const { button } = await this.ask(owner, {
-      kind: 'message',
-      title: options.title ?? '',
-      message: options.message,
-      detail: options.detail,
-      buttons: options.buttons ?? ['OK'],
-      defaultId: options.defaultId ?? 0,
-      cancelId: options.cancelId ?? 0,
-    });
+    const { button } = await this.ask(owner, this.messageOf(options));
     return { response: button };
+  }
+
+  /**
+   * Only for whoever answers in place of a person: a page that waits can't draw a question, and the browser then
+   * asks its own.
+   */
+  showMessageBoxSync(...given: [MessageOptions] | [Owner, MessageOptions]): number {
+    const request = this.messageOf(this.read(given)[1]);
+    const answer = this.answerer?.(request);
+    return answer && 'button' in answer ? answer.button : request.cancelId;
   }
 
   /** Asks for a printer. The first choice needs none. */
@@ -106,6 +108,18 @@ export class Dialogs {
       cancelId: 0,
     });
     return answer.button === 1 ? answer.choice || choices[0] : undefined;
+  }
+
+  private messageOf(options: MessageOptions): DialogRequest {
+    return {
+      kind: 'message',
+      title: options.title ?? '',
+      message: options.message,
+      detail: options.detail,
+      buttons: options.buttons ?? ['OK'],
+      defaultId: options.defaultId ?? 0,
+      cancelId: options.cancelId ?? 0,
+    };
   }
 
   private async ask(owner: Owner | null, request: DialogRequest): Promise<DialogAnswer> {

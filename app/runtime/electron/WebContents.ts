@@ -90,6 +90,13 @@ export class WebContents extends EventEmitter {
     return !prevented;
   }
 
+  /** Whether a page that holds its window is left all the same. */
+  mayLeave(): boolean {
+    let leaves = false;
+    this.emit('will-prevent-unload', { preventDefault: () => (leaves = true) });
+    return leaves;
+  }
+
   mayOpen(url: string): boolean {
     return this.openHandler({ url }).action === 'allow';
   }

@@ -15,10 +15,12 @@ export interface WindowSurroundings {
   printing: Printing;
   session: object;
   screen: Promise<Screen>;
+  /** Whether somebody answers dialogs in place of a person. */
+  answered: () => boolean;
 }
 
 /** Makes Electron's `BrowserWindow` for one running host. */
-export function makeBrowserWindow({ app, ipcMain, printing, session, screen }: WindowSurroundings) {
+export function makeBrowserWindow({ app, ipcMain, printing, session, screen, answered }: WindowSurroundings) {
   const windows = new Set<Window>();
   let focused: Window | null = null;
 
@@ -38,6 +40,7 @@ export function makeBrowserWindow({ app, ipcMain, printing, session, screen }: W
           {
             mayNavigate: url => webContents.mayNavigate(url),
             mayOpen: url => webContents.mayOpen(url),
+            mayLeave: () => (answered() ? webContents.mayLeave() : undefined),
             started: url => webContents.started(url),
             loaded: () => {
               webContents.finished();

@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { type BrowserContext, chromium } from 'playwright-core';
+import { type BrowserContext, type CDPSession, chromium } from 'playwright-core';
 import { chromiumArgs } from '#tools/lib/chromium';
 import { Addresses } from '../Addresses.ts';
 import type { PageServer } from '../PageServer.ts';
@@ -21,19 +21,13 @@ export interface ChromiumOptions {
 
 const addresses = Addresses.ofNames();
 
-/** The permissions of Chromium that stand behind the host's names. */
-const PERMISSIONS: Record<string, string[]> = {
-  media: ['camera', 'microphone'],
-  geolocation: ['geolocation'],
-  notifications: ['notifications'],
-};
-
 /** Shows the application in windows of an installed Chromium, driven by Playwright. */
 export class ChromiumScreen implements Screen {
   /** The windows with the bridge, the main one first. */
   readonly windows: ChromiumWindow[] = [];
   readonly openedOutside: string[] = [];
   private readonly hidden: HiddenPages;
+  private permissions: Promise<CDPSession> | undefined;
 
   private constructor(
     private readonly context: BrowserContext,
@@ -69,7 +63,8 @@ export class ChromiumScreen implements Screen {
     const shown = this.windows.map(({ page }) => page);
     const blank = this.context.pages().find(page => !shown.includes(page) && page.url().startsWith('data:'));
     const page = blank ?? (await this.context.newPage());
-    const window = await ChromiumWindow.open(this.context, this.options.bridgeCode, events, page);
+    const { bridgeCode, headless } = this.options;
+    const window = await ChromiumWindow.open(this.context, bridgeCode, events, page, headless);
     this.windows.push(window);
     return window;
   }
@@ -91,19 +86,17 @@ export class ChromiumScreen implements Screen {
     await session.detach();
   }
 
-  permit(permission: string, allowed: boolean): void {
-    const browser = this.context.browser();
-    if (!browser) return;
-    const setting = allowed ? 'granted' : 'denied';
-    const origin = addresses.toWeb('app://dashboard');
-    browser
-      .newBrowserCDPSession()
-      .then(async session => {
-        for (const name of PERMISSIONS[permission] ?? []) {
-          await session.send('Browser.setPermission', { permission: { name }, setting, origin });
-        }
-        await session.detach();
-      })
+  permit(name: string, allowed: boolean): void {
+    // What a session has set ends with it, so this one stays.
+    this.permissions ??= this.context.browser()?.newBrowserCDPSession();
+    this.permissions
+      ?.then(session =>
+        session.send('Browser.setPermission', {
+          permission: { name },
+          setting: allowed ? 'granted' : 'denied',
+          origin: addresses.toWeb('app://dashboard'),
+        }),
+      )
       .catch(() => {});
   }
 

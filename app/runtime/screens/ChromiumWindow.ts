@@ -23,6 +23,7 @@ export class ChromiumWindow implements View {
     private readonly bridgeCode: string,
     readonly events: ViewEvents,
     public page: Page,
+    private readonly headless: boolean,
   ) {}
 
   static async open(
@@ -30,8 +31,9 @@ export class ChromiumWindow implements View {
     bridgeCode: string,
     events: ViewEvents,
     page: Page,
+    headless: boolean,
   ): Promise<ChromiumWindow> {
-    const window = new ChromiumWindow(context, bridgeCode, events, page);
+    const window = new ChromiumWindow(context, bridgeCode, events, page, headless);
     await window.equip(page);
     return window;
   }
@@ -99,6 +101,12 @@ export class ChromiumWindow implements View {
     page.on('load', () => events.loaded());
     page.on('close', () => {
       if (page === this.page) events.closed();
+    });
+    page.on('dialog', dialog => {
+      if (dialog.type() !== 'beforeunload') return void dialog.dismiss().catch(() => {});
+      const leaves = events.mayLeave() ?? (this.headless || undefined);
+      // In a window the browser asks the person by itself.
+      if (leaves !== undefined) (leaves ? dialog.accept() : dialog.dismiss()).catch(() => {});
     });
     page.on('crash', () => {
       this.crashed = true;

@@ -6,6 +6,8 @@ export interface ViewEvents {
   mayNavigate(url: string): boolean;
   /** Whether a window that the page asked for may open. */
   mayOpen(url: string): boolean;
+  /** Whether a page that holds its window, because of unsaved work, is left; undefined when a person says. */
+  mayLeave(): boolean | undefined;
   started(url: string): void;
   loaded(): void;
   closed(): void;
@@ -42,6 +44,7 @@ export interface Screen {
   open(events: ViewEvents, withBridge: boolean): Promise<View>;
   openExternal(url: string): Promise<void>;
   clearCaches(): Promise<void>;
-  permit(permission: string, allowed: boolean): void;
+  /** Answers one of the browser's own permissions, such as "camera", for the dashboards. */
+  permit(name: string, allowed: boolean): void;
   close(): Promise<void>;
 }

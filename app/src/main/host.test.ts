@@ -11,6 +11,7 @@ import {
   type TestApplication,
 } from '#app/runtime/testApplication';
 import type { DesktopBridge, HostActionResult } from '../shared/bridgeTypes';
+import { mayUseMedia } from './windows/guardRules';
 
 // Browsers start slowly on a busy machine.
 vi.setConfig({ testTimeout: 30_000, hookTimeout: 30_000 });
@@ -89,6 +90,34 @@ describe('guards', () => {
     expect(host.log.join()).not.toContain('secret');
   });
 
+  test('nor to the origin of the support chat, whose script comes from outside', async () => {
+    const before = host.page.url();
+    await host.page.evaluate(() => {
+      location.href = 'http://support.localhost/support-chat-frame/index.html';
+    });
+    await logged('[Security] Blocked navigation to: app://support/support-chat-frame/index.html');
+    expect(host.page.url()).toBe(before);
+  });
+
+  test('the camera is for the dashboards alone, and the microphone for nobody', async () => {
+    const states = () =>
+      host.page.evaluate(() =>
+        Promise.all(
+          ['camera', 'microphone'].map(
+            async name => (await navigator.permissions.query({ name: name as PermissionName })).state,
+          ),
+        ),
+      );
+    await eventually(states).toEqual(['granted', 'denied']);
+    const asks = (requestingUrl: string, isMainFrame: boolean, ...mediaTypes: string[]) =>
+      mayUseMedia({ requestingUrl, isMainFrame, mediaTypes });
+    const doctor = 'app://dashboard/doctor/index.html';
+    expect(asks(doctor, true, 'video')).toBe(true);
+    expect(asks(doctor, true, 'video', 'audio')).toBe(false);
+    expect(asks(doctor, true)).toBe(false);
+    expect(asks('app://support/support-chat-frame/index.html', false, 'video')).toBe(false);
+  });
+
   test.each([
     ['http://velto.example/a', true],
     ['https://help.velto.example/a', true],
@@ -139,6 +168,31 @@ describe('dashboards', () => {
       });
     },
   );
+});
+
+test('a page with unsaved work is left only by who says so, and staying ends no later switch', async () => {
+  await call(({ dashboard }) => void dashboard.switch('admin'));
+  await host.page.waitForURL('**/admin/index.html');
+  await host.page.evaluate(() => addEventListener('beforeunload', event => event.preventDefault()));
+  // A browser heeds only pages that somebody has used.
+  await host.page.mouse.click(5, 5);
+  const asked: string[][] = [];
+  const answer = (name: string) =>
+    host.answerDialogs(({ buttons }) => {
+      asked.push(buttons);
+      return { button: buttons.indexOf(name) };
+    });
+  answer('Stay');
+  expect(await call(({ dashboard }) => dashboard.switch('nurse'))).toMatchObject({ success: true });
+  await host.page.close({ runBeforeUnload: true });
+  await eventually(() => asked).toEqual([
+    ['Leave', 'Stay'],
+    ['Leave', 'Stay'],
+  ]);
+  expect(host.page.url()).toContain('/admin/');
+  answer('Leave');
+  await call(({ dashboard }) => void dashboard.switch('doctor'));
+  await host.page.waitForURL('**/doctor/index.html');
 });
 
 describe('failures', () => {

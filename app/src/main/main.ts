@@ -8,6 +8,7 @@ import { log, messageOf } from './log';
 import { startPage } from './pages';
 import { openSettingsStore } from './SettingsStore';
 import { initAutoUpdater } from './updater';
+import { mayUseMedia } from './windows/guardRules';
 import { guardWebContents } from './windows/guardWebContents';
 import { makeMainWindow } from './windows/mainWindow';
 
@@ -58,9 +59,8 @@ app.whenReady().then(start);
 async function start(): Promise<void> {
   registerAppProtocol();
   if (!app.isPackaged) await clearCaches();
-  // The camera reads Health ID codes. Nothing else that has to be asked for is needed.
-  session.defaultSession.setPermissionRequestHandler((_contents, permission, decide) => {
-    decide(permission === 'media');
+  session.defaultSession.setPermissionRequestHandler((_contents, permission, decide, details) => {
+    decide(permission === 'media' && mayUseMedia(details));
   });
   createWindow(setupLinks.waiting ? SETUP_PAGE : startPage(store.get('lastDashboard')));
   app.on('activate', () => {

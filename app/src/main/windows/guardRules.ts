@@ -1,4 +1,4 @@
-import { APP_HOST, APP_SCHEME } from '../pages';
+import { APP_HOST, APP_SCHEME, pageOf } from '../pages';
 
 /** The hosts whose web addresses a page may open in the system's browser. */
 export interface TrustedHosts {
@@ -10,11 +10,25 @@ export interface TrustedHosts {
 
 const OWN_BLOB = `blob:${APP_SCHEME}://${APP_HOST}/`;
 
-/** Whether a navigation that a page started by itself may go on. A viewer's first load is its own document. */
+/**
+ * Whether a window may go where its page wants to take it. The support chat's origin belongs into a frame only: as
+ * the whole window, its outside script could draw a sign-in form. A viewer's first load is its own document.
+ */
 export function mayNavigate(url: string, from: string): boolean {
-  if (!URL.canParse(url)) return false;
-  if (new URL(url).protocol === `${APP_SCHEME}:`) return true;
+  if (pageOf(url) !== undefined) return true;
   return url.startsWith(OWN_BLOB) && (from === '' || from === 'about:blank');
+}
+
+interface MediaRequest {
+  requestingUrl: string;
+  isMainFrame: boolean;
+  mediaTypes?: readonly string[];
+}
+
+/** The camera reads Health ID codes and takes photos, for a dashboard alone; nobody needs the microphone. */
+export function mayUseMedia({ requestingUrl, isMainFrame, mediaTypes = [] }: MediaRequest): boolean {
+  const cameraOnly = mediaTypes.length > 0 && mediaTypes.every(type => type === 'video');
+  return cameraOnly && isMainFrame && pageOf(requestingUrl) !== undefined;
 }
 
 export function isTrustedHost(host: string, trusted: TrustedHosts): boolean {

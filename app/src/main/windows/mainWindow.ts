@@ -2,6 +2,7 @@ import { app, BrowserWindow } from 'electron';
 import { log, messageOf } from '../log';
 import { hasDocument, pageOf, pageUrl } from '../pages';
 import type { SettingsStore } from '../SettingsStore';
+import { askBeforeLeaving } from './askBeforeLeaving';
 import { pagePreferences } from './pagePreferences';
 import { recoverFromFailures } from './recoverFromFailures';
 
@@ -20,6 +21,7 @@ export function makeMainWindow(store: SettingsStore, pageLoaded: () => void): Ma
   let mainWindow: BrowserWindow | undefined;
   let loadedPage: string | undefined;
   let _dashboardSwitchInProgress = false;
+  let endSwitch: (reason: Error) => void = () => {};
 
   function createWindow(page = 'admin-auth'): void {
     const window = new BrowserWindow({
@@ -51,6 +53,7 @@ export function makeMainWindow(store: SettingsStore, pageLoaded: () => void): Ma
         log.error('The last dashboard could not be forgotten:', messageOf(error));
       }
     });
+    askBeforeLeaving(window, () => endSwitch(new Error('The person stays on the page before it.')));
     recoverFromFailures(window);
     if (!app.isPackaged) equipForDevelopment(window);
     window.loadURL(pageUrl(page)).catch(error => {
@@ -64,7 +67,11 @@ export function makeMainWindow(store: SettingsStore, pageLoaded: () => void): Ma
     if (!window || window.isDestroyed() || _dashboardSwitchInProgress) return;
     _dashboardSwitchInProgress = true;
     try {
-      await window.loadURL(pageUrl(page));
+      // Nothing else tells that the page before stays, and a switch that never ends would be the last one.
+      const stays = new Promise<never>((_, refuse) => {
+        endSwitch = refuse;
+      });
+      await Promise.race([window.loadURL(pageUrl(page)), stays]);
       if (hasDocument(page)) store.set('lastDashboard', page);
     } catch (error) {
       log.error('Failed to load dashboard:', page, messageOf(error));
