@@ -7,6 +7,8 @@ import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { path, queryOf } from '#core/kit/paths';
 
 const UPLOAD_MS = 60_000;
+/** A line as thin as the ones that hospitals far from town have. */
+const BYTES_PER_MS = 20;
 const TIMED_OUT = 'Upload timed out. Please check your connection and try again.';
 
 export interface UploadFields {
@@ -23,12 +25,16 @@ function refused(answer: Parameters<typeof refusalOf>[0]): ApiError {
   return error;
 }
 
-/** Sends a file as a form, now or never; `sendOrKeep` lets it wait for the connection. */
+/**
+ * Sends a file as a form, now or never; `sendOrKeep` lets it wait for the connection. Large files get more time,
+ * and `patience` times as much where an earlier attempt has shown that the line is thinner still.
+ */
 export async function upload(
   to: string,
   file: Blob,
   fields: UploadFields = {},
   moreHeaders: Record<string, string> = {},
+  patience = 1,
 ): Promise<Fields> {
   ensureToken();
   const form = new FormData();
@@ -39,7 +45,9 @@ export async function upload(
   const init = { method: 'POST', headers, body: form };
   let answer: Awaited<ReturnType<typeof exchange>>;
   try {
-    answer = await exchange(API_BASE_URL + to, init, { timeoutMs: UPLOAD_MS });
+    answer = await exchange(API_BASE_URL + to, init, {
+      timeoutMs: UPLOAD_MS + (patience * file.size) / BYTES_PER_MS,
+    });
   } catch (error) {
     if (error instanceof ApiError && error.isTimeout) {
       throw new ApiError(TIMED_OUT, { isOffline: true, isTimeout: true });

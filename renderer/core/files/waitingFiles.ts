@@ -3,14 +3,23 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { listen, raise } from '#core/events/windowEvents';
 import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
 import { idempotencyHeaders } from '#core/http/pipeline';
-import { ensureToken, getApiFacilityId, getAuthToken } from '#core/http/request';
+import { ensureToken, getApiFacilityId, getAuthToken, request } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { db, type SyncQueueRow, withRoom } from '#core/offline/database';
 import { bodyWithServerIds, namedLocalIds, readMappings, withServerIds } from '#core/offline/localIds';
 import { createUuid } from '#core/offline/offlineWrites';
 import { sendOtherWork } from '#core/offline/otherWork';
-import { keepRefusedWrite } from '#core/offline/refusedWrites';
-import { type Failure, isBackingOff, messageOf, refusalDetail, verdictOf } from '#core/offline/syncRules';
+import { readRefusedWrites, registerWriteStore } from '#core/offline/refusedWrites';
+import { isRefused, REFUSED } from '#core/offline/store';
+import {
+  type Failure,
+  isBackingOff,
+  keyOf,
+  messageOf,
+  refusalDetail,
+  TOLD_AFTER,
+  verdictOf,
+} from '#core/offline/syncRules';
 import { getSyncUser } from '#core/offline/syncUser';
 import { countPendingPatientPhotos, discardPendingPatientPhotos } from './pendingPhotos';
 import { upload } from './uploads';
@@ -32,8 +41,6 @@ export interface WaitingFile extends SyncQueueRow {
   file: Blob;
   fileName: string;
   data: Fields;
-  /** What the server said when it failed on the file. */
-  problem?: string;
 }
 
 export type NewFile = Omit<WaitingFile, 'id'>;
@@ -45,6 +52,8 @@ store.version(1).stores({ files: '++id, patientId' });
 /** More would leave no room for the queue of writes, which matters more. */
 const MOST_BYTES = 250 * 1024 * 1024;
 const LOCK = 'velto-waiting-files';
+/** Doublings of the time that a file gets. */
+const MOST_PATIENCE = 6;
 const EVERY_MS = 60_000;
 const NO_ROOM =
   'This device has no room left for files that wait for the connection. Please add this one again once you are back online.';
@@ -69,7 +78,7 @@ async function keep(row: NewFile): Promise<void> {
 }
 
 /** Uploads a file if it can go now; answers nothing while it has to wait for its author or its record. */
-async function send(row: NewFile): Promise<Fields | undefined> {
+async function send(row: NewFile, patience: number): Promise<Fields | undefined> {
   const named = namedLocalIds(row);
   const { ids, lost } = readMappings(named.size > 0 ? await db.idMappings.toArray() : []);
   const unknown = [...named].filter(id => !ids.has(id));
@@ -78,10 +87,11 @@ async function send(row: NewFile): Promise<Fields | undefined> {
   if (unknown.length > 0 || (row.userId && row.userId !== getSyncUser('ehr'))) return undefined;
   const file = new File([row.file], row.fileName, { type: row.file.type });
   const fields = bodyWithServerIds(row.data, ids) as Record<string, string>;
-  return upload(withServerIds(row.endpoint, ids), file, fields, {
-    ...idempotencyHeaders(row.idempotencyKey),
+  const headers = {
+    ...idempotencyHeaders(keyOf({ id: 0, ...row })),
     ...(row.facilityId && { 'x-facility-id': row.facilityId }),
-  });
+  };
+  return upload(withServerIds(row.endpoint, ids), file, fields, headers, patience);
 }
 
 /** Notes who sends the file and from where: its turn may come when somebody else sits here. */
@@ -104,7 +114,8 @@ export const fileToSend = ({ purpose, file, fields = {}, ...rest }: FileToSend):
  */
 export async function sendOrKeep(file: NewFile, { now = true } = {}): Promise<Fields | undefined> {
   try {
-    const answer = now ? await send(file) : undefined;
+    // Whoever waits for it need not wait for long: a large file goes on by itself.
+    const answer = now ? await send(file, 0) : undefined;
     if (answer) {
       emitDataChanged(file.collection, 'create');
       return answer;
@@ -118,44 +129,58 @@ export async function sendOrKeep(file: NewFile, { now = true } = {}): Promise<Fi
   return undefined;
 }
 
+/** Whether it is the file, and not the whole server, that got no answer. */
+const isServerThere = () =>
+  request('/auth/me').then(
+    () => true,
+    failure => !isOfflineError(failure),
+  );
+
 /** Sends one file that waits; false when the next ones would fare no better. */
 async function sendKept(row: WaitingFile): Promise<boolean> {
+  const { retries, unanswered = 0 } = row;
+  const attempt = (changes: Partial<WaitingFile>) =>
+    store.files.update(row.id, { unanswered: 0, lastRetryAt: Date.now(), ...changes });
   try {
-    const answer = await send(row);
+    const answer = await send(row, 2 ** unanswered);
     if (!answer) return true;
     await store.files.delete(row.id);
     raise('velto:file-sent', { idempotencyKey: row.idempotencyKey, answer });
   } catch (error) {
     const failure = error as Failure;
     const verdict = verdictOf(row, failure);
-    if (verdict === 'silent' || failure.status === 401) return false;
-    // Nobody can type a file again, so it also outlasts rights that are missing for a while.
+    if (failure.status === 401) return false;
+    if (verdict === 'silent' || verdict === 'under way') {
+      await attempt({ unanswered: Math.min(unanswered + 1, MOST_PATIENCE) });
+      return isServerThere();
+    }
+    const message = messageOf(failure);
+    // Nobody can take the same picture again, so a file also outlasts rights that are missing for a while.
     if (verdict === 'failed' || failure.status === 403) {
-      const problem = messageOf(failure);
-      await store.files.update(row.id, { retries: row.retries + 1, lastRetryAt: Date.now(), problem });
+      await attempt({ retries: retries + 1, problem: message });
       return true;
     }
-    if (verdict === 'refused') {
-      const detail = refusalDetail(row, failure, { ...row.data, fileName: row.fileName });
-      keepRefusedWrite(row, detail);
-      raise('velto:sync-refused', detail);
-    }
-    await store.files.delete(row.id);
+    const refusal = { at: Date.now(), status: failure.status ?? null, message };
+    await attempt({ retries: REFUSED, refusal });
+    raise('velto:sync-refused', refusalDetail(row, failure, { ...row.data, fileName: row.fileName }));
   }
   emitDataChanged(row.collection, 'create');
   return true;
 }
 
+/** The least tried first and then the smallest, or one that is too large for the line would hold up all others. */
 async function sendAll(force: boolean): Promise<void> {
-  const tried = new Set<number>();
-  const isNext = (row: WaitingFile) =>
-    !tried.has(row.id) && isOwn(row) && (force || !isBackingOff(row, true));
-  for (;;) {
-    const row = await store.files.filter(isNext).first();
-    if (!row) return;
-    tried.add(row.id);
-    if (!(await sendKept(row))) return;
+  const waiting = await store.files
+    .filter(row => isOwn(row) && !isRefused(row) && (force || !isBackingOff(row, false)))
+    .toArray();
+  const tries = ({ retries, unanswered = 0 }: WaitingFile) => retries + unanswered;
+  waiting.sort((a, b) => tries(a) - tries(b) || a.file.size - b.file.size);
+  for (const { id } of waiting) {
+    // It may have been given up meanwhile.
+    const row = await store.files.get(id);
+    if (row && !(await sendKept(row))) break;
   }
+  await readRefusedWrites();
 }
 
 let running: Promise<void> | undefined;
@@ -180,17 +205,33 @@ export function sendWaitingFiles({ force = false } = {}): Promise<void> {
 }
 
 /** This user's files that wait on the device; another user's wait for that user. */
-export const listWaitingFiles = (): Promise<WaitingFile[]> => store.files.filter(isOwn).toArray();
+export const listWaitingFiles = (): Promise<WaitingFile[]> =>
+  store.files.filter(row => isOwn(row) && !isRefused(row)).toArray();
 
 /** Gives some of them up for good, because their author has chosen so. */
 export async function discardWaitingFiles(isMeant: (file: WaitingFile) => boolean): Promise<void> {
-  await store.files.filter(row => isOwn(row) && isMeant(row)).delete();
+  await store.files.filter(row => isOwn(row) && !isRefused(row) && isMeant(row)).delete();
 }
+
+registerWriteStore({
+  troubled: async () => {
+    const files = await store.files.filter(({ retries }) => retries >= TOLD_AFTER).toArray();
+    return files.map(row => ({ ...row, data: { ...row.data, fileName: row.fileName } }));
+  },
+  discard: isMeant => store.files.filter(isMeant).delete(),
+  tryAgain: async isMeant => {
+    await store.files.filter(isMeant).modify(row => {
+      if (isRefused(row)) row.round = (row.round ?? 0) + 1;
+      Object.assign(row, { retries: 0, refusal: undefined, problem: undefined, lastRetryAt: undefined });
+    });
+    void sendWaitingFiles();
+  },
+});
 
 /** Everything that this user has not uploaded yet, the photos of patients included. */
 export async function countUnsentFiles(): Promise<number> {
   const files = await store.files
-    .filter(isOwn)
+    .filter(row => isOwn(row) && !isRefused(row))
     .count()
     .catch(() => 0);
   return files + countPendingPatientPhotos();

@@ -150,7 +150,11 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     } catch (failure) {
       // Nobody should have to type again what they saved just as their session ended.
       const isLeftBehind = user !== null && statusOf(failure) === 401 && !isSignedIn();
-      if (!isUnheard(failure) && !isLeftBehind) throw failure;
+      if (!isUnheard(failure) && !isLeftBehind) {
+        // A gateway's 502, or a server that fell over after it had written: it may have taken effect all the same.
+        if ((statusOf(failure) ?? 0) >= 500) remember();
+        throw failure;
+      }
       if (!isAuth && !noOffline) {
         const queued = await queue().catch(() => undefined);
         if (queued) return { queued };

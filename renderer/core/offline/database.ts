@@ -1,7 +1,8 @@
-import { createdId } from './localIds';
+import { createdId, namedLocalIds } from './localIds';
 import { reseed } from './pendingCounts';
 import {
   db,
+  isRefused,
   OFFLINE_DATA_TABLES,
   type OfflineDataTable,
   type OfflineTable,
@@ -14,6 +15,7 @@ export {
   type CachedRow,
   db,
   type IdMappingRow,
+  isRefused,
   type NewSyncQueueRow,
   OFFLINE_DATA_TABLES,
   type OfflineDataTable,
@@ -107,9 +109,9 @@ export async function clearFacilityOfflineData({
   try {
     await discardQueuedWrites(row => {
       const rowSource = syncSourceOf(row.source);
-      const user = users[rowSource];
-      const isOwn = !row.userId || !user || row.userId === user;
-      return row.facilityId === facilityId && isOwn && (!source || rowSource === source);
+      const isOwn = Boolean(row.userId) && row.userId === users[rowSource];
+      const isMeant = row.facilityId === facilityId && (!source || rowSource === source);
+      return isOwn && isMeant && !isRefused(row);
     });
   } catch {
     // What could not be deleted stays queued and counted.
@@ -134,6 +136,31 @@ export async function discardQueuedWrites(isMeant: (row: SyncQueueRow) => boolea
     return rows.length;
   });
   if (discarded > 0) await reseed();
+}
+
+/**
+ * Lets refused writes go once more, as new requests, with everything that was refused only because the record it
+ * belongs to was. What the server merely failed on goes at once, as the same request.
+ */
+export async function tryQueuedWritesAgain(isMeant: (row: SyncQueueRow) => boolean): Promise<void> {
+  await db.transaction('rw', db.syncQueue, async () => {
+    const left = new Set(await db.syncQueue.where('retries').above(0).toArray());
+    const wanted = [...left].filter(isMeant);
+    for (const row of wanted) {
+      left.delete(row);
+      const localId = createdId(row);
+      if (!localId) continue;
+      for (const other of left) {
+        if (other.refusal?.status === null && namedLocalIds(other).has(localId)) wanted.push(other);
+      }
+    }
+    for (const { id, ...row } of new Set(wanted)) {
+      const round = (row.round ?? 0) + (isRefused(row) ? 1 : 0);
+      const { refusal: _, problem: __, lastRetryAt: ___, ...fresh } = row;
+      await db.syncQueue.put({ ...fresh, id, retries: 0, unanswered: 0, round });
+    }
+  });
+  await reseed();
 }
 
 /** The identifier that a server gave to a record made on this device, or null. */

@@ -1,4 +1,4 @@
-import { db, SYNC_SOURCES, type SyncSource, syncSourceOf } from './store';
+import { db, REFUSED, SYNC_SOURCES, type SyncSource, syncSourceOf } from './store';
 
 export { SYNC_SOURCES, type SyncSource, syncSourceOf } from './store';
 
@@ -20,17 +20,29 @@ export function getPendingCount(source: unknown): number {
 
 export const isAnythingPending = (): boolean => SYNC_SOURCES.some(source => counts[source] > 0);
 
+async function countAll(): Promise<typeof counts> {
+  const [all, lis, surveillance, refused] = await Promise.all([
+    db.syncQueue.count(),
+    db.syncQueue.where('source').equals('lis').count(),
+    db.syncQueue.where('source').equals('surveillance').count(),
+    db.syncQueue.where('retries').equals(REFUSED).toArray(),
+  ]);
+  // Rows of the first schema name no server; they are the health records'.
+  const found = { ehr: all - lis - surveillance, lis, surveillance };
+  for (const { source } of refused) found[syncSourceOf(source)] -= 1;
+  return found;
+}
+
+/** How many writes wait to be sent: to one server, or to all. What was refused waits for its author alone. */
+export async function countWaiting(source?: unknown): Promise<number> {
+  const found = await countAll();
+  return source ? found[syncSourceOf(source)] : found.ehr + found.lis + found.surveillance;
+}
+
 /** Recounts from the queue, which other pages change too; when it cannot be read, the counts stay. */
 export async function reseed(): Promise<void> {
-  try {
-    const fresh: Record<SyncSource, number> = { ehr: 0, lis: 0, surveillance: 0 };
-    await db.syncQueue.each(row => {
-      fresh[syncSourceOf(row.source)] += 1;
-    });
-    counts = fresh;
-  } catch {
-    // Counts of a moment ago are closer to the truth than zeros.
-  }
+  // Counts of a moment ago are closer to the truth than zeros.
+  counts = await countAll().catch(() => counts);
 }
 
 if (typeof indexedDB !== 'undefined') void reseed();

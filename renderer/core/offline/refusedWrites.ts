@@ -1,66 +1,102 @@
-import { writeText } from '#core/cache/roomyStorage';
+import { liveQuery } from 'dexie';
 import type { SyncRefusedDetail } from '#core/events/windowEvents';
-import type { SyncQueueRow } from './store';
+import { db, discardQueuedWrites, tryQueuedWritesAgain } from './database';
+import { withoutSecrets } from './secretFields';
+import { isRefused, type SyncQueueRow, type WriteSubject } from './store';
+import { TOLD_AFTER } from './syncRules';
 import { getSyncUser } from './syncUser';
 
-/** A write that its server refused for good, kept until its author has seen what became of it. */
+/** A write that its server refused, or fails on again and again; kept until its author decides about it. */
 export interface RefusedWrite extends SyncRefusedDetail {
   id: string;
   userId: string | null;
+  itemId: string | null;
+  about: WriteSubject;
+  /** Not refused: it is tried again by itself, ever more rarely. */
+  isStillTried: boolean;
 }
 
-const KEY = 'velto_refused_writes';
-const MOST = 200;
+/** A place that keeps writes until their server has them: the queue, and the one for files. */
+export interface WriteStore {
+  /** Those that their authors should know of. */
+  troubled: () => Promise<SyncQueueRow[]>;
+  tryAgain: (isMeant: (row: SyncQueueRow) => boolean) => Promise<unknown>;
+  discard: (isMeant: (row: SyncQueueRow) => boolean) => Promise<unknown>;
+}
 
-let known: RefusedWrite[] | undefined;
+const stores: WriteStore[] = [
+  {
+    troubled: () => db.syncQueue.where('retries').aboveOrEqual(TOLD_AFTER).toArray(),
+    tryAgain: tryQueuedWritesAgain,
+    discard: discardQueuedWrites,
+  },
+];
+
+export function registerWriteStore(store: WriteStore): void {
+  stores.push(store);
+}
+
+const nameOf = (row: SyncQueueRow) => row.idempotencyKey || String(row.id);
+
+function refusedWrite(row: SyncQueueRow): RefusedWrite {
+  const { collection, endpoint, method, operation, timestamp: queuedAt, itemId, refusal } = row;
+  return {
+    ...{ id: nameOf(row), userId: row.userId ?? getSyncUser(row.source), itemId, about: row.about ?? {} },
+    ...{ collection, endpoint, method, operation, data: withoutSecrets(row.data), queuedAt },
+    status: refusal?.status ?? null,
+    message: refusal?.message ?? row.problem ?? '',
+    ...(refusal?.alreadyOnServer && { alreadyOnServer: true }),
+    isStillTried: !isRefused(row),
+  };
+}
+
+async function read(): Promise<RefusedWrite[]> {
+  const rows = await Promise.all(stores.map(({ troubled }) => troubled()));
+  return rows.flat().map(refusedWrite);
+}
+
+let known: RefusedWrite[] = [];
 const watchers = new Set<() => void>();
 
-function read(): RefusedWrite[] {
-  try {
-    const stored: unknown = JSON.parse(localStorage.getItem(KEY) ?? '[]');
-    return Array.isArray(stored) ? stored : [];
-  } catch {
-    return [];
-  }
-}
-
-function store(writes: RefusedWrite[]): void {
+function learn(writes: RefusedWrite[]): void {
+  if (writes.length === 0 && known.length === 0) return;
   known = writes;
-  // On a full device they take the room of copies.
-  writeText(KEY, JSON.stringify(writes));
   for (const tell of watchers) tell();
 }
 
-/** All that this device keeps; the same list until it changes. */
-export function getRefusedWrites(): RefusedWrite[] {
-  known ??= read();
-  return known;
-}
+/** Looks again; a store that cannot be read leaves what was known. */
+export const readRefusedWrites = (): Promise<void> => read().then(learn, () => {});
+
+/** All that this device keeps, as of the last look; the same list until it changes. */
+export const getRefusedWrites = (): RefusedWrite[] => known;
 
 /** Whoever is signed in: only they may see what they had entered. */
 export const isOwnRefusal = ({ userId }: RefusedWrite): boolean =>
   userId !== null && [getSyncUser('ehr'), getSyncUser('lis'), getSyncUser('surveillance')].includes(userId);
 
-export function dismissRefusedWrites(ids: readonly string[]): void {
-  store(read().filter(write => !ids.includes(write.id)));
+async function decide(ids: readonly string[], act: keyof Omit<WriteStore, 'troubled'>): Promise<void> {
+  for (const store of stores) await store[act](row => ids.includes(nameOf(row)));
+  await readRefusedWrites();
 }
 
+/** Their author needs them no more. */
+export const dismissRefusedWrites = (ids: readonly string[]): Promise<void> => decide(ids, 'discard');
+
+/** Puts them back in line, with what was refused only because it belongs to them. */
+export const retryRefusedWrites = (ids: readonly string[]): Promise<void> => decide(ids, 'tryAgain');
+
+let live: { unsubscribe: () => void } | undefined;
+
+/** Also tells of what other windows find out. */
 export function watchRefusedWrites(tell: () => void): () => void {
   watchers.add(tell);
-  return () => watchers.delete(tell);
+  live ??= liveQuery(read).subscribe({ next: learn, error: () => {} });
+  return () => {
+    watchers.delete(tell);
+    if (watchers.size > 0) return;
+    live?.unsubscribe();
+    live = undefined;
+  };
 }
 
-/** Keeps what became of a queued write; a page that is closed in the middle of it does so again. */
-export function keepRefusedWrite(row: SyncQueueRow, detail: SyncRefusedDetail): void {
-  const id = row.idempotencyKey || String(row.id);
-  const userId = row.userId ?? getSyncUser(row.source);
-  store([...read().filter(write => write.id !== id), { ...detail, id, userId }].slice(-MOST));
-}
-
-if (typeof window !== 'undefined') {
-  window.addEventListener('storage', ({ key }) => {
-    if (key !== KEY) return;
-    known = undefined;
-    for (const tell of watchers) tell();
-  });
-}
+if (typeof indexedDB !== 'undefined') void readRefusedWrites();

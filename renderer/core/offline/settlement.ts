@@ -1,6 +1,6 @@
 import { db, withRoom } from './database';
 import { decrementPendingCount } from './pendingCounts';
-import { type IdMappingRow, type SyncQueueRow, syncSourceOf } from './store';
+import { type IdMappingRow, REFUSED, type Refusal, type SyncQueueRow, syncSourceOf } from './store';
 import { applyToCache, type CacheChange, type NewIdentifier } from './syncedRecords';
 
 /**
@@ -13,12 +13,15 @@ const LEAST_SHARE = 30;
 /** Rows of older versions only name their facility. */
 const scopeOf = ({ cacheScope, facilityId }: SyncQueueRow) => cacheScope ?? facilityId ?? null;
 
+type Outcome = Omit<CacheChange, 'collection' | 'scope' | 'itemId' | 'operation'>;
+
 /** What a pass has achieved and has still to write down. */
 export class Settlement {
   /** Rows that are still in the queue; their authors may discard them while a pass runs. */
   present = new Set<number>();
 
   #done: SyncQueueRow[] = [];
+  #refused: { row: SyncQueueRow; refusal: Refusal }[] = [];
   #mappings: IdMappingRow[] = [];
   #changes: CacheChange[] = [];
   #created: NewIdentifier[] = [];
@@ -27,11 +30,20 @@ export class Settlement {
   #failure: unknown;
 
   /** The row can leave the queue, with what that means for the cached lists. */
-  add(row: SyncQueueRow, change?: Omit<CacheChange, 'collection' | 'scope' | 'itemId' | 'operation'>): void {
-    const { collection, itemId, operation } = row;
+  add(row: SyncQueueRow, change: Outcome): void {
     this.#done.push(row);
-    if (change && collection)
-      this.#changes.push({ collection, scope: scopeOf(row), itemId, operation, ...change });
+    this.#show(row, change);
+  }
+
+  /** The row stays, for its author to decide about. */
+  refuse(row: SyncQueueRow, refusal: Refusal, change: Outcome): void {
+    this.#refused.push({ row, refusal });
+    this.#show(row, change);
+  }
+
+  #show(row: SyncQueueRow, change: Outcome): void {
+    const { collection, itemId, operation } = row;
+    if (collection) this.#changes.push({ collection, scope: scopeOf(row), itemId, operation, ...change });
   }
 
   addIdentifier(row: SyncQueueRow, localId: string, serverId: string, lost?: IdMappingRow['lost']): void {
@@ -65,19 +77,27 @@ export class Settlement {
    * their keys let the servers recognise what they have already.
    */
   async #write(): Promise<void> {
-    const [done, mappings] = [this.#done, this.#mappings];
+    const [done, refused, mappings] = [this.#done, this.#refused, this.#mappings];
     const start = performance.now();
     applyToCache(this.#changes, this.#created);
     const end = performance.now();
     this.#next = end + Math.max(INTERVAL_MS, LEAST_SHARE * (end - start));
-    [this.#done, this.#mappings, this.#changes, this.#created] = [[], [], [], []];
+    [this.#done, this.#refused, this.#mappings, this.#changes, this.#created] = [[], [], [], [], []];
     await withRoom(() =>
       db.transaction('rw', db.syncQueue, db.idMappings, async () => {
         if (done.length > 0) await db.syncQueue.bulkDelete(done.map(({ id }) => id));
+        if (refused.length > 0) {
+          // Only rows that are still there: their authors may have discarded them meanwhile.
+          const marks = refused.map(({ row, refusal }) => ({
+            key: row.id,
+            changes: { retries: REFUSED, refusal },
+          }));
+          await db.syncQueue.bulkUpdate(marks);
+        }
         if (mappings.length > 0) await db.idMappings.bulkPut(mappings);
         this.present = new Set(await db.syncQueue.toCollection().primaryKeys());
       }),
     );
-    for (const { source } of done) decrementPendingCount(source);
+    for (const { source } of [...done, ...refused.map(({ row }) => row)]) decrementPendingCount(source);
   }
 }

@@ -12,7 +12,25 @@ export function syncSourceOf(source: unknown): SyncSource {
 
 export type SyncOperation = 'create' | 'update' | 'delete';
 
-/** One write that waits to be sent to its server. */
+/** Why a write is not tried again by itself. */
+export interface Refusal {
+  at: number;
+  /** HTTP status; null when the write was never sent. */
+  status: number | null;
+  message: string;
+  /** The server has such a record already. */
+  alreadyOnServer?: true;
+}
+
+/** Whom and what a write is about, in words for its author; as far as this device knew when it was made. */
+export interface WriteSubject {
+  person?: string;
+  /** The person's hospital number. */
+  number?: string;
+  action?: string;
+}
+
+/** One write that waits to be sent to its server, or for its author's word on what the server refused. */
 export interface SyncQueueRow {
   id: number;
   /** When it was queued, in milliseconds; rows go out in this order. */
@@ -32,12 +50,23 @@ export interface SyncQueueRow {
   userId?: string | null;
   /** The facility whose cached copies the write belongs to, where that is not the page's current one. */
   cacheScope?: string | null;
-  /** Failures that the server itself answered with; an unreachable server never counts. */
+  /** Failures that the server itself answered with; an unreachable server never counts. `REFUSED` ends the attempts. */
   retries: number;
+  refusal?: Refusal;
+  /** What the server last failed with. */
+  problem?: string;
+  /** How often its author had it tried anew: each time is another request, with a key of its own. */
+  round?: number;
+  about?: WriteSubject;
   /** Attempts in a row that brought no answer. They only space out the next ones. */
   unanswered?: number;
   lastRetryAt?: number;
 }
+
+/** In place of a number of attempts, so that an index tells what was refused from what waits. */
+export const REFUSED = Number.POSITIVE_INFINITY;
+
+export const isRefused = ({ retries }: Pick<SyncQueueRow, 'retries'>): boolean => retries === REFUSED;
 
 export type NewSyncQueueRow = Omit<SyncQueueRow, 'id'>;
 

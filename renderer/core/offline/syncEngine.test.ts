@@ -26,7 +26,7 @@ const ana = { firstName: 'Ana', lastName: 'Kila', gender: 'female', dateOfBirth:
 const patients = () => world.records('ehr', 'patients');
 const notes = async () => (await world.records('ehr', 'patient-notes')).map(({ note }) => note);
 const writes = async () => (await world.requests('ehr')).filter(({ method }) => method !== 'GET');
-const queued = () => page.db.syncQueue.toArray();
+const queued = () => page.db.syncQueue.filter(row => !page.isRefused(row)).toArray();
 const cached = (collection: string) => page.localCache.getCollection<Held>(collection);
 const sync = () => page.processSyncQueue({ force: true });
 
@@ -92,21 +92,29 @@ describe('a patient registered offline', () => {
     expect(cached('patients')).toMatchObject([{ _syncFailed: true, _syncError: message, _isLocal: true }]);
     expect(await notes()).toEqual([]);
     expect(await queued()).toEqual([]);
+
+    // Nothing is lost: on its author's word all of it goes once more.
+    const [patient] = page.getRefusedWrites();
+    expect(page.getRefusedWrites()).toHaveLength(3);
+    await page.retryRefusedWrites([patient!.id]);
+    expect(page.getPendingCount('ehr')).toBe(3);
+    expect(await sync()).toEqual({ synced: 3, failed: 0, total: 3 });
+    expect(await notes()).toEqual(['first', 'second']);
+    expect(page.getRefusedWrites()).toEqual([]);
   });
 
   test.each([
-    ['with its identifier', { code: 'DUPLICATE', existingId: 'known' }, 0],
-    ['without one', { message: 'Exists already' }, 1],
-  ])('that the server has already, %s', async (_, body, kept) => {
+    ['with its identifier', { code: 'DUPLICATE', existingId: 'known' }, ['for her'], 1],
+    ['without one', { message: 'Exists already' }, [], 2],
+  ])('that the server has already, %s, is left to its author', async (_, body, sent, told) => {
     await world.put('ehr', 'patients', [{ ...ana, _id: 'known', facilityId: nurse.facilityId }]);
     await offline(async () => addNote(await registerAna(), 'for her'));
     await world.fail({ mode: 'status', status: 409, body, times: 1 });
 
     await sync();
-    await sync();
-    expect(refused).toMatchObject([{ alreadyOnServer: true, status: 409 }]);
-    expect(await queued()).toHaveLength(kept);
-    expect(await notes()).toEqual(kept ? [] : ['for her']);
+    expect(refused[0]).toMatchObject({ alreadyOnServer: true, status: 409 });
+    expect(await notes()).toEqual(sent);
+    expect(page.getRefusedWrites()).toHaveLength(told);
   });
 });
 
@@ -134,9 +142,8 @@ describe('what the server answers to a queued write', () => {
     expect(refused).toEqual([]);
   });
 
-  test('one write that a working server fails on is given up at the fifth attempt, spaced out', async () => {
+  test('one write that a working server fails on stays, is tried ever more rarely and told to its author', async () => {
     const id = await existingPatient();
-    page.localCache.saveCollection('patients', [{ ...ana, _id: id }]);
     await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: '1' }));
     await world.fail({ mode: 'status', status: 500, path: '/patients' });
     for (const wait of [2_000, 4_000, 8_000, 16_000]) {
@@ -145,11 +152,23 @@ describe('what the server answers to a queued write', () => {
       expect(await sync()).toMatchObject({ failed: 0 });
       device.pass(1_100);
     }
-    expect(refused).toEqual([]);
+    expect(page.getRefusedWrites()).toEqual([]);
     await sync();
-    expect(refused).toMatchObject([{ gaveUp: true, status: 500 }]);
-    expect(await queued()).toEqual([]);
-    expect(cached('patients')).toMatchObject([{ _syncFailed: true }]);
+    expect(page.getRefusedWrites()).toMatchObject([{ isStillTried: true, message: 'Made to fail with 500' }]);
+    for (let hour = 0; hour < 24; hour++) {
+      device.pass(3_600_000);
+      await page.processSyncQueue();
+    }
+    expect(refused).toEqual([]);
+    const attempts = (await writes()).filter(({ status }) => status === 500);
+    expect(attempts.length).toBeLessThan(20);
+    expect(new Set(attempts.map(({ headers }) => headers['idempotency-key'])).size).toBe(1);
+
+    await world.heal();
+    await page.retryRefusedWrites(page.getRefusedWrites().map(write => write.id));
+    await sync();
+    expect(await patients()).toMatchObject([{ phone: '1' }]);
+    expect(page.getRefusedWrites()).toEqual([]);
   });
 
   test.each([
@@ -199,12 +218,9 @@ describe('what the server answers to a queued write', () => {
     await offline(() => page.apiClient.patch(`/patients/${id}`, { coSignerPin: '0000' }));
     await offline(() => page.apiClient.post('/patients', { ...ana, firstName: 'Ruth' }));
     await world.fail({ mode: 'status', status: 401, method: 'PATCH', body: { message: 'Wrong PIN' } });
-    for (let attempt = 0; attempt < 5; attempt++) {
-      await sync();
-      device.pass(20_000);
-    }
+    await sync();
     expect(await patients()).toHaveLength(2);
-    expect(refused).toMatchObject([{ message: 'Wrong PIN', gaveUp: true }]);
+    expect(refused).toMatchObject([{ message: 'Wrong PIN' }]);
     expect(await queued()).toEqual([]);
   });
 

@@ -5,9 +5,11 @@ import { getIsNetworkAvailable, onBecameAvailable } from './availability';
 import { db } from './database';
 import { getLastSyncedAt, recordLastSyncTime, recordSyncTimestamp, storeLastSyncedAt } from './lastSync';
 import { createdId, namedLocalIds, readMappings, temporaryChildOf } from './localIds';
-import { takeOverOlderQueue } from './olderQueue';
+import { takeOverOlderQueue, takeOverOlderRefusals } from './olderQueue';
+import { countWaiting } from './pendingCounts';
 import { HeldWrites } from './recordOrder';
-import { SYNC_SOURCES, type SyncQueueRow, type SyncSource } from './store';
+import { readRefusedWrites } from './refusedWrites';
+import { isRefused, SYNC_SOURCES, type SyncQueueRow, type SyncSource } from './store';
 import { type SyncClient, SyncPass, type SyncResult } from './syncPass';
 
 export type { SyncRefusedDetail } from '#core/events/windowEvents';
@@ -46,8 +48,10 @@ async function runPass(force: boolean): Promise<SyncResult> {
   try {
     // Without room for that they stay where they are.
     await takeOverOlderQueue().catch(() => {});
+    await takeOverOlderRefusals().catch(() => {});
     await pass.run();
     complete = pass.result.failed === 0;
+    await readRefusedWrites();
     if (pass.result.synced > 0) emitDataChanged('*', 'sync');
     if (complete && pass.result.synced > 0) recordLastSyncTime();
     return pass.result;
@@ -87,7 +91,8 @@ type NewWrite = Omit<Parameters<HeldWrites['blocks']>[0], 'userId'> & { userId: 
 export async function hasWritesAhead(write: NewWrite): Promise<boolean> {
   try {
     if ((await db.syncQueue.count()) === 0) return false;
-    const [rows, mappings] = await Promise.all([db.syncQueue.toArray(), db.idMappings.toArray()]);
+    const [all, mappings] = await Promise.all([db.syncQueue.toArray(), db.idMappings.toArray()]);
+    const rows = all.filter(row => !isRefused(row));
     const waiting = new HeldWrites(readMappings(mappings).ids);
     for (const row of rows) waiting.add(row);
     const named = namedLocalIds(write);
@@ -144,7 +149,7 @@ export const offlineSyncService = {
 
 async function startPassIfAnythingWaits(): Promise<void> {
   if (running || !getIsNetworkAvailable()) return;
-  if ((await db.syncQueue.count()) > 0) startPass(false);
+  if ((await countWaiting()) > 0) startPass(false);
 }
 
 if (typeof window !== 'undefined') {

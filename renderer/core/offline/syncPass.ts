@@ -1,4 +1,4 @@
-import { raise, type SyncRefusedDetail } from '#core/events/windowEvents';
+import { raise } from '#core/events/windowEvents';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { db } from './database';
 import {
@@ -15,15 +15,15 @@ import {
   withServerIds,
 } from './localIds';
 import { HeldWrites } from './recordOrder';
-import { keepRefusedWrite } from './refusedWrites';
 import { openSecrets, withoutSecrets } from './secretFields';
 import { Settlement } from './settlement';
-import { type SyncQueueRow, type SyncSource, syncSourceOf } from './store';
+import { isRefused, type Refusal, type SyncQueueRow, type SyncSource, syncSourceOf } from './store';
 import {
   type Failure,
+  hasReason,
   isBackingOff,
   isOutOfReach,
-  MOST_FAILURES,
+  keyOf,
   messageOf,
   refusalDetail,
   verdictOf,
@@ -52,7 +52,8 @@ export interface SyncResult {
 /** After this many rows in a row without an answer, the server is taken to be out of reach. */
 const SILENT_ROWS = 2;
 const PARENT_REFUSED = 'This could not be sent, because the record it belongs to was not accepted.';
-const CHANGES_KEPT = 'Changes to it that were entered here cannot be sent yet and are kept.';
+const PARENT_UNKNOWN =
+  'This could not be sent, because the server did not say under which number it has the record that it belongs to.';
 
 /** One replay of the queue, from a snapshot; what is queued meanwhile waits for the next. */
 export class SyncPass {
@@ -68,8 +69,6 @@ export class SyncPass {
   readonly #silence = new Map<SyncSource, number>();
   /** How many rows of the snapshot still concern an item. */
   readonly #waiting = new Map<string, number>();
-  /** The rows behind the one that is being sent. */
-  #later: () => readonly SyncQueueRow[] = () => [];
 
   constructor(
     private readonly clients: ReadonlyMap<SyncSource, SyncClient>,
@@ -80,12 +79,10 @@ export class SyncPass {
     const rows = await this.#load();
     this.result.total = rows.length;
     try {
-      for (const [place, row] of rows.entries()) {
+      for (const row of rows) {
         if (!this.#settlement.present.has(row.id)) continue;
-        if (this.#mayGo(row)) {
-          this.#later = () => rows.slice(place + 1);
-          await this.#send(row);
-        } else this.#held.add(row);
+        if (this.#mayGo(row)) await this.#send(row);
+        else this.#held.add(row);
         this.#count(row, -1);
         this.#settlement.writeMeanwhile();
       }
@@ -102,12 +99,13 @@ export class SyncPass {
     const known = readMappings(mappings);
     for (const [localId, serverId] of known.ids) this.#ids.set(localId, serverId);
     for (const [localId, why] of known.lost) this.#lost.set(localId, why);
-    for (const row of rows) {
+    const waiting = rows.filter(row => !isRefused(row));
+    for (const row of waiting) {
       this.#settlement.present.add(row.id);
       this.#count(row, 1);
       for (const id of [createdId(row), temporaryChildOf(row.data)]) if (id) this.#awaited.add(id);
     }
-    return rows;
+    return waiting;
   }
 
   #itemKey(id: string): string {
@@ -124,11 +122,7 @@ export class SyncPass {
     if (!this.clients.has(source) || this.#blocked.has(source)) return false;
     if (row.userId && row.userId !== getSyncUser(source)) return false;
     if (isBackingOff(row, this.force) || this.#held.blocks(row)) return false;
-    for (const id of namedLocalIds(row)) {
-      if (this.#ids.has(id)) continue;
-      if (this.#awaited.has(id) || this.#lost.get(id) === 'exists') return false;
-    }
-    return true;
+    return ![...namedLocalIds(row)].some(id => !this.#ids.has(id) && this.#awaited.has(id));
   }
 
   /** How the server does with anything but the write that it just failed on. */
@@ -145,12 +139,15 @@ export class SyncPass {
 
   async #send(row: SyncQueueRow): Promise<void> {
     const source = syncSourceOf(row.source);
-    const orphaned = [...namedLocalIds(row)].some(id => !this.#ids.has(id) && this.#lost.has(id));
-    if (orphaned) return this.#refuse(row, { message: PARENT_REFUSED });
+    const lost = [...namedLocalIds(row)].find(id => !this.#ids.has(id) && this.#lost.has(id));
+    if (lost) {
+      const message = this.#lost.get(lost) === 'exists' ? PARENT_UNKNOWN : PARENT_REFUSED;
+      return this.#refuse(row, { message });
+    }
 
     const client = this.clients.get(source)!;
     const body = bodyWithServerIds(await openSecrets(row.data), this.#ids);
-    const key = row.idempotencyKey || `ik_${row.id}_${row.timestamp}`;
+    const key = keyOf(row);
     const headers: Record<string, string> = {
       'Content-Type': 'application/json',
       'X-Idempotency-Key': key,
@@ -189,9 +186,7 @@ export class SyncPass {
     const childId = temporaryChild && answeredChildId(answer);
     if (temporaryChild && childId && childId !== temporaryChild) this.#learn(row, temporaryChild, childId);
     // Taken, but under a name that only the server knows.
-    if (localId && !serverId && this.#loseName(row, localId)) {
-      this.#tell(row, {}, { message: CHANGES_KEPT, alreadyOnServer: true }, true);
-    }
+    if (localId && !serverId) this.#lose(row, 'exists');
 
     this.result.synced += 1;
     const knownId = serverId ?? (itemId && this.#itemKey(itemId));
@@ -230,12 +225,6 @@ export class SyncPass {
     }
   }
 
-  /** The same for a record that the server has; tells whether changes to it are left behind, which can only wait. */
-  #loseName(row: SyncQueueRow, localId: string): boolean {
-    this.#lose(row, 'exists');
-    return this.#later().some(other => namedLocalIds(other).has(localId));
-  }
-
   async #fail(row: SyncQueueRow, failure: Failure): Promise<void> {
     const source = syncSourceOf(row.source);
     const verdict = verdictOf(row, failure);
@@ -244,11 +233,13 @@ export class SyncPass {
     if (state === 'signed out') return this.#waitForSignIn(row, source);
     if (verdict === 'silent' || state === 'in trouble') return this.#noteSilence(row, source);
     this.#silence.delete(source);
+    if (verdict === 'under way') return this.#retryLater(row, { unanswered: (row.unanswered ?? 0) + 1 });
     if (verdict === 'gone already') return this.#accept(row, null, null);
-    if (verdict === 'exists already') return this.#acceptExisting(row, failure);
-    if (verdict === 'refused') return this.#refuse(row, failure);
-    if (row.retries + 1 < MOST_FAILURES) return this.#retryLater(row, { retries: row.retries + 1 });
-    return this.#refuse(row, failure, { gaveUp: true });
+    if (verdict === 'exists already') return this.#refuseExisting(row, failure);
+    // The session is fine, so the server means what came with the write, as a wrong PIN.
+    const isItsFault = verdict === 'refused' || (failure.status === 401 && hasReason(failure));
+    if (isItsFault) return this.#refuse(row, failure);
+    return this.#retryLater(row, { retries: row.retries + 1, problem: messageOf(failure) });
   }
 
   #waitForSignIn(row: SyncQueueRow, source: SyncSource): void {
@@ -262,10 +253,14 @@ export class SyncPass {
     }
   }
 
-  #noteSilence(row: SyncQueueRow, source: SyncSource): Promise<void> {
+  async #noteSilence(row: SyncQueueRow, source: SyncSource): Promise<void> {
     const silent = (this.#silence.get(source) ?? 0) + 1;
     this.#silence.set(source, silent);
-    if (silent >= SILENT_ROWS) this.#blocked.add(source);
+    if (silent >= SILENT_ROWS) {
+      // One of its services may be away, or the line too thin for these two: others need not wait for that.
+      if ((await this.#stateOf(source)) === 'fine') this.#silence.delete(source);
+      else this.#blocked.add(source);
+    }
     return this.#retryLater(row, { unanswered: (row.unanswered ?? 0) + 1 });
   }
 
@@ -277,30 +272,22 @@ export class SyncPass {
     await db.syncQueue.update(row.id, attempt).catch(() => {});
   }
 
-  #acceptExisting(row: SyncQueueRow, failure: Failure): void {
+  /** Repetitions get the answer to the first attempt, so this is about another record: its author must decide. */
+  #refuseExisting(row: SyncQueueRow, failure: Failure): void {
     const localId = createdId(row);
     const serverId = existingId(failure.data);
     if (localId && serverId) this.#learn(row, localId, serverId);
-    const leavesChanges = localId !== null && !serverId && this.#loseName(row, localId);
-    const message = `${messageOf(failure)} ${leavesChanges ? CHANGES_KEPT : ''}`.trim();
-    this.#tell(row, failure, { message, alreadyOnServer: true }, leavesChanges);
-    this.#settlement.add(row, { kind: 'saved', serverId: serverId ?? row.itemId });
-    this.result.synced += 1;
+    this.#refuse(row, failure, { alreadyOnServer: true });
   }
 
-  #refuse(row: SyncQueueRow, failure: Failure, flags: Partial<SyncRefusedDetail> = {}): void {
+  #refuse(row: SyncQueueRow, failure: Failure, flags: Pick<Refusal, 'alreadyOnServer'> = {}): void {
     this.#lose(row, 'refused');
-    this.#tell(row, failure, flags);
-    const error = messageOf(failure) || `Server rejected (${failure.status})`;
+    const message = messageOf(failure);
     const serverId = row.itemId && this.#itemKey(row.itemId);
-    this.#settlement.add(row, { kind: 'refused', serverId, error });
+    const error = message || `Server rejected (${failure.status})`;
+    const refusal = { at: Date.now(), status: failure.status ?? null, message, ...flags };
+    this.#settlement.refuse(row, refusal, { kind: 'refused', serverId, error });
     this.result.failed += 1;
-  }
-
-  // Told before the row is deleted: a page that is closed in between tells it again rather than never.
-  #tell(row: SyncQueueRow, failure: Failure, flags: Partial<SyncRefusedDetail>, concernsAuthor = true): void {
-    const detail = { ...refusalDetail(row, failure, withoutSecrets(row.data)), ...flags };
-    if (concernsAuthor) keepRefusedWrite(row, detail);
-    raise('velto:sync-refused', detail);
+    raise('velto:sync-refused', { ...refusalDetail(row, failure, withoutSecrets(row.data)), ...flags });
   }
 }

@@ -10,9 +10,11 @@ export interface Failure {
   message?: unknown;
 }
 
-/** A row that its server keeps failing on is given up at this attempt. */
-export const MOST_FAILURES = 5;
-const LONGEST_WAIT_MS = 300_000;
+/** After so many failures the author hears of it. The write stays queued: only they may give it up. */
+export const TOLD_AFTER = 5;
+const LONGEST_WAIT_MS = 4 * 3_600_000;
+/** Somebody who asks for it, or a connection that is back, does not wait for hours. */
+const LONGEST_FORCED_WAIT_MS = 300_000;
 const LONGEST_SILENCE_MS = 60_000;
 const OUT_OF_REACH = [408, 425, 429, 502, 503, 504];
 
@@ -20,36 +22,49 @@ const OUT_OF_REACH = [408, 425, 429, 502, 503, 504];
 export const isOutOfReach = ({ status }: Failure): boolean =>
   status === undefined || status < 400 || OUT_OF_REACH.includes(status);
 
+/** The same at every attempt; only its author's "try again" after a refusal is another request. */
+export function keyOf({ id, idempotencyKey, timestamp, round }: SyncQueueRow): string {
+  const key = idempotencyKey || `ik_${id}_${timestamp}`;
+  return round ? `${key}_${round}` : key;
+}
+
 export function isBackingOff(row: SyncQueueRow, force: boolean): boolean {
   if (!row.lastRetryAt) return false;
   const passed = Date.now() - row.lastRetryAt;
   // A clock that was set back must not keep a row waiting for years.
   if (passed < 0) return false;
-  if (row.retries > 0) return passed < Math.min(1000 * 2 ** row.retries, LONGEST_WAIT_MS);
+  const longest = force ? LONGEST_FORCED_WAIT_MS : LONGEST_WAIT_MS;
+  if (row.retries > 0) return passed < Math.min(1000 * 2 ** row.retries, longest);
   return !force && passed < Math.min(1000 * 2 ** (row.unanswered ?? 0), LONGEST_SILENCE_MS);
 }
 
 /** The server's own words; a list of them becomes one text. */
 export function messageOf(failure: Failure): string {
-  const message = failure.data?.message ?? failure.message ?? '';
+  const { message: own, detail, title } = failure.data ?? {};
+  const message = own ?? detail ?? title ?? failure.message ?? '';
   if (Array.isArray(message)) return message.join(' ');
   return typeof message === 'string' ? message : JSON.stringify(message);
 }
 
+const reasonOf = ({ data }: Failure): unknown => data?.code ?? data?.message;
+
+/** Whether the application itself refused. Machines on the way, and the published answers about keys, give no reason. */
+export const hasReason = (failure: Failure): boolean => reasonOf(failure) !== undefined;
+
 // A conflict for a reason of its own ("the bed is taken") is no sign that the new record exists.
 const saysItExists = (failure: Failure) =>
-  !isDepartmentRefusal(failure) &&
-  /^$|exist|duplicate|registered/i.test(String(failure.data?.code ?? failure.data?.message ?? ''));
+  !isDepartmentRefusal(failure) && /exist|duplicate|registered/i.test(String(reasonOf(failure)));
 
-export type Verdict = 'silent' | 'gone already' | 'exists already' | 'refused' | 'failed';
+export type Verdict = 'silent' | 'under way' | 'gone already' | 'exists already' | 'refused' | 'failed';
 
 /** What a failed attempt means for its write; "failed" may also be the session's or the whole server's fault. */
 export function verdictOf({ operation }: SyncQueueRow, failure: Failure): Verdict {
-  const { status = 0, data = {} } = failure;
+  const { status = 0 } = failure;
   if (isOutOfReach(failure)) return 'silent';
+  if (status >= 500 || status === 401) return 'failed';
+  // So a server answers a key whose first request it is still working on.
+  if (!hasReason(failure)) return status === 409 ? 'under way' : 'failed';
   if (status === 409 && operation === 'create' && saysItExists(failure)) return 'exists already';
-  // A refusal without the server's words is some machine's on the way there, e.g. while it is being updated.
-  if (status >= 500 || status === 401 || Object.keys(data).length === 0) return 'failed';
   return status === 404 && operation === 'delete' ? 'gone already' : 'refused';
 }
 

@@ -1,20 +1,26 @@
 import { localCache } from '#core/cache/localCache';
 import { countUnsentFiles, discardUnsentFiles } from '#core/files/waitingFiles';
-import { db, discardQueuedWrites, type SyncQueueRow } from '#core/offline/database';
+import { db, discardQueuedWrites, isRefused, type SyncQueueRow } from '#core/offline/database';
 import { countOtherWork, discardOtherWork } from '#core/offline/otherWork';
 import { getPendingCount, syncSourceOf } from '#core/offline/pendingCounts';
 import { getSessionOwner } from './sessionUser';
 
-/** This user's writes that still wait for the health-record server; another user's wait for that user. */
-function isOwn({ source, userId }: SyncQueueRow): boolean {
+type IsOwn = (row: SyncQueueRow) => boolean;
+
+/**
+ * Tells this user's writes that wait for the health-record server. Who that is has to be asked before anything is
+ * waited for: the session may end in the same moment, and nobody's writes are everybody's.
+ */
+function ownWrites(): IsOwn {
   const owner = getSessionOwner();
-  return syncSourceOf(source) === 'ehr' && (!userId || !owner || userId === owner);
+  return row =>
+    owner !== undefined && row.userId === owner && syncSourceOf(row.source) === 'ehr' && !isRefused(row);
 }
 
 /** Counts in the queue itself: the counters of a page know nothing of what other pages have queued or sent. */
 export async function countUnsentWrites(): Promise<number> {
   const queued = await db.syncQueue
-    .filter(isOwn)
+    .filter(ownWrites())
     .count()
     .catch(() => getPendingCount('ehr'));
   return queued + (await countUnsentFiles()) + countOtherWork() + localCache.getPendingSyncCount();
@@ -22,6 +28,7 @@ export async function countUnsentWrites(): Promise<number> {
 
 /** Deletes them for good, because the user has chosen so. */
 export async function discardUnsentWrites(): Promise<void> {
+  const isOwn = ownWrites();
   localCache.clearSyncQueue();
   await discardUnsentFiles();
   await discardOtherWork();

@@ -2,7 +2,7 @@ import { useWindowEvent } from '@mantine/hooks';
 import { useCallback, useEffect, useState } from 'react';
 import { useDataChanged } from '#core/events/useDataChanged';
 import { countUnsentFiles } from '#core/files/waitingFiles';
-import { db } from '#core/offline/database';
+import { countWaiting } from '#core/offline/pendingCounts';
 import { useAppEvent } from './useAppEvent';
 
 /** How many writes and files wait on this device: for one server, or for all without a source. */
@@ -11,9 +11,7 @@ export function useQueueCount(source?: string) {
 
   const recount = useCallback(async () => {
     try {
-      const rows = source
-        ? await db.syncQueue.filter(row => (row.source || 'ehr') === source).count()
-        : await db.syncQueue.count();
+      const rows = await countWaiting(source);
       const isAboutFiles = !source || source === 'ehr';
       setCount(rows + (isAboutFiles ? await countUnsentFiles() : 0));
     } catch {

@@ -1,14 +1,12 @@
-import { clearFacilityOfflineData, db } from '#core/offline/database';
-import { syncSourceOf } from '#core/offline/pendingCounts';
+import { clearFacilityOfflineData, db, isRefused, type SyncQueueRow } from '#core/offline/database';
 import { getSyncUser } from '#core/offline/syncUser';
 import { getFacilityId } from '#core/session/sessionStore';
 
 /** How much of this person's work waits for the laboratory server; other people's waits for them. */
 export async function countUnsentLabWork(): Promise<number> {
   const user = getSyncUser('lis');
-  return db.syncQueue
-    .filter(({ source, userId }) => syncSourceOf(source) === 'lis' && (!userId || !user || userId === user))
-    .count();
+  const isOwn = (row: SyncQueueRow) => user !== null && row.userId === user && !isRefused(row);
+  return db.syncQueue.where('source').equals('lis').filter(isOwn).count();
 }
 
 /** Deletes it for good, because the person has chosen so; while they are still signed in. */

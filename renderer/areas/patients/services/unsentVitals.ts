@@ -1,5 +1,5 @@
 import { type Fields, isRecord } from '#core/kit/answers';
-import { db } from '#core/offline/database';
+import { db, isRefused } from '#core/offline/database';
 import { serverIdOf } from './patientReads';
 
 /** A reading that waits on this device, in the shape of the server's. */
@@ -27,7 +27,9 @@ export async function unsentVitals(patientId: string): Promise<UnsentReading[]> 
   const starts = ids.map(id => `/patient-vitals/${encodeURIComponent(id)}/`);
   const rows = await db.syncQueue
     .orderBy('timestamp')
-    .filter(row => row.source === 'ehr' && starts.some(start => row.endpoint.startsWith(start)))
+    .filter(
+      row => row.source === 'ehr' && !isRefused(row) && starts.some(start => row.endpoint.startsWith(start)),
+    )
     .toArray()
     .catch(() => []);
   return rows.map(row => {

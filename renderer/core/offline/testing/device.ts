@@ -99,17 +99,19 @@ export interface PageUser {
 
 async function loadPage() {
   vi.resetModules();
-  const [settings, client, engine, database, queue, users, cache, events, counts] = await Promise.all([
-    import('#core/config/settings'),
-    import('#core/http/apiClient'),
-    import('#core/offline/syncEngine'),
-    import('#core/offline/database'),
-    import('#core/offline/offlineWrites'),
-    import('#core/offline/syncUser'),
-    import('#core/cache/localCache'),
-    import('#core/events/windowEvents'),
-    import('#core/offline/pendingCounts'),
-  ]);
+  const [settings, client, engine, database, queue, users, cache, events, counts, refused] =
+    await Promise.all([
+      import('#core/config/settings'),
+      import('#core/http/apiClient'),
+      import('#core/offline/syncEngine'),
+      import('#core/offline/database'),
+      import('#core/offline/offlineWrites'),
+      import('#core/offline/syncUser'),
+      import('#core/cache/localCache'),
+      import('#core/events/windowEvents'),
+      import('#core/offline/pendingCounts'),
+      import('#core/offline/refusedWrites'),
+    ]);
   return {
     ...settings,
     ...client,
@@ -120,6 +122,7 @@ async function loadPage() {
     ...cache,
     ...events,
     ...counts,
+    ...refused,
   };
 }
 
