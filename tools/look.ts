@@ -92,9 +92,11 @@ export async function run(args: string[]): Promise<void> {
     : await openPage(browser, name as PageName, { world, size, as: values.as });
   try {
     const { page } = opened;
-    await page.waitForSelector('#root > :not(style)', { state: 'attached', timeout: 10_000 }).catch(() => {
-      throw new CommandFailure('Nothing was drawn; see the messages above.');
-    });
+    await page
+      .waitForSelector('#root > :not(style), [data-portal] > *', { state: 'attached', timeout: 10_000 })
+      .catch(() => {
+        throw new CommandFailure('Nothing was drawn; see the messages above.');
+      });
     if (screen) await openScreen(page, screen);
     if (flags.has('offline')) {
       await page.waitForLoadState('networkidle');

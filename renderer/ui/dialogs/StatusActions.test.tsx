@@ -1,0 +1,90 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { StatusActions } from './StatusActions';
+import { type StatusAction, statusActionOf } from './statusActions';
+
+interface Booking {
+  id: string;
+  patient: string;
+}
+
+const booking: Booking = { id: 'b1', patient: 'Mary Kila' };
+const bookingAction = statusActionOf<Booking>();
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+const show = (...actions: StatusAction<Booking>[]) =>
+  render(
+    <VeltoProvider>
+      <StatusActions of={booking} actions={actions} about="Mary Kila · appendectomy" />
+    </VeltoProvider>,
+  );
+
+test('what nothing undoes names the person, and one Enter too many changes nothing', async () => {
+  const send = vi.fn(async () => {});
+  await show(
+    bookingAction({
+      label: 'Abort',
+      tone: 'critical',
+      warn: ({ patient }) => `The operation on ${patient} ends.`,
+      send,
+    }),
+  );
+  button('Abort').element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByText('The operation on Mary Kila ends.')).toBeVisible();
+  await expect.element(page.getByText('Mary Kila · appendectomy')).toBeVisible();
+  await expect.element(button('Go back')).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  expect(send).not.toHaveBeenCalled();
+  await button('Abort').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Abort' }).click();
+  await vi.waitFor(() => expect(send).toHaveBeenCalledExactlyOnceWith(booking, {}));
+});
+
+test('a refused step keeps what was typed, and is sent again as it stands', async () => {
+  const send = vi
+    .fn()
+    .mockRejectedValueOnce(new Error('The theatre is closed that day.'))
+    .mockResolvedValue({});
+  await show(
+    bookingAction({
+      label: 'Postpone',
+      warn: false,
+      ask: { why: { kind: 'reason', min: 5 }, weeks: { kind: 'number', label: 'Weeks', max: 8 } },
+      send: (record, { why, weeks }) => send(record.id, why, weeks),
+      done: 'Booking postponed',
+    }),
+  );
+  await button('Postpone').click();
+  const dialog = page.getByRole('dialog');
+  await page.getByLabelText('Reason').fill('Flu');
+  await page.getByLabelText('Weeks').fill('3');
+  await dialog.getByRole('button', { name: 'Postpone' }).click();
+  await expect.element(page.getByText('Please write at least 5 characters.')).toBeVisible();
+  expect(send).not.toHaveBeenCalled();
+  await page.getByLabelText('Reason').fill('Flu and fever');
+  await dialog.getByRole('button', { name: 'Postpone' }).click();
+  await expect.element(page.getByText('The theatre is closed that day.')).toBeVisible();
+  await dialog.getByRole('button', { name: 'Postpone' }).click();
+  await expect.element(page.getByText('Booking postponed')).toBeVisible();
+  expect(send.mock.calls).toEqual([
+    ['b1', 'Flu and fever', 3],
+    ['b1', 'Flu and fever', 3],
+  ]);
+});
+
+test('a step that asks nothing runs at once, and says why it could not', async () => {
+  await show(
+    bookingAction({
+      label: 'Start',
+      warn: false,
+      send: () => Promise.reject(new Error('No theatre is free.')),
+    }),
+  );
+  await button('Start').click();
+  await expect.element(page.getByText('No theatre is free.')).toBeVisible();
+  await expect.element(button('Start')).toBeEnabled();
+});

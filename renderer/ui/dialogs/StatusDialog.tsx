@@ -1,0 +1,108 @@
+import { Alert, Button, Text } from '@mantine/core';
+import { useNetwork } from '@mantine/hooks';
+import { IconAlertTriangle, IconCloudOff } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import { ActionError } from '../data/ActionError';
+import type { ActionOptions } from '../data/useAction';
+import { Dialog } from './Dialog';
+import { StatusFields } from './StatusFields';
+import { type AskingAction, answersOf, checkAnswers, firstAnswers, questionsOf } from './statusActions';
+import { useDraft } from './useDraft';
+
+interface StatusDialogProps<Rec> extends Pick<ActionOptions<unknown>, 'reload' | 'onDone'> {
+  action: AskingAction<Rec>;
+  record: Rec;
+  about: ReactNode;
+  onClose: () => void;
+}
+
+const COLORS = { main: undefined, good: 'good', warning: 'warning', critical: 'critical' };
+
+/** Asks what one step of a record needs, sends it and closes. */
+export function StatusDialog<Rec>({
+  action,
+  record,
+  about,
+  onClose,
+  reload,
+  onDone,
+}: StatusDialogProps<Rec>) {
+  const questions = questionsOf(action, record);
+  const { online } = useNetwork();
+  const draft = useDraft<Record<string, unknown>, unknown>({
+    first: firstAnswers(questions),
+    check: entered => {
+      const answers = answersOf(questions, entered);
+      return { ...action.check?.(answers, record), ...checkAnswers(questions, answers) };
+    },
+    save: entered => action.send(record, answersOf(questions, entered)),
+    done: result => doneText(action, record, result),
+    failed: action.failed,
+    reload,
+    onDone: (...outcome) => {
+      onClose();
+      onDone?.(...outcome);
+    },
+  });
+  const warning = action.warn && action.warn(record);
+  const cut = action.needsConnection && !online;
+  const fieldless = Object.keys(questions).length === 0;
+
+  const keep = (leave: () => void) => (
+    <Button variant="default" onClick={leave} disabled={draft.busy} data-autofocus={fieldless || null}>
+      {action.keep ?? 'Go back'}
+    </Button>
+  );
+  const send = (
+    <Button
+      type="submit"
+      color={warning ? 'critical' : COLORS[action.tone ?? 'main']}
+      loading={draft.busy}
+      disabled={cut}
+      // Where people press to be rid of a dialog, nothing may happen that can't be undone.
+      mr={warning ? 'auto' : undefined}
+    >
+      {action.submit ?? action.label}
+    </Button>
+  );
+
+  return (
+    <Dialog
+      title={action.title ?? action.label}
+      sub={
+        <Text span fw={600} c="gray.9" size="sm">
+          {about}
+        </Text>
+      }
+      size={480}
+      onClose={onClose}
+      onLeave={draft.leave}
+      onSubmit={draft.submit}
+      busy={draft.busy}
+      foot={leave => (
+        <>
+          {warning && send}
+          {keep(leave)}
+          {!warning && send}
+        </>
+      )}
+    >
+      <ActionError of={draft} />
+      {cut && (
+        <Alert color="gray" icon={<IconCloudOff size={18} />} role="status" mb="md">
+          You're offline — this action needs a connection.
+        </Alert>
+      )}
+      {warning && (
+        <Alert color="red" icon={<IconAlertTriangle size={18} />} mb="md">
+          {warning}
+        </Alert>
+      )}
+      {action.show?.(record)}
+      <StatusFields questions={questions} draft={draft} />
+    </Dialog>
+  );
+}
+
+export const doneText = <Rec,>({ done, label }: AskingAction<Rec>, record: Rec, result: unknown): string =>
+  typeof done === 'function' ? done(record, result) : (done ?? `${label}: done`);

@@ -1,0 +1,93 @@
+import { Checkbox, Group, NumberInput, Radio, Select, Textarea, TextInput } from '@mantine/core';
+import { DateInput } from '../inputs/DateInput';
+import { DateTimeInput } from '../inputs/DateTimeInput';
+import { StaffSearch } from '../inputs/StaffSearch';
+import type { Question, Questions } from './statusActions';
+import type { useDraft } from './useDraft';
+
+const LABELS: Record<Question['kind'], string> = {
+  reason: 'Reason',
+  note: 'Notes',
+  text: 'Text',
+  date: 'Date',
+  dateTime: 'Date and time',
+  person: 'Person',
+  choice: 'Choice',
+  number: 'Number',
+  check: 'Yes',
+};
+
+/** More than these are quicker found in a list that can be searched. */
+const SHOWN_CHOICES = 5;
+
+type EnteredDraft = ReturnType<typeof useDraft<Record<string, unknown>, unknown>>;
+
+/** One field for each thing that a step asks. */
+export function StatusFields({ questions, draft }: { questions: Questions; draft: EnteredDraft }) {
+  return Object.entries(questions).map(([name, question]) => (
+    <QuestionField key={name} name={name} question={question} draft={draft} />
+  ));
+}
+
+interface QuestionFieldProps {
+  name: string;
+  question: Question;
+  draft: EnteredDraft;
+}
+
+function QuestionField({ name, question, draft }: QuestionFieldProps) {
+  const { kind, label = LABELS[kind], hint, placeholder, required } = question;
+  const field = {
+    ...draft.field(name),
+    label,
+    description: hint,
+    placeholder,
+    withAsterisk: required ?? (kind !== 'note' && kind !== 'check'),
+    mb: 'md',
+  };
+  switch (question.kind) {
+    case 'reason':
+    case 'note':
+      return <Textarea {...field} value={String(field.value)} autosize minRows={3} maxRows={8} />;
+    case 'text':
+      return <TextInput {...field} value={String(field.value)} />;
+    case 'date':
+      return <DateInput {...field} value={String(field.value)} min={question.min} max={question.max} />;
+    case 'dateTime':
+      return <DateTimeInput {...field} value={String(field.value)} min={question.min} max={question.max} />;
+    case 'person':
+      return (
+        <StaffSearch
+          {...field}
+          placeholder={placeholder ?? 'Search staff by name'}
+          staffRole={question.staffRole}
+          value={(field.value as typeof question.first) ?? null}
+        />
+      );
+    case 'number':
+      return (
+        <NumberInput
+          {...field}
+          value={field.value as number | string}
+          hideControls
+          allowedDecimalSeparators={['.', ',']}
+          rightSection={question.unit}
+          rightSectionWidth={question.unit && question.unit.length * 8 + 24}
+        />
+      );
+    case 'check':
+      return <Checkbox {...draft.tick(name as never)} label={label} description={hint} mb="md" />;
+    case 'choice':
+      return question.options.length > SHOWN_CHOICES ? (
+        <Select {...field} value={String(field.value)} data={[...question.options]} searchable clearable />
+      ) : (
+        <Radio.Group {...field} value={String(field.value)}>
+          <Group gap="md" mt={4}>
+            {question.options.map(option => (
+              <Radio key={option.value} {...option} />
+            ))}
+          </Group>
+        </Radio.Group>
+      );
+  }
+}
