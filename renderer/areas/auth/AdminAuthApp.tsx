@@ -39,8 +39,8 @@ interface AdminAuthAppProps {
   loadDashboard: () => Promise<ComponentType<DashboardProps>>;
 }
 
-const SupportChatHost = lazy(() =>
-  import('#ui/support-chat/SupportChatHost').then(m => ({ default: m.SupportChatHost })),
+const SupportChat = lazy(() =>
+  import('#ui/support-chat/SupportChatAlone').then(m => ({ default: m.SupportChatAlone })),
 );
 
 /** The sign-in page: sends everybody to where they work, and is where administrators work. */
@@ -132,7 +132,7 @@ function AuthSteps({ loadDashboard }: AdminAuthAppProps) {
         successMessage={setup.notice}
       />
       <Suspense>
-        <SupportChatHost />
+        <SupportChat />
       </Suspense>
     </>
   );

@@ -1,14 +1,9 @@
 import type { ShellNavItem } from '#ui/shell/navItems';
+import { homeEntry } from '../homeEntry';
 
 /** The doctor's sidebar, in the order of a working day. */
 export const doctorNav: ShellNavItem[] = [
-  {
-    id: 'dashboard',
-    label: 'Dashboard',
-    icon: 'dashboard-square-01-dark.svg',
-    iconActive: 'dashboard-square-01.svg',
-    ungated: true,
-  },
+  homeEntry,
   { id: 'patients', label: 'Patients', icon: 'patient.svg' },
   { id: 'appointments', label: 'Appointments', icon: 'calendar-02.svg' },
   { id: 'orders', label: 'Orders', icon: 'clinical-library-dark.svg' },

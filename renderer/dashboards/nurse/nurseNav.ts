@@ -1,14 +1,9 @@
 import type { ShellNavItem } from '#ui/shell/navItems';
+import { homeEntry } from '../homeEntry';
 
 /** The nurse's sidebar, in the order of a shift. */
 export const nurseNav: ShellNavItem[] = [
-  {
-    id: 'dashboard',
-    label: 'Dashboard',
-    icon: 'dashboard-square-01-dark.svg',
-    iconActive: 'dashboard-square-01.svg',
-    ungated: true,
-  },
+  homeEntry,
   { id: 'patients', label: 'Patients', icon: 'patient.svg' },
   { id: 'medications', label: 'Medications', icon: 'streamline-plump_pharmacy.svg', ungated: true },
   { id: 'tasks', label: 'Tasks', icon: 'mt-requests.svg', taskBadge: true },

@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
+import { DashboardToCome } from '#dashboards/DashboardToCome';
 import { mountPage } from '../mountPage';
-import { NotBuiltYet } from '../NotBuiltYet';
 
 setSessionScope('catering');
-mountPage(() => <NotBuiltYet page="catering" roleLabel="Catering" />);
+mountPage(() => <DashboardToCome page="catering" roleLabel="Catering" />);

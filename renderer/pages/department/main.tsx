@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
+import { DashboardToCome } from '#dashboards/DashboardToCome';
 import { mountPage } from '../mountPage';
-import { NotBuiltYet } from '../NotBuiltYet';
 
 setSessionScope('department');
-mountPage(() => <NotBuiltYet page="department" roleLabel="Department" />);
+mountPage(() => <DashboardToCome page="department" roleLabel="Department" />);

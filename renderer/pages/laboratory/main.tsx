@@ -1,4 +1,5 @@
 import { LabApp } from '#areas/auth/laboratory/LabApp';
+import { LaboratoryDashboard } from '#dashboards/laboratory/LaboratoryDashboard';
 import { mountPage } from '../mountPage';
 
-mountPage(LabApp);
+mountPage(() => <LabApp Dashboard={LaboratoryDashboard} />);

@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
+import { DashboardToCome } from '#dashboards/DashboardToCome';
 import { mountPage } from '../mountPage';
-import { NotBuiltYet } from '../NotBuiltYet';
 
 setSessionScope('maintenance');
-mountPage(() => <NotBuiltYet page="maintenance" roleLabel="Maintenance" />);
+mountPage(() => <DashboardToCome page="maintenance" roleLabel="Maintenance" />);

@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
+import { DashboardToCome } from '#dashboards/DashboardToCome';
 import { mountPage } from '../mountPage';
-import { NotBuiltYet } from '../NotBuiltYet';
 
 setSessionScope('radiology');
-mountPage(() => <NotBuiltYet page="radiology" roleLabel="Radiology" />);
+mountPage(() => <DashboardToCome page="radiology" roleLabel="Radiology" />);

@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
+import { DashboardToCome } from '#dashboards/DashboardToCome';
 import { mountPage } from '../mountPage';
-import { NotBuiltYet } from '../NotBuiltYet';
 
 setSessionScope('research');
-mountPage(() => <NotBuiltYet page="research" roleLabel="Research" />);
+mountPage(() => <DashboardToCome page="research" roleLabel="Research" />);

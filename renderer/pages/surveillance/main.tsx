@@ -1,4 +1,5 @@
 import { SurveillanceApp } from '#areas/auth/surveillance/SurveillanceApp';
+import { SurveillanceDashboard } from '#dashboards/surveillance/SurveillanceDashboard';
 import { mountPage } from '../mountPage';
 
-mountPage(SurveillanceApp);
+mountPage(() => <SurveillanceApp Dashboard={SurveillanceDashboard} />);

@@ -52,7 +52,7 @@ export function RoleViews({ navItems, table, around: Around = Bare, frame, ...pr
     [views.navigate, researchFrom],
   );
 
-  const permissions = usePermissions();
+  const permissions = usePermissions({ enabled: !frame?.isLab });
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => watchFacilityManagementFlags(redraw), []);
   const entries = navItems.filter(({ id }) =>

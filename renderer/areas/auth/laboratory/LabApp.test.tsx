@@ -5,6 +5,7 @@ import { applySettings } from '#core/config/settings';
 import { raise } from '#core/events/windowEvents';
 import { lisClient } from '#core/lab/lisClient';
 import { db } from '#core/offline/database';
+import { LaboratoryDashboard } from '#dashboards/laboratory/LaboratoryDashboard';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { LabApp } from './LabApp';
@@ -22,7 +23,7 @@ afterEach(() => world.close());
 const open = () =>
   render(
     <VeltoProvider>
-      <LabApp />
+      <LabApp Dashboard={LaboratoryDashboard} />
     </VeltoProvider>,
   );
 

@@ -1,13 +1,14 @@
 import { useEffect, useRef, useState } from 'react';
 import { desktopBridge } from '#core/bridge/bridge';
 import { clearScopedSession } from '#core/session/sessionStore';
+import { sessionUserOf } from '#core/session/sessionUser';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { AuthWaiting } from '../shared/AuthFrame';
+import type { DashboardSlot } from '../shared/dashboardSlot';
 import { leaveForSignIn } from '../shared/roleRouting';
 import { setupBanner, useSetupHint } from '../shared/setupBanner';
 import { useRequestedSetup } from '../shared/startFlag';
 import { TwoStepVerificationScreen } from '../shared/TwoStepVerificationScreen';
-import { LabDashboard } from './LabDashboard';
 import { LabLoginScreen } from './LabLoginScreen';
 import { type LabSetupStep, LabSetupSteps } from './LabSetupSteps';
 import { enterLabScope } from './labContext';
@@ -42,7 +43,7 @@ const pageStepOf = (step: LabSetupStep) =>
   LAB_PAGE_STEPS.find(each => setupSteps[each] === step) ?? 'facility-setup';
 
 /** The page of laboratory staff: it signs them in on the laboratory's server, or sets a laboratory up. */
-export function LabApp() {
+export function LabApp({ Dashboard }: DashboardSlot) {
   // Opened for a set-up, the page shows it at once: there is no session to wait for.
   const [opensSetup] = useState(isSetupStart);
   const [step, setStep] = useState<LabPageStep>(opensSetup ? 'facility-setup' : 'login');
@@ -121,7 +122,11 @@ export function LabApp() {
         />
       );
     }
-    if (user) return <LabDashboard user={user} onNavigate={() => {}} onLogout={signOut} />;
+    if (user) {
+      return (
+        <Dashboard user={sessionUserOf(user, '')} onLogout={signOut} onUserUpdate={session.updateUser} />
+      );
+    }
     if (restoring) return <AuthWaiting />;
     if (challenge) {
       return (

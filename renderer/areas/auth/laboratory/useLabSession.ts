@@ -3,6 +3,7 @@ import { listen, raise } from '#core/events/windowEvents';
 import { firstOf, recordOf } from '#core/kit/answers';
 import { clearLisAuth, persistLisAuth, sessionIn } from '#core/lab/labSession';
 import { type LabCodeNeeded, lisAuthService } from '#core/lab/labSignIn';
+import type { StoredSessionUser } from '#core/session/sessionStore';
 import { signInErrorMessage } from '../shared/signInErrors';
 import type { Credentials } from '../shared/usePageSignIn';
 import {
@@ -123,6 +124,7 @@ export function useLabSession(ignoresExpiry: () => boolean) {
     resend: () => lisAuthService.resend2FA(challenge?.userId, challenge?.emailOrUsername),
     /** Takes up the session that a set-up has opened. */
     take: setUser,
+    updateUser: (fields: Partial<StoredSessionUser>) => setUser(known => known && { ...known, ...fields }),
     cancelCode() {
       setChallenge(undefined);
       setCodeError('');

@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
+import { PharmacyDashboard } from '#dashboards/pharmacy/PharmacyDashboard';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { PharmacyApp } from './PharmacyApp';
@@ -20,7 +21,7 @@ afterEach(() => world.close());
 const open = () =>
   render(
     <VeltoProvider>
-      <PharmacyApp />
+      <PharmacyApp Dashboard={PharmacyDashboard} />
     </VeltoProvider>,
   );
 

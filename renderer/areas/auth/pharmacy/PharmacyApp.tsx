@@ -4,7 +4,7 @@ import { clearScopedSession, getFacilityId, setSessionScope } from '#core/sessio
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { FacilitySetupSteps } from '../FacilitySetupSteps';
 import { AuthWaiting } from '../shared/AuthFrame';
-import { DashboardToCome } from '../shared/DashboardToCome';
+import type { DashboardSlot } from '../shared/dashboardSlot';
 import { CodeStep } from '../shared/PageSignInSteps';
 import { leaveForSignIn, orderedRolesOf } from '../shared/roleRouting';
 import { setupBanner, useSetupHint } from '../shared/setupBanner';
@@ -18,7 +18,7 @@ setSessionScope('pharmacy');
 localCache.setFacilityIdGetter(getFacilityId);
 
 /** The page of pharmacy staff: it signs them in itself, and sets up new pharmacies. */
-export function PharmacyApp() {
+export function PharmacyApp({ Dashboard }: DashboardSlot) {
   const [hint, setHint] = useSetupHint('pharmacy_setup_complete_hint');
   const signIn = usePageSignIn({
     admit: ({ user }) =>
@@ -52,12 +52,7 @@ export function PharmacyApp() {
   if (user) {
     return (
       <>
-        <DashboardToCome
-          user={user}
-          roleLabel="Pharmacy"
-          onLogout={logout}
-          onUserUpdate={signIn.updateUser}
-        />
+        <Dashboard user={user} onLogout={logout} onUserUpdate={signIn.updateUser} />
         {dialog}
       </>
     );

@@ -6,7 +6,7 @@ import { localCache } from '#core/cache/localCache';
 import { getFacilityId, setSessionScope } from '#core/session/sessionStore';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { AuthWaiting } from '../shared/AuthFrame';
-import { DashboardToCome } from '../shared/DashboardToCome';
+import type { DashboardSlot } from '../shared/dashboardSlot';
 import { CodeStep } from '../shared/PageSignInSteps';
 import { leaveForSignIn, orderedRolesOf } from '../shared/roleRouting';
 import { StaffLoginScreen } from '../shared/StaffLoginScreen';
@@ -22,8 +22,8 @@ const REFUSAL =
   'Your account does not have access to the Surveillance dashboard. Contact your administrator.';
 const SET_UP = 'Surveillance setup complete! Sign in with your admin email and the password you created.';
 
-/** The page of the health authorities: invited people make their account here. Its dashboard is not built yet. */
-export function SurveillanceApp() {
+/** The page of the health authorities: invited people make their account here. */
+export function SurveillanceApp({ Dashboard }: DashboardSlot) {
   const [settingUp, setSettingUp] = useState(false);
   const [link, setLink] = useState<DeepLinkSetupPayload>();
   const [isNew, setIsNew] = useState(false);
@@ -73,12 +73,7 @@ export function SurveillanceApp() {
   if (user) {
     return (
       <>
-        <DashboardToCome
-          user={user}
-          roleLabel="Surveillance"
-          onLogout={logout}
-          onUserUpdate={signIn.updateUser}
-        />
+        <Dashboard user={user} onLogout={logout} onUserUpdate={signIn.updateUser} />
         {dialog}
       </>
     );
