@@ -4,6 +4,8 @@ import {
   isPresentReading,
   judgeVital,
   limitsNote,
+  pressureText,
+  readingDay,
   type VitalKind,
   vitalLimits,
 } from './vitalLimits';
@@ -163,9 +165,18 @@ test('the age is that of the day of the reading', () => {
 test('only a reading of the last 24 hours or of the present stay speaks of now', () => {
   const now = new Date('2026-03-10T12:00:00');
   const is = (at: string, stay?: string) => isPresentReading(at, stay, now);
-  expect([is('2026-03-09T13:00:00'), is('2026-03-09T11:00:00'), is('')]).toEqual([true, false, false]);
+  expect([is('2026-03-09T13:00:00'), is('2026-03-09T11:00:00'), is('')]).toEqual([true, false, true]);
+  expect([readingDay('2026-03-10T00:10:00', now), readingDay('2026-03-09T23:50:00', now)]).toEqual([
+    '',
+    '9 Mar 2026',
+  ]);
   expect([is('2026-03-05T08:00:00', '2026-03-04'), is('2026-03-01T08:00:00', '2026-03-04')]).toEqual([
     true,
     false,
   ]);
+});
+
+test('a half pressure is shown as one', () => {
+  const texts = [{ systolic: 60 }, { systolic: 0, diastolic: 0 }, { systolic: null, diastolic: 40 }, {}];
+  expect(texts.map(pressureText)).toEqual(['60/–', '0/0', '–/40', '']);
 });

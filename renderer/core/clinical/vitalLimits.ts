@@ -1,5 +1,5 @@
 import { asNumber, asText } from '#core/kit/answers';
-import { type DateValue, dateOnly, parseDay, parseMoment } from '#core/kit/dates';
+import { type DateValue, dateOnly, formatDay, parseDay, parseMoment, toIsoDay } from '#core/kit/dates';
 
 /** Critical below the first, low below the second, high above the third, critical above the fourth. */
 export type VitalLimits = readonly [
@@ -261,15 +261,25 @@ export function ageDaysOf(
   return written ? Math.round(Number(written[1]) * DAYS[written[2]!.toLowerCase()]!) : undefined;
 }
 
+/** "118/76"; the half that was not measured is a dash: "60/–". Empty without either. */
+export function pressureText({ systolic, diastolic }: PressureValue): string {
+  const isMissing = (value?: number | null) => value === null || value === undefined;
+  return isMissing(systolic) && isMissing(diastolic) ? '' : `${systolic ?? '–'}/${diastolic ?? '–'}`;
+}
+
 const DAY = 86_400_000;
 
 /**
- * Whether a reading still speaks of now: taken in the last 24 hours or during the present stay. Only such a one may
- * raise an alert or stand there in red; without a time nobody can know.
+ * Whether a reading still speaks of now: taken in the last 24 hours or during the present stay. An older one raises no
+ * alert and is never red. One without a time may be of now, and hiding it would be worse than a false alarm.
  */
 export function isPresentReading(at: DateValue, stayBegan?: DateValue, now = new Date()): boolean {
-  const time = parseMoment(at)?.getTime();
-  if (time === undefined) return false;
-  const began = parseMoment(stayBegan)?.getTime();
-  return time >= Math.min(now.getTime() - DAY, began ?? Infinity);
+  const time = parseMoment(at)?.getTime() ?? now.getTime();
+  return time >= Math.min(now.getTime() - DAY, parseMoment(stayBegan)?.getTime() ?? Infinity);
+}
+
+/** The day that has to stand beside a reading which is not of today, such as "5 Mar 2026"; else empty. */
+export function readingDay(at: DateValue, now = new Date()): string {
+  const time = parseMoment(at);
+  return !time || toIsoDay(time) === toIsoDay(now) ? '' : formatDay(time, 'short');
 }

@@ -55,11 +55,11 @@ test('a new reading shows at once and becomes an alert when it is critical', asy
   await button(/^Heart Rate/).click();
   await button('Heart Rate: record vitals').click();
   const dialog = page.getByRole('dialog');
-  await dialog.getByPlaceholder('--').fill('139');
+  await dialog.getByPlaceholder('--').fill('230');
   await dialog.getByRole('button', { name: 'Save vitals' }).click();
   await expect.element(page.getByText('Vitals recorded successfully')).toBeVisible();
-  await expect.element(button(/^Heart Rate 139 bpm Critical/)).toBeVisible();
-  await expect.element(page.getByText('Critical Heart rate: 139bpm')).toBeVisible();
+  await expect.element(button(/^Heart Rate 230 bpm Critical/)).toBeVisible();
+  await expect.element(page.getByText('Critical Heart rate: 230bpm')).toBeVisible();
 });
 
 test('what could not be loaded is never shown as none', async () => {

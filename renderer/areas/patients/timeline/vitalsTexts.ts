@@ -1,33 +1,34 @@
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
-import { readVitalValue, type VitalKey } from '../shared/vitals/vitalReader';
+import { pressureText, readingDay } from '#core/clinical/vitalLimits';
+import { type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { readVital, readVitalValue, type VitalFound, type VitalKey } from '../shared/vitals/vitalReader';
 
 /** One vital of a summary, a patient or a vitals record. */
 export const readSummaryVital = (record: unknown, kind: VitalKey): number | null =>
   readVitalValue(record, kind);
 
-/** One vital of a single reading, which must be a record. */
-export const readReadingVital = (reading: unknown, kind: VitalKey): number | null =>
-  isRecord(reading) ? readVitalValue(reading, kind) : null;
-
 export const NOT_KNOWN = 'N/A';
 
-type Read = (kind: VitalKey) => number | null;
+type Read = (kind: VitalKey) => VitalFound | null;
 
-/** The known vitals in a line; an empty text without any. */
+/** The known vitals in a line, with the day of those that are not of today; an empty text without any. */
 function vitalsLine(read: Read): string {
-  const [systolic, diastolic] = [read('bpSys'), read('bpDia')];
-  const pressure = diastolic === null ? systolic : `${systolic ?? '--'}/${diastolic}`;
-  const parts: [before: string, value: unknown, after: string][] = [
-    ['Sugar', read('sugar'), ' mg/dL'],
-    ['HR', read('heartRate'), ' bpm'],
-    ['BP', pressure, ' mmHg'],
-    ['Temp', read('temp'), ''],
-    ['SpO2', read('spo2'), '%'],
-    ['RR', read('respiration'), ' bpm'],
+  const pressure = pressureText({ systolic: read('bpSys')?.value, diastolic: read('bpDia')?.value });
+  const parts: [before: string, kind: VitalKey, after: string, value?: string][] = [
+    ['Sugar', 'sugar', ' mg/dL'],
+    ['HR', 'heartRate', ' bpm'],
+    ['BP', 'bpSys', ' mmHg', pressure],
+    ['Temp', 'temp', ' °C'],
+    ['SpO2', 'spo2', '%'],
+    ['RR', 'respiration', ' /min'],
   ];
   return parts
-    .filter(([, value]) => value !== null)
-    .map(([before, value, after]) => `${before} ${asText(value)}${after}`)
+    .map(([before, kind, after, text]) => {
+      const found = read(kind) ?? (kind === 'bpSys' ? read('bpDia') : null);
+      if (!found) return '';
+      const day = readingDay(found.recordedAt);
+      return `${before} ${text ?? found.value}${after}${day && ` (${day})`}`;
+    })
+    .filter(Boolean)
     .join(' · ');
 }
 
@@ -45,13 +46,13 @@ export interface VitalsSources {
 /** The vitals of now as the screen shows them. */
 export function vitalsText({ latest, summary, clinical }: VitalsSources): string {
   const told = firstOf(summary?.latestVitals);
-  const own = (kind: VitalKey) => readSummaryVital(latest, kind);
+  const own: Read = kind => readVital(latest, kind);
   // Both halves of a pressure come from one record: a mixed one was never measured.
   const hasPressure = own('bpSys') !== null || own('bpDia') !== null;
   const read: Read = kind => {
     const value = own(kind);
     if (value !== null || !isRecord(told) || (hasPressure && kind.startsWith('bp'))) return value;
-    return readSummaryVital(told, kind);
+    return readVital(told, kind);
   };
   return vitalsLine(read) || spoken(told) || spoken(clinical?.vitals) || NOT_KNOWN;
 }
@@ -81,7 +82,7 @@ interface PrintedVitals {
 export function printedVitalsText({ source, latestReading, visit }: PrintedVitals): string {
   const told = spoken(source?.latestVitals);
   if (told) return told;
-  const built = vitalsLine(kind => readReadingVital(latestReading, kind));
+  const built = vitalsLine(kind => (isRecord(latestReading) ? readVital(latestReading, kind) : null));
   const written = spoken(visit?.vitals);
   if (!built) return written || NOT_KNOWN;
   return vitalsMentionScore(written) > vitalsMentionScore(built) ? written : built;

@@ -40,12 +40,12 @@ const pressures = [
 test.each([
   [{}, undefined, 'BP N/A · HR N/A · Temp N/A°C · SpO₂ N/A%'],
   ['BP 120/80, as told by phone', { heartRate: [{ value: 80 }] }, 'BP 120/80, as told by phone'],
-  [{ diastolicBP: 82 }, { bloodPressure: pressures }, 'BP N/A · HR N/A · Temp N/A°C · SpO₂ N/A%'],
   [
     { systolicBP: 131, diastolicBP: 82 },
     { bloodPressure: pressures },
-    'BP 131/82 · HR N/A · Temp N/A°C · SpO₂ N/A%',
+    'BP 128/– (2 Jan 2026) · HR N/A · Temp N/A°C · SpO₂ N/A%',
   ],
+  [{ systolicBP: 131, diastolicBP: 82 }, {}, 'BP 131/82 · HR N/A · Temp N/A°C · SpO₂ N/A%'],
   [
     { temperature: { value: 98.6, unit: 'F' }, glucose: 6.1, glucoseUnit: 'mmol/L', respiratoryRate: '16' },
     { heartRate: [{ rate: 72 }] },
