@@ -1,4 +1,4 @@
-import { asText } from '#core/kit/answers';
+import { asText, firstOf } from '#core/kit/answers';
 
 /** The naming fields of a user, a staff member or a patient; each may be missing. */
 export interface NamedPerson {
@@ -8,6 +8,14 @@ export interface NamedPerson {
   name?: unknown;
   username?: unknown;
   email?: unknown;
+}
+
+/** The fields in which servers give a patient's number. */
+export interface NumberedPerson {
+  mrn?: unknown;
+  veltoId?: unknown;
+  hospitalNumber?: unknown;
+  patientId?: unknown;
 }
 
 const trimmed = (value: unknown) => (typeof value === 'string' ? value.trim() : '');
@@ -24,6 +32,14 @@ export function getUserDisplayName(user: NamedPerson | null | undefined, fallbac
   const candidates = [user?.fullName, user?.name, first, last, user?.username, user?.email, fallback];
   const name = candidates.find(candidate => trimmed(candidate) && !isEmailLike(candidate));
   return trimmed(name) || candidates.map(emailLocalPart).find(Boolean) || '';
+}
+
+/** The number that staff read out: never the record's inner identifier. */
+export function patientNumber(patient: NumberedPerson): string {
+  const numbers = [patient.mrn, patient.veltoId, patient.hospitalNumber, patient.patientId].map(asText);
+  return (
+    firstOf(...numbers.filter(number => !/^[0-9a-f]{8}-[0-9a-f]{4}-|^[0-9a-f]{24}$/i.test(number))) ?? ''
+  );
 }
 
 /** The two letters of an avatar without a picture. */

@@ -14,7 +14,6 @@ import { isRefused, REFUSED } from '#core/offline/store';
 import {
   type Failure,
   isBackingOff,
-  keyOf,
   messageOf,
   refusalDetail,
   TOLD_AFTER,
@@ -88,7 +87,7 @@ async function send(row: NewFile, patience: number): Promise<Fields | undefined>
   const file = new File([row.file], row.fileName, { type: row.file.type });
   const fields = bodyWithServerIds(row.data, ids) as Record<string, string>;
   const headers = {
-    ...idempotencyHeaders(keyOf({ id: 0, ...row })),
+    ...idempotencyHeaders(row.idempotencyKey),
     ...(row.facilityId && { 'x-facility-id': row.facilityId }),
   };
   return upload(withServerIds(row.endpoint, ids), file, fields, headers, patience);
@@ -221,7 +220,7 @@ registerWriteStore({
   discard: isMeant => store.files.filter(isMeant).delete(),
   tryAgain: async isMeant => {
     await store.files.filter(isMeant).modify(row => {
-      if (isRefused(row)) row.round = (row.round ?? 0) + 1;
+      if (isRefused(row)) row.idempotencyKey = createUuid();
       Object.assign(row, { retries: 0, refusal: undefined, problem: undefined, lastRetryAt: undefined });
     });
     void sendWaitingFiles();

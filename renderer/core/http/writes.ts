@@ -14,6 +14,7 @@ import { hasWritesAhead, offlineSyncService, processSyncQueue } from '#core/offl
 import { ApiError, isOfflineError, statusOf } from './ApiError';
 import { type Origin, originOf } from './origin';
 import { idempotencyHeaders, type Request } from './pipeline';
+import { subjectOf } from './writeSubject';
 
 const NEEDS_CONNECTION =
   'This operation requires an internet connection. Please check your network and try again.';
@@ -118,7 +119,9 @@ function refusal(failure: unknown, isAuth: boolean): ApiError {
 
 /** The writing half of a server's client: each write reaches the server, or the queue, or fails. */
 export function createWriter(source: SyncSource, request: Request, isSignedIn: () => boolean) {
-  async function write<T>(given: Write, body: unknown, { user, facility }: Origin): Promise<Outcome<T>> {
+  async function write<T>(given: Write, body: unknown, origin: Origin): Promise<Outcome<T>> {
+    const { user, facility, inCopies } = origin;
+    const savedAt = Date.now();
     const { path, method, collection, operation, itemId, facilityId, noOffline, timeoutMs } = given;
     const { isAuth } = parseEndpoint(path, method);
     const row = { endpoint: path, method, source, operation, itemId, data: body, userId: user };
@@ -128,8 +131,9 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const remember = () => unheard.set(same(), { key, at: performance.now() });
     const queue = () => {
       const target = { source, collection, operation, itemId, facilityId };
-      const origin = { userId: user, cacheScope: facility, idempotencyKey: key };
-      return queueOfflineWrite(path, method, body, { ...target, ...origin });
+      const origin = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: savedAt };
+      const about = inCopies(() => subjectOf({ ...row, collection }));
+      return queueOfflineWrite(path, method, body, { ...target, ...origin, about });
     };
 
     if (!isAuth && (await hasWritesAhead(row))) {

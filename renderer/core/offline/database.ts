@@ -10,6 +10,7 @@ import {
   syncSourceOf,
 } from './store';
 import { getSyncUser } from './syncUser';
+import { createUuid } from './uuid';
 
 export {
   type CachedRow,
@@ -154,10 +155,11 @@ export async function tryQueuedWritesAgain(isMeant: (row: SyncQueueRow) => boole
         if (other.refusal?.status === null && namedLocalIds(other).has(localId)) wanted.push(other);
       }
     }
-    for (const { id, ...row } of new Set(wanted)) {
-      const round = (row.round ?? 0) + (isRefused(row) ? 1 : 0);
+    for (const row of new Set(wanted)) {
+      // To a key whose request was refused, servers repeat the refusal.
+      const idempotencyKey = isRefused(row) ? createUuid() : row.idempotencyKey;
       const { refusal: _, problem: __, lastRetryAt: ___, ...fresh } = row;
-      await db.syncQueue.put({ ...fresh, id, retries: 0, unanswered: 0, round });
+      await db.syncQueue.put({ ...fresh, idempotencyKey, retries: 0, unanswered: 0 });
     }
   });
   await reseed();

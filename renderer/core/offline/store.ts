@@ -39,7 +39,8 @@ export interface SyncQueueRow {
   endpoint: string;
   method: string;
   data: unknown;
-  /** The same on every attempt, also on the one that failed before the write was queued. */
+  /** The same on every attempt, also on the one that failed before the write was queued. Another one only when its
+   * author has a refused write tried again. */
   idempotencyKey: string;
   collection: string;
   operation: SyncOperation;
@@ -55,8 +56,6 @@ export interface SyncQueueRow {
   refusal?: Refusal;
   /** What the server last failed with. */
   problem?: string;
-  /** How often its author had it tried anew: each time is another request, with a key of its own. */
-  round?: number;
   about?: WriteSubject;
   /** Attempts in a row that brought no answer. They only space out the next ones. */
   unanswered?: number;

@@ -23,7 +23,6 @@ import {
   hasReason,
   isBackingOff,
   isOutOfReach,
-  keyOf,
   messageOf,
   refusalDetail,
   verdictOf,
@@ -147,7 +146,7 @@ export class SyncPass {
 
     const client = this.clients.get(source)!;
     const body = bodyWithServerIds(await openSecrets(row.data), this.#ids);
-    const key = keyOf(row);
+    const key = row.idempotencyKey || `ik_${row.id}_${row.timestamp}`;
     const headers: Record<string, string> = {
       'Content-Type': 'application/json',
       'X-Idempotency-Key': key,

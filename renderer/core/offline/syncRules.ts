@@ -22,12 +22,6 @@ const OUT_OF_REACH = [408, 425, 429, 502, 503, 504];
 export const isOutOfReach = ({ status }: Failure): boolean =>
   status === undefined || status < 400 || OUT_OF_REACH.includes(status);
 
-/** The same at every attempt; only its author's "try again" after a refusal is another request. */
-export function keyOf({ id, idempotencyKey, timestamp, round }: SyncQueueRow): string {
-  const key = idempotencyKey || `ik_${id}_${timestamp}`;
-  return round ? `${key}_${round}` : key;
-}
-
 export function isBackingOff(row: SyncQueueRow, force: boolean): boolean {
   if (!row.lastRetryAt) return false;
   const passed = Date.now() - row.lastRetryAt;

@@ -2,6 +2,8 @@ import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { ageInMonths, type DateValue, dateOnly, parseDay, parseMoment } from '#core/kit/dates';
 
+export { patientNumber } from '#core/display/names';
+
 /** What lists know of a patient; servers fill different fields. */
 export interface PatientLike extends NamedPerson {
   patientName?: unknown;
@@ -20,14 +22,6 @@ export interface PatientLike extends NamedPerson {
 
 export const patientName = (patient: PatientLike): string =>
   getUserDisplayName(patient) || asText(patient.patientName).trim() || 'Unknown patient';
-
-/** The number that staff read out: never the record's inner identifier. */
-export function patientNumber(patient: PatientLike): string {
-  const numbers = [patient.mrn, patient.veltoId, patient.hospitalNumber, patient.patientId].map(asText);
-  return (
-    firstOf(...numbers.filter(number => !/^[0-9a-f]{8}-[0-9a-f]{4}-|^[0-9a-f]{24}$/i.test(number))) ?? ''
-  );
-}
 
 /** "34 y", for small children "7 mo" or "12 d", "≈ 45 y" where the age is a guess, or an empty text. */
 export function patientAge(patient: PatientLike, now = new Date()): string {

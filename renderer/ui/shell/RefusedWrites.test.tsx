@@ -1,40 +1,67 @@
-import { expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { applySettings } from '#core/config/settings';
-import { apiClient, setAuthToken } from '#core/http/apiClient';
-import { setSyncUserGetter } from '#core/offline/syncUser';
-import { openWorld } from '#servers/kit/testWorld';
+import { apiClient } from '#core/http/apiClient';
+import { getSyncUser, setSyncUserGetter } from '#core/offline/syncUser';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { RefusedWrites } from './RefusedWrites';
 
-test('an entry made offline that the server refuses later stays in sight of its author, and of nobody else', async () => {
-  const world = await openWorld({ sample: true });
-  applySettings(world.settings);
-  const { token, user } = await world.signIn('nurse');
-  setAuthToken(token);
-  let signedIn = user.id as string;
-  setSyncUserGetter('ehr', () => signedIn);
+let world: TestWorld;
+let author: string | null;
 
+beforeEach(async () => {
+  ({ world } = await startWork('nurse'));
+  author = getSyncUser('ehr');
+  // A chart was open when the line broke, so the device knows whose it is.
+  const [rose] = await world.put('ehr', 'patients', [
+    { _id: 'b5b1c1de-0000-4000-8000-000000000001', firstName: 'Rose', lastName: 'Gavera', mrn: 'MRN-7' },
+  ]);
+  await apiClient.get(`/patients/${rose!._id}`);
   await world.fail({ mode: 'down' });
-  await apiClient.post('/patients', { firstName: 'Ana', lastName: 'Kila', gender: 'female' });
+  await apiClient.post(`/patients/${rose!._id}/notes`, { note: 'Slept well' });
   await world.heal();
-  await world.fail({ mode: 'status', status: 422, path: '/patients', times: 1 });
-  const shown = await render(<RefusedWrites />, { wrapper: VeltoProvider });
+  await world.fail({ mode: 'status', status: 422, body: { message: 'The visit is closed' }, method: 'POST' });
   await apiClient.syncPending({ force: true });
-
-  await shown.getByRole('button', { name: '1 not saved' }).click();
-  await expect.element(shown.getByText('Kila')).toBeVisible();
-  await shown.unmount();
-
-  signedIn = 'somebody-else';
-  const other = await render(<RefusedWrites />, { wrapper: VeltoProvider });
-  expect(other.container.textContent).not.toContain('not saved');
-  await other.unmount();
-
-  signedIn = user.id as string;
-  const again = await render(<RefusedWrites />, { wrapper: VeltoProvider });
-  await again.getByRole('button', { name: '1 not saved' }).click();
-  await again.getByRole('button', { name: 'Done with this one' }).click();
-  await expect.element(again.getByText('not saved')).not.toBeInTheDocument();
+});
+afterEach(async () => {
+  setSyncUserGetter('ehr', () => author);
   await world.close();
+});
+
+const show = async () => {
+  await render(<RefusedWrites />, { wrapper: VeltoProvider });
+  await page.getByRole('button', { name: '1 not saved' }).click();
+};
+const notes = async () =>
+  (await world.records('ehr', 'patient-notes')).filter(({ note }) => note === 'Slept well');
+
+test('what the server refused later says whose it is, and goes through on a second try', async () => {
+  await show();
+  for (const text of ['Rose Gavera', 'MRN-7', 'New note', 'The visit is closed', 'Slept well'])
+    await expect.element(page.getByText(text)).toBeVisible();
+  await world.heal();
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect.element(page.getByText('Rose Gavera')).not.toBeInTheDocument();
+  expect(await notes()).toHaveLength(1);
+});
+
+test('it is gone only when its author says so twice', async () => {
+  await show();
+  await page.getByRole('button', { name: 'Discard' }).click();
+  await expect.element(page.getByText(/What you entered for Rose Gavera/)).toBeVisible();
+  await page.getByRole('button', { name: 'Keep it' }).click();
+  await page.getByRole('button', { name: 'Discard' }).click();
+  await page.getByRole('button', { name: 'Discard entry' }).click();
+  await expect.element(page.getByText('Rose Gavera')).not.toBeInTheDocument();
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  expect(await notes()).toEqual([]);
+});
+
+test('nobody else sees it', async () => {
+  setSyncUserGetter('ehr', () => 'somebody-else');
+  const { container } = await render(<RefusedWrites />, { wrapper: VeltoProvider });
+  expect(container.textContent).not.toContain('not saved');
 });

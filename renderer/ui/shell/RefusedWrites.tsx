@@ -1,4 +1,4 @@
-import { Button, Stack, Text, UnstyledButton } from '@mantine/core';
+import { Button, Group, Stack, Text, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useState, useSyncExternalStore } from 'react';
 import { asText, isRecord } from '#core/kit/answers';
@@ -8,9 +8,14 @@ import {
   getRefusedWrites,
   isOwnRefusal,
   type RefusedWrite,
+  retryRefusedWrites,
   watchRefusedWrites,
 } from '#core/offline/refusedWrites';
+import { processSyncQueue } from '#core/offline/syncEngine';
+import { ActionError } from '../data/ActionError';
+import { useAction } from '../data/useAction';
 import { SideDrawer } from '../dialogs/SideDrawer';
+import { usePrompt } from '../dialogs/usePrompt';
 import { type Fact, FactList } from '../page/FactList';
 
 /** "chiefComplaint" and "chief_complaint" read "Chief complaint". */
@@ -19,40 +24,91 @@ function inWords(name: string): string {
   return words.charAt(0).toUpperCase() + words.slice(1).toLowerCase();
 }
 
-const DONE = { create: 'New entry', update: 'Change', delete: 'Removal' };
-
 /** What was typed, as far as it reads as text; identifiers say nothing to people. */
 function entered(write: RefusedWrite): Fact[] {
   const fields = isRecord(write.data) ? Object.entries(write.data) : [];
   return fields.flatMap(([name, value]): Fact[] => {
     const text = Array.isArray(value) ? value.map(asText).filter(Boolean).join(', ') : asText(value);
-    return text && !/(^_|id$|key$)/i.test(name) ? [[inWords(name), text]] : [];
+    if (!text || /(^_|id$|key$)/i.test(name)) return [];
+    return [[inWords(name), text.startsWith('data:') ? 'Kept with this entry' : text]];
   });
 }
 
-function Refusal({ write }: { write: RefusedWrite }) {
-  const what = DONE[write.operation as keyof typeof DONE] ?? 'Change';
+const titleOf = ({ about, collection }: RefusedWrite) => about.action ?? inWords(collection);
+
+function reasonOf({ message, isStillTried, alreadyOnServer }: RefusedWrite): string {
+  if (isStillTried) return `The server fails on it, and it is tried again from time to time. ${message}`;
+  if (alreadyOnServer) return `The server has such an entry already. ${message}`;
+  return message || 'The server refused it.';
+}
+
+interface RefusalProps {
+  write: RefusedWrite;
+  /** Puts it back in line and waits for the outcome. */
+  onTryAgain: (write: RefusedWrite) => Promise<void>;
+}
+
+function Refusal({ write, onTryAgain }: RefusalProps) {
+  const { about } = write;
+  const prompt = usePrompt();
+  const again = useAction(onTryAgain, { done: false });
+  const discard = useAction(
+    async () => {
+      const person = about.person ?? 'this entry';
+      const sure = await prompt.confirm({
+        title: `Discard "${titleOf(write)}"?`,
+        message: `What you entered for ${person} on ${formatDateTime(write.queuedAt, 'short')} is not on the server. It will be gone for good.`,
+        confirmLabel: 'Discard entry',
+        cancelLabel: 'Keep it',
+        danger: true,
+      });
+      if (sure) await dismissRefusedWrites([write.id]);
+    },
+    { done: false },
+  );
   return (
     <article className="sh-refusal">
-      <strong>
-        {what}: {inWords(write.collection)}
-      </strong>
+      <strong>{about.person ?? 'Nobody is named in this entry'}</strong>
+      {about.number && <small>{about.number}</small>}
+      <span>{titleOf(write)}</span>
       <small>Entered {formatDateTime(write.queuedAt, 'short')}</small>
       <Text size="sm" c="red.8">
-        {write.message || 'The server refused it.'}
+        {reasonOf(write)}
       </Text>
       <FactList facts={entered(write)} />
-      <Button variant="default" size="xs" onClick={() => dismissRefusedWrites([write.id])}>
-        Done with this one
-      </Button>
+      <ActionError of={again} />
+      <ActionError of={discard} />
+      <Group gap="xs">
+        <Button size="xs" loading={again.busy} onClick={() => again.run(write)}>
+          Try again
+        </Button>
+        <Button variant="default" size="xs" disabled={again.busy} onClick={() => discard.run()}>
+          Discard
+        </Button>
+      </Group>
     </article>
   );
 }
 
-/** Entries made offline that the server refused later: shown until their author has dealt with each. */
+/** Entries that their server refused or fails on: shown until their author has decided about each. */
 export function RefusedWrites() {
-  const writes = useSyncExternalStore(watchRefusedWrites, getRefusedWrites).filter(isOwnRefusal);
+  const refused = useSyncExternalStore(watchRefusedWrites, getRefusedWrites).filter(isOwnRefusal);
+  const [trying, setTrying] = useState<readonly RefusedWrite[]>([]);
   const [open, setOpen] = useState(false);
+  // One that is on its way stays in its place until it is known how that ends.
+  const writes = [...refused, ...trying.filter(({ id }) => refused.every(write => write.id !== id))];
+  writes.sort((a, b) => a.queuedAt - b.queuedAt);
+
+  const tryAgain = async (write: RefusedWrite) => {
+    setTrying(others => [...others, write]);
+    try {
+      await retryRefusedWrites([write.id]);
+      await processSyncQueue({ force: true });
+    } finally {
+      setTrying(others => others.filter(({ id }) => id !== write.id));
+    }
+  };
+
   if (writes.length === 0) return null;
   return (
     <>
@@ -63,12 +119,12 @@ export function RefusedWrites() {
       {open && (
         <SideDrawer
           title="Not saved"
-          sub="The server refused these entries after you had made them offline. Enter them again where they are still needed."
+          sub="These entries are kept on this device, but the server does not have them. Try each again, or discard it where it is no longer needed."
           onClose={() => setOpen(false)}
         >
           <Stack gap="sm">
             {writes.map(write => (
-              <Refusal key={write.id} write={write} />
+              <Refusal key={write.id} write={write} onTryAgain={tryAgain} />
             ))}
           </Stack>
         </SideDrawer>

@@ -23,8 +23,8 @@ interface ActionContext {
 /** No server knows of it; with the copy goes the notice about it. */
 function forgetRefused(id: string): void {
   localCache.deleteItem('appointments', id);
-  const own = getRefusedWrites().filter(write => id === `local_${write.id}`);
-  dismissRefusedWrites(own.map(write => write.id));
+  const own = getRefusedWrites().filter(write => write.itemId === id);
+  void dismissRefusedWrites(own.map(write => write.id));
 }
 
 const keyOf = (operation: Operation, appointment: Appointment) => {

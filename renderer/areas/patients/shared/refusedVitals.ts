@@ -35,7 +35,9 @@ export async function recordRefusedVitals(): Promise<void> {
     const own = refused.filter(write => patientOf(write) === patientId);
     for (const { id } of own) tried.add(id);
     const { results } = await recordReadings(patientId, own.map(entryOf));
-    dismissRefusedWrites(own.filter((_, at) => results[at]?.status === 'fulfilled').map(({ id }) => id));
+    await dismissRefusedWrites(
+      own.filter((_, at) => results[at]?.status === 'fulfilled').map(({ id }) => id),
+    );
   }
 }
 

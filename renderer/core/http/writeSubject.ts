@@ -1,0 +1,74 @@
+import { localCache } from '#core/cache/localCache';
+import { getUserDisplayName, patientNumber } from '#core/display/names';
+import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { path } from '#core/kit/paths';
+import { looksLikeId, segmentsOf } from '#core/offline/localIds';
+import type { SyncQueueRow, WriteSubject } from '#core/offline/store';
+
+type Write = Pick<SyncQueueRow, 'endpoint' | 'operation' | 'collection' | 'itemId' | 'data'>;
+
+/** Words before a patient's identifier in an address. */
+const OF_PATIENT = /^(patients?|mpi|(growth-)?patient-vitals)$/;
+const IRREGULAR: Record<string, string> = { vitals: 'vital signs', children: 'child', status: 'status' };
+
+const sameId = (id: string) => (item: Fields) => item._id === id || item.id === id;
+
+/** What this device knows of a patient: the record as it was last opened, else one of a list. */
+function knownPatient(id: string): Fields | undefined {
+  const opened = recordOf(localCache.getCachedResponse(path`/patients/${id}`), 'patient');
+  const lately = localCache.getCachedResponse<Fields[]>('known-patients') ?? [];
+  return opened ?? lately.find(sameId(id)) ?? localCache.getCollection<Fields>('patients').find(sameId(id));
+}
+
+function personOf({ endpoint, collection, itemId, data }: Write, item: Fields | undefined): Fields {
+  const body = isRecord(data) ? data : {};
+  const segments = segmentsOf(endpoint).map(decodeURIComponent);
+  const inPath = segments.find(
+    (segment, at) => looksLikeId(segment) && OF_PATIENT.test(segments[at - 1] ?? ''),
+  );
+  const ofRecord = [body, item ?? {}].map(record => idOf(firstOf(record.patientId, record.patient)));
+  const id = inPath ?? firstOf(...ofRecord) ?? (collection === 'patients' ? itemId : undefined);
+  const named = [id ? knownPatient(id) : undefined, item?.patient, item, body.patient, body].filter(isRecord);
+  return named.find(record => getUserDisplayName(record) || record.patientName) ?? {};
+}
+
+const inWords = (word: string) => word.replace(/[-_]+/g, ' ').toLowerCase();
+
+function singular(word: string): string {
+  const text = IRREGULAR[word] ?? inWords(word);
+  return IRREGULAR[word] ? text : text.replace(/ies$/, 'y').replace(/([^s])s$/, '$1');
+}
+
+/** "New note", "Check in", "Change of patient", as far as the address tells. */
+function actionOf({ endpoint, operation, collection }: Write): string {
+  const last = segmentsOf(endpoint).at(-1) ?? collection;
+  const isRecord = looksLikeId(last);
+  if (operation === 'delete') return `Removal of ${singular(isRecord ? collection : last)}`;
+  if (isRecord) return `Change of ${singular(collection)}`;
+  const isList = operation === 'create' && (/[^s]s$/.test(last) || last in IRREGULAR);
+  const text = isList ? `new ${singular(last)}` : inWords(last);
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+/**
+ * Whom and what a write is about, for its author to recognise it by if the server refuses it one day. To be asked
+ * for as it is made: later its records may have left this device.
+ */
+export function subjectOf(write: Write): WriteSubject {
+  try {
+    const items = write.itemId ? localCache.getCollection<Fields>(write.collection) : [];
+    const item = items.find(sameId(write.itemId ?? ''));
+    const person = personOf(write, item);
+    const planned = asText(firstOf(item?.scheduledDate, item?.startTime));
+    const when = planned && formatDateTime(planned, 'short', '');
+    return {
+      person: getUserDisplayName(person) || asText(person.patientName) || undefined,
+      number: patientNumber(person) || undefined,
+      action: when ? `${actionOf(write)}, ${when}` : actionOf(write),
+    };
+  } catch {
+    // A copy that cannot be read must not cost the write.
+    return {};
+  }
+}
