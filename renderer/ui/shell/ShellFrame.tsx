@@ -1,6 +1,7 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconMessages } from '@tabler/icons-react';
 import { Fragment, type ReactNode, useEffect, useRef } from 'react';
+import { SupportButton } from '../support-chat/SupportButton';
 import { badgeText } from './badges';
 import { RefusedWrites } from './RefusedWrites';
 import './shell.css';
@@ -55,6 +56,7 @@ export function ShellFrame(props: ShellFrameProps) {
           <div className="sh-actions">
             <RefusedWrites />
             {props.actions}
+            <SupportButton />
           </div>
         </header>
         <main ref={main} className="sh-content" data-shell-main tabIndex={-1}>

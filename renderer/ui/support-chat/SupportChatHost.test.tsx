@@ -8,7 +8,8 @@ import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '../testing/accessibility';
 import { startWork } from '../testing/startWork';
 import { VeltoProvider } from '../theme/VeltoProvider';
-import { SupportChatHost, visitorOf } from './SupportChatHost';
+import { SupportChatAlone } from './SupportChatAlone';
+import { visitorOf } from './SupportChatHost';
 
 let world: TestWorld;
 let user: StoredSessionUser;
@@ -23,32 +24,30 @@ afterEach(async () => {
   await world.close();
 });
 
-const bubble = () => page.getByRole('button', { name: 'Open support chat' });
-const notice = () => page.getByText(/^Offline Mode: Live support chat is unavailable/);
 async function goOffline() {
   await world.fail({ server: 'ehr', mode: 'down' });
   await NetworkAvailabilityMonitor.forceCheck();
 }
 
-test('offline it says so in place of the button; a dismissed notice returns the next time', async () => {
+test('offline the button stays quiet, and says why only to who presses it', async () => {
   await render(
     <VeltoProvider>
-      <SupportChatHost user={user} />
+      <SupportChatAlone user={user} />
     </VeltoProvider>,
   );
-  await expect.element(bubble()).toBeVisible();
+  await expect.element(page.getByRole('button', { name: 'Open support chat' })).toBeVisible();
   await goOffline();
-  await expect.element(notice()).toBeVisible();
-  await expect.element(bubble()).not.toBeInTheDocument();
+  const quiet = page.getByRole('button', { name: 'Support chat, not available' });
+  await expect.element(quiet).toBeVisible();
+  expect(page.getByText(/Offline Mode/).query()).toBeNull();
+  await quiet.click();
+  await expect.element(page.getByText(/^Offline Mode: Live support chat is unavailable/)).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
 
-  await page.getByRole('button', { name: 'Dismiss' }).click();
-  await expect.element(notice()).not.toBeInTheDocument();
   await world.heal();
   await NetworkAvailabilityMonitor.forceCheck();
-  await expect.element(bubble()).toBeVisible();
-  await goOffline();
-  await expect.element(notice()).toBeVisible();
+  await expect.element(page.getByRole('button', { name: 'Open support chat' })).toBeVisible();
+  await expect.element(page.getByText(/Offline Mode/)).not.toBeInTheDocument();
 });
 
 test('the desk learns only what is known of who asks', () => {

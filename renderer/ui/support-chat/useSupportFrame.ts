@@ -76,6 +76,15 @@ export function useSupportFrame(online: boolean, visitor: SupportChatVisitor): S
     };
   }, [online, status, generation]);
 
+  const open = useCallback(() => {
+    if (status === 'ready') send({ type: SUPPORT_CHAT_MESSAGES.toggle });
+  }, [status, send]);
+  const retry = useCallback(() => {
+    setStatus('loading');
+    setExpanded(false);
+    setGeneration(before => before + 1);
+  }, []);
+
   const described = JSON.stringify(visitor);
   useEffect(() => {
     if (status !== 'ready') return;
@@ -88,12 +97,8 @@ export function useSupportFrame(online: boolean, visitor: SupportChatVisitor): S
     generation,
     status,
     expanded,
-    open: () => status === 'ready' && send({ type: SUPPORT_CHAT_MESSAGES.toggle }),
-    retry: () => {
-      setStatus('loading');
-      setExpanded(false);
-      setGeneration(generation + 1);
-    },
+    open,
+    retry,
     fail: () => setStatus('error'),
   };
 }
