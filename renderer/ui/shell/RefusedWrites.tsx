@@ -17,6 +17,7 @@ import { useAction } from '../data/useAction';
 import { SideDrawer } from '../dialogs/SideDrawer';
 import { usePrompt } from '../dialogs/usePrompt';
 import { type Fact, FactList } from '../page/FactList';
+import './shell.css';
 
 /** "chiefComplaint" and "chief_complaint" read "Chief complaint". */
 function inWords(name: string): string {
@@ -33,6 +34,9 @@ function entered(write: RefusedWrite): Fact[] {
     return [[inWords(name), text.startsWith('data:') ? 'Kept with this entry' : text]];
   });
 }
+
+/** A right that was withdrawn refuses everything at once. */
+const PAGE = 50;
 
 const titleOf = ({ about, collection }: RefusedWrite) => about.action ?? inWords(collection);
 
@@ -68,9 +72,8 @@ function Refusal({ write, onTryAgain }: RefusalProps) {
   );
   return (
     <article className="sh-refusal">
-      <strong>{about.person ?? 'Nobody is named in this entry'}</strong>
-      {about.number && <small>{about.number}</small>}
-      <span>{titleOf(write)}</span>
+      <strong>{[about.person ?? titleOf(write), about.number].filter(Boolean).join(' · ')}</strong>
+      {about.person && <span>{titleOf(write)}</span>}
       <small>Entered {formatDateTime(write.queuedAt, 'short')}</small>
       <Text size="sm" c="red.8">
         {reasonOf(write)}
@@ -95,21 +98,23 @@ export function RefusedWrites() {
   const refused = useSyncExternalStore(watchRefusedWrites, getRefusedWrites).filter(isOwnRefusal);
   const [trying, setTrying] = useState<readonly RefusedWrite[]>([]);
   const [open, setOpen] = useState(false);
+  const [most, setMost] = useState(PAGE);
   // One that is on its way stays in its place until it is known how that ends.
   const writes = [...refused, ...trying.filter(({ id }) => refused.every(write => write.id !== id))];
   writes.sort((a, b) => a.queuedAt - b.queuedAt);
 
-  const tryAgain = async (write: RefusedWrite) => {
-    setTrying(others => [...others, write]);
+  const tryAgain = async (...wanted: readonly RefusedWrite[]) => {
+    setTrying(others => [...others, ...wanted]);
     try {
-      await retryRefusedWrites([write.id]);
+      await retryRefusedWrites(wanted.map(({ id }) => id));
       await processSyncQueue({ force: true });
     } finally {
-      setTrying(others => others.filter(({ id }) => id !== write.id));
+      setTrying(others => others.filter(write => !wanted.includes(write)));
     }
   };
-
+  const all = useAction(() => tryAgain(...refused), { done: false });
   if (writes.length === 0) return null;
+
   return (
     <>
       <UnstyledButton className="sh-pill" data-state="offline" onClick={() => setOpen(true)}>
@@ -123,9 +128,20 @@ export function RefusedWrites() {
           onClose={() => setOpen(false)}
         >
           <Stack gap="sm">
-            {writes.map(write => (
+            <ActionError of={all} />
+            {writes.length > 1 && (
+              <Button variant="default" loading={all.busy} onClick={() => all.run()}>
+                Try all {writes.length} again
+              </Button>
+            )}
+            {writes.slice(0, most).map(write => (
               <Refusal key={write.id} write={write} onTryAgain={tryAgain} />
             ))}
+            {writes.length > most && (
+              <Button variant="subtle" onClick={() => setMost(most + PAGE)}>
+                Show {Math.min(PAGE, writes.length - most)} more
+              </Button>
+            )}
           </Stack>
         </SideDrawer>
       )}
