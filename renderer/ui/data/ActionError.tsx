@@ -1,18 +1,34 @@
 import { Alert, type AlertProps } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
+import { useInSight } from './useInSight';
+import './data.css';
 
 interface ActionErrorProps extends AlertProps {
   /** The action whose error belongs here. */
-  of: { error: string; clearError: () => void };
+  of: {
+    error: string;
+    clearError: () => void;
+    /** The first wrong field is shown instead: it has the focus and its own message. */
+    atField?: boolean;
+  };
 }
 
-/** Why an action failed, at the place where the person started it: above a form's fields or a row's buttons. */
+/**
+ * Why an action failed. It comes into view by itself, but stands best where the person acted: above a form's
+ * fields, beside a row's buttons.
+ */
 export function ActionError({ of, ...others }: ActionErrorProps) {
-  if (!of.error) return null;
+  return of.error ? <Shown of={of} {...others} /> : null;
+}
+
+function Shown({ of, ...others }: ActionErrorProps) {
+  const place = useInSight<HTMLDivElement>(of.error, !of.atField);
   return (
     <Alert
+      ref={place}
       role="alert"
       color="red"
+      className="ui-in-sight"
       icon={<IconAlertTriangle size={18} />}
       withCloseButton
       closeButtonLabel="Close message"

@@ -1,4 +1,5 @@
 import type { FormEvent, ReactNode } from 'react';
+import { holdsRefusedEntry } from '../inputs/typedEntry';
 import { ModalFrame, type ModalFrameProps } from './ModalFrame';
 import { useUnsaved } from './unsaved';
 
@@ -12,6 +13,8 @@ export interface DialogProps extends FrameProps {
   onSubmit?: () => void;
   /** Something typed would be lost: closing asks first. */
   unsaved?: boolean;
+  /** Asks instead of the dialog; from `useDraft`. */
+  onLeave?: (close: () => void) => void;
   /** A save runs: it cannot be closed. */
   busy?: boolean;
   children: ReactNode;
@@ -25,8 +28,9 @@ export function Dialog(props: DialogProps) {
   const { title, sub, size = 560, className, zIndex, closeLabel } = props;
   const { onClose, foot, onSubmit, unsaved = false, busy } = props;
   const guard = useUnsaved(unsaved);
+  const { onLeave = guard.leave } = props;
   const leave = () => {
-    if (!busy) guard.leave(onClose);
+    if (!busy) onLeave(onClose);
   };
   const content = (
     <>
@@ -34,9 +38,9 @@ export function Dialog(props: DialogProps) {
       {foot && <div className="dialog-foot">{typeof foot === 'function' ? foot(leave) : foot}</div>}
     </>
   );
-  const submit = (event: FormEvent) => {
+  const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
-    if (!busy) onSubmit?.();
+    if (!busy && !holdsRefusedEntry(event.currentTarget)) onSubmit?.();
   };
   return (
     <ModalFrame

@@ -1,4 +1,5 @@
 import { dateOnly, today } from '#core/kit/dates';
+import type { EntryCheck, EntryRules } from './typedEntry';
 
 export interface DateLimits {
   /** ISO date. Absent: today; empty or null: no upper bound. */
@@ -26,8 +27,6 @@ export function shownDate(value: string): string {
 /** The same for messages: "03/05/2024". */
 export const quotedDate = (value: string): string => shownDate(value).replaceAll(' / ', '/');
 
-export type EntryCheck = { state: 'empty' | 'incomplete' } | { message: string } | { date: string };
-
 /** What a typed entry means so far: a date to report, a message, or neither yet. */
 export function checkEntry(entry: string, limits: DateLimits): EntryCheck {
   const digits = entry.replace(/\D/g, '');
@@ -44,15 +43,16 @@ export function checkEntry(entry: string, limits: DateLimits): EntryCheck {
   const latest = latestOf(limits);
   if (latest && date > latest) return { message: `Can't be after ${quotedDate(latest)}.` };
   if (limits.min && date < limits.min) return { message: `Can't be before ${quotedDate(limits.min)}.` };
-  return { date };
+  return { value: date };
 }
 
 const within = (digits: string, most: number) => Number(digits) >= 1 && Number(digits) <= most;
 
-/** What to say when the box is left with this entry; `kept` is the date that stays. */
-export function leavingMessage(entry: string, limits: DateLimits, kept: string): string {
-  const check = checkEntry(entry, limits);
-  if ('date' in check || ('state' in check && check.state === 'empty')) return '';
-  const message = 'message' in check ? check.message : 'Enter the full date as DD/MM/YYYY.';
-  return kept ? `${message} Kept ${quotedDate(kept)}.` : message;
-}
+export const dateRules = (limits: DateLimits): EntryRules => ({
+  mask: maskDate,
+  check: entry => checkEntry(entry, limits),
+  typed: shownDate,
+  shown: shownDate,
+  quoted: quotedDate,
+  whole: 'Enter the full date as DD/MM/YYYY.',
+});

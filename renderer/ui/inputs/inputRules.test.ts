@@ -1,9 +1,11 @@
 import { describe, expect, test } from 'vitest';
 import { addDays, today } from '#core/kit/dates';
-import { checkEntry, leavingMessage, maskDate, quotedDate, shownDate } from './dateInputRules';
+import { checkEntry, dateRules, maskDate, quotedDate, shownDate } from './dateInputRules';
 import { roomForButton } from './passwordPadding';
 import { defaultLabel } from './staffComboboxRules';
 import { staffDisplayName } from './staffDirectory';
+import { localMoment, maskTime, momentRules, timeRules } from './timeInputRules';
+import { leavingMessage } from './typedEntry';
 
 describe('a typed date', () => {
   test.each([
@@ -25,7 +27,7 @@ describe('a typed date', () => {
   });
 
   test('is reported once it is whole, and not before', () => {
-    expect(checkEntry('29 / 02 / 2024', {})).toEqual({ date: '2024-02-29' });
+    expect(checkEntry('29 / 02 / 2024', {})).toEqual({ value: '2024-02-29' });
     expect(checkEntry('29 / 02 / 202', {})).toEqual({ state: 'incomplete' });
   });
 
@@ -33,19 +35,48 @@ describe('a typed date', () => {
     const tomorrow = addDays(today(), 1);
     const message = `Can't be after ${quotedDate(today())}.`;
     expect(checkEntry(shownDate(tomorrow), {})).toEqual({ message });
-    expect(checkEntry(shownDate(tomorrow), { max: '' })).toEqual({ date: tomorrow });
+    expect(checkEntry(shownDate(tomorrow), { max: '' })).toEqual({ value: tomorrow });
   });
 
   test('that is left unfinished says which date stays', () => {
     const message = 'Enter the full date as DD/MM/YYYY.';
-    expect(leavingMessage('12 / 0', {}, '2024-05-03')).toBe(`${message} Kept 03/05/2024.`);
-    expect(leavingMessage('12 / 0', {}, '')).toBe(message);
-    expect(leavingMessage('', {}, '2024-05-03')).toBe('');
+    expect(leavingMessage('12 / 0', dateRules({}), '2024-05-03')).toBe(`${message} Kept 03/05/2024.`);
+    expect(leavingMessage('12 / 0', dateRules({}))).toBe(message);
+    expect(leavingMessage('', dateRules({}), '2024-05-03')).toBe('');
   });
 
   test('shows the calendar date of a value that the server sent as midnight', () => {
     expect(shownDate('1984-05-03T00:00:00.000Z')).toBe('03 / 05 / 1984');
     expect(shownDate('about 1960')).toBe('about 1960');
+  });
+});
+
+describe('a typed time', () => {
+  test.each([
+    ['9', '09'],
+    ['905', '09:05'],
+    ['9:05', '09:05'],
+    ['2305', '23:05'],
+    ['1:', '01'],
+    ['123', '12:3'],
+  ])('%s is masked as %s', (typed, masked) => expect(maskTime(typed)).toBe(masked));
+
+  test.each([
+    ['24', { message: 'Hours go from 00 to 23.' }],
+    ['12:6', { message: 'Minutes go from 00 to 59.' }],
+    ['12:5', { state: 'incomplete' }],
+    ['00:00', { value: '00:00' }],
+  ])('%s means %j', (entry, check) => expect(timeRules.check(entry)).toEqual(check));
+
+  test('with its day is one entry, and no later than now unless the caller says so', () => {
+    const planned = momentRules({ max: '' });
+    expect(planned.mask('050420260905')).toBe('05 / 04 / 2026, 09:05');
+    expect(planned.check('05 / 04 / 2026')).toEqual({ state: 'incomplete' });
+    expect(planned.check('05 / 04 / 2126, 09:05')).toEqual({ value: '2126-04-05T09:05' });
+    expect(momentRules({}).check('05 / 04 / 2126, 09:05')).toEqual({ message: "Can't be in the future." });
+    expect(planned.typed('2026-04-05T09:05')).toBe('05 / 04 / 2026, 09:05');
+    expect(planned.shown('2026-04-05T09:05')).toBe('5 Apr 2026, 09:05');
+    expect(localMoment(new Date(2026, 3, 5, 0, 0))).toBe('2026-04-05T00:00');
   });
 });
 

@@ -1,0 +1,66 @@
+import { useForm } from '@mantine/form';
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { ApiError } from '#core/http/ApiError';
+import { noteQueuedWrite } from '#core/offline/queuedWrites';
+import { RecordFall } from '../examples/Form.example';
+import { DateInput } from '../inputs/DateInput';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { mayLeave } from './unsaved';
+
+const button = (name: string) => page.getByRole('button', { name });
+const box = (name: string) => page.getByRole('textbox', { name });
+
+test('a form sends what was typed, shows refusals at their fields and says what only waits', async () => {
+  const save = vi.fn(async (_form: object): Promise<unknown> => noteQueuedWrite());
+  const onClose = vi.fn();
+  await render(
+    <VeltoProvider>
+      <RecordFall patient="Mary Kila" save={save} onClose={onClose} />
+    </VeltoProvider>,
+  );
+  await button('Save fall').click();
+  await expect.element(box('Place')).toHaveFocus();
+  await expect.element(page.getByText('When did it happen?')).toBeVisible();
+  await userEvent.keyboard('Bathroom{Tab}050320260905{Tab}{Tab}905');
+  await box('Review on').fill('12');
+  // The half date would be gone once this had saved.
+  await button('Save fall').click();
+  await expect.element(page.getByText('Enter the full date as DD/MM/YYYY.')).toBeVisible();
+  expect(save).not.toHaveBeenCalled();
+
+  save.mockRejectedValueOnce(
+    new ApiError('Bad Request', { status: 400, data: { message: ['place must be a known room'] } }),
+  );
+  await button('Save fall').click();
+  await expect.element(page.getByText('Must be a known room')).toBeVisible();
+  await expect.element(box('Place')).toHaveFocus();
+  await expect.element(box('When')).toHaveValue('5 Mar 2026, 09:05');
+
+  await userEvent.keyboard('{Escape}');
+  await button('Keep editing').click();
+  await button('Save fall').click();
+  await expect.element(page.getByText(/Fall recorded on this device only/)).toBeVisible();
+  expect(save.mock.lastCall).toEqual([
+    expect.objectContaining({ place: 'Bathroom', at: '2026-03-05T09:05', nextCheck: '09:05', reviewOn: '' }),
+  ]);
+  expect(onClose).toHaveBeenCalledOnce();
+  expect(await mayLeave()).toBe(true);
+});
+
+test("a date fits the library's own forms too", async () => {
+  let values: unknown;
+  function Form() {
+    const form = useForm({ initialValues: { born: '' } });
+    values = form.values;
+    return <DateInput label="Born" {...form.getInputProps('born')} />;
+  }
+  await render(
+    <VeltoProvider>
+      <Form />
+    </VeltoProvider>,
+  );
+  await box('Born').fill('03051984');
+  await vi.waitFor(() => expect(values).toEqual({ born: '1984-05-03' }));
+});
