@@ -10,12 +10,16 @@ export interface StatTile {
   /** Colours the figure where it calls for action, such as "critical". */
   color?: string;
   onClick?: () => void;
+  /** The list below shows what the tile counts. */
+  pressed?: boolean;
 }
 
 /** The figures on top of a dashboard. */
 export function StatTiles({ tiles }: { tiles: readonly StatTile[] }) {
+  // More than six stand in two rows, as even as they go.
+  const columns = Math.min(6, Math.ceil(tiles.length / Math.ceil(tiles.length / 6)) || 1);
   return (
-    <SimpleGrid cols={{ base: 2, sm: 3, md: Math.min(tiles.length, 6) }} spacing="sm" mb="md">
+    <SimpleGrid cols={{ base: 2, sm: 3, md: columns }} spacing="sm" mb="md">
       {tiles.map(tile => (
         <Tile key={tile.label} {...tile} />
       ))}
@@ -23,7 +27,7 @@ export function StatTiles({ tiles }: { tiles: readonly StatTile[] }) {
   );
 }
 
-function Tile({ label, value, detail, color, onClick }: StatTile) {
+function Tile({ label, value, detail, color, onClick, pressed }: StatTile) {
   const content = (
     <>
       <Text size="sm" c="dimmed" truncate>
@@ -50,7 +54,15 @@ function Tile({ label, value, detail, color, onClick }: StatTile) {
     </>
   );
   return onClick ? (
-    <Paper component="button" type="button" onClick={onClick} className="ui-tile" withBorder radius="lg">
+    <Paper
+      component="button"
+      type="button"
+      aria-pressed={pressed}
+      onClick={onClick}
+      className="ui-tile"
+      withBorder
+      radius="lg"
+    >
       {content}
     </Paper>
   ) : (

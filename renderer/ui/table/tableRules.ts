@@ -60,9 +60,10 @@ export function nextSort(column: string, sort?: Sort): Sort | undefined {
 
 export const pageCount = (total: number, size: number) => Math.max(1, Math.ceil(total / size));
 
-/** "26 to 50 of 148". */
-export function pageText(page: number, size: number, total: number): string {
+/** "26 to 50 of 148"; with `more` the total is only the least that there are. */
+export function pageText(page: number, size: number, total: number, more = false): string {
   if (total === 0) return 'None';
+  if (more) return `${(page - 1) * size + 1} to ${page * size}, and more`;
   return `${(page - 1) * size + 1} to ${Math.min(page * size, total)} of ${total.toLocaleString('en')}`;
 }
 

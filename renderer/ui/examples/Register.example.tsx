@@ -1,0 +1,103 @@
+import { Select } from '@mantine/core';
+import { vocabulary } from '#ui/badges/vocabulary';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { statusActionOf } from '#ui/dialogs/statusActions';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
+import { patientName } from '#ui/people/patientFacts';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { type FilteredHere, type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import { type SamplePatient, samplePatients } from './samplePatients';
+
+const encounterType = vocabulary({ IPD: ['IPD', 'violet'], OPD: ['OPD', 'blue'], ED: ['ED', 'red'] });
+
+const columns: Column<SamplePatient>[] = [
+  { id: 'patient', title: 'Patient', value: patientName, cell: patient => <PatientCell patient={patient} /> },
+  { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
+  { id: 'ward', title: 'Ward', value: row => row.ward },
+  { id: 'note', title: 'Note', value: row => row.note },
+];
+
+const EVERYBODY = { type: 'all', ward: '', condition: '' };
+type Filters = typeof EVERYBODY;
+
+const fits = (row: SamplePatient, { type, ward, condition }: Filters) =>
+  (type === 'all' || row.type === type) &&
+  (!ward || row.ward.startsWith(ward)) &&
+  (!condition || row.condition === condition);
+
+// In a subsystem this is a call of its service, which answers `expectPage(…)`.
+const listPatients = async ({ page, limit, search = '', ...filters }: RegisterQuery<Filters>) => {
+  const all = samplePatients(148).filter(
+    row => fits(row, { ...EVERYBODY, ...filters }) && patientName(row).toLowerCase().includes(search),
+  );
+  return { rows: all.slice((page - 1) * limit, page * limit), total: all.length };
+};
+
+const assign = statusActionOf<readonly SamplePatient[]>()({
+  label: 'Assign nurse',
+  warn: false,
+  ask: { nurse: { kind: 'person', label: 'Nurse', staffRole: 'Nurse' } },
+  send: async () => {},
+  done: rows => `Nurse assigned to ${rows.length} patients`,
+});
+
+/** The server searches, filters and pages. */
+export function RegisterExample() {
+  const register = useRegister({ load: listPatients, filters: EVERYBODY, size: 12, changes: ['patients'] });
+  return (
+    <div style={{ padding: 20 }}>
+      <PageHeader title="Active patients" />
+      <Register
+        of={register}
+        label="Patients"
+        columns={columns}
+        people
+        search="Name, patient ID or phone"
+        exportAs="active-patients"
+        tiles={[
+          { label: 'Critical', value: 12, color: 'critical', ...register.tile({ condition: 'critical' }) },
+          { label: 'Emergency', value: 37, ...register.tile({ type: 'ED' }) },
+          { label: 'Waiting', value: 31, ...register.tile({ condition: 'waiting' }) },
+        ]}
+        onOpen={row => console.log('open', row.id)}
+        chosen={(rows, unchoose) => (
+          <StatusActions of={rows} actions={[assign]} about={`${rows.length} patients`} onDone={unchoose} />
+        )}
+      >
+        <ViewTabs
+          label="Type of visit"
+          options={[{ value: 'all', label: 'All' }, ...encounterType.options]}
+          {...register.field('type')}
+        />
+        <Select
+          aria-label="Ward"
+          placeholder="Ward"
+          data={['Ward 1', 'Ward 3']}
+          w={170}
+          clearable
+          {...register.field('ward')}
+        />
+      </Register>
+    </div>
+  );
+}
+
+const ON_DEVICE: FilteredHere<SamplePatient, Filters> = {
+  textOf: row => `${patientName(row)} ${row.note}`,
+  fits,
+  limit: 100,
+  which: 'newest',
+};
+
+/** The server gives one long list, and stops at its limit; the device searches and filters. */
+export function RegisterOnDeviceExample() {
+  const register = useRegister({ load: listPatients, filters: EVERYBODY, here: ON_DEVICE });
+  return (
+    <div style={{ padding: 20 }}>
+      <Register of={register} label="Patients" columns={columns} people search="Name or note" />
+    </div>
+  );
+}
