@@ -1,0 +1,34 @@
+import { useMemo } from 'react';
+import { type AllergyState, allergyState } from '#core/clinical/allergyState';
+import { expectList, idOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { patientService } from '../services/patientService';
+
+interface PatientAllergies {
+  allergies: AllergyState;
+  onRetry: () => void;
+}
+
+/**
+ * What is known of a patient's allergies, kept up to date while the screen is open. It fits the patient's bar:
+ * `<PatientBar patient={patient} {...usePatientAllergies(patient)} />`
+ */
+export function usePatientAllergies(
+  patient: { _id?: unknown; id?: unknown; allergies?: unknown } | null | undefined,
+): PatientAllergies {
+  const patientId = idOf(patient);
+  const entries = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: async signal => expectList(await patientService.getAllergies(patientId, signal)),
+    changes: ['allergies', 'patients'],
+    every: 60_000,
+  });
+  const listed = patient?.allergies;
+  const { data, loading, fromCache, loadedAt } = entries;
+  const allergies = useMemo((): AllergyState => {
+    if (loading && !data) return { kind: 'loading' };
+    return allergyState({ entries: data ?? null, listed, asOf: fromCache ? loadedAt : undefined });
+  }, [data, loading, fromCache, loadedAt, listed]);
+  return { allergies, onRetry: entries.reload };
+}

@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { type AllergySources, allergiesInWords, allergyState } from './allergyState';
+
+test.each<[string, AllergySources, string]>([
+  [
+    'names with reactions, the most severe first',
+    {
+      entries: [
+        { allergen: 'codeine', reaction: 'nausea', type: 'intolerance' },
+        { allergen: 'latex', severity: 'mild' },
+        { allergen: 'penicillin', reaction: 'anaphylaxis', status: 'unconfirmed' },
+      ],
+    },
+    'penicillin: anaphylaxis · latex: mild reaction · codeine: nausea (intolerance)',
+  ],
+  ['what only the patient’s list names', { entries: [], listed: 'Egg, Latex' }, 'Egg · Latex'],
+  [
+    'an allergy that has ended, though the list still names it',
+    { entries: [{ name: 'Egg', clinicalStatus: 'resolved' }], listed: ['egg'] },
+    'Allergies not asked',
+  ],
+  ['a statement that there is none', { entries: [{ name: 'NKDA' }] }, 'No known allergies'],
+  ['a narrower one', { entries: [{ name: 'No known drug allergies' }] }, 'No known drug allergies'],
+  ['none of a kind beside a named one', { listed: ['No known drug allergies', 'Fish'] }, 'Fish'],
+  ['nothing written down', { entries: [], listed: ['N/A', ''] }, 'Allergies not asked'],
+  ['records that did not load', { entries: null, listed: [] }, 'Allergies could not be loaded'],
+  ['such ones beside a list', { entries: null, listed: ['Fish'] }, 'Fish · there may be more'],
+  ['a list row without the field', {}, 'Allergies could not be loaded'],
+])('reads %s', (_, sources, words) => {
+  expect(allergiesInWords(allergyState(sources))).toBe(words);
+});
+
+test('"none" says who asked and when', () => {
+  const entry = { name: 'No known allergies', recordedByName: 'Ruth Morea', recordedDate: '2026-03-01' };
+  expect(allergyState({ entries: [entry] })).toMatchObject({ by: 'Ruth Morea', at: '2026-03-01' });
+});

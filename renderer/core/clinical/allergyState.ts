@@ -1,0 +1,145 @@
+import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+
+export interface KnownAllergy {
+  /** None for one that only the patient's own list names. */
+  id?: string;
+  substance: string;
+  /** What it does, such as "anaphylaxis"; empty when nobody wrote it down. */
+  reaction: string;
+  severity: string;
+  /** Unpleasant and not dangerous, such as nausea. */
+  isIntolerance: boolean;
+  recordedAt?: string;
+}
+
+/** What is known of somebody's allergies. Only `none` means that there are none. */
+export type AllergyState =
+  | {
+      kind: 'named';
+      /** The most severe first. */
+      allergies: KnownAllergy[];
+      /** The records could not be loaded: there may be more than the patient's own list names. */
+      isPartial?: boolean;
+      /** When a copy that this device kept was taken. */
+      asOf?: number;
+    }
+  /** Somebody asked and there is none; `text` is narrower where only some kinds were asked about. */
+  | { kind: 'none'; text: string; by?: string; at?: string; asOf?: number }
+  | { kind: 'notAsked'; asOf?: number }
+  | { kind: 'failed' }
+  | { kind: 'loading' };
+
+export interface AllergySources {
+  /** The allergy records; null when they could not be loaded, left out where only the patient's list is at hand. */
+  entries?: readonly Fields[] | null;
+  /** The patient's own `allergies`: names in a list, or in a text parted by commas. */
+  listed?: unknown;
+  /** When these are a copy of the device, its time. */
+  asOf?: number;
+}
+
+const NONE_OF_A_KIND = /^(no|nil) known\b.*\ballerg(y|ies)\.?$/i;
+const NONE = /^(nka|nkda|nil known|none known|no allergies)\.?$/i;
+const EMPTY = /^(-+|—+|n\/?a|none|nil|unknown|null)\.?$/i;
+
+/** Whether an entry says that there is no allergy, so that nothing warns of it. */
+export const isNoKnownAllergy = (name: unknown): boolean =>
+  NONE_OF_A_KIND.test(asText(name).trim()) || NONE.test(asText(name).trim());
+
+const OVER = /^(resolved|inactive|ended|refuted|removed|deleted|entered.in.error)$/i;
+
+/** Hidden is only what is known to be over: "unconfirmed" and words that nobody here knows still warn. */
+export const isEndedAllergy = (entry: Fields): boolean =>
+  entry.isActive === false ||
+  Boolean(entry.deletedAt) ||
+  [entry.clinicalStatus, entry.status, entry.verificationStatus].some(word => OVER.test(asText(word).trim()));
+
+const NAMES = ['allergen', 'name', 'substance', 'label'];
+const nameOf = (entry: unknown) =>
+  asText(isRecord(entry) ? firstOf(...NAMES.map(field => entry[field])) : entry)
+    .replace(/\s+/g, ' ')
+    .trim();
+
+const namesIn = (listed: unknown): string[] =>
+  (Array.isArray(listed) ? listed.map(nameOf) : asText(listed).split(',').map(nameOf)).filter(
+    name => name !== '' && !EMPTY.test(name),
+  );
+
+const same = (a: string, b: string) => a.toLowerCase() === b.toLowerCase();
+
+/** Without a severity it may be a severe one. */
+const rankOf = ({ severity, reaction, isIntolerance }: KnownAllergy): number => {
+  if (/anaphyla/i.test(reaction) || /severe|high|critical|life/i.test(severity)) return 4;
+  if (isIntolerance) return 0;
+  return /mild|low/i.test(severity) ? 1 : severity ? 2 : 3;
+};
+
+function readAllergy(entry: Fields): KnownAllergy {
+  const reactions = [entry.reaction, entry.reactions, entry.manifestation].flat().map(nameOf);
+  return {
+    id: idOf(entry) || undefined,
+    substance: nameOf(entry),
+    reaction: reactions.filter(Boolean).join(', '),
+    severity: asText(firstOf(entry.severity, entry.criticality)),
+    isIntolerance: [entry.type, entry.allergyType, entry.category].some(word =>
+      /intoleran/i.test(asText(word)),
+    ),
+    recordedAt: firstOf(...[entry.recordedDate, entry.onsetDate, entry.createdAt].map(asText)),
+  };
+}
+
+/**
+ * The one reading of a patient's allergies, for every screen:
+ *
+ *     allergyState({ entries: allergies.data, listed: patient.allergies })
+ */
+export function allergyState({ entries, listed, asOf }: AllergySources): AllergyState {
+  const records = (entries ?? []).filter(entry => nameOf(entry) !== '');
+  const names = namesIn(listed);
+  const own = records.filter(entry => !isEndedAllergy(entry));
+  // An allergy that has ended stays ended, though the patient's own list may still name it.
+  const others = names.filter(name => !records.some(entry => same(nameOf(entry), name)));
+  const found = new Map<string, KnownAllergy>();
+  for (const each of [...own.map(readAllergy), ...others.map(name => readAllergy({ name }))])
+    if (!isNoKnownAllergy(each.substance) && !found.has(each.substance.toLowerCase()))
+      found.set(each.substance.toLowerCase(), each);
+  if (found.size > 0) {
+    const allergies = [...found.values()].sort((a, b) => rankOf(b) - rankOf(a));
+    return { kind: 'named', allergies, asOf, ...(entries === null && { isPartial: true }) };
+  }
+  // Without the records, a list that names nobody's allergy says nothing.
+  if (entries === null || (entries === undefined && listed === undefined)) return { kind: 'failed' };
+  const asked = [...own, ...others.map(name => ({ name }) as Fields)].find(each =>
+    isNoKnownAllergy(nameOf(each)),
+  );
+  if (!asked) return { kind: 'notAsked', asOf };
+  const by = isRecord(asked.recordedBy) ? nameOf(asked.recordedBy) : '';
+  return {
+    kind: 'none',
+    text: NONE_OF_A_KIND.test(nameOf(asked)) ? nameOf(asked).replace(/\.$/, '') : 'No known allergies',
+    by: firstOf(...[asked.recordedByName, by, asked.createdByName].map(asText)),
+    at: firstOf(...[asked.recordedDate, asked.recordedAt, asked.createdAt].map(asText)),
+    asOf,
+  };
+}
+
+/** "penicillin: anaphylaxis", "codeine: nausea (intolerance)". */
+export const allergyText = ({ substance, reaction, severity, isIntolerance }: KnownAllergy): string =>
+  [substance, reaction || (severity && `${severity.toLowerCase()} reaction`)].filter(Boolean).join(': ') +
+  (isIntolerance ? ' (intolerance)' : '');
+
+/** The state in words, for lists, prints and questions; the four never read alike. */
+export function allergiesInWords(state: AllergyState): string {
+  switch (state.kind) {
+    case 'named':
+      return state.allergies.map(allergyText).join(' · ') + (state.isPartial ? ' · there may be more' : '');
+    case 'none':
+      return state.text;
+    case 'notAsked':
+      return 'Allergies not asked';
+    case 'failed':
+      return 'Allergies could not be loaded';
+    case 'loading':
+      return 'Allergies are loading';
+  }
+}

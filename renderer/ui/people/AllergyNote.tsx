@@ -1,0 +1,79 @@
+import { Button, UnstyledButton } from '@mantine/core';
+import { IconAlertTriangle, IconCloudOff } from '@tabler/icons-react';
+import { useState } from 'react';
+import { type AllergyState, allergiesInWords, allergyText } from '#core/clinical/allergyState';
+import { formatDay, formatTime } from '#core/kit/dates';
+import './patient-bar.css';
+
+interface AllergyNoteProps {
+  state: AllergyState;
+  /** How many are shown before the rest has to be opened. */
+  most?: number;
+  /** Offered where they could not be loaded. */
+  onRetry?: () => void;
+}
+
+const isOld = (state: AllergyState) =>
+  'asOf' in state && state.asOf ? `as of ${formatTime(state.asOf)}` : '';
+
+/** What is known of a patient's allergies; the four states look and read differently. */
+export function AllergyNote({ state, most = 4, onRetry }: AllergyNoteProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  const old = isOld(state);
+  const isUnsafe = state.kind === 'failed' || state.kind === 'notAsked';
+  if (state.kind !== 'named')
+    return (
+      <section className="pt-allergies" data-kind={state.kind} aria-label="Allergies">
+        {isUnsafe && <IconAlertTriangle size={16} aria-hidden="true" />}
+        <span>
+          <b>{allergiesInWords(state)}</b>
+          {state.kind === 'none' && (state.by || state.at) && (
+            <small>
+              {' '}
+              asked{state.by && ` by ${state.by}`}
+              {state.at && `, ${formatDay(state.at, 'short')}`}
+            </small>
+          )}
+          {old && <small> {old}</small>}
+        </span>
+        {state.kind === 'failed' && onRetry && (
+          <Button size="compact-xs" variant="white" color="warning" onClick={onRetry}>
+            Try again
+          </Button>
+        )}
+      </section>
+    );
+  const shown = isOpen ? state.allergies : state.allergies.slice(0, most);
+  const hidden = state.allergies.length - shown.length;
+  return (
+    <section className="pt-allergies" data-kind="named" aria-label="Allergies">
+      <h2>
+        <IconAlertTriangle size={16} aria-hidden="true" />
+        Allergies
+      </h2>
+      <ul>
+        {shown.map(each => (
+          <li key={each.substance} data-mild={each.isIntolerance || undefined}>
+            <strong>{each.substance}</strong>
+            {allergyText(each).slice(each.substance.length)}
+          </li>
+        ))}
+        {hidden > 0 && (
+          <li>
+            <UnstyledButton className="pt-more" onClick={() => setIsOpen(true)}>
+              +{hidden} more
+            </UnstyledButton>
+          </li>
+        )}
+        {(state.isPartial || old) && (
+          <li className="pt-old">
+            {state.isPartial && <IconCloudOff size={14} aria-hidden="true" />}
+            {[state.isPartial && 'There may be more: not all could be loaded', old]
+              .filter(Boolean)
+              .join(' · ')}
+          </li>
+        )}
+      </ul>
+    </section>
+  );
+}

@@ -1,0 +1,98 @@
+import { ActionIcon } from '@mantine/core';
+import { IconArrowLeft } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import { type AllergyState, allergiesInWords } from '#core/clinical/allergyState';
+import { AllergyNote } from './AllergyNote';
+import { PersonAvatar } from './PersonAvatar';
+import { patientName } from './patientFacts';
+import { type IdentifiedPatient, identityFacts, patientDeath } from './patientIdentity';
+import './patient-bar.css';
+
+interface Whose {
+  patient: IdentifiedPatient;
+  /** From `allergyState`; in the areas, `usePatientAllergies` loads it. */
+  allergies: AllergyState;
+}
+
+interface PatientBarProps extends Whose {
+  /** Loads the allergies once more where that failed. */
+  onRetry?: () => void;
+  /** An address that the page may show. */
+  picture?: string;
+  onBack?: () => void;
+  backLabel?: string;
+  /** Beside the identity: ward and bed, when they came. */
+  place?: ReactNode;
+  /** What can be done here, the main button last. */
+  actions?: ReactNode;
+  /** A second row: where one is in the record, what is still open. */
+  children?: ReactNode;
+}
+
+/** Whose record this is, at the top of a page; it stays while the rest scrolls. */
+export function PatientBar(props: PatientBarProps) {
+  const {
+    patient,
+    allergies,
+    onRetry,
+    picture,
+    onBack,
+    backLabel = 'Back',
+    place,
+    actions,
+    children,
+  } = props;
+  const name = patientName(patient);
+  const death = patientDeath(patient);
+  return (
+    <header className="pt-bar" data-deceased={death ? true : undefined}>
+      <div className="pt-row">
+        {onBack && (
+          <ActionIcon aria-label={backLabel} size="lg" onClick={onBack}>
+            <IconArrowLeft size={20} />
+          </ActionIcon>
+        )}
+        <PersonAvatar name={name} picture={picture} size={40} />
+        <div className="pt-who">
+          <h1>
+            {name} {death && <span className="pt-death">{death}</span>}
+          </h1>
+          <p>
+            {identityFacts(patient).join(' · ')}
+            {place && <> · {place}</>}
+          </p>
+        </div>
+        <AllergyNote state={allergies} onRetry={onRetry} />
+        {actions && <div className="pt-actions">{actions}</div>}
+      </div>
+      {children}
+    </header>
+  );
+}
+
+/** The same in one line that wraps, for list entries, questions and the foot of a form. */
+export function PatientLine({ patient, allergies }: Whose) {
+  const death = patientDeath(patient);
+  const isNeutral = allergies.kind === 'none' || allergies.kind === 'loading';
+  return (
+    <span className="pt-line">
+      <b>{patientName(patient)}</b>
+      <span>{[death, ...identityFacts(patient)].filter(Boolean).join(' · ')}</span>
+      <span className="pt-line-allergies" data-kind={isNeutral ? 'none' : allergies.kind}>
+        {allergies.kind === 'named' && 'Allergies '}
+        {allergiesInWords(allergies)}
+      </span>
+    </span>
+  );
+}
+
+/**
+ * The title of a dialog about one patient. It stands in the dialog's head, which stays while the rest scrolls:
+ * `<Dialog title={<PatientTitle title="Record vital signs" patient={…} allergies={…} />} …>`
+ */
+export const PatientTitle = ({ title, ...whose }: Whose & { title: ReactNode }) => (
+  <span className="pt-title">
+    {title}
+    <PatientLine {...whose} />
+  </span>
+);

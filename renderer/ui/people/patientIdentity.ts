@@ -1,0 +1,49 @@
+import { asText, firstOf } from '#core/kit/answers';
+import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
+import { type PatientLike, patientAge, patientNumber } from './patientFacts';
+
+/** What tells one patient from another, as far as the record has it. */
+export interface IdentifiedPatient extends PatientLike {
+  gender?: unknown;
+  sex?: unknown;
+  isDeceased?: unknown;
+}
+
+/** "12 May 1980 (44 y)", "≈ 45 y" for a guess, "Age not known". */
+export function patientBirth(patient: IdentifiedPatient): string {
+  const age = patientAge(patient);
+  const isGuess = age.startsWith('≈');
+  const born = dateOnly(firstOf(patient.dateOfBirth, patient.dob) as DateValue);
+  if (!born || isGuess) return age || 'Age not known';
+  return `${formatDay(born, 'short')}${age && ` (${age})`}`;
+}
+
+const SEXES: Record<string, string> = { m: 'Male', f: 'Female' };
+
+/** The sex in words; what is missing is said. */
+export function patientSex({ gender, sex }: IdentifiedPatient): string {
+  const text = asText(firstOf(gender, sex)).trim().toLowerCase();
+  if (!text || /^(unknown|null|n\/a|-+)$/.test(text)) return 'Sex not recorded';
+  return SEXES[text] ?? text[0]!.toUpperCase() + text.slice(1);
+}
+
+/** "MRN 004512"; numbers that carry their own letters stay as people read them out. */
+export function patientMrn(patient: IdentifiedPatient): string {
+  const number = patientNumber(patient);
+  return number ? (/^\d/.test(number) ? `MRN ${number}` : number) : 'No MRN yet';
+}
+
+/** "Deceased 3 Mar 2026", or an empty text for the living. */
+export const patientDeath = ({ isDeceased, deceasedDate }: IdentifiedPatient): string =>
+  deceasedDate
+    ? `Deceased ${formatDay(deceasedDate as DateValue, 'short')}`
+    : isDeceased === true
+      ? 'Deceased'
+      : '';
+
+/** Birth with age, sex and number: always in this order. */
+export const identityFacts = (patient: IdentifiedPatient): string[] => [
+  patientBirth(patient),
+  patientSex(patient),
+  patientMrn(patient),
+];
