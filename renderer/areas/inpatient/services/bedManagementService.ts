@@ -1,35 +1,170 @@
-import type { Fields } from '#core/kit/answers';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import { apiClient } from '#core/http/apiClient';
+import { asNumber, expectList, expectRecord, type Fields, listOf } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
+import {
+  allocationOf,
+  type Bed,
+  type BedAllocation,
+  type BedSearchAnswer,
+  bedOf,
+  type InpatientTransfer,
+  transferOf,
+  type Ward,
+  wardOf,
+} from './bedRecords';
 
-/** One patient's hold on one bed. */
-export interface BedAllocation extends Fields {
-  _id?: string;
-  id?: string;
-  status?: string;
-  admissionId?: string;
-  admissionType?: string;
-  allocatedAt?: string;
-  allocationDate?: string;
-  releasedAt?: string;
-  releaseDate?: string;
-  transferredToBedId?: string;
-  ward?: string | { name?: string };
-  wardName?: string;
-  bed?: string | { bedNumber?: string; ward?: { name?: string } };
-  bedNumber?: string;
-  notes?: string;
+export type { Bed, BedAllocation, BedSearchAnswer, InpatientTransfer, Ward } from './bedRecords';
+
+/** What a patient needs of a bed. Flags are sent only when they are needed. */
+export interface BedCriteria {
+  wardType?: string;
+  bedType?: string;
+  genderPolicy?: string;
+  hasOxygen?: true;
+  hasSuction?: true;
+  hasMonitor?: true;
+  hasVentilator?: true;
+  floor?: string;
+  building?: string;
+  maxDailyRate?: number;
 }
 
-/** Wards, beds and who lies in them. */
+const rows =
+  <Row>(rowOf: (record: Fields) => Row, ...names: string[]) =>
+  (answer: unknown): Row[] =>
+    expectList(answer, ...names).map(rowOf);
+const wards = rows<Ward>(wardOf, 'wards');
+const beds = rows<Bed>(bedOf, 'beds');
+const allocations = rows<BedAllocation>(allocationOf, 'allocations');
+const transfers = rows<InpatientTransfer>(transferOf, 'transfers');
+
+/** A list of the facility, with what waits on this device. */
+const list =
+  <Row>(address: string, read: (answer: unknown) => Row[]) =>
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<Row[]> =>
+    read(await readOfFacility(address, query, { signal }));
+
+/** A list of the facility as the server cut it. */
+const listAsSent =
+  <Row>(address: string, read: (answer: unknown) => Row[]) =>
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<Row[]> =>
+    read(await readAsSent(address, query, signal));
+
+const BEDS = '/bed-management/beds';
+const WARDS = '/bed-management/wards';
+const ALLOCATIONS = '/bed-management/allocations';
+
+const ofWards = { collection: 'wards' };
+const ofBeds = { collection: 'beds' };
+const ward = (itemId: string) => ({ ...ofWards, itemId });
+const bed = (itemId: string) => ({ ...ofBeds, itemId });
+const allocation = (itemId: string) => ({ collection: 'allocations', itemId });
+
+const moveOn = (step: 'approve' | 'reject' | 'revoke') => (id: string, body: object) =>
+  apiClient.patch(path`/inpatient/transfers/${id}/` + step, body, { collection: 'transfers', itemId: id });
+const [approve, reject, revoke] = [moveOn('approve'), moveOn('reject'), moveOn('revoke')];
+
+async function searchAvailable(criteria: BedCriteria, signal?: AbortSignal): Promise<BedSearchAnswer> {
+  const answer = await apiClient.get(`${BEDS}/search-available`, criteria, { noOffline: true, signal });
+  const found = expectRecord<Fields>(answer);
+  const part = (name: string) => listOf(found[name]).map(bedOf);
+  const [exactMatches, partialMatches, alternatives] = [
+    part('exactMatches'),
+    part('partialMatches'),
+    part('alternatives'),
+  ];
+  const totalAvailable =
+    asNumber(found.totalAvailable) ?? exactMatches.length + partialMatches.length + alternatives.length;
+  return { exactMatches, partialMatches, alternatives, totalAvailable };
+}
+
+/** Wards, beds, who lies in them, and the moves between them. */
 export const bedManagementService = {
-  /** The facility's wards with how many beds they have and how many are taken. */
-  getWards: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readAsSent('/bed-management/wards', query, signal),
-  getOverview: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readAsSent('/bed-management/overview', query, signal),
-  getIcuOverview: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readAsSent('/bed-management/overview/icu', query, signal),
-  /** With `patientId` those of one patient; `status` "all" also gives the beds they have left. */
-  getAllocations: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readAsSent('/bed-management/allocations', query, signal),
+  getOverview: async (query?: ReadQuery, signal?: AbortSignal) =>
+    expectRecord<Fields>(await readOfFacility('/bed-management/overview', query, { signal })),
+  /** With `icuBedsLeft`. */
+  getIcuOverview: async (query?: ReadQuery, signal?: AbortSignal) =>
+    expectRecord<Fields>(await readAsSent('/bed-management/overview/icu', query, signal)),
+
+  /** Who holds which bed; with `patientId` those of one patient, `status` "all" with the beds they have left. */
+  getAllocations: list(ALLOCATIONS, allocations),
+  getPatientBedHistory: (patientId: string, signal?: AbortSignal): Promise<BedAllocation[]> =>
+    listAsSent(path`/bed-management/patients/${patientId}/bed-history`, allocations)(undefined, signal),
+
+  getPendingTransfers: list('/inpatient/transfers/pending', transfers),
+  getAllTransfers: listAsSent('/inpatient/transfers/all', transfers),
+  /** The moves and requests of one patient. */
+  getPatientTransfers: async (patientId: string, query?: ReadQuery, signal?: AbortSignal) =>
+    transfers(
+      await apiClient.get(
+        '/inpatient/transfers/mine',
+        { patientId, ...query },
+        {
+          _noMerge: true,
+          signal,
+        },
+      ),
+    ),
+
+  getAll: list(BEDS, beds),
+  getInactive: list(`${BEDS}/inactive`, beds),
+  getAvailable: list(`${BEDS}/available`, beds),
+  getAvailableIcu: list(`${BEDS}/available/icu`, beds),
+  searchAll: listAsSent(`${BEDS}/all`, beds),
+  getById: async (id: string, signal?: AbortSignal) =>
+    bedOf(expectRecord(await apiClient.get(path`/bed-management/beds/${id}`, undefined, { signal }), 'bed')),
+  /** Needs the server: a bed that was free this morning helps nobody. */
+  searchAvailable,
+
+  /** With how many beds are in which state; `period` DAILY, WEEKLY or MONTHLY adds `admissionsInPeriod`. */
+  getWards: list(WARDS, wards),
+  getWardsPaginated: list(`${WARDS}/paginated`, wards),
+  getInactiveWards: list(`${WARDS}/inactive`, wards),
+  /** Those of `departmentIds`. */
+  searchWardsByDepartment: listAsSent(`${WARDS}/department-search`, wards),
+  getWardById: async (id: string, signal?: AbortSignal) =>
+    wardOf(
+      expectRecord(await apiClient.get(path`/bed-management/wards/${id}`, undefined, { signal }), 'ward'),
+    ),
+  /** The beds of one ward with who lies in them. */
+  getBedTiles: (wardId: string, query?: ReadQuery, signal?: AbortSignal): Promise<Bed[]> =>
+    listAsSent(path`/bed-management/wards/${wardId}/bed-tiles`, beds)(query, signal),
+
+  allocateBed: (body: Fields): Promise<unknown> =>
+    apiClient.post(ALLOCATIONS, body, { collection: 'allocations' }),
+  /** Somebody else may need the bed at once, so this never waits on the device. */
+  releaseBed: (id: string, body: object = {}): Promise<unknown> =>
+    apiClient.patch(path`/bed-management/allocations/${id}/release`, body, {
+      ...allocation(id),
+      noOffline: true,
+    }),
+  releaseAllocation: (id: string): Promise<unknown> => bedManagementService.releaseBed(id),
+
+  approveTransfer: (id: string, toBedId?: string): Promise<unknown> =>
+    approve(id, toBedId ? { toBedId } : {}),
+  rejectTransfer: (id: string): Promise<unknown> => reject(id, {}),
+  revokeTransfer: (id: string): Promise<unknown> => revoke(id, {}),
+
+  create: async (body: Fields) => bedOf(expectRecord(await apiClient.post(BEDS, body, ofBeds), 'bed')),
+  createMultiple: (request: Fields): Promise<unknown> => apiClient.post(`${BEDS}/bulk`, request, ofBeds),
+  update: (id: string, changes: Fields): Promise<unknown> =>
+    apiClient.patch(path`/bed-management/beds/${id}`, changes, bed(id)),
+  delete: (id: string): Promise<unknown> => apiClient.delete(path`/bed-management/beds/${id}`, bed(id)),
+  completeCleaning: (id: string, terminalCleaningConfirmed = false): Promise<unknown> =>
+    apiClient.patch(
+      path`/bed-management/beds/${id}/complete-cleaning`,
+      { terminalCleaningConfirmed },
+      bed(id),
+    ),
+  markPendingDischarge: (id: string): Promise<unknown> =>
+    apiClient.patch(path`/bed-management/beds/${id}/mark-pending-discharge`, {}, bed(id)),
+  markPatientDeparted: (id: string, wasInfectious = false): Promise<unknown> =>
+    apiClient.patch(path`/bed-management/beds/${id}/mark-patient-departed`, { wasInfectious }, bed(id)),
+
+  createWard: async (body: Fields) =>
+    wardOf(expectRecord(await apiClient.post(WARDS, body, ofWards), 'ward')),
+  updateWard: (id: string, changes: Fields): Promise<unknown> =>
+    apiClient.patch(path`/bed-management/wards/${id}`, changes, ward(id)),
+  deleteWard: (id: string): Promise<unknown> => apiClient.delete(path`/bed-management/wards/${id}`, ward(id)),
 };

@@ -1,5 +1,16 @@
 import { apiClient } from '#core/http/apiClient';
-import { asText, type Fields, firstOf, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
+import {
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  listOf,
+  recordOf,
+  recordOrNone,
+} from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 
@@ -36,6 +47,45 @@ export interface Admission extends Fields {
   notes?: string;
 }
 
+/** What an admission begins with. */
+export interface NewAdmission extends Fields {
+  patientId: string;
+  /** Now, as the person saves it. */
+  admissionDate: string;
+  admissionType: 'emergency' | 'elective';
+  condition: string;
+  department: string;
+  ward: string;
+  wardId?: string;
+  bedNumber: string;
+  bedId?: string;
+  provisionalDiagnosis: string;
+  chiefComplaint: string;
+  admittingDoctorId?: string;
+  admissionNotes?: string;
+  facilityId?: string;
+}
+
+/** A move to another bed: at once, or a request that an administrator decides about. */
+export interface NewTransfer extends Fields {
+  admissionId: string;
+  toWardId: string;
+  toBedId?: string;
+  reason: string;
+  notes?: string;
+  isRequest: boolean;
+}
+
+/** A doctor's wish for a bed. */
+export interface NewAdmissionRequest extends Fields {
+  patientId: string;
+  toWardId: string;
+  toBedId?: string;
+  reason: string;
+  notes?: string;
+  requestMeta: Fields;
+}
+
 export interface Discharge {
   dischargingDoctorId?: string;
   dischargeSummary?: string;
@@ -49,28 +99,81 @@ export interface Discharge {
   continueAsOutpatient?: boolean;
 }
 
+/** The present admission of a patient, as the appointments know it. */
+export interface AdmissionSummary {
+  /** Empty where only the number is known. */
+  admissionId: string;
+  admissionNumber: string;
+  doctorId: string;
+}
+
+/** A discharge summary as it was published, or that there is none yet. */
+export interface PublishedSummary {
+  published: boolean;
+  fields?: Record<string, string>;
+  publishedAt: string;
+  publishedByName: string;
+}
+
 const collection = 'admissions';
 const transfers = { collection: 'transfers' };
 const one = (id: string) => ({ collection, itemId: id });
 
 const list =
   (address: string, fixed: ReadQuery = {}) =>
-  (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility(address, { ...query, ...fixed }, { signal });
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<Admission[]> =>
+    expectList<Admission>(await readOfFacility(address, { ...query, ...fixed }, { signal }), 'admissions');
 
 const getAll = list('/inpatient/admissions/v2');
 
+const isEmpty = (record: unknown) => isRecord(record) && Object.keys(record).length === 0;
+
+/** Nothing only where the server says that the patient is not admitted; a failed look-up fails. */
+async function getAdmissionSummary(
+  patientId: string,
+  signal?: AbortSignal,
+): Promise<AdmissionSummary | undefined> {
+  const address = '/appointments/patient-admission-summary';
+  const answer = await apiClient.get(address, { patientId }, { _noMerge: true, signal });
+  if (isEmpty(recordOf(answer))) return undefined;
+  const summary = recordOrNone(answer, 'admission');
+  if (!summary) return undefined;
+  const { admissionId, id, _id, admissionNumber, admissionNo } = summary;
+  const { admittingDoctorId, doctorId, assignedDoctorId } = summary;
+  return {
+    admissionId: asText(firstOf(admissionId, id, _id)),
+    admissionNumber: asText(firstOf(admissionNumber, admissionNo)),
+    doctorId: asText(firstOf(admittingDoctorId, doctorId, assignedDoctorId)),
+  };
+}
+
+const publishedSummaryOf = (record: Fields): PublishedSummary => ({
+  published: record.published === true,
+  fields: recordOf(record.report, 'fields'),
+  publishedAt: asText(record.publishedAt),
+  publishedByName: asText(record.publishedByName),
+});
+
+/** Fails where it can't be read: publishing over a summary that only could not be loaded would replace it. */
+async function getDischargeSummary(id: string, signal?: AbortSignal): Promise<PublishedSummary> {
+  const answer = await apiClient.get(path`/inpatient/admissions/${id}/discharge-summary`, undefined, {
+    noOffline: true,
+    signal,
+  });
+  return publishedSummaryOf(recordOrNone(answer) ?? {});
+}
+
 /** Stays in wards, from the request for a bed to the discharge summary. */
 export const inpatientAdmissionsService = {
-  create: (admission: Fields): Promise<unknown> =>
-    apiClient.post('/inpatient/admissions', admission, { collection }),
+  create: async (admission: NewAdmission): Promise<Admission> =>
+    expectRecord(await apiClient.post('/inpatient/admissions', admission, { collection }), 'admission'),
   getAll,
   getActive: list('/inpatient/admissions/v2', { status: 'active' }),
   getByDoctor: list('/inpatient/admissions/by-doctor/v2'),
-  getByPatient: (patientId: string, query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
+  getByPatient: (patientId: string, query?: ReadQuery, signal?: AbortSignal) =>
     getAll({ ...query, search: patientId }, signal),
-  getById: (id: string, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.get(path`/inpatient/admissions/${id}`, undefined, { signal }),
+  getById: async (id: string, signal?: AbortSignal): Promise<Admission> =>
+    expectRecord(await apiClient.get(path`/inpatient/admissions/${id}`, undefined, { signal }), 'admission'),
   update: (id: string, changes: Fields): Promise<unknown> =>
     apiClient.patch(path`/inpatient/admissions/${id}`, changes, one(id)),
   discharge: (id: string, body: Discharge = {}): Promise<unknown> =>
@@ -81,34 +184,26 @@ export const inpatientAdmissionsService = {
     apiClient.post('/inpatient/admissions/from-emergency', body, { collection }),
   admitFromOutpatient: (body: Fields): Promise<unknown> =>
     apiClient.post('/inpatient/admissions/from-outpatient', body, { collection }),
-  createTransfer: (transfer: Fields): Promise<unknown> =>
+  createTransfer: (transfer: NewTransfer): Promise<unknown> =>
     apiClient.post('/inpatient/transfers', transfer, transfers),
-  createAdmissionRequest: (request: Fields): Promise<unknown> =>
+  createAdmissionRequest: (request: NewAdmissionRequest): Promise<unknown> =>
     apiClient.post(
       '/inpatient/transfers',
       { ...request, requestType: 'admission', isRequest: true },
       transfers,
     ),
-  /** The present admission of a patient, see `admissionIdOf`. */
-  getAdmissionSummary: (patientId: string, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.get('/appointments/patient-admission-summary', { patientId }, { _noMerge: true, signal }),
-  getDischargeSummary: (id: string, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.get(path`/inpatient/admissions/${id}/discharge-summary`, undefined, {
-      noOffline: true,
-      signal,
-    }),
-  publishDischargeSummary: (id: string, body: Fields): Promise<unknown> =>
-    apiClient.patch(path`/inpatient/admissions/${id}/discharge-summary`, body, one(id)),
+  getAdmissionSummary,
+  getDischargeSummary,
+  publishDischargeSummary: (id: string, body: { report: Fields; publishedByName?: string }) =>
+    apiClient
+      .patch<unknown>(path`/inpatient/admissions/${id}/discharge-summary`, body, one(id))
+      .then(answer => publishedSummaryOf(recordOf(answer) ?? {})),
 };
 
 export const admissionsOf = (answer: unknown): Admission[] => listOf<Admission>(answer, 'admissions');
 
 /** The admission that an answer of `getAdmissionSummary` names; an empty text when there is none. */
-export function admissionIdOf(answer: unknown): string {
-  const summary = recordOf(answer) ?? {};
-  const admission = isRecord(summary.admission) ? summary.admission : summary;
-  return asText(firstOf(admission.admissionId, admission.id, admission._id, summary.admissionId));
-}
+export const admissionIdOf = (answer: unknown): string => asText(recordOf(answer)?.admissionId);
 
 /** Whether the patient is still in the ward. */
 export const isActiveAdmission = (admission: Admission): boolean =>

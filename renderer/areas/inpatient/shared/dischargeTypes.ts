@@ -1,0 +1,60 @@
+import type { ReactNode } from 'react';
+import type { Admission, Discharge } from '../services/inpatientAdmissionsService';
+import type { InpatientPerson } from './admissionTypes';
+
+/** Whose stay ends, as far as the caller knows; the rest is looked up. */
+export interface StayToEnd {
+  patient: InpatientPerson;
+  /** The patient's record, never a number that people read out. */
+  patientId: string;
+  admissionId?: string;
+  /** The patient leaves the emergency department: this visit ends, not a stay in a ward. */
+  emergencyVisitId?: string;
+  /** Who treats the patient. */
+  doctorId?: string;
+  /** The hold on the bed, where the ward releases it. */
+  allocationId?: string;
+  /** "MW-03, Medical Ward": named in the question. */
+  place?: string;
+}
+
+export interface EndedStay {
+  admissionId: string;
+  /** It is in the queue of this device, and nobody else knows of it yet. */
+  waits: boolean;
+}
+
+export interface DischargeDialogProps {
+  stay: StayToEnd;
+  /** Asks what only a clinician can say: final diagnosis, infection, care as an outpatient. */
+  isClinical?: boolean;
+  /** Above the fields: forms that must be filled in first. */
+  children?: ReactNode;
+  /** False stops it: a form that the department requires is missing. */
+  mayDischarge?: () => Promise<boolean>;
+  onDischarged?: (ended: EndedStay) => void;
+  onClose: () => void;
+}
+
+/** What a person enters when a stay ends. */
+export type DischargeForm = Required<
+  Pick<Discharge, 'dischargeOutcome' | 'dischargeSummary' | 'followUpInstructions'>
+> &
+  Pick<
+    Discharge,
+    | 'finalDiagnosis'
+    | 'finalDiagnosisCode'
+    | 'finalDiagnosisCodeSet'
+    | 'isInfectious'
+    | 'continueAsOutpatient'
+  >;
+
+export interface DischargeSummaryEditorProps {
+  admissionId: string;
+  /** The row as the caller has it. */
+  admission?: Admission;
+  patientId?: string;
+  canPublish?: boolean;
+  onPublished?: () => void;
+  onClose: () => void;
+}
