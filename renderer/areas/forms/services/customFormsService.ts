@@ -1,0 +1,392 @@
+import { ApiError, isOfflineError } from '#core/http/ApiError';
+import { apiClient } from '#core/http/apiClient';
+import { expectList, expectRecord, type Fields, isRecord, listOf } from '#core/kit/answers';
+import { queryOf } from '#core/kit/paths';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { addressOf, unwrapCustomFormsAnswer } from './customFormRequests';
+import { CUSTOM_FORM_ROUTES } from './customFormRoutes';
+import { createFormBuilderApi, onServer } from './formBuilderApi';
+import type { ClinicalFormContext } from './formDefinition';
+import type { AvailableForms, FormPlaceContext, OfflinePatientSnapshot } from './formPlaces';
+import {
+  buildOfflineFormContext,
+  type FillDefinition,
+  type FormContextRequest,
+  getOfflineAvailableForms,
+  getOfflineFormDefinition,
+  refreshCustomFormsCache,
+  saveOfflinePatientSnapshot,
+} from './offlineForms';
+
+export { customFormsErrorText, unwrapCustomFormsAnswer } from './customFormRequests';
+export { createFormBuilderApi, type FormBuilderApi } from './formBuilderApi';
+
+/** A filled own form, as it is sent. */
+export interface CustomFormEntry {
+  patientId: string;
+  version?: number;
+  touchpoint?: string;
+  placementId?: string;
+  encounterId?: string;
+  encounterType?: string;
+  admissionId?: string;
+  departmentId?: string;
+  enrolmentId?: string;
+  data: Fields;
+}
+
+/** What came of the request that a form sends on to another department. */
+export interface EntryRequest {
+  status: 'sent' | 'failed';
+  department?: string;
+  referralNumber?: string;
+  message?: string;
+}
+
+export interface SavedFormEntry extends Fields {
+  id: string;
+  request?: EntryRequest;
+}
+
+/** A row of a patient's list of own forms. */
+export interface CustomFormPatientEntry extends Fields {
+  id: string;
+  formCode: string;
+  formName?: string;
+  version?: number;
+  touchpoint?: string;
+  encounterType?: string;
+  encounterId?: string;
+  departmentId?: string;
+  submittedAt?: string;
+  submittedByName?: string;
+  /** "entered_in_error" once it was withdrawn. */
+  status?: string;
+  /** False for a version that a correction replaced. */
+  current?: boolean;
+  isSigned?: boolean;
+  /** The answers belong to a department that keeps them to itself. */
+  restricted?: boolean;
+  restrictedDepartment?: string;
+  /** This person may ask for emergency access. */
+  canBreakGlass?: boolean;
+  /** The totals of its scores with their bands, where it has any. */
+  scores?: readonly { code: string; label: string; total: number | null; band?: string | null }[];
+}
+
+/** One entry as it is opened, with the form's version that was filled. */
+export interface OpenedFormEntry extends CustomFormPatientEntry {
+  patientId: string;
+  data: Fields;
+  definition: FillDefinition['definition'];
+  context?: ClinicalFormContext;
+  signedAt?: string;
+  signedByName?: string;
+  reason?: string;
+  /** The versions that corrections replaced, the newest first. */
+  history?: readonly { id: string; submittedAt?: string; submittedByName?: string; reason?: string }[];
+}
+
+export interface MissingForms {
+  missing: readonly { formCode: string; name: string; touchpointLabel?: string }[];
+  /** The facility refuses to close the encounter before they are filled. */
+  enforced: boolean;
+}
+
+export interface SupplyItem {
+  code: string;
+  display?: string;
+  strength?: string;
+  unit?: string;
+}
+
+export interface BloodUnit {
+  unitNumber: string;
+  component?: string;
+  bloodGroup?: string;
+  volumeMl?: number;
+  status?: string;
+  forThisPatient?: boolean;
+}
+
+export interface FormBuilderSettings {
+  enforceRequiredForms: boolean;
+  canEdit: boolean;
+  maxActiveForms?: number;
+  maxFieldsPerForm?: number;
+  limitsOverridden?: boolean;
+}
+
+export type PrintTarget = { entryId: string } | { patientId: string; blank: true };
+
+const collection = 'custom-form-entries';
+const NOT_HERE = 'Not available offline: open it once while online.';
+
+/** What a form needs while it is filled: from the server, its cached answer, or the device's copy of the forms. */
+async function withOfflineFallback<T>(
+  address: string,
+  query: object,
+  fallback: () => Promise<T | null>,
+  signal?: AbortSignal,
+): Promise<T> {
+  let answer: unknown;
+  try {
+    answer = await apiClient.get(address, query, { _noMerge: true, signal });
+  } catch (error) {
+    const copy = isOfflineError(error) ? await fallback() : null;
+    if (copy === null) throw error;
+    return copy;
+  }
+  const payload = unwrapCustomFormsAnswer(answer);
+  const isEmptyCopy =
+    isRecord(payload) &&
+    payload._offlineCache === true &&
+    Array.isArray(payload.data) &&
+    !payload.data.length;
+  if (isEmptyCopy) {
+    const copy = await fallback();
+    if (copy === null) throw new ApiError(NOT_HERE, { isOffline: true });
+    return copy;
+  }
+  return expectRecord<T>(payload);
+}
+
+async function available(context: FormPlaceContext, signal?: AbortSignal): Promise<AvailableForms> {
+  try {
+    const answer = unwrapCustomFormsAnswer(
+      await apiClient.get(CUSTOM_FORM_ROUTES.available, context, { noOffline: true, signal }),
+    );
+    const { forms, requiredMissing, patient, offlineContext, ...more } = expectRecord(answer);
+    void refreshCustomFormsCache();
+    if (isRecord(patient)) void saveOfflinePatientSnapshot(patient, offlineContext as OfflinePatientSnapshot);
+    return {
+      ...more,
+      forms: expectList(forms),
+      requiredMissing: Array.isArray(requiredMissing) ? requiredMissing : [],
+    };
+  } catch (error) {
+    const copy = isOfflineError(error) ? await getOfflineAvailableForms(context) : null;
+    if (!copy) throw error;
+    return copy;
+  }
+}
+
+/** How an entry shows in the patient's list until its server has it. */
+function localEntry(fields: Fields): Fields {
+  const now = new Date().toISOString();
+  return {
+    submittedAt: now,
+    submittedByName: getCurrentUser()?.name,
+    current: true,
+    isSigned: false,
+    ...fields,
+  };
+}
+
+const saved = (answer: unknown) => expectRecord<SavedFormEntry>(answer);
+
+const entries = {
+  /** A form as it is filled now, or as it was at an earlier version. */
+  fillDefinition: (formCode: string, version?: number, signal?: AbortSignal): Promise<FillDefinition> =>
+    withOfflineFallback(
+      addressOf('definition', { code: formCode }),
+      { version },
+      () => getOfflineFormDefinition(formCode, version),
+      signal,
+    ),
+
+  /** Who and where the form is about, and what the record can fill in by itself. */
+  formContext: (
+    formCode: string,
+    request: FormContextRequest,
+    signal?: AbortSignal,
+  ): Promise<ClinicalFormContext> =>
+    withOfflineFallback(
+      addressOf('context', { code: formCode }),
+      request,
+      () => buildOfflineFormContext(formCode, request),
+      signal,
+    ),
+
+  entry: async (entryId: string, signal?: AbortSignal): Promise<OpenedFormEntry> =>
+    expectRecord(await apiClient.get(addressOf('entry', { id: entryId }), {}, { _noMerge: true, signal })),
+
+  record: async (formCode: string, entry: CustomFormEntry, formName?: string): Promise<SavedFormEntry> =>
+    saved(
+      await apiClient.post(addressOf('record', { code: formCode }), entry, {
+        collection,
+        localOnlyFields: localEntry({ formCode, formName }),
+      }),
+    ),
+
+  /** Gives a corrected entry; the one before stays in the history. */
+  amend: async (
+    formCode: string,
+    entryId: string,
+    data: Fields,
+    reason?: string,
+    former: Partial<CustomFormPatientEntry> & { patientId?: string } = {},
+  ): Promise<SavedFormEntry> => {
+    const { patientId, formName, version, touchpoint, encounterType, encounterId, departmentId } = former;
+    const place = { patientId, formName, version, touchpoint, encounterType, encounterId, departmentId };
+    return saved(
+      await apiClient.post(
+        addressOf('amend', { id: entryId }),
+        { data, ...(reason && { reason }), amendedAt: new Date().toISOString() },
+        // A correction is an entry of its own: a signature that follows must not land on the one it replaces.
+        { collection, localOnlyFields: localEntry({ ...place, formCode, replaces: entryId }) },
+      ),
+    );
+  },
+
+  sign: (_formCode: string, entryId: string): Promise<unknown> => {
+    const signedAt = new Date().toISOString();
+    return apiClient.post(
+      addressOf('sign', { id: entryId }),
+      { signedAt },
+      { collection, itemId: entryId, operation: 'update', localOnlyFields: { isSigned: true } },
+    );
+  },
+
+  enteredInError: (_formCode: string, entryId: string, reason: string): Promise<unknown> =>
+    apiClient.post(
+      addressOf('enteredInError', { id: entryId }),
+      { reason, markedAt: new Date().toISOString() },
+      {
+        collection,
+        itemId: entryId,
+        operation: 'update',
+        localOnlyFields: { status: 'entered_in_error' },
+      },
+    ),
+
+  printBlob: (formCode: string, target: PrintTarget): Promise<Blob> =>
+    apiClient.getBlob(addressOf('print', { code: formCode }) + queryOf(target)),
+
+  /** Everything that was filled for a patient, the newest first; with what still waits on this device. */
+  patientEntries: async (
+    patientId: string,
+    { includeHistory = false } = {},
+    signal?: AbortSignal,
+  ): Promise<CustomFormPatientEntry[]> =>
+    expectList(
+      await apiClient.get(
+        addressOf('patientEntries', { patientId }),
+        { includeHistory: includeHistory || undefined },
+        {
+          collection,
+          fits: entry =>
+            entry.patientId === patientId && (includeHistory || entry.status !== 'entered_in_error'),
+          signal,
+        },
+      ),
+    ),
+
+  /** Opens a department's own entries of this patient for an hour; its leads are told. */
+  breakGlass: (entryId: string, reason: string): Promise<unknown> =>
+    onServer.post(addressOf('breakGlass', { id: entryId }), { reason }),
+};
+
+const pointOfCare = {
+  /** Which forms a place offers for a patient; offline from the device's copy. */
+  available,
+
+  /** Which required forms were not filled yet. */
+  required: async (
+    context: Partial<Omit<FormPlaceContext, 'touchpoint'>>,
+    signal?: AbortSignal,
+  ): Promise<MissingForms> => {
+    const answer = await apiClient.get(CUSTOM_FORM_ROUTES.required, context, { noOffline: true, signal });
+    const { missing, enforced } = expectRecord(unwrapCustomFormsAnswer(answer));
+    return { missing: expectList(missing), enforced: enforced === true };
+  },
+
+  supplyItems: async (search: string, limit = 15, signal?: AbortSignal): Promise<SupplyItem[]> =>
+    listOf(
+      await apiClient.get(CUSTOM_FORM_ROUTES.supplyItems, { search, limit }, { noOffline: true, signal }),
+    ),
+  bloodUnits: async (search: string, patientId?: string | null, signal?: AbortSignal): Promise<BloodUnit[]> =>
+    listOf(
+      await apiClient.get(CUSTOM_FORM_ROUTES.bloodUnits, { search, patientId }, { noOffline: true, signal }),
+    ),
+};
+
+const { get, post, put, remove } = onServer;
+
+const administration = {
+  settings: () => get<FormBuilderSettings>(CUSTOM_FORM_ROUTES.settings),
+  saveSettings: ({ enforceRequiredForms }: Pick<FormBuilderSettings, 'enforceRequiredForms'>) =>
+    put<FormBuilderSettings>(CUSTOM_FORM_ROUTES.settings, { enforceRequiredForms }),
+
+  windDowns: (status = 'open') => get(CUSTOM_FORM_ROUTES.windDowns, { status }),
+  decideWindDown: (
+    windDownId: string,
+    formId: string,
+    decision: { action: string; toDepartmentId?: string },
+  ) => put(addressOf('windDownForm', { id: windDownId, formId }), decision),
+
+  approval: (approvalId: string) => get(addressOf('approval', { id: approvalId })),
+  decide: (approvalId: string, decision: string, comment?: string) =>
+    post(addressOf('decide', { id: approvalId }), { decision, comment }),
+  decideDepartment: (approvalId: string, decision: string, comment?: string) =>
+    post(addressOf('decideDepartment', { id: approvalId }), { decision, comment }),
+  withdraw: (approvalId: string) => post(addressOf('withdraw', { id: approvalId })),
+
+  library: ({ all }: { all?: boolean } = {}) => get(CUSTOM_FORM_ROUTES.library, { all }),
+  libraryTemplate: (templateId: string) => get(addressOf('libraryTemplate', { id: templateId })),
+  libraryPacks: () => get(CUSTOM_FORM_ROUTES.libraryPacks),
+  adoptPack: (departmentId: string) => post(addressOf('adoptPack', { departmentId })),
+  adoptTemplate: (templateId: string, { departmentId }: { departmentId?: string } = {}) =>
+    post(addressOf('adoptTemplate', { id: templateId }), { departmentId }),
+  libraryUpdate: (formId: string) => get(addressOf('libraryUpdate', { formId })),
+  applyLibraryUpdate: (formId: string, choice: string, extra: Fields = {}) =>
+    post(addressOf('libraryUpdate', { formId }), { ...extra, choice }),
+
+  blockPolicy: (country: string) => get(addressOf('blockPolicy', { country })),
+  setBlockPolicy: (country: string, touchpoint: string, blocks: unknown) =>
+    put(addressOf('blockPolicyPlace', { country, touchpoint }), { blocks }),
+  clearBlockPolicy: (country: string, touchpoint: string) =>
+    remove(addressOf('blockPolicyPlace', { country, touchpoint })),
+  blockVersions: () => get(CUSTOM_FORM_ROUTES.blockVersions),
+  retireBlockVersion: (code: string, version: number) =>
+    post(addressOf('retireBlockVersion', { code, version })),
+  restoreBlockVersion: (code: string, version: number) =>
+    post(addressOf('restoreBlockVersion', { code, version })),
+  formLimits: (search = '') => get(CUSTOM_FORM_ROUTES.formLimits, { search }),
+  setFormLimits: (
+    facilityId: string,
+    limits: { maxActiveForms?: number | null; maxFieldsPerForm?: number | null; reason?: string },
+  ) => put(addressOf('facilityLimits', { facilityId }), limits),
+
+  reportSummary: (query: { from?: string; to?: string; departmentId?: string; formCode?: string }) =>
+    get(CUSTOM_FORM_ROUTES.reportSummary, query),
+  exportCsv: (formId: string, period: { from?: string; to?: string } = {}): Promise<Blob> =>
+    apiClient.getBlob(addressOf('exportCsv', { formId }) + queryOf(period)),
+  dictionaryCsv: (formId: string): Promise<Blob> => apiClient.getBlob(addressOf('dictionaryCsv', { formId })),
+};
+
+/** The forms that a facility builds itself: building them, offering them, and what was filled. */
+export const customFormsService = {
+  ...createFormBuilderApi(CUSTOM_FORM_ROUTES.builder),
+  ...administration,
+  ...pointOfCare,
+  ...entries,
+};
+
+/** The forms that one department builds for itself. */
+export const departmentFormsApi = (departmentId: string) =>
+  createFormBuilderApi(addressOf('departmentBuilder', { departmentId }));
+
+/** The templates that facilities may take over. */
+export const formLibraryApi = {
+  ...createFormBuilderApi(CUSTOM_FORM_ROUTES.libraryBuilder),
+  setOffered: (
+    templateId: string,
+    offered: {
+      tiers?: readonly unknown[];
+      departmentCodes?: readonly string[];
+      countries?: readonly string[];
+    },
+  ) => put(`${CUSTOM_FORM_ROUTES.libraryBuilder}/${encodeURIComponent(templateId)}/offered`, offered),
+  installStarters: () => post(`${CUSTOM_FORM_ROUTES.libraryBuilder}/starters`),
+};

@@ -1,0 +1,96 @@
+import type { ComponentType, ReactNode } from 'react';
+import type {
+  ClinicalFormContext,
+  ClinicalFormDefinition,
+  ClinicalFormEntry,
+  FormAnswers,
+  FormField,
+  FormRow,
+} from '../services/formDefinition';
+import type { FormulaValue } from '../services/formula';
+
+/** What the input of one question gets. */
+export interface FormInputProps {
+  field: FormField;
+  value: unknown;
+  error?: string;
+  disabled?: boolean;
+  /** The word for a score's total. */
+  band?: string | null;
+  onChange: (code: string, answer: unknown) => void;
+  /** Only in a row: several answers of that row at once. */
+  onPatch?: (answers: FormAnswers) => void;
+}
+
+/** An assessment of the same kind that was made before. */
+export interface EarlierEntry {
+  id: string;
+  /** When it was made. */
+  at?: string | null;
+  by?: string | null;
+  /** "Signed", "Not signed", "Corrected". */
+  state?: string;
+  /** The total of the score that is followed, with its band. */
+  total?: number | null;
+  band?: string | null;
+  /** Replaced or withdrawn: it no longer counts. */
+  isOld?: boolean;
+  /** Waits on this device. */
+  _isLocal?: boolean;
+}
+
+export interface EarlierEntries {
+  title?: string;
+  entries: readonly EarlierEntry[];
+  /** The score field whose total is compared; the form's first one when left out. */
+  score?: string;
+  onOpen?: (id: string) => void;
+  /** Below the list, such as a filter; or in place of the list while it loads or has failed. */
+  children?: ReactNode;
+}
+
+export interface CustomFormRendererProps {
+  /** A built-in form to load; needs no `definition`. */
+  formCode?: string;
+  patientId?: string;
+  admissionId?: string;
+  version?: number;
+  facilityId?: string;
+  /** Answers to begin with: an entry that is corrected or looked at. */
+  initialValues?: FormAnswers | null;
+  /** The same for the rows of repeating sections, by the section's key. */
+  initialRows?: Readonly<Record<string, readonly FormRow[]>>;
+  /** Shows the answers without inputs to change them. */
+  readOnly?: boolean;
+  /** Saves it. Waited for; when it fails, everything that was typed stays. */
+  onSubmit?: (entry: ClinicalFormEntry) => Promise<unknown>;
+  onCancel?: () => void;
+  /** From the server or from code, see `defineForm`. Once given, even empty, nothing is loaded. */
+  definition?: ClinicalFormDefinition | null;
+  context?: ClinicalFormContext | null;
+  submitLabel?: string;
+  onValuesChange?: (
+    answers: FormAnswers,
+    worked: {
+      computed: Readonly<Record<string, FormulaValue>>;
+      bands: Readonly<Record<string, string | null>>;
+    },
+  ) => void;
+  /** Shows what rules hide too, greyed. */
+  showHidden?: boolean;
+  /** Leaves out what is marked as sensitive. */
+  hideSensitive?: boolean;
+
+  /** What no definition can say: problems by the question's code, beside those of the definition. */
+  check?: (answers: FormAnswers) => Readonly<Record<string, string>>;
+  /** Inputs of the caller's own, by field type: `{ photos: PhotoField }`. */
+  inputs?: Readonly<Record<string, ComponentType<FormInputProps>>>;
+  /** Earlier assessments, beside the form. */
+  earlier?: EarlierEntries;
+  /** Told whether something was entered that leaving would lose; the form asks by itself before another view opens. */
+  onUnsaved?: (isUnsaved: boolean) => void;
+  /** Beside the buttons: what follows from saving. */
+  footNote?: ReactNode;
+  /** False where the place around the form names the patient already. */
+  withHeader?: boolean;
+}

@@ -1,0 +1,18 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+import { FORM_REQUIREMENTS, FORM_TOUCHPOINTS } from './services/formPlaces';
+
+/** How an entry stands. */
+export const entryStatus = vocabulary({
+  signed: ['Signed', 'good'],
+  unsigned: ['Not signed', 'warning'],
+  corrected: ['Corrected', 'neutral'],
+  entered_in_error: ['Entered in error', 'neutral'],
+});
+
+export const touchpointLabel = (code: unknown): string =>
+  typeof code === 'string' && Object.hasOwn(FORM_TOUCHPOINTS, code)
+    ? FORM_TOUCHPOINTS[code]!
+    : String(code ?? '');
+
+export const requirementLabel = (code: unknown): string =>
+  FORM_REQUIREMENTS.requirement[code as keyof typeof FORM_REQUIREMENTS.requirement] ?? 'Optional';
