@@ -1,4 +1,6 @@
 import { Button, Text } from '@mantine/core';
+import '../data/data.css';
+import { useInSight } from '../data/useInSight';
 import type { SettingsForm } from './useSettingsForm';
 
 interface SettingsOutcomeProps {
@@ -11,8 +13,9 @@ interface SettingsOutcomeProps {
 /** How loading and saving a settings tab went; stands below its fields. */
 export function SettingsOutcome({ of: { saved: known, outcome }, failed, saved }: SettingsOutcomeProps) {
   const { loaded, error, done } = outcome;
+  const place = useInSight<HTMLDivElement>(error || done);
   return (
-    <>
+    <div ref={place} className="ui-in-sight">
       {!known && (
         <Text role="alert" size="sm" c="red.7" mt="sm">
           {failed}{' '}
@@ -31,6 +34,6 @@ export function SettingsOutcome({ of: { saved: known, outcome }, failed, saved }
           {saved}
         </Text>
       )}
-    </>
+    </div>
   );
 }

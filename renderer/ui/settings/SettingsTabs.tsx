@@ -1,5 +1,6 @@
 import { Button, Tabs, Text } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
+import { mayLeave } from '../dialogs/unsaved';
 import type { OnBar, SettingsBar } from './useSettingsBar';
 import './settings.css';
 
@@ -23,8 +24,8 @@ export function SettingsTabs({ tabs, initialTab }: SettingsTabsProps) {
   const [bar, setBar] = useState<SettingsBar | null>(null);
   const active = visible.find(tab => tab.id === activeId) ?? visible[0];
 
-  const choose = (id: string | null) => {
-    if (!id || id === active?.id) return;
+  const choose = async (id: string | null) => {
+    if (!id || id === active?.id || !(await mayLeave())) return;
     setBar(null);
     setActiveId(id);
   };

@@ -46,7 +46,7 @@ const open = (initialTab: string) =>
 const button = (name: string | RegExp) => page.getByRole('button', { name });
 const choice = (name: string) => page.getByRole('radio', { name });
 
-test('one footer counts the changes of the tab that is open; leaving the tab drops them', async () => {
+test('one footer counts the changes of the tab that is open; leaving the tab asks before it drops them', async () => {
   await open('count');
   expect(page.getByRole('tab').elements()).toHaveLength(2);
   await button('Change 0').click();
@@ -57,6 +57,10 @@ test('one footer counts the changes of the tab that is open; leaving the tab dro
   await expect.element(page.getByText(/unsaved/)).not.toBeInTheDocument();
   await button('Change 0').click();
   await page.getByRole('tab', { name: 'Units' }).click();
+  await button('Keep editing').click();
+  await expect.element(button('Change 1')).toBeVisible();
+  await page.getByRole('tab', { name: 'Units' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Discard' }).click();
   await expect.element(page.getByText(/unsaved/)).not.toBeInTheDocument();
   await page.getByRole('tab', { name: 'Count' }).click();
   await expect.element(button('Change 0')).toBeVisible();

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { useUnsaved } from '../dialogs/unsaved';
 
 /** What the active tab tells the settings page's footer. */
 export interface SettingsBar {
@@ -22,6 +23,7 @@ interface TabState {
 export function useSettingsBar(onBar: OnBar | undefined, state: TabState): void {
   const dirtyCount = Number(state.dirty);
   const { saving } = state;
+  useUnsaved(dirtyCount > 0);
   const latest = useRef(state);
   useEffect(() => {
     latest.current = state;

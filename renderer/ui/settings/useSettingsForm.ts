@@ -22,9 +22,9 @@ export function useSettingsForm<Form extends object>(options: SettingsFormOption
   const [done, setDone] = useState(false);
   const save = useAction(options.save, {
     failed,
-    onDone: stored => {
+    onDone: (stored, waits) => {
       edits.keep(stored);
-      setDone(true);
+      setDone(!waits);
     },
   });
   const clearMessage = () => {

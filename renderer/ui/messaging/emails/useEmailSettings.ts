@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '../../data/useAction';
 import { useLoaded } from '../../data/useLoaded';
+import { useUnsaved } from '../../dialogs/unsaved';
 import { usePrompt } from '../../dialogs/usePrompt';
 import { emailSettingsService, type FacilityEmailSettings } from '../services/emailSettingsService';
 import { changeBetween, type EmailSwitches, isOn } from './emailSettingsRules';
@@ -32,11 +33,12 @@ export function useEmailSettings(facilityId: string | undefined) {
   const shown = edited ?? saved;
   const change = saved && shown && changeBetween(saved, shown);
   const dirty = change !== undefined;
+  useUnsaved(dirty);
 
-  const settle = (switches: EmailSwitches, text: string) => {
+  const settle = (switches: EmailSwitches, text?: string) => {
     setStored(switches);
     setEdited(undefined);
-    setStatus({ text, type: 'success' });
+    setStatus(text ? { text, type: 'success' } : undefined);
   };
   const save = useAction(
     async () => {
@@ -45,7 +47,7 @@ export function useEmailSettings(facilityId: string | undefined) {
       // A queued change answers with itself alone: the switches that it leaves out stay as they were.
       const types = answer.isQueued ? { ...saved.types, ...change.types } : answer.types;
       const master = answer.isQueued ? (change.masterEnabled ?? saved.master) : answer.masterEnabled;
-      settle({ master, types }, 'Saved.');
+      settle({ master, types }, answer.isQueued ? undefined : 'Saved.');
     },
     { failed: 'Failed to save settings.' },
   );
@@ -61,13 +63,6 @@ export function useEmailSettings(facilityId: string | undefined) {
     save.clearError();
     reset.clearError();
   };
-
-  useEffect(() => {
-    if (!dirty) return;
-    const warn = (event: BeforeUnloadEvent) => event.preventDefault();
-    window.addEventListener('beforeunload', warn);
-    return () => window.removeEventListener('beforeunload', warn);
-  }, [dirty]);
 
   const failure = save.error || reset.error;
   return {
