@@ -1,3 +1,4 @@
+import { idOf } from '#core/kit/answers';
 import { createUuid } from '#core/offline/offlineWrites';
 import { isAnythingPending } from '#core/offline/pendingCounts';
 import { withoutSecrets } from '#core/offline/secretFields';
@@ -45,9 +46,7 @@ const age = (time: unknown) => Date.now() - Date.parse(String(time));
 
 /** The patient that a cached record belongs to, as text. */
 export function patientOf(item: CachedItem): string | undefined {
-  const patient = item.patient as CachedItem | null | undefined;
-  const id = item.patientId || patient?.id || patient?._id;
-  return id ? String(id) : undefined;
+  return idOf(item.patientId || item.patient) || undefined;
 }
 
 export function getCollection<T = CachedItem>(collection: string): T[] {
@@ -68,9 +67,14 @@ function outlivesList(item: CachedItem, listIsEmpty: boolean): boolean {
 }
 
 /** The cached records that can matter to a merge. Reading a long list only to drop it would cost the most. */
-function cachedBeside(collection: string, server: readonly CachedItem[]): CachedItem[] {
+function cachedBeside(
+  collection: string,
+  server: readonly CachedItem[],
+  changed?: ReadonlySet<string>,
+): CachedItem[] {
   const text = readText(scopedKey(collection)) ?? '';
   const matters =
+    changed?.size ||
     text.includes('"_isLocal":true') ||
     text.includes('"_syncedAt"') ||
     (text.includes('"facilityId"') && server.some(item => !item.facilityId));
@@ -89,34 +93,65 @@ function withKnownFacilities(server: CachedItem[], cached: readonly CachedItem[]
   });
 }
 
-export interface MergeOptions {
-  /** Only this patient's records are added. */
-  patientId?: string | null;
-  /** The hits of a search are no list to keep: the next search may be without a connection. */
-  isSearch?: boolean;
+/** The records of a collection that hold something of this device alone. */
+export function getLocalItems(collection: string): CachedItem[] {
+  const text = currentFacility() ? readText(scopedKey(collection)) : null;
+  return text?.includes('"_isLocal":true') ? getCollection(collection).filter(item => item._isLocal) : [];
 }
 
-/** The server's list, without what was deleted here, followed by the records that it cannot hold yet. */
-export function mergeWithLocal<T = CachedItem>(
+export interface KeepOptions {
+  /** The hits of a search are no list to keep: the next search may be without a connection. */
+  isSearch?: boolean;
+  /** When the server was asked. */
+  askedAt?: number;
+  /** Records with a change that waits: another list may show them before this one does. */
+  changed?: ReadonlySet<string>;
+}
+
+export interface MergeOptions extends KeepOptions {
+  /** Only this patient's records are added. */
+  patientId?: string | null;
+}
+
+interface Kept {
+  /** What the server sent, without what was deleted here. */
+  listed: CachedItem[];
+  /** What it cannot hold yet. */
+  others: CachedItem[];
+}
+
+/** Keeps a server's list as the collection, together with the records that the server cannot hold yet. */
+export function keepList(
   collection: string,
-  serverList: readonly T[],
-  { patientId, isSearch = false }: MergeOptions = {},
-): T[] {
-  const server = serverList as readonly CachedItem[];
-  if (!currentFacility()) return [...serverList];
-  const cached = cachedBeside(collection, server);
+  server: readonly CachedItem[],
+  { isSearch = false, askedAt, changed }: KeepOptions = {},
+): Kept {
+  if (!currentFacility()) return { listed: [...server], others: [] };
+  const cached = cachedBeside(collection, server, changed);
   const deleted = new Set(getDeletedIds(collection));
   const isDeleted = (item: CachedItem) =>
     idsOf(item).some(id => deleted.has(id)) || deleted.has(String(item.patientId || item.veltoId || ''));
   const current = deleted.size > 0 ? server.filter(item => !isDeleted(item)) : [...server];
   const listed = withKnownFacilities(current, cached);
 
-  const candidates = cached.filter(item => idsOf(item).length > 0 && outlivesList(item, server.length === 0));
+  const stays = (item: CachedItem) =>
+    outlivesList(item, server.length === 0) || idsOf(item).some(id => changed?.has(id));
+  const candidates = cached.filter(item => idsOf(item).length > 0 && stays(item));
   const known = new Set(candidates.length > 0 ? current.flatMap(idsOf) : []);
-  const kept = candidates.filter(item => !idsOf(item).some(id => known.has(id) || deleted.has(id)));
+  const others = candidates.filter(item => !idsOf(item).some(id => known.has(id) || deleted.has(id)));
 
-  if (!isSearch) writeLater(scopedKey(collection), cacheText([...listed, ...kept]));
-  const shown = patientId ? kept.filter(item => patientOf(item) === String(patientId)) : kept;
+  if (!isSearch) writeLater(scopedKey(collection), cacheText([...listed, ...others]), askedAt);
+  return { listed, others };
+}
+
+/** The server's list, without what was deleted here, followed by the records that it cannot hold yet. */
+export function mergeWithLocal<T = CachedItem>(
+  collection: string,
+  serverList: readonly T[],
+  { patientId, ...options }: MergeOptions = {},
+): T[] {
+  const { listed, others } = keepList(collection, serverList as readonly CachedItem[], options);
+  const shown = patientId ? others.filter(item => patientOf(item) === String(patientId)) : others;
   return [...listed, ...shown] as T[];
 }
 

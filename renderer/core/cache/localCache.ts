@@ -45,9 +45,10 @@ export const localCache = {
   cacheResponse: (address: string, answer: unknown): boolean =>
     currentFacility() !== null && writeResponse(scopedKey(`rc_${address}`), cacheText(answer)),
   /** Like `cacheResponse`, for a copy that may wait for an idle moment. */
-  cacheResponseLater: (address: string, answer: unknown): void => {
-    if (currentFacility()) writeLater(scopedKey(`rc_${address}`), cacheText(answer));
+  cacheResponseLater: (address: string, answer: unknown, askedAt = Date.now()): void => {
+    if (currentFacility()) writeLater(scopedKey(`rc_${address}`), cacheText(answer), askedAt);
   },
+  removeCachedResponse: (address: string): boolean => removeKey(scopedKey(`rc_${address}`)),
   getCachedResponse: <T = unknown>(address: string): T | undefined =>
     currentFacility() ? getData<T>(`rc_${address}`) : undefined,
   clearCollection: (collection: string): boolean => removeKey(scopedKey(collection)),

@@ -8,6 +8,7 @@ import {
   scopedKey,
   store,
   takeWaiting,
+  waitingCopy,
 } from './scopedStorage';
 
 const TRIMMED_COLLECTIONS = [
@@ -42,7 +43,7 @@ const TRIMMED_COLLECTIONS = [
   'lab-samples',
   'lab-diagnostic-reports',
 ];
-const RESPONSE_TIMES = `${PREFIX}response_times`;
+const COPY_TIMES = `${PREFIX}response_times`;
 const isResponse = (key: string) => key.includes('_rc_');
 
 /** Stores JSON; a full storage gives up old answers first, as the server has them all, then tails of lists. */
@@ -54,17 +55,26 @@ export function writeKey(key: string, value: unknown): boolean {
   return writeText(key, JSON.stringify(value ?? null));
 }
 
-/** Stores an answer and its time. To make room for one, only older answers go. */
-export function writeResponse(key: string, text: string): boolean {
+/** Stores an answer. To make room for one, only older answers go. */
+export function writeResponse(key: string, text: string, askedAt = Date.now()): boolean {
   if (!storeMakingRoom(key, text, false)) return false;
-  store(RESPONSE_TIMES, JSON.stringify({ ...responseTimes(), [key]: Date.now() }));
+  noteTime(key, askedAt);
   return true;
 }
 
+const copyTimes = () => (readKey(COPY_TIMES) ?? {}) as Record<string, number>;
+
+function noteTime(key: string, askedAt: number): void {
+  store(COPY_TIMES, JSON.stringify({ ...copyTimes(), [key]: askedAt }));
+}
+
+/** When the server was asked for what this copy holds; 0 where nobody knows any more. */
+export const copyTime = (key: string): number => waitingCopy(key)?.askedAt ?? copyTimes()[key] ?? 0;
+
 /** Stores a copy of what a server has as soon as the page has nothing better to do. */
-export function writeLater(key: string, text: string): void {
+export function writeLater(key: string, text: string | (() => string), askedAt?: number): void {
   try {
-    keepWaiting(key, text);
+    keepWaiting({ key, text: typeof text === 'string' ? () => text : text, askedAt });
   } catch {
     return;
   }
@@ -74,10 +84,10 @@ export function writeLater(key: string, text: string): void {
 function writeNext(): boolean {
   const next = takeWaiting();
   if (!next) return false;
-  const [key, text] = next;
-  if (localStorage.getItem(key) === text) return true;
-  if (isResponse(key)) writeResponse(key, text);
-  else writeText(key, text);
+  const { key, askedAt } = next;
+  const text = next.text();
+  const isStored = localStorage.getItem(key) === text || storeMakingRoom(key, text, !isResponse(key));
+  if (isStored && askedAt !== undefined) noteTime(key, askedAt);
   return true;
 }
 
@@ -95,15 +105,13 @@ function whenIdle(task: () => void): void {
   else setTimeout(task, 0);
 }
 
-const responseTimes = () => (readKey(RESPONSE_TIMES) ?? {}) as Record<string, number>;
-
 function storeMakingRoom(key: string, text: string, mayTrim: boolean): boolean {
   let stored = store(key, text);
   if (stored !== 'full') return stored;
   const before: [key: string, text: string][] = [];
   const textOf = (other: string) => readText(other) ?? '';
 
-  const times = responseTimes();
+  const times = copyTimes();
   const answers = ownKeys().filter(other => other !== key && isResponse(other));
   answers.sort((a, b) => (times[a] ?? 0) - (times[b] ?? 0));
   let freed = 0;

@@ -67,32 +67,46 @@ export function isProtected(key: string): boolean {
 export const VERSION = 12;
 export const VERSION_KEY = `${PREFIX}cache_version`;
 
-/**
- * Copies that the storage gets when the page is idle, since storing a long list takes many times longer than
- * anything else about it. Reads see them at once.
- */
-const waiting = new Map<string, string>();
+/** A copy that the storage gets when the page is idle, since storing a long list takes longest of all. */
+export interface WaitingCopy {
+  key: string;
+  /** Made when it is stored or read. */
+  text: () => string;
+  /** When its server was asked for it, as `timeHere` counts. */
+  askedAt?: number;
+}
 
-function waitingTexts(): Map<string, string> {
+const waiting = new Map<string, WaitingCopy>();
+
+function waitingCopies(): Map<string, WaitingCopy> {
   if (waiting.size > 0 && localStorage.getItem(VERSION_KEY) === null) waiting.clear();
   return waiting;
 }
 
-export function keepWaiting(key: string, text: string): void {
+export function keepWaiting(copy: WaitingCopy): void {
   if (localStorage.getItem(VERSION_KEY) === null) localStorage.setItem(VERSION_KEY, String(VERSION));
-  waiting.set(key, text);
+  waiting.set(copy.key, copy);
 }
 
 /** The next copy to store; it no longer waits. */
-export function takeWaiting(): [key: string, text: string] | undefined {
-  const [next] = waitingTexts();
-  if (next) waiting.delete(next[0]);
+export function takeWaiting(): WaitingCopy | undefined {
+  const [next] = waitingCopies().values();
+  if (next) waiting.delete(next.key);
   return next;
+}
+
+/** What the storage does not hold yet; reads see it at once. */
+export function waitingCopy(key: string): WaitingCopy | undefined {
+  try {
+    return waitingCopies().get(key);
+  } catch {
+    return undefined;
+  }
 }
 
 export function readText(key: string): string | null {
   try {
-    return waitingTexts().get(key) ?? localStorage.getItem(key);
+    return waitingCopy(key)?.text() ?? localStorage.getItem(key);
   } catch {
     return null;
   }
@@ -120,7 +134,7 @@ export function removeKey(key: string): boolean {
 export function ownKeys(): string[] {
   try {
     const keys = Array.from({ length: localStorage.length }, (_, place) => localStorage.key(place) ?? '');
-    return [...new Set([...keys, ...waitingTexts().keys()])].filter(key => key.startsWith(PREFIX));
+    return [...new Set([...keys, ...waitingCopies().keys()])].filter(key => key.startsWith(PREFIX));
   } catch {
     return [];
   }

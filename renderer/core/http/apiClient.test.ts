@@ -61,7 +61,8 @@ describe('reading', () => {
     expect(names(await apiClient.get('/patients', query))).toEqual(['Ada', 'Cleo']);
     expect((await world.requests('ehr')).at(-1)?.query).toEqual({ status: 'active' });
     expect(names(await apiClient.get('/patients', query, { _noMerge: true }))).toEqual(['Ada']);
-    expect(names(await apiClient.get('/patients', { search: 'nobody' }))).toEqual(['Cleo']);
+    expect(names(await apiClient.get('/patients', { search: 'nobody' }))).toEqual([]);
+    expect(names(await apiClient.get('/patients', { search: 'cle' }))).toEqual(['Cleo']);
   });
 
   it('offline answers what the same address answered last, with the changes made since', async () => {

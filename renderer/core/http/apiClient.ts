@@ -1,10 +1,11 @@
 import { idsOf } from '#core/cache/collections';
 import { type CachedItem, localCache } from '#core/cache/localCache';
+import { noteSaved } from '#core/cache/savedHere';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { segmentsOf } from '#core/offline/localIds';
-import { parseEndpoint } from '#core/offline/offlineWrites';
+import { parseEndpoint, type QueuedAnswer } from '#core/offline/offlineWrites';
 import { getPendingCount } from '#core/offline/pendingCounts';
 import type { SyncOperation } from '#core/offline/store';
 import { processSyncQueue, registerSyncClient, setSyncServerClient } from '#core/offline/syncEngine';
@@ -13,6 +14,8 @@ import { collectionForPath } from './readPaths';
 import { createReader } from './reads';
 import { forgetRecord } from './removedRecords';
 import { duringSyncPass, getApiFacilityId, getAuthToken, request } from './request';
+import { delivering, noteChange } from './savedWrites';
+import { noteLocalFields } from './waitingWrites';
 import { createWriter, targetOf } from './writes';
 
 export { db } from '#core/offline/database';
@@ -47,9 +50,11 @@ const get = createReader(request, {
 
 const hasId = (value: unknown): value is CachedItem => isRecord(value) && Boolean(value._id || value.id);
 
-/** Adds the fields that only this device knows to the answer of a queued write. */
-function withLocalFields(queued: Fields, fields: Fields | undefined): unknown {
-  return fields ? { ...queued, ...fields, data: { ...(queued.data as Fields), ...fields } } : queued;
+/** Adds the fields that only this device knows to the answer of a queued write, and to what lists show of it. */
+async function withLocalFields(queued: QueuedAnswer, fields: Fields | undefined): Promise<unknown> {
+  if (!fields) return queued;
+  await noteLocalFields(queued.idempotencyKey, fields);
+  return { ...queued, ...fields, data: { ...queued.data, ...fields } };
 }
 
 async function post<T = unknown>(path: string, body?: Body, options: PostOptions = {}): Promise<T> {
@@ -85,14 +90,19 @@ async function post<T = unknown>(path: string, body?: Body, options: PostOptions
       // An action may answer with another record than the one it was done to.
       const changed = queued ? { ...local, _isLocal: true } : isItsOwn ? record : local;
       localCache.updateItem(collection, itemId, changed);
+      if (!queued) noteChange(collection, itemId, path, body, answer);
     } else if (queued) {
       if (operation !== 'delete')
         localCache.addItem(collection, { ...local, _id: queued._id, id: queued._id }, true);
-    } else if (record) localCache.addItem(collection, stamped(record));
-    else if (operation === 'create' && body) localCache.addItem(collection, { ...local, _postPending: true });
+    } else if (record) {
+      const made = localCache.addItem(collection, stamped(record));
+      noteSaved({ collection, id: idsOf(made)[0] ?? '', kind: 'new', fields: made });
+    } else if (operation === 'create' && body)
+      localCache.addItem(collection, { ...local, _postPending: true });
   });
+  const result = queued ? await withLocalFields(queued, localOnlyFields) : answer;
   emitDataChanged(collection, operation);
-  return (queued ? withLocalFields(queued, localOnlyFields) : answer) as T;
+  return result as T;
 }
 
 async function change<T>(
@@ -119,9 +129,10 @@ async function change<T>(
   if (queued && itemId) {
     const patch = { ...(isRecord(body) ? body : {}), ...localOnlyFields, _isLocal: true };
     inCopies(() => localCache.updateItem(collection, itemId, patch));
-  }
+  } else if (itemId) inCopies(() => noteChange(collection, itemId, path, body, answer));
+  const result = queued ? await withLocalFields(queued, localOnlyFields) : answer;
   emitDataChanged(collection, 'update');
-  return (queued ? withLocalFields(queued, localOnlyFields) : answer) as T;
+  return result as T;
 }
 
 async function remove<T = unknown>(
@@ -147,7 +158,10 @@ async function remove<T = unknown>(
   });
   if (itemId && isItem) {
     if (queued) inCopies(() => localCache.deleteItem(collection, itemId));
-    else forgetRecord(collection, itemId, inCopies);
+    else {
+      forgetRecord(collection, itemId, inCopies);
+      inCopies(() => noteSaved({ collection, id: itemId, kind: 'gone' }));
+    }
   }
   emitDataChanged(collection, 'delete');
   return answer;
@@ -170,5 +184,5 @@ export const apiClient = {
   getPendingSyncCount: (): number => getPendingCount('ehr'),
 };
 
-registerSyncClient('ehr', { request });
+registerSyncClient('ehr', { request: delivering(request) });
 setSyncServerClient({ get, post });

@@ -22,7 +22,7 @@ export interface ExchangeOptions {
 
 export const isWrite = (method = 'GET') => ['POST', 'PUT', 'PATCH', 'DELETE'].includes(method.toUpperCase());
 
-/** The sign-in page of a guest network answers everything with success; a write it took would be lost. */
+/** The sign-in page of a guest network answers everything with success, though it knows and takes nothing. */
 const isWebPage = (headers: Headers) => headers.get('Content-Type')?.includes('text/html') === true;
 
 /**
@@ -33,11 +33,11 @@ export async function exchange(url: string, init: RequestInit, options: Exchange
   return withinTime(options, async signal => {
     const response = await fetch(url, { ...init, signal });
     const { ok, status, statusText, headers } = response;
-    if (ok && isWrite(init.method) && isWebPage(headers)) {
+    if (ok && isWebPage(headers)) {
       await response.body?.cancel();
       throw otherServer();
     }
-    return { ok, status, statusText, headers, body: await readBody(response) };
+    return { ok, status, statusText, headers, body: await readBody(response, isWrite(init.method)) };
   });
 }
 
@@ -62,11 +62,13 @@ async function withinTime<T>(
   }
 }
 
-async function readBody(response: Response): Promise<unknown> {
+async function readBody(response: Response, isForWrite: boolean): Promise<unknown> {
   if (response.status === 204) return { success: true };
   const isJson = response.headers.get('Content-Type')?.includes('application/json');
   if (response.ok && !isJson) {
-    await response.body?.cancel();
+    if (isForWrite) await response.body?.cancel();
+    // Something else than an answer is no "there is none".
+    else if ((await response.text()).trim()) throw otherServer();
     return undefined;
   }
   const text = await response.text();

@@ -23,7 +23,20 @@ const OF_PATIENT: Record<string, string> = {
   'external-ids': 'external-ids',
 };
 /** Words before an identifier that say whose records are meant, not which record. */
-const OWNERS = ['patient', 'doctor', 'encounter', 'visit', 'invoice', 'by-invoice', 'lookup', 'facility'];
+const OWNERS = [
+  'patient',
+  'patients',
+  'doctor',
+  'encounter',
+  'encounters',
+  'visit',
+  'invoice',
+  'by-invoice',
+  'lookup',
+  'facility',
+];
+/** Words behind a collection that name no other one. */
+const VIEWS = ['all', 'search'];
 const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
 const PATIENT_IN_PATH =
   /\/(?:patients?|patient-vitals|growth-patient-vitals)\/([0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12})(?=\/|$)/i;
@@ -44,22 +57,29 @@ export function collectionForPath(path: string): string {
 }
 
 /**
- * Whether an address like "/patients/<id>/notes" holds something else than its collection: merged into it,
- * one patient's notes would take the place of the patients.
+ * Whether an address tells what its records are: "/appointments", "/appointments/<id>" and
+ * "/appointments/patient/<id>" do. Behind "/operating-theatres/..." may stand anything: who reads or writes there
+ * gives it a name.
  */
-export function isListOfAnotherKind(path: string): boolean {
+export function namesItsRecords(path: string): boolean {
   const segments = segmentsOf(path);
-  if (ownRule(segments)) return false;
-  return segments.some((segment, place) => place > 0 && place < segments.length - 1 && looksLikeId(segment));
+  if (segments.length === 0) return false;
+  if (ownRule(segments)) return true;
+  const [word = '', id] = segments.slice(MODULES.includes(segments[0] ?? '') ? 2 : 1);
+  const rest = segments.length - (MODULES.includes(segments[0] ?? '') ? 2 : 1);
+  if (rest <= 0) return true;
+  if (rest === 1) return VIEWS.includes(word) || looksLikeId(word);
+  return rest === 2 && OWNERS.includes(word) && id !== undefined;
 }
 
-/** The identifier in an address that names one record of its collection, and nothing more. */
+/** The identifier in an address that names one record, and nothing of it. */
 export function recordInPath(path: string): string | undefined {
   const segments = segmentsOf(path);
-  const place = MODULES.includes(segments[0] ?? '') ? 2 : 1;
-  const id = segments[place];
-  if (segments.length !== place + 1 || !id || OWNERS.includes(segments[place - 1] ?? '')) return undefined;
-  return looksLikeId(id) ? decodeURIComponent(id) : undefined;
+  const id = segments.at(-1);
+  const word = segments.at(-2);
+  // "/patients/<id>" is a patient, "/appointments/patients/<id>" a list of theirs.
+  const isOwner = word !== undefined && segments.length > 2 && OWNERS.includes(word);
+  return id && word && !isOwner && looksLikeId(id) ? decodeURIComponent(id) : undefined;
 }
 
 export const isUuid = (text: string): boolean => UUID.test(text);
@@ -70,9 +90,9 @@ export function patientOfRead(path: string, params: Record<string, unknown>): st
   return PATIENT_IN_PATH.exec(path.split('?')[0] ?? '')?.[1];
 }
 
-/** The identifier behind one of these words in a path, in lower case. */
-export function idBehind(path: string, words: readonly string[]): string | undefined {
-  const segments = segmentsOf(path.toLowerCase());
-  const place = segments.findIndex((segment, at) => words.includes(segment) && at < segments.length - 1);
-  return place < 0 ? undefined : decodeURIComponent(segments[place + 1] ?? '');
+/** The identifiers in a path of the records that others belong to. */
+export function ownersInPath(path: string): string[] {
+  const own = recordInPath(path);
+  const ids = segmentsOf(path).filter(looksLikeId).map(decodeURIComponent);
+  return own === undefined ? ids : ids.slice(0, -1);
 }

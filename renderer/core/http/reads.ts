@@ -1,31 +1,29 @@
-import type { Fields } from '#core/kit/answers';
+import { localCache } from '#core/cache/localCache';
+import { timeHere } from '#core/cache/savedHere';
+import { isRecord } from '#core/kit/answers';
 import { isOfflineError, statusOf } from './ApiError';
-import {
-  answerFromCache,
-  type CopyRules,
-  keepAnswer,
-  type Query,
-  queuedChanges,
-  readOf,
-} from './cachedAnswers';
+import { answerForLocalRecord, answerOfDevice, keepAnswer } from './cachedAnswers';
 import { noteDeviceAnswer } from './deviceAnswers';
-import { otherServer } from './exchange';
-import { originOf } from './origin';
+import { deviceChangesFor } from './deviceChanges';
+import { withDeviceChanges } from './Overlay';
+import { type Origin, originOf } from './origin';
 import type { Request } from './pipeline';
+import {
+  type CopyRules,
+  type Query,
+  type Read,
+  type ReadOptions,
+  readOf,
+  withKnownNames,
+} from './readAddress';
 import { isUuid, recordInPath } from './readPaths';
 import { forgetRecord } from './removedRecords';
 
-export type { Query } from './cachedAnswers';
+export type { Query } from './readAddress';
 
-export interface GetOptions {
+export interface GetOptions extends ReadOptions {
   /** The answer as it comes: nothing is cached, added or served from this device. */
   noOffline?: boolean;
-  /** Records that wait on this device are not added to the list. */
-  _noMerge?: boolean;
-  /** What the writes call these records: the list then gets those that wait here and fit its every filter. */
-  collection?: string;
-  /** Whether a waiting record belongs into the list, where the filters are no fields of the records. */
-  fits?: (record: Fields) => boolean;
   signal?: AbortSignal;
 }
 
@@ -34,22 +32,58 @@ interface ReaderRules extends CopyRules {
   forgetsMissing: boolean;
 }
 
+/** "There is none", which servers say by an empty answer or by 204. */
+const isNothing = (answer: unknown) =>
+  answer === undefined ||
+  answer === null ||
+  (isRecord(answer) && answer.success === true && Object.keys(answer).length === 1);
+
+/** The list alone, where nothing but it came under its own name. */
+function bare(answer: unknown, { merges, collection }: Read): unknown {
+  if (!merges || !collection || !isRecord(answer) || answer.data) return answer;
+  return Array.isArray(answer[collection]) ? answer[collection] : answer;
+}
+
 /** The reading half of a server's client: while the server is out of reach, this device answers. */
 export function createReader(request: Request, rules: ReaderRules) {
+  function forget(read: Read, { inCopies }: Origin): void {
+    inCopies(() => localCache.removeCachedResponse(read.cacheKey));
+    const gone = rules.forgetsMissing ? recordInPath(read.path) : undefined;
+    if (gone && isUuid(gone) && read.collection) forgetRecord(read.collection, gone, inCopies);
+  }
+
+  async function ask(read: Read, origin: Origin, signal?: AbortSignal): Promise<unknown> {
+    const askedAt = origin.inCopies(timeHere) ?? 0;
+    const answer = await request(read.address, { signal });
+    if (isNothing(answer)) {
+      forget(read, origin);
+      return undefined;
+    }
+    const device = await deviceChangesFor(read, origin);
+    const current = origin.inCopies(() =>
+      withDeviceChanges(keepAnswer(answer, read, device, askedAt), read, device, askedAt),
+    );
+    return bare(current ?? answer, read);
+  }
+
   return async <T = unknown>(path: string, query?: Query, options: GetOptions = {}): Promise<T> => {
-    const read = readOf(path, query, options._noMerge === true, rules);
-    const { inCopies } = originOf(rules.source);
+    const { signal, noOffline } = options;
+    if (noOffline) return request<T>(readOf(path, query, options, rules).address, { signal });
+    const origin = originOf(rules.source);
+    const known = await withKnownNames(path, query);
+    const read = readOf(known.path, known.query, options, rules);
+    if (known.unknown.length > 0) {
+      const device = await deviceChangesFor(read, origin);
+      const waits = known.unknown.some(id => device.byRecord.get(id)?.some(({ kind }) => kind === 'new'));
+      if (waits) return origin.inCopies(() => answerForLocalRecord(read, device)) as T;
+    }
     try {
-      const answer = await request(read.address, { signal: options.signal });
-      if (options.noOffline) return answer as T;
-      if (answer === undefined) throw otherServer();
-      return (inCopies(() => keepAnswer(answer, read)) ?? answer) as T;
+      return (await ask(read, origin, signal)) as T;
     } catch (error) {
-      const gone = rules.forgetsMissing && statusOf(error) === 404 ? recordInPath(path) : undefined;
-      if (gone && isUuid(gone)) forgetRecord(read.collection, gone, inCopies);
-      if (!isOfflineError(error) || options.noOffline || options.signal?.aborted) throw error;
-      const changes = await queuedChanges(read);
-      const answer = inCopies(() => answerFromCache(read, changes));
+      if (statusOf(error) === 404) forget(read, origin);
+      if (!isOfflineError(error) || signal?.aborted) throw error;
+      const device = await deviceChangesFor(read, origin);
+      const answer = origin.inCopies(() => answerOfDevice(read, device));
       if (answer === undefined) throw error;
       noteDeviceAnswer(answer);
       return answer as T;

@@ -83,9 +83,9 @@ describe('the headers of a call', () => {
 });
 
 describe('answers', () => {
-  it('other than JSON are none, and a page of somebody else takes no write', async () => {
+  it('of somebody else are none at all: neither "there is none" nor "saved"', async () => {
     await world.fail({ mode: 'nonsense' });
-    expect(await request('/patients')).toBeUndefined();
+    await expect(request('/patients')).rejects.toMatchObject({ isOffline: true });
     const write = request('/patients', { method: 'POST', body: '{}' });
     await expect(write).rejects.toMatchObject({ isOffline: true });
   });

@@ -6,6 +6,7 @@ import { getSyncUser } from '#core/offline/syncUser';
 import { type ApiError, isDepartmentRefusal } from './ApiError';
 import { type Answer, exchange } from './exchange';
 import { ask, createRequest, type RefusedCall } from './pipeline';
+import { noteServerTime } from './serverTime';
 
 export { API_BASE_URL } from '#core/config/settings';
 export type { RequestOptions } from './pipeline';
@@ -161,7 +162,10 @@ export const request = createRequest({
   user: () => getSyncUser('ehr'),
   facilityId: () => facilityIdGetter?.(),
   countryCode: () => countryCodeGetter?.(),
-  onAnswer: noteFeaturesVersion,
+  onAnswer(answer) {
+    noteServerTime(answer.headers);
+    noteFeaturesVersion(answer);
+  },
   onRefusal,
 });
 

@@ -1,7 +1,6 @@
-import { localCache } from '#core/cache/localCache';
 import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import { type Fields, idOf, isRecord, listOf } from '#core/kit/answers';
+import { isRecord } from '#core/kit/answers';
 import { getServerIdForLocalId } from '#core/offline/database';
 
 export type Query = Record<string, unknown>;
@@ -47,52 +46,15 @@ export async function knownIdOf(patientId: string): Promise<string> {
   return serverId;
 }
 
-function waitingFor(collection: string | undefined, patientIds: readonly string[]): Fields[] {
-  if (!collection) return [];
-  return localCache
-    .getCollection(collection)
-    .filter(item => item._isLocal || item._syncedAt)
-    .filter(item => patientIds.includes(idOf(item.patientId ?? item.patient)));
-}
-
-interface Waiting {
-  waiting: readonly Fields[];
-  removed: ReadonlySet<string>;
-  marksRemoved?: boolean;
-}
-
-/** The answer with the changes that wait: new records first, changed ones in their place, removed ones gone. */
-function withWaiting(answer: unknown, { waiting, removed, marksRemoved }: Waiting): unknown {
-  if (waiting.length === 0 && removed.size === 0) return answer;
-  const known = listOf(answer);
-  const changed = new Map(waiting.map(item => [idOf(item), item]));
-  const ids = new Set(known.map(idOf));
-  const list = [
-    ...waiting.filter(item => !ids.has(idOf(item))),
-    ...known.map(item => ({ ...item, ...changed.get(idOf(item)) })),
-  ];
-  const isGone = (item: Fields) => removed.has(idOf(item));
-  const left = marksRemoved
-    ? list.map(item => (isGone(item) ? { ...item, deletedAt: new Date().toISOString() } : item))
-    : list.filter(item => !isGone(item));
-  return isRecord(answer) ? { ...answer, data: left } : left;
-}
-
 /**
  * Reads a list that belongs to one patient. It never holds another patient's records, whatever this device
  * keeps; a patient who was registered here and not sent yet has only what was recorded here.
  */
 export async function readOfPatient(
   patientId: string,
-  address: (serverId: string) => string,
-  { query, signal, collection, marksRemoved }: PatientReadOptions = {},
+  address: (id: string) => string,
+  { query, ...options }: PatientReadOptions = {},
 ): Promise<unknown> {
-  const serverId = await serverIdOf(patientId);
-  const waiting = () => waitingFor(collection, [patientId, serverId ?? patientId]);
-  if (!serverId) return { data: waiting(), _isLocal: true };
-  const answer = await apiClient.get(address(serverId), query, { _noMerge: true, signal });
-  const hasNoCopy = isRecord(answer) && answer._notCached;
-  if (hasNoCopy && waiting().length === 0) throw noCopy();
-  const removed = new Set(collection ? localCache.getDeletedIds(collection).map(String) : []);
-  return withWaiting(answer, { waiting: waiting(), removed, marksRemoved });
+  const asSent = options.collection ? {} : { _noMerge: true };
+  return ifKnown(await apiClient.get(address(patientId), query, { ...options, ...asSent }));
 }

@@ -1,0 +1,74 @@
+import type { Fields } from '#core/kit/answers';
+import { cacheText } from './collections';
+import { writeLater } from './roomyStorage';
+import { currentFacility, readText, scopedKey, waitingCopy } from './scopedStorage';
+
+/**
+ * What servers have taken from this device. Copies that are older than that, and answers that were on their way
+ * meanwhile, are brought up to date with it.
+ */
+export interface SavedHere {
+  collection: string;
+  id: string;
+  kind: 'new' | 'changed' | 'gone';
+  /** The new record, or what was changed in it. */
+  fields?: Fields;
+  at: number;
+}
+
+const MOST = 1_000;
+const LONGEST_TEXT = 300_000;
+
+let held: { key: string; text: string | null; list: SavedHere[] } = { key: '', text: null, list: [] };
+
+function savedIn(key: string): SavedHere[] {
+  const isOpen = held.key === key && held.text === null && waitingCopy(key);
+  if (isOpen) return held.list;
+  const text = readText(key) ?? '[]';
+  if (held.key !== key || held.text !== text) held = { key, text, list: parsed(text) };
+  return held.list;
+}
+
+function parsed(text: string): SavedHere[] {
+  try {
+    const list: unknown = JSON.parse(text);
+    return Array.isArray(list) ? list : [];
+  } catch {
+    return [];
+  }
+}
+
+/** The newest of them, as many as have room. */
+function textOf(list: readonly SavedHere[]): string {
+  const texts: string[] = [];
+  let length = 0;
+  for (const saved of list.slice(-MOST).reverse()) {
+    const text = cacheText(saved);
+    length += text.length + 1;
+    if (length > LONGEST_TEXT) break;
+    texts.push(text);
+  }
+  return `[${texts.reverse().join()}]`;
+}
+
+const lastOf = (list: readonly SavedHere[]) => Math.max(Date.now(), list.at(-1)?.at ?? 0);
+
+/** The time by which copies and saves are compared: it never goes back, whatever happens to the clock. */
+export const timeHere = (): number => lastOf(savedIn(scopedKey('saved_here')));
+
+/** Remembers a write that its server has taken. */
+export function noteSaved(saved: Omit<SavedHere, 'at'>): void {
+  if (!currentFacility()) return;
+  const key = scopedKey('saved_here');
+  const list = savedIn(key);
+  list.push({ ...saved, at: lastOf(list) + 1 });
+  held = { key, text: null, list };
+  writeLater(key, () => textOf(list));
+}
+
+/** What was saved here after a server was asked for something, the oldest first. */
+export function savedSince(askedAt: number): readonly SavedHere[] {
+  if (!currentFacility()) return [];
+  const list = savedIn(scopedKey('saved_here'));
+  return (list.at(-1)?.at ?? 0) > askedAt ? list.filter(({ at }) => at > askedAt) : [];
+}
