@@ -1,6 +1,4 @@
-import { Button, Menu } from '@mantine/core';
-import { IconChevronDown } from '@tabler/icons-react';
-import { useState } from 'react';
+import { PeriodPicker } from './PeriodPicker';
 
 export const TIME_PERIODS = {
   DAILY: 'Daily',
@@ -17,27 +15,19 @@ interface TimePeriodDropdownProps {
   onChange: (period: TimePeriod) => void;
 }
 
-/** Chooses the period of a report. */
+const presets = Object.entries(TIME_PERIODS).map(([value, label]) => ({ value, label }));
+
+/** Chooses the period of a report whose days the server reckons. */
 export function TimePeriodDropdown({ value, onChange }: TimePeriodDropdownProps) {
-  const [opened, setOpened] = useState(false);
-  const label = Object.hasOwn(TIME_PERIODS, value) ? TIME_PERIODS[value as TimePeriod] : TIME_PERIODS.WEEKLY;
-  const arrow = { transform: opened ? 'rotate(180deg)' : undefined, transition: 'transform 0.15s' };
+  const text = Object.hasOwn(TIME_PERIODS, value) ? undefined : TIME_PERIODS.WEEKLY;
   return (
-    <Menu opened={opened} onChange={setOpened} position="bottom-end" width="target">
-      <Menu.Target>
-        <Button variant="default" miw={120} rightSection={<IconChevronDown size={16} style={arrow} />}>
-          {label}
-        </Button>
-      </Menu.Target>
-      <Menu.Dropdown aria-label="Period">
-        <Menu.RadioGroup value={value} onChange={period => onChange(period as TimePeriod)}>
-          {Object.entries(TIME_PERIODS).map(([period, name]) => (
-            <Menu.RadioItem key={period} value={period} closeMenuOnClick>
-              {name}
-            </Menu.RadioItem>
-          ))}
-        </Menu.RadioGroup>
-      </Menu.Dropdown>
-    </Menu>
+    <PeriodPicker
+      presets={presets}
+      text={text}
+      months={false}
+      range={false}
+      value={value}
+      onChange={period => onChange(period as TimePeriod)}
+    />
   );
 }

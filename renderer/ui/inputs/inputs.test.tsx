@@ -192,10 +192,10 @@ test('a period outside the list reads as weekly, with nothing chosen', async () 
     </VeltoProvider>,
   );
   await page.getByRole('button', { name: 'Weekly' }).click();
-  await expect.element(page.getByRole('menuitemradio', { name: 'All Time' })).toBeVisible();
-  expect(page.getByRole('menuitemradio', { checked: true }).elements()).toEqual([]);
+  await expect.element(page.getByRole('button', { name: 'All Time' })).toBeVisible();
+  expect(page.getByRole('button', { pressed: true }).elements()).toEqual([]);
   expect(await seriousFindings()).toEqual([]);
-  await page.getByRole('menuitemradio', { name: 'Monthly' }).click();
+  await page.getByRole('button', { name: 'Monthly' }).click();
   expect(onChange.mock.calls).toEqual([['MONTHLY']]);
-  await expect.element(page.getByRole('menu')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('button', { name: 'Monthly' })).not.toBeInTheDocument();
 });

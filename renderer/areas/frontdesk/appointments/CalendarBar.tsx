@@ -3,8 +3,8 @@ import { DatePicker, MonthPicker, YearPicker } from '@mantine/dates';
 import { IconCalendar, IconChevronLeft, IconChevronRight } from '@tabler/icons-react';
 import { useState } from 'react';
 import { today } from '#core/kit/dates';
+import { calendarLabels } from '#ui/inputs/calendarLabels';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { calendarLabels } from '../shared/calendarLabels';
 import { type CalendarMode, monthCaption, rangeHeading, stepDay, weekStrip } from './appointmentRange';
 import type { DisplayMode, PageCalendar } from './useCalendar';
 

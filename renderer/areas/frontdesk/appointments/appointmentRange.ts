@@ -1,30 +1,21 @@
 import { addDays, formatDay, MONTHS, parseDay, today, toIsoDay, weekdayName } from '#core/kit/dates';
+import { type DayRange, monthOf as daysOfMonth, weekOf, yearOf } from '#core/kit/periods';
+
+export type { DayRange } from '#core/kit/periods';
 
 export type CalendarMode = 'day' | 'week' | 'month' | 'year';
-
-/** First and last day, "YYYY-MM-DD". */
-export interface DayRange {
-  start: string;
-  end: string;
-}
 
 const dateOf = (day: string): Date => parseDay(day) ?? new Date();
 const weekdayOf = (day: string) => weekdayName(dateOf(day)).slice(0, 3);
 const monthOf = (day: string) => MONTHS[dateOf(day).getMonth()]!;
 
-/** The Monday of a day's week. */
-const weekStartOf = (day: string): string => addDays(day, -((dateOf(day).getDay() + 6) % 7));
+const weekStartOf = (day: string): string => weekOf(day).start;
 
 /** The days that are shown when this day is chosen. */
 export function getAppointmentRange(mode: CalendarMode, day: string): DayRange {
-  const date = dateOf(day);
-  const year = date.getFullYear();
-  if (mode === 'week') return { start: weekStartOf(day), end: addDays(weekStartOf(day), 6) };
-  if (mode === 'year')
-    return { start: toIsoDay(new Date(year, 0, 1)), end: toIsoDay(new Date(year, 11, 31)) };
-  if (mode !== 'month') return { start: day, end: day };
-  const month = date.getMonth();
-  return { start: toIsoDay(new Date(year, month, 1)), end: toIsoDay(new Date(year, month + 1, 0)) };
+  if (mode === 'week') return weekOf(day);
+  if (mode === 'month') return daysOfMonth(day);
+  return mode === 'year' ? yearOf(day) : { start: day, end: day };
 }
 
 const dayAndMonth = (day: string) => `${dateOf(day).getDate()} ${monthOf(day).slice(0, 3)}`;

@@ -1,5 +1,7 @@
 import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconAmbulance, IconPlus } from '@tabler/icons-react';
+import { periodLabel } from '#core/kit/periods';
+import { PeriodPicker } from '#ui/inputs/PeriodPicker';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { type StatTile, StatTiles } from '#ui/page/StatTiles';
@@ -11,8 +13,6 @@ import { LoadedSelect } from '../shared/LoadedSelect';
 import { censusCards } from './directoryFigures';
 import { PatientDialogs } from './PatientDialogs';
 import { PatientsTable } from './PatientsTable';
-import { PeriodMenu } from './PeriodMenu';
-import { periodLabel } from './periodRules';
 import { DepartmentsCard, WatchlistCard } from './SideCards';
 import { usePatientActions } from './usePatientActions';
 import { type PatientDirectory, usePatientDirectory } from './usePatientDirectory';
@@ -118,7 +118,7 @@ function Filters({ state }: { state: PatientDirectory }) {
         placeholder="Name, patient ID or phone"
         width={280}
       />
-      <PeriodMenu value={state.period} onChange={state.setPeriod} />
+      <PeriodPicker value={state.period} onChange={state.setPeriod} />
       <LoadedSelect
         aria-label="Doctor"
         placeholder="All doctors"

@@ -9,12 +9,12 @@ import { storageService } from '#core/files/storageService';
 import { isOfflineError } from '#core/http/ApiError';
 import { noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { asNumber, asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { daysOfPeriod } from '#core/kit/periods';
 import { searchPatients } from '#ui/inputs/PatientSearch';
 import { knownPatients, rememberPatients } from '#ui/people/knownPatients';
 import { patientAge } from '#ui/people/patientFacts';
 import { pickAvatarUrl } from '../shared/quick-view/pickAvatarUrl';
 import type { DirectoryRow } from './directoryRow';
-import { periodToDateRange } from './periodRules';
 
 export type PatientTab = 'all' | 'ipd' | 'opd' | 'ed' | 'warning' | 'critical' | 'discharged' | 'deceased';
 
@@ -61,7 +61,7 @@ export interface DirectoryPage {
 }
 
 export function filterQuery({ period, doctorId, departmentId }: DirectoryFilters): PeriodQuery {
-  const range = periodToDateRange(period);
+  const range = daysOfPeriod(period);
   return {
     ...(range && { startDate: range.start, endDate: range.end }),
     ...(doctorId && { doctorId }),

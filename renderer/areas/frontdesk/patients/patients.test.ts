@@ -22,32 +22,7 @@ import {
   patientWardLabel,
   statusText,
 } from './patientRowRules';
-import { customCode, monthCode, periodLabel, periodToDateRange } from './periodRules';
 import { removePatient } from './removePatient';
-
-describe('periods', () => {
-  test.each([
-    ['all', '2026-05-17', undefined],
-    ['today', '2026-05-17', ['2026-05-17', '2026-05-17']],
-    // A Sunday ends its week, a Monday begins it.
-    ['week', '2026-05-17', ['2026-05-11', '2026-05-17']],
-    ['week', '2026-05-18', ['2026-05-18', '2026-05-24']],
-    ['month', '2026-02-10', ['2026-02-01', '2026-02-28']],
-    ['year', '2026-02-10', ['2026-01-01', '2026-12-31']],
-    ['month-1-2024', '2026-05-17', ['2024-02-01', '2024-02-29']],
-    ['month-12-2024', '2026-05-17', undefined],
-    ['custom-2026-03-10_2026-03-01', '2026-05-17', ['2026-03-01', '2026-03-10']],
-    ['custom-2026-02-31_2026-03-01', '2026-05-17', undefined],
-    ['constructor', '2026-05-17', undefined],
-  ])('%s on %s', (period, day, range) => {
-    expect(periodToDateRange(period, day)).toEqual(range && { start: range[0], end: range[1] });
-  });
-
-  test('codes lead back to what was chosen', () => {
-    expect(periodLabel(monthCode('2024-02-01'))).toBe('Feb 2024');
-    expect(periodLabel(customCode('2026-03-01', '2026-03-10'))).toBe('01/03/2026 – 10/03/2026');
-  });
-});
 
 const encounter = (status: string, more: Fields = {}) => ({ activeEncounter: { status, ...more } });
 

@@ -1,13 +1,13 @@
 import { useDebouncedValue } from '@mantine/hooks';
 import { useState } from 'react';
 import { useNursesAtHand } from '#areas/patients/shared/care-team/findClinicians';
+import { daysOfPeriod, PERIODS } from '#core/kit/periods';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
 import { useHasWards } from '../shared/useHasWards';
 import { isPatientTab, loadPatientDirectory, PATIENT_TABS, type PatientTab } from './directory';
 import { loadCensusCards, loadDepartmentCounts, loadSummary, loadTabCounts } from './directoryFigures';
-import { periodToDateRange } from './periodRules';
 
 const CHANGES = ['patients', 'encounters'];
 /** Others change the same lists, and no server tells us of it. */
@@ -29,7 +29,7 @@ export function usePatientDirectory(initialTab: unknown) {
 
   const filters = { period, doctorId, departmentId };
   // "Today" and "This Week" are other days after midnight.
-  const range = periodToDateRange(period, useToday());
+  const range = daysOfPeriod(period, PERIODS, useToday());
   const whose = [range?.start, range?.end, doctorId, departmentId];
   const directory = useLoaded({
     choice: [tab, ...whose],

@@ -1,0 +1,139 @@
+import { Button, Group, Popover, Text, UnstyledButton } from '@mantine/core';
+import { MonthPicker } from '@mantine/dates';
+import { IconCalendar, IconChevronDown } from '@tabler/icons-react';
+import { useState } from 'react';
+import { today } from '#core/kit/dates';
+import {
+  chosenMonth,
+  customCode,
+  type DayRange,
+  daysOfPeriod,
+  isCustom,
+  monthCode,
+  PERIODS,
+  type PeriodPreset,
+  periodLabel,
+} from '#core/kit/periods';
+import { calendarLabels } from './calendarLabels';
+import { DateInput } from './DateInput';
+import './period-picker.css';
+
+interface PeriodPickerProps {
+  /** The code of a period: `daysOfPeriod` gives its days. */
+  value: string;
+  onChange: (period: string) => void;
+  /** The periods with a name; `PERIODS` when left out. */
+  presets?: readonly PeriodPreset[];
+  /** What else can be chosen; by default a month, and any days. */
+  months?: boolean;
+  range?: boolean;
+  /** Days after today can be chosen, as for plans. */
+  future?: boolean;
+  /** The named periods stand side by side, where a screen is all about its period. */
+  row?: boolean;
+  label?: string;
+  /** What the button says, where that is not the period's name. */
+  text?: string;
+}
+
+/** Chooses the time that a screen speaks of: a usual period, a month, or any days. */
+export function PeriodPicker(props: PeriodPickerProps) {
+  const { value, onChange, presets = PERIODS, months = true, range = true, future = false, row } = props;
+  const { label = 'Period' } = props;
+  const [opened, setOpened] = useState(false);
+  // What was typed is there again when the menu is opened the next time.
+  const [days, setDays] = useState<DayRange>(
+    (isCustom(value) && daysOfPeriod(value)) || { start: '', end: '' },
+  );
+  const choose = (period: string) => {
+    onChange(period);
+    setOpened(false);
+  };
+
+  const isNamed = presets.some(each => each.value === value);
+  const { text = row && isNamed ? 'Custom' : periodLabel(value, presets) } = props;
+  const named = presets.map(each => (
+    <UnstyledButton key={each.value} aria-pressed={each.value === value} onClick={() => choose(each.value)}>
+      {each.label}
+    </UnstyledButton>
+  ));
+  const month = chosenMonth(value)?.start;
+  const latest = future ? undefined : today();
+
+  const menu = (
+    <Popover opened={opened} onChange={setOpened} position="bottom-start" trapFocus withRoles>
+      <Popover.Target>
+        <Button
+          variant={row && !isNamed ? 'light' : 'default'}
+          size={row ? 'xs' : undefined}
+          aria-label={row && isNamed ? `Other ${label.toLowerCase()}` : `${label}: ${text}`}
+          leftSection={<IconCalendar size={16} />}
+          rightSection={<IconChevronDown size={14} />}
+          onClick={() => setOpened(!opened)}
+        >
+          {text}
+        </Button>
+      </Popover.Target>
+      <Popover.Dropdown aria-label={label} className="ui-period">
+        {!row && <div className="ui-period-named">{named}</div>}
+        {(months || range) && (
+          <div>
+            {months && (
+              <MonthPicker
+                ariaLabels={calendarLabels}
+                value={month ?? null}
+                defaultDate={month ?? today()}
+                maxDate={latest}
+                onChange={day => day && choose(monthCode(day))}
+              />
+            )}
+            {range && <OwnDays {...{ days, setDays, choose, latest }} />}
+          </div>
+        )}
+      </Popover.Dropdown>
+    </Popover>
+  );
+  if (!row) return menu;
+  return (
+    <Group className="ui-period-row" gap={2} role="group" aria-label={label}>
+      {named}
+      {(months || range) && menu}
+    </Group>
+  );
+}
+
+interface OwnDaysProps {
+  days: DayRange;
+  setDays: (days: DayRange) => void;
+  choose: (period: string) => void;
+  latest?: string;
+}
+
+function OwnDays({ days, setDays, choose, latest = '' }: OwnDaysProps) {
+  const { start, end } = days;
+  return (
+    <>
+      <Text size="xs" c="dimmed" mt="sm" mb={4}>
+        Custom date / range
+      </Text>
+      <div className="ui-period-range">
+        <DateInput
+          aria-label="From"
+          max={latest}
+          value={start}
+          onChange={event => setDays({ start: event.target.value, end })}
+        />
+        <DateInput
+          aria-label="To (optional)"
+          placeholder="To (optional)"
+          max={latest}
+          value={end}
+          onChange={event => setDays({ start, end: event.target.value })}
+        />
+        <Button variant="default" disabled={!start} onClick={() => choose(customCode(start, end))}>
+          {start && !end ? 'Apply date' : 'Apply range'}
+        </Button>
+      </div>
+    </>
+  );
+}
