@@ -20,12 +20,11 @@ export type AllergyState =
       allergies: KnownAllergy[];
       /** The records could not be loaded: there may be more than the patient's own list names. */
       isPartial?: boolean;
-      /** When a copy that this device kept was taken. */
-      asOf?: number;
+      oldness?: string;
     }
   /** Somebody asked and there is none; `text` is narrower where only some kinds were asked about. */
-  | { kind: 'none'; text: string; by?: string; at?: string; asOf?: number }
-  | { kind: 'notAsked'; asOf?: number }
+  | { kind: 'none'; text: string; by?: string; at?: string; oldness?: string }
+  | { kind: 'notAsked'; oldness?: string }
   | { kind: 'failed' }
   | { kind: 'loading' };
 
@@ -34,8 +33,8 @@ export interface AllergySources {
   entries?: readonly Fields[] | null;
   /** The patient's own `allergies`: names in a list, or in a text parted by commas. */
   listed?: unknown;
-  /** When these are a copy of the device, its time. */
-  asOf?: number;
+  /** What has to be said of their age, such as "as of 08:40"; nothing for a fresh answer. */
+  oldness?: string;
 }
 
 const NONE_OF_A_KIND = /^(no|nil) known\b.*\ballerg(y|ies)\.?$/i;
@@ -93,7 +92,7 @@ function readAllergy(entry: Fields): KnownAllergy {
  *
  *     allergyState({ entries: allergies.data, listed: patient.allergies })
  */
-export function allergyState({ entries, listed, asOf }: AllergySources): AllergyState {
+export function allergyState({ entries, listed, oldness }: AllergySources): AllergyState {
   const records = (entries ?? []).filter(entry => nameOf(entry) !== '');
   const names = namesIn(listed);
   const own = records.filter(entry => !isEndedAllergy(entry));
@@ -105,21 +104,21 @@ export function allergyState({ entries, listed, asOf }: AllergySources): Allergy
       found.set(each.substance.toLowerCase(), each);
   if (found.size > 0) {
     const allergies = [...found.values()].sort((a, b) => rankOf(b) - rankOf(a));
-    return { kind: 'named', allergies, asOf, ...(entries === null && { isPartial: true }) };
+    return { kind: 'named', allergies, oldness, ...(entries === null && { isPartial: true }) };
   }
   // Without the records, a list that names nobody's allergy says nothing.
   if (entries === null || (entries === undefined && listed === undefined)) return { kind: 'failed' };
   const asked = [...own, ...others.map(name => ({ name }) as Fields)].find(each =>
     isNoKnownAllergy(nameOf(each)),
   );
-  if (!asked) return { kind: 'notAsked', asOf };
+  if (!asked) return { kind: 'notAsked', oldness };
   const by = isRecord(asked.recordedBy) ? nameOf(asked.recordedBy) : '';
   return {
     kind: 'none',
     text: NONE_OF_A_KIND.test(nameOf(asked)) ? nameOf(asked).replace(/\.$/, '') : 'No known allergies',
     by: firstOf(...[asked.recordedByName, by, asked.createdByName].map(asText)),
     at: firstOf(...[asked.recordedDate, asked.recordedAt, asked.createdAt].map(asText)),
-    asOf,
+    oldness,
   };
 }
 

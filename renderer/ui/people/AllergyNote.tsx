@@ -2,7 +2,7 @@ import { Button, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle, IconCloudOff } from '@tabler/icons-react';
 import { useState } from 'react';
 import { type AllergyState, allergiesInWords, allergyText } from '#core/clinical/allergyState';
-import { formatDay, formatTime } from '#core/kit/dates';
+import { formatDay } from '#core/kit/dates';
 import './patient-bar.css';
 
 interface AllergyNoteProps {
@@ -13,13 +13,10 @@ interface AllergyNoteProps {
   onRetry?: () => void;
 }
 
-const isOld = (state: AllergyState) =>
-  'asOf' in state && state.asOf ? `as of ${formatTime(state.asOf)}` : '';
-
 /** What is known of a patient's allergies; the four states look and read differently. */
 export function AllergyNote({ state, most = 4, onRetry }: AllergyNoteProps) {
   const [isOpen, setIsOpen] = useState(false);
-  const old = isOld(state);
+  const old = 'oldness' in state ? state.oldness : undefined;
   const isUnsafe = state.kind === 'failed' || state.kind === 'notAsked';
   if (state.kind !== 'named')
     return (

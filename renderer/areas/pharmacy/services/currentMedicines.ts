@@ -1,0 +1,81 @@
+import { asNumber, asText } from '#core/kit/answers';
+import { addDays, parseMoment, today, toIsoDay } from '#core/kit/dates';
+import type { MedicationOrder } from './medicationOrdersService';
+
+/** Whether somebody takes a medicine now, for the time being not, or no longer. */
+export type MedicineState = 'current' | 'paused' | 'past';
+
+const words = (text: string) => new Set(text.trim().split(/\s+/));
+
+const PAUSED = words('paused held on_hold suspended');
+const PAST = words(`
+  completed finished ended expired cancelled canceled discontinued stopped rejected declined refused superseded
+  entered_in_error`);
+
+const DAYS: Record<string, number> = { day: 1, week: 7, month: 31, year: 366 };
+
+const dayOf = (value: unknown): string => {
+  const date = parseMoment(asText(value));
+  return date ? toIsoDay(date) : '';
+};
+
+/** The last day of the course as "YYYY-MM-DD"; empty for one that goes on until somebody ends it. */
+export function lastDayOf(order: MedicationOrder): string {
+  const stated = dayOf(order.endDate) || dayOf(order.stopDate);
+  if (stated) return stated;
+  const length = asNumber(order.duration);
+  const unit =
+    DAYS[
+      asText(order.durationUnit || 'days')
+        .trim()
+        .toLowerCase()
+        .replace(/s$/, '')
+    ];
+  // Who got it later also takes it later.
+  const [began = ''] = [order.startDate, order.dispensedAt, order.prescribedAt, order.createdAt]
+    .slice(0, order.startDate || order.dispensedAt ? 2 : 4)
+    .map(dayOf)
+    .sort()
+    .reverse();
+  return length && unit && began ? addDays(began, length * unit) : '';
+}
+
+/**
+ * The one meaning of "current medicine": neither ended by somebody nor run its course. A prescription that still
+ * waits at the pharmacy counts, and so does one that was dispensed: the patient has it at home.
+ */
+export function medicineState(order: MedicationOrder, day = today()): MedicineState {
+  const status = asText(order.status)
+    .trim()
+    .toLowerCase()
+    .replace(/[\s-]+/g, '_');
+  if (PAST.has(status) || order.isActive === false || order.deletedAt) return 'past';
+  const last = lastDayOf(order);
+  if (last !== '' && last < day) return 'past';
+  return PAUSED.has(status) ? 'paused' : 'current';
+}
+
+export const isCurrentMedicine = (order: MedicationOrder, day?: string): boolean =>
+  medicineState(order, day) === 'current';
+
+export type MedicinesByState<T> = Record<MedicineState, T[]>;
+
+/** The three lists that a screen shows apart. */
+export function medicinesByState<T extends MedicationOrder>(
+  orders: readonly T[],
+  day?: string,
+): MedicinesByState<T> {
+  const found: MedicinesByState<T> = { current: [], paused: [], past: [] };
+  for (const order of orders) found[medicineState(order, day)].push(order);
+  return found;
+}
+
+/** "6 current · 2 paused · 11 past": what a list hides is counted. */
+export const medicineCounts = ({ current, paused, past }: MedicinesByState<unknown>): string =>
+  [
+    `${current.length} current`,
+    paused.length > 0 && `${paused.length} paused`,
+    past.length > 0 && `${past.length} past`,
+  ]
+    .filter(Boolean)
+    .join(' · ');

@@ -1,0 +1,192 @@
+import { asNumber, asText } from '#core/kit/answers';
+
+/** What a medicine's line says, in its order. Texts as people read them: `wordedDose` makes the dose. */
+export interface MedicineFacts {
+  /** The generic name. */
+  name: string;
+  brand?: string;
+  strength?: string;
+  form?: string;
+  /** How much at a time, such as "1 g" or "2 puffs". */
+  dose?: string;
+  route?: string;
+  frequency?: string;
+  /** "for 7 days", or what else the nurse has to read. */
+  duration?: string;
+  instructions?: string;
+}
+
+const UNITS: Record<string, string> = {
+  u: 'units',
+  unit: 'units',
+  iu: 'international units',
+  'i.u.': 'international units',
+  ug: 'micrograms',
+  µg: 'micrograms',
+  μg: 'micrograms',
+  mcg: 'micrograms',
+  cc: 'mL',
+  ml: 'mL',
+  gm: 'g',
+  gram: 'g',
+  grams: 'g',
+};
+
+/** Units that are mistaken for others are written out: never U, µg, IU or cc. */
+export const wordedUnit = (unit: unknown): string => {
+  const text = asText(unit).trim();
+  return UNITS[text.toLowerCase()] ?? text;
+};
+
+/** "0.5" for ".5", "5" for "5.0", "10,000" for "10000"; a text that is no number stays. */
+export function wordedNumber(value: unknown): string {
+  const text = asText(value).trim();
+  const number = /^\d*[.,]?\d+$/.test(text) ? asNumber(text.replace(',', '.')) : undefined;
+  if (number === undefined || /^[1-9]\d{0,2}(,\d{3})+$/.test(text)) return text;
+  const [whole = '', part] = String(number).split('.');
+  const grouped = whole.length > 4 ? whole.replace(/\B(?=(\d{3})+$)/g, ',') : whole;
+  return part ? `${grouped}.${part}` : grouped;
+}
+
+const AMOUNT = /(\d*[.,]?\d+)\s*(µg|μg|[a-z]+(?:\.u\.)?|%)?/gi;
+
+/**
+ * An amount as it can't be misread: "0.5 mg" for ".5mg", "100 micrograms" for "100mcg", "120 mg in 5 mL" for
+ * "120mg/5ml". The unit may stand in a field of its own.
+ */
+export function wordedDose(amount: unknown, unit?: unknown): string {
+  const text = asText(amount).trim();
+  if (!text) return '';
+  const own = wordedUnit(unit);
+  const isNumber = /^[\d.,]+$/.test(text);
+  if (isNumber) return `${wordedNumber(text)}${own && `\u00A0${own}`}`;
+  const worded = text
+    .replace(/(\d)\s*[-–]\s*(?=\d)/g, '$1 to ')
+    // A slash is read as a 1.
+    .replace(/\s*\/\s*(?=\d)/g, ' in ')
+    .replace(/\s*\/\s*(?=[a-z])/gi, ' per ')
+    .replace(AMOUNT, (_, number: string, word?: string) =>
+      word === '%'
+        ? `${wordedNumber(number)}%`
+        : `${wordedNumber(number)}${word ? `\u00A0${wordedUnit(word)}` : ''}`,
+    );
+  return own && /\d$/.test(text) ? `${worded}\u00A0${own}` : worded;
+}
+
+const FREQUENCIES: Record<string, string> = {
+  od: 'once daily',
+  qd: 'once daily',
+  daily: 'once daily',
+  bd: 'twice daily',
+  bid: 'twice daily',
+  tds: 'three times daily',
+  tid: 'three times daily',
+  qid: 'four times daily',
+  qds: 'four times daily',
+  qod: 'every other day',
+  prn: 'as needed',
+  stat: 'at once, one dose',
+  nocte: 'at night',
+  mane: 'in the morning',
+  custom: '',
+};
+
+/** "three times daily" for "three_times_daily", "TDS" or "Three Times Daily"; "every 6 hours" for "q6h". */
+export function wordedFrequency(value: unknown): string {
+  const text = asText(value).replaceAll('_', ' ').trim();
+  const key = text.toLowerCase().replace(/\.(?=\w|$)/g, '');
+  const hours = /^q(\d{1,2})h$/.exec(key)?.[1];
+  if (hours) return `every ${hours} hours`;
+  if (Object.hasOwn(FREQUENCIES, key)) return FREQUENCIES[key]!;
+  return /\((prn|stat)\)$/i.test(text) ? wordedFrequency(/\((\w+)\)$/.exec(text)![1]) : text.toLowerCase();
+}
+
+const ROUTES: Record<string, string> = {
+  po: 'oral',
+  iv: 'intravenous',
+  im: 'intramuscular',
+  sc: 'under the skin',
+  subcut: 'under the skin',
+  subcutaneous: 'under the skin',
+  sl: 'under the tongue',
+  sublingual: 'under the tongue',
+  pr: 'rectal',
+  inh: 'inhaled',
+  inhalation: 'inhaled',
+};
+
+/** "intravenous" for "IV" or "Intravenous (IV)". */
+export function wordedRoute(value: unknown): string {
+  const text = asText(value)
+    .replaceAll('_', ' ')
+    .replace(/\s*\([^)]*\)\s*$/, '')
+    .trim()
+    .toLowerCase();
+  return ROUTES[text.replaceAll('.', '')] ?? text;
+}
+
+/** Generic names are written small, so that a brand stands out: "Paracetamol" is "paracetamol". */
+export const genericName = (name: unknown): string =>
+  asText(name)
+    .trim()
+    .split(/(?<=[\s/+-])/)
+    // Not "B12" or "HIV": only words that are written as names are.
+    .map(word => (/^\p{Lu}\p{Ll}+\W*$/u.test(word) ? word.toLowerCase() : word))
+    .join('');
+
+const STRENGTH = /\d[\d.,]*\s*(?:mg|g|mcg|µg|μg|ml|iu|units?|%)(?:\s*\/\s*[\d.]*\s*[a-z]+)?/i;
+
+/** The facts of an order or a pharmacy's row, from whichever fields it has. */
+export function medicineFactsOf(order: Readonly<Record<string, unknown>>): MedicineFacts {
+  const first = (...names: string[]) => names.map(name => asText(order[name]).trim()).find(Boolean) ?? '';
+  const written = first('genericName', 'medicationName', 'medicineName', 'drugName', 'name', 'drug');
+  // Many are ordered as "Paracetamol (500 mg)" or "Paracetamol 500 mg tablet".
+  const inName = STRENGTH.exec(written)?.[0] ?? '';
+  const at = inName ? written.indexOf(inName) : written.length;
+  const name = written.slice(0, at).replace(/[\s(,–-]+$/, '') || written;
+  const tail = written.slice(at + inName.length).replace(/^[\s),–-]+/, '');
+  const days = asNumber(order.duration);
+  const unit = first('durationUnit') || 'days';
+  return {
+    name: genericName(name),
+    brand: first('brandName', 'brand').toUpperCase() || undefined,
+    strength: wordedDose(first('strength') || inName) || undefined,
+    form: (first('form', 'dosageForm') || tail).toLowerCase() || undefined,
+    dose: wordedDose(first('dosage', 'dose'), first('dosageUnit', 'unit')) || undefined,
+    route: wordedRoute(order.route) || undefined,
+    frequency: wordedFrequency(order.frequency) || undefined,
+    duration: days === undefined ? undefined : `for ${days} ${days === 1 ? unit.replace(/s$/, '') : unit}`,
+    instructions: first('instructions') || undefined,
+  };
+}
+
+export interface MedicinePart {
+  text: string;
+  kind: 'name' | 'dose' | 'missing' | 'plain';
+}
+
+/** The line in its parts: above what it is, below how it is given. Dose, route and frequency are missed aloud. */
+export function medicineParts(facts: MedicineFacts): { made: MedicinePart[]; given: MedicinePart[] } {
+  const plain = (...texts: (string | undefined)[]): MedicinePart[] =>
+    texts.filter((text): text is string => Boolean(text)).map(text => ({ text, kind: 'plain' }));
+  const needed = (text: string | undefined, what: string): MedicinePart =>
+    text ? { text, kind: 'plain' } : { text: `${what} missing`, kind: 'missing' };
+  return {
+    made: [
+      facts.name ? { text: facts.name, kind: 'name' } : { text: 'medicine missing', kind: 'missing' },
+      ...plain(facts.brand, facts.strength, facts.form),
+    ],
+    given: [
+      facts.dose ? { text: facts.dose, kind: 'dose' } : { text: 'dose missing', kind: 'missing' },
+      needed(facts.route, 'route'),
+      needed(facts.frequency, 'frequency'),
+      ...plain(facts.duration, facts.instructions),
+    ],
+  };
+}
+
+/** The whole line as text, for questions, messages and prints. */
+export function medicineText(facts: MedicineFacts): string {
+  const { made, given } = medicineParts(facts);
+  return [...made, ...given].map(({ text, kind }) => (kind === 'dose' ? `DOSE ${text}` : text)).join(' – ');
+}
