@@ -1,14 +1,22 @@
-import type { ReactNode } from 'react';
-import type { PatientLike } from '#ui/people/patientFacts';
+import { type ReactNode, useState } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { PatientTitle } from '#ui/people/PatientBar';
+import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { CustomFormRenderer, type CustomFormRendererProps } from './CustomFormRenderer';
+import './assessment-dialog.css';
 
 export interface AssessmentDialogProps extends Omit<CustomFormRendererProps, 'onCancel' | 'onUnsaved'> {
   /** The form's name when left out. */
   title?: ReactNode;
   /** Named at the top, with the allergies. */
-  patient?: PatientLike | null;
+  patient?: (IdentifiedPatient & { id?: unknown; _id?: unknown; allergies?: unknown }) | null;
   /** Beside the title, such as a button that prints. */
   actions?: ReactNode;
+  /** Above the form: what has just happened to it. */
+  notice?: ReactNode;
+  /** In place of the form, while it loads or has failed. */
+  children?: ReactNode;
   onClose: () => void;
 }
 
@@ -16,12 +24,32 @@ export interface AssessmentDialogProps extends Omit<CustomFormRendererProps, 'on
  * A whole assessment in a dialog: its sections at the left, earlier ones at the right, the patient above. Closing asks
  * where something would be lost. Mount it to open it.
  */
-export function AssessmentDialog({
-  title: _,
-  patient: __,
-  actions: ___,
-  onClose,
-  ...form
-}: AssessmentDialogProps) {
-  return <CustomFormRenderer {...form} onCancel={onClose} />;
+export function AssessmentDialog(props: AssessmentDialogProps) {
+  const { title, patient, actions, notice, children, onClose, ...form } = props;
+  const [unsaved, setUnsaved] = useState(false);
+  const { allergies } = usePatientAllergies(patient);
+  const name = title ?? form.definition?.formName ?? 'Form';
+  return (
+    <Dialog
+      className="cf-dialog"
+      title={
+        <span className="cf-dialog-head">
+          {patient ? (
+            <PatientTitle title={name} patient={patient} allergies={allergies} />
+          ) : (
+            <span>{name}</span>
+          )}
+          {actions && <span className="cf-dialog-actions">{actions}</span>}
+        </span>
+      }
+      size={form.earlier ? 1280 : 980}
+      unsaved={unsaved}
+      onClose={onClose}
+    >
+      {notice}
+      {children ?? (
+        <CustomFormRenderer withHeader={false} {...form} onCancel={onClose} onUnsaved={setUnsaved} />
+      )}
+    </Dialog>
+  );
 }

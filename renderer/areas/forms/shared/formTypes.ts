@@ -62,8 +62,14 @@ export interface CustomFormRendererProps {
   initialRows?: Readonly<Record<string, readonly FormRow[]>>;
   /** Shows the answers without inputs to change them. */
   readOnly?: boolean;
-  /** Saves it. Waited for; when it fails, everything that was typed stays. */
+  /**
+   * Saves it. Waited for; when it fails, the form says why and everything that was typed stays. To close or to lead
+   * away afterwards use `onSaved`, or the person is asked about unsaved work.
+   */
   onSubmit?: (entry: ClinicalFormEntry) => Promise<unknown>;
+  onSaved?: (result: unknown) => void;
+  /** Said after saving: "Assessment saved"; `false` where the caller says it, also of what only waits here. */
+  done?: string | false;
   onCancel?: () => void;
   /** From the server or from code, see `defineForm`. Once given, even empty, nothing is loaded. */
   definition?: ClinicalFormDefinition | null;

@@ -1,9 +1,17 @@
+import { printHtml } from '#ui/files/print';
+import { escapePrintText, printPage } from '#ui/print/printParts';
+import { answerText } from '../services/answerText';
+import { computeForm } from '../services/formComputation';
 import type {
   ClinicalFormContext,
   ClinicalFormDefinition,
   FormAnswers,
+  FormField,
   FormRow,
 } from '../services/formDefinition';
+import { answerOf, isComputedField, isDisplayField, isEmptyAnswer } from '../services/formRules';
+import { laidOut } from './form/formLayout';
+import { coreAnswers } from './form/useFormFilling';
 
 export interface FormToPrint {
   definition: ClinicalFormDefinition;
@@ -15,7 +23,131 @@ export interface FormToPrint {
   signature?: string;
 }
 
-/** Prints a form from this device, under the facility's letterhead; the server is not needed. */
-export async function printForm(_form: FormToPrint): Promise<void> {
-  throw new Error('Forms cannot be printed yet.');
+const STYLE = `<style>
+.cf h2{letter-spacing:0;text-transform:none;font-size:11pt}
+.cf .id{margin:3mm 0 0;font-size:9.5pt}
+.cf .id th{width:18%;background:none;color:#475569;font-weight:400}
+.cf .answers{display:grid;grid-template-columns:1fr 1fr;gap:0 8mm}
+.cf .answers>*{grid-column:1/-1}
+.cf .answers>.row{grid-column:auto;grid-template-columns:2fr 3fr}
+.cf .answers>.row.wide{grid-column:1/-1;grid-template-columns:1fr 4fr}
+.cf .row span{white-space:normal}
+.cf .row b{white-space:pre-line}
+.cf .line{display:block;min-height:6mm;border-bottom:1px solid #94a3b8}
+.cf .tick{display:inline-block;width:3mm;height:3mm;margin:0 1mm 0 0;border:1px solid #475569}
+.cf .choices{font-weight:400}
+.cf .choices>span{display:inline-block;margin-right:4mm;color:inherit;white-space:nowrap}
+.cf .note{margin:1mm 0;color:#475569;font-size:9.5pt}
+</style>`;
+
+const text = escapePrintText;
+
+/** Choices to tick, or a line to write on. */
+function spaceFor({ options = [], type }: FormField): string {
+  if (type === 'boolean' || options.length > 0) {
+    const labels = type === 'boolean' ? ['Yes', 'No'] : options.map(({ label }) => label);
+    const choices = labels.map(label => `<span><i class="tick"></i>${text(label)}</span>`).join('');
+    return `<b class="choices">${choices}</b>`;
+  }
+  return '<b class="line">&nbsp;</b>';
 }
+
+function rowsTable(fields: readonly FormField[], rows: readonly FormAnswers[], isBlank: boolean): string {
+  const columns = fields.filter(field => !isDisplayField(field));
+  const heading = columns
+    .map(({ label, unit }) => `<th>${text(unit ? `${label} (${unit})` : label)}</th>`)
+    .join('');
+  const lines: readonly FormAnswers[] = isBlank ? Array.from({ length: 6 }, () => ({})) : rows;
+  const body = lines.map((row, place) => {
+    const cells = columns.map(column => {
+      const answer = answerText({ ...column, unit: undefined }, answerOf(row, column.code));
+      return `<td>${isBlank ? '&nbsp;' : text(answer || '—')}</td>`;
+    });
+    return `<tr><td>${place + 1}</td>${cells.join('')}</tr>`;
+  });
+  if (body.length === 0) return '<p class="note">No observations recorded.</p>';
+  return `<table><thead><tr><th>#</th>${heading}</tr></thead><tbody>${body.join('')}</tbody></table>`;
+}
+
+const LONG_ANSWER = 60;
+
+function fieldLine(field: FormField, value: unknown, band: unknown, isBlank: boolean): string {
+  const { type, label, helpText, columns = [] } = field;
+  if (type === 'heading') return `<p><b>${text(label)}</b></p>`;
+  if (isDisplayField(field))
+    return `<p class="note">${text([label, helpText].filter(Boolean).join(' '))}</p>`;
+  if (type === 'grid')
+    return `<div><p class="note">${text(label)}</p>${rowsTable(columns, Array.isArray(value) ? value : [], isBlank)}</div>`;
+  const isOpen = isBlank && isEmptyAnswer(value);
+  const answer =
+    isComputedField(field) && isEmptyAnswer(value) ? '—' : answerText(field, value) || 'Not answered';
+  const words = [answer, band].filter(Boolean).join(' · ');
+  const isWide =
+    type === 'textarea' || words.length > LONG_ANSWER || (isOpen && (field.options?.length ?? 0) > 3);
+  const shown = isOpen ? spaceFor(field) : `<b>${text(words)}</b>`;
+  return `<div class="row${isWide ? ' wide' : ''}" data-keep-together><span>${text(label)}</span>${shown}</div>`;
+}
+
+function headOf(
+  { formName }: ClinicalFormDefinition,
+  context: ClinicalFormContext | null | undefined,
+): string {
+  const { patient = {}, admission = {}, letterhead = {} } = context ?? {};
+  const pairs: [string, unknown][][] = [
+    [
+      ["Patient's Name", patient.fullName],
+      ['Gender M/F', patient.gender],
+    ],
+    [
+      ['Hospital Number', patient.hospitalNumber],
+      ['Age', patient.ageDisplay],
+    ],
+    [
+      ['Ward', admission?.wardName],
+      ['Bed Number', admission?.bedNumber],
+    ],
+  ];
+  const cell = ([label, value]: [string, unknown]) => `<th>${text(label)}</th><td>${text(value || '—')}</td>`;
+  const under = [letterhead?.subtitle, letterhead?.address, letterhead?.localFormNumber]
+    .filter(Boolean)
+    .join(' · ');
+  return (
+    `<header><p class="facility">${text(letterhead?.name || '')}</p>${under ? `<p>${text(under)}</p>` : ''}` +
+    `<h1>${text(formName)}</h1></header>` +
+    `<table class="id"><tbody>${pairs.map(row => `<tr>${row.map(cell).join('')}</tr>`).join('')}</tbody></table>`
+  );
+}
+
+/** One form as a paper that stands alone. */
+export function printedFormHtml({ definition, answers, rows = {}, context, signature }: FormToPrint): string {
+  const isBlank = !answers;
+  const given = { ...answers, ...coreAnswers(context?.core) };
+  const { values, shown, bands } = computeForm(definition, given, {
+    patientBirthDate: context?.patient?.dateOfBirth,
+  });
+  const sections = laidOut(definition).map(({ section, fields }) => {
+    const lines = section.repeating
+      ? rowsTable(fields, rows[section.key] ?? [], isBlank)
+      : fields
+          // On an empty paper nobody knows yet which questions will be asked.
+          .filter(({ code }) => isBlank || shown.has(code))
+          .map(field => fieldLine(field, answerOf(values, field.code), answerOf(bands, field.code), isBlank))
+          .join('');
+    const note = section.note ? `<p class="note">${text(section.note)}</p>` : '';
+    return `<section><h2>${text(section.title)}</h2>${note}<div class="answers">${lines}</div></section>`;
+  });
+  const signed = signature
+    ? `<p class="note" data-keep-together>${text(signature)}</p>`
+    : '<div class="signatures" data-keep-together><div>Name and designation</div><div>Signature and date</div></div>';
+  const { fullName, hospitalNumber } = context?.patient ?? {};
+  return printPage(
+    `${STYLE}<div class="cf">${headOf(definition, context)}${sections.join('')}${signed}</div>`,
+    {
+      foot: [fullName, hospitalNumber, definition.formName],
+    },
+  );
+}
+
+/** Prints a form from this device, under the facility's letterhead; the server is not needed. */
+export const printForm = (form: FormToPrint): Promise<void> =>
+  printHtml(printedFormHtml(form), { title: form.definition.formName });

@@ -1,0 +1,32 @@
+import { asText, isRecord } from '#core/kit/answers';
+import { formatDateTime, formatDay } from '#core/kit/dates';
+import type { FormField } from './formDefinition';
+import { isComputedField, isEmptyAnswer } from './formRules';
+
+const optionLabel = ({ options = [] }: FormField, value: unknown): string =>
+  options.find(option => option.value === value)?.label ?? asText(value);
+
+/** What stands where a value is worked out only by the server, or not yet. */
+export const NOT_WORKED_OUT = 'Worked out when saved';
+
+/** A number and its unit are never parted by a line break. */
+const withUnit = (text: string, { unit }: FormField) => (text && unit ? `${text}\u00a0${unit}` : text);
+
+/** An answer in words, for reading and for paper; an empty text where there is none. */
+export function answerText(field: FormField, answer: unknown): string {
+  if (isComputedField(field)) return isEmptyAnswer(answer) ? NOT_WORKED_OUT : withUnit(String(answer), field);
+  if (isEmptyAnswer(answer)) return '';
+  if (typeof answer === 'boolean') return answer ? 'Yes' : 'No';
+  if (isRecord(answer)) return [answer.code, answer.display].map(asText).filter(Boolean).join(' ');
+  if (Array.isArray(answer)) return answer.map(each => optionLabel(field, each)).join(', ');
+  switch (field.type) {
+    case 'date':
+      return formatDay(asText(answer), 'short');
+    case 'datetime':
+      return formatDateTime(asText(answer), 'short');
+    case 'number':
+      return withUnit(asText(answer), field);
+    default:
+      return optionLabel(field, answer);
+  }
+}

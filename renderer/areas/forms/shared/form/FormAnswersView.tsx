@@ -1,0 +1,71 @@
+import { Table } from '@mantine/core';
+import { answerText } from '../../services/answerText';
+import type { FormAnswers, FormField, FormRow } from '../../services/formDefinition';
+import { answerOf, isDisplayField, isFieldVisible } from '../../services/formRules';
+import { ComputedValue } from './ComputedValue';
+import { widthOf } from './formLayout';
+import { fieldLabel, PlainFormField } from './PlainFormField';
+
+interface FormAnswerViewProps {
+  field: FormField;
+  value: unknown;
+  band?: string | null;
+}
+
+/** One answer to read; a question that nobody answered says so. */
+export function FormAnswerView({ field, value, band }: FormAnswerViewProps) {
+  if (isDisplayField(field)) return <PlainFormField field={field} value={null} onChange={() => {}} />;
+  if (field.type === 'score') return <ComputedValue field={field} value={value} band={band} />;
+  if (field.type === 'grid') {
+    return (
+      <div className="cf-answer" data-width="whole">
+        <span>{field.label}</span>
+        <FormRowsView fields={field.columns ?? []} rows={Array.isArray(value) ? (value as FormRow[]) : []} />
+      </div>
+    );
+  }
+  const text = answerText(field, value);
+  return (
+    <div className="cf-answer" data-width={widthOf(field)}>
+      <span>{field.label}</span>
+      {text ? <b>{text}</b> : <em>Not answered</em>}
+    </div>
+  );
+}
+
+interface FormRowsViewProps {
+  fields: readonly FormField[];
+  rows: readonly FormAnswers[];
+}
+
+export function FormRowsView({ fields, rows }: FormRowsViewProps) {
+  const columns = fields.filter(field => !isDisplayField(field));
+  if (rows.length === 0) return <em>No observations recorded yet.</em>;
+  return (
+    <div className="cf-grid">
+      <Table verticalSpacing={6} horizontalSpacing={8}>
+        <Table.Thead>
+          <Table.Tr>
+            <Table.Th w={32}>#</Table.Th>
+            {columns.map(column => (
+              <Table.Th key={column.code}>{fieldLabel(column)}</Table.Th>
+            ))}
+          </Table.Tr>
+        </Table.Thead>
+        <Table.Tbody>
+          {rows.map((row, place) => (
+            <Table.Tr key={String(row._key ?? place)}>
+              <Table.Td>{place + 1}</Table.Td>
+              {columns.map(column => (
+                <Table.Td key={column.code}>
+                  {isFieldVisible(column, row) &&
+                    (answerText({ ...column, unit: undefined }, answerOf(row, column.code)) || '—')}
+                </Table.Td>
+              ))}
+            </Table.Tr>
+          ))}
+        </Table.Tbody>
+      </Table>
+    </div>
+  );
+}

@@ -1,0 +1,189 @@
+import { Checkbox, NativeSelect, NumberInput, Text, Textarea, TextInput } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { useContext } from 'react';
+import { asText } from '#core/kit/answers';
+import { DateInput } from '#ui/inputs/DateInput';
+import { DateTimeInput } from '#ui/inputs/DateTimeInput';
+import { TimeInput } from '#ui/inputs/TimeInput';
+import type { FormField } from '../../services/formDefinition';
+import { isEmptyAnswer } from '../../services/formRules';
+import type { FormInputProps } from '../formTypes';
+import { BloodUnitInput } from './BloodUnitInput';
+import { ChoiceInput } from './ChoiceInput';
+import { CodedValueInput } from './CodedValueInput';
+import { ComputedValue } from './ComputedValue';
+import { FormInputsContext } from './formPatientContext';
+import './forms.css';
+
+export interface PlainFormFieldProps extends FormInputProps {
+  id?: string;
+  /** In a table, whose heading says what is asked. */
+  inRow?: boolean;
+}
+
+export const fieldLabel = ({ label, unit }: FormField): string => (unit ? `${label} (${unit})` : label);
+
+const ORDER: ('label' | 'input' | 'description' | 'error')[] = ['label', 'input', 'description', 'error'];
+const YES_NO = [
+  { value: 'yes', label: 'Yes' },
+  { value: 'no', label: 'No' },
+];
+
+/** The input of one question, for every type but tables. */
+export function PlainFormField(props: PlainFormFieldProps) {
+  const { field, value, error, disabled = false, band, inRow = false, onChange, onPatch } = props;
+  const { code, type, options = [], placeholder, validation = {} } = field;
+  const id = props.id ?? `cf-${code}`;
+  const Own = useContext(FormInputsContext)[type];
+  const answer = (next: unknown) => onChange(code, next);
+
+  if (Own) return <Own {...props} />;
+  if (type === 'safety_note') {
+    return (
+      <div className="cf-safety" role="note">
+        <IconAlertTriangle size={16} aria-hidden="true" />
+        {field.label}
+      </div>
+    );
+  }
+  if (type === 'heading') return <h4 className="cf-heading">{field.label}</h4>;
+  if (type === 'static_text') {
+    return (
+      <p className="cf-text">
+        {field.label}
+        {field.helpText && ` ${field.helpText}`}
+      </p>
+    );
+  }
+
+  const named = {
+    id,
+    label: inRow ? undefined : fieldLabel(field),
+    'aria-label': inRow ? fieldLabel(field) : undefined,
+    description: inRow ? undefined : field.helpText,
+    inputWrapperOrder: ORDER,
+    required: field.required,
+    error,
+    disabled,
+  };
+  const text = isEmptyAnswer(value) ? '' : asText(value);
+  const typed = (event: { currentTarget: { value: string } }) => answer(event.currentTarget.value);
+  const choice = { field, id, value, error, disabled, hideLabel: inRow, onChange: answer };
+
+  if (field.lookup === 'blood_unit') {
+    const { 'aria-label': _, ...shown } = named;
+    return <BloodUnitInput {...shown} value={text} onChange={answer} onPatch={onPatch} />;
+  }
+  switch (type) {
+    case 'textarea':
+      return (
+        <Textarea {...named} rows={inRow ? 1 : 3} placeholder={placeholder} value={text} onChange={typed} />
+      );
+    case 'number':
+      return (
+        <NumberInput
+          {...named}
+          min={validation.min}
+          max={validation.max}
+          // What is out of range is said, not changed: it may be the true value.
+          clampBehavior="none"
+          hideControls
+          placeholder={placeholder}
+          value={text}
+          onChange={next => answer(next === '-' ? '' : next)}
+        />
+      );
+    case 'date':
+      return (
+        <DateInput {...named} name={id} max="" value={text} onChange={event => answer(event.target.value)} />
+      );
+    case 'time':
+      return <TimeInput {...named} name={id} value={text} onChange={event => answer(event.target.value)} />;
+    case 'datetime':
+      return (
+        <DateTimeInput
+          {...named}
+          name={id}
+          max=""
+          value={text}
+          onChange={event => answer(event.target.value)}
+        />
+      );
+    case 'select':
+      return (
+        <NativeSelect {...named} value={text} onChange={typed}>
+          <option value="">—</option>
+          {options.map(option => (
+            <option key={option.value} value={option.value}>
+              {option.label}
+            </option>
+          ))}
+        </NativeSelect>
+      );
+    case 'radio':
+      return <ChoiceInput {...choice} />;
+    case 'multiselect':
+      return <ChoiceInput {...choice} several />;
+    case 'checkbox':
+      if (options.length > 0) return <ChoiceInput {...choice} several />;
+      return <Tick {...named} value={value} onChange={answer} />;
+    case 'boolean':
+      if (field.look !== 'yes_no') return <Tick {...named} value={value} onChange={answer} />;
+      return (
+        <ChoiceInput
+          {...choice}
+          field={{ ...field, look: 'buttons', options: YES_NO }}
+          value={value === true ? 'yes' : value === false ? 'no' : ''}
+          onChange={next => answer(next === '' ? null : next === 'yes')}
+        />
+      );
+    case 'calculated':
+    case 'score':
+      return <ComputedValue field={field} id={id} value={value} band={band} />;
+    case 'coded':
+      return (
+        <CodedValueInput
+          {...named}
+          ariaLabel={named['aria-label']}
+          value={value}
+          codeSystem={field.codeSystem}
+          placeholder={placeholder}
+          onChange={answer}
+        />
+      );
+    case 'attachment':
+    case 'signature':
+      return (
+        <div id={id}>
+          {!inRow && <div className="cf-label">{fieldLabel(field)}</div>}
+          <Text size="sm" c="dimmed">
+            Captured on sign-off
+          </Text>
+        </div>
+      );
+    default:
+      return <TextInput {...named} placeholder={placeholder} value={text} onChange={typed} />;
+  }
+}
+
+interface TickProps {
+  id: string;
+  label?: string;
+  'aria-label'?: string;
+  description?: string;
+  error?: string;
+  disabled?: boolean;
+  required?: boolean;
+  value: unknown;
+  onChange: (isTicked: boolean) => void;
+}
+
+const Tick = ({ value, onChange, required, label, ...named }: TickProps) => (
+  <Checkbox
+    {...named}
+    label={label && required ? `${label} *` : label}
+    className="cf-tick"
+    checked={Boolean(value)}
+    onChange={event => onChange(event.currentTarget.checked)}
+  />
+);
