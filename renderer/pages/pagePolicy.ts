@@ -64,7 +64,8 @@ function dashboardPolicy(row: PageRow, settings: PageSettings): string {
     'script-src': ["'self'", ...code, ...mapScript, ...(row.blobScripts ? ['blob:'] : [])],
     'style-src': ["'self'", "'unsafe-inline'", ...code, ...fonts],
     'img-src': ["'self'", 'data:', 'blob:', ...images, ...mapHosts, ...vectorMap, ...local],
-    'font-src': ["'self'", ...code, ...fonts],
+    // Certificates carry their font with them.
+    'font-src': ["'self'", 'data:', ...code, ...fonts],
     'connect-src': [
       "'self'",
       ...row.reaches.flatMap(name => reachable[name]),

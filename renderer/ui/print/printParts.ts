@@ -1,5 +1,6 @@
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import { PRINT_FONT } from './printFont';
 import { PRINT_STYLE } from './printStyle';
 
 export interface PrintableDocumentOptions {
@@ -92,12 +93,24 @@ const quoted = (text: string): string =>
 
 /**
  * A certificate is one sheet, or its signatures would stand on a paper that says nothing: long names and causes
- * get less room, short ones fill it.
+ * get less room, short ones fill it. Up to so many letters, by the measures of the print font:
  */
+const ROOM: Record<string, [letters: number, room: string][]> = {
+  'cert-page': [
+    [720, 'roomy'],
+    [940, ''],
+    [1130, 'full'],
+  ],
+  'dc-page': [
+    [1380, ''],
+    [1740, 'full'],
+  ],
+};
+
 function certificateClass(page: string, body: string): string {
-  const length = body.replace(/<[^>]*>/g, '').length;
-  if (page === 'dc-page') return length > 1700 ? 'one-sheet full' : 'one-sheet';
-  return length > 900 ? 'one-sheet' : 'one-sheet roomy';
+  const { length } = body.replace(/<[^>]*>/g, '');
+  const [, room = 'dense'] = ROOM[page]?.find(([letters]) => length <= letters) ?? [];
+  return `one-sheet ${room}`;
 }
 
 /** One complete page that fetches nothing and runs nothing. */
@@ -107,11 +120,11 @@ export function printPage(body: string, { page = 'cert-page', watermark, foot }:
     : '';
   const owner = foot?.map(asText).filter(Boolean).join(' · ') ?? '';
   const numbers = foot
-    ? `@page{margin-bottom:8mm;@bottom-center{content:${quoted(owner && `${owner} · `)} "Page " counter(page) " of " counter(pages);color:#64748b;font:8pt Georgia,serif}}` +
+    ? `@page{margin-bottom:8mm;@bottom-center{content:${quoted(owner && `${owner} · `)} "Page " counter(page) " of " counter(pages);color:#64748b;font:8pt Gelasio,Georgia,serif}}` +
       '@media print{.cert-page{min-height:288.5mm;padding-bottom:0}.frame{min-height:281mm}}'
     : '';
   return (
-    `<!doctype html><html lang="en"><head><meta charset="utf-8"><style>${PRINT_STYLE}${numbers}</style></head>` +
+    `<!doctype html><html lang="en"><head><meta charset="utf-8"><style>${PRINT_FONT}${PRINT_STYLE}${numbers}</style></head>` +
     `<body><div class="${page} ${foot ? '' : certificateClass(page, body)}"><div class="frame" data-sheet-frame="${escapePrintText(owner)}">${behind}${body}</div></div></body></html>`
   );
 }

@@ -5,7 +5,7 @@
 export const PRINT_STYLE = `
 @page{size:A4;margin:0}
 *{box-sizing:border-box}
-body{margin:0;background:#fff;color:#1e293b;font:10.5pt/1.4 Georgia,'Times New Roman',serif;print-color-adjust:exact;-webkit-print-color-adjust:exact}
+body{margin:0;background:#fff;color:#1e293b;font:10.5pt/1.4 Gelasio,Georgia,serif;print-color-adjust:exact;-webkit-print-color-adjust:exact}
 .cert-page,.dc-page{width:210mm;min-height:297mm;padding:7mm;background:#fff;-webkit-box-decoration-break:clone;box-decoration-break:clone}
 .frame{position:relative;z-index:0;min-height:283mm;padding:7mm 9mm;border:5px double #334155;-webkit-box-decoration-break:clone;box-decoration-break:clone}
 .watermark{position:absolute;z-index:-1;top:140mm;left:50%;transform:translate(-50%,-50%) rotate(-30deg);color:rgb(0 0 0 / 4%);font-weight:700;line-height:1;text-transform:uppercase;white-space:nowrap;pointer-events:none}
@@ -43,6 +43,9 @@ footer{margin-top:7mm;padding-top:2mm;border-top:1px solid #e2e8f0;color:#64748b
 .cert-page.roomy h1{margin-top:4mm;font-size:22pt}
 .cert-page.roomy h2{margin-top:9mm;font-size:11pt}
 .cert-page.roomy .row{padding:1.4mm 0}
+.cert-page.full{font-size:9.8pt;line-height:1.3}
+.cert-page.full h2{margin:4mm 0 1.5mm}
+.cert-page.full .row{padding:.6mm 0}
 .dc-page{font-size:9.5pt;line-height:1.28}
 .dc-page .frame{padding:6mm 9mm}
 .dc-page .row{padding:.6mm 0}
@@ -62,5 +65,12 @@ footer{margin-top:7mm;padding-top:2mm;border-top:1px solid #e2e8f0;color:#64748b
 .dc-page.full .row{padding:.35mm 0}
 .dc-page.full h2{margin:2.4mm 0 1mm}
 .dc-page.full td{padding:.8mm 2mm;font-size:8.8pt}
+.one-sheet.dense{font-size:8.2pt;line-height:1.18}
+.one-sheet.dense .frame{padding:5mm 9mm}
+.one-sheet.dense h2{margin:2mm 0 .8mm}
+.one-sheet.dense .row{padding:.25mm 0}
+.one-sheet.dense td{padding:.6mm 2mm;font-size:8.2pt}
+.one-sheet.dense .note{margin:.8mm 0 .5mm;font-size:8.2pt}
+.one-sheet.dense .signatures{padding-top:9mm}
 .dc-page .manner{padding:.4mm 2.4mm;border:1px solid #94a3b8;border-radius:1mm;background:#f1f5f9}
 `;
