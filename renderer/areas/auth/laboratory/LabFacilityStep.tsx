@@ -1,5 +1,5 @@
 import { Anchor, Button, Group, NumberInput, Select, Stack, TextInput } from '@mantine/core';
-import { CURRENCY_LIST } from '#areas/billing/services/currencies';
+import { CURRENCY_LIST } from '#core/display/currencies';
 import type { Fields } from '#core/kit/answers';
 import { SetupStepper } from '../setup/SetupStepper';
 import { useStepForm } from '../setup/useStepForm';

@@ -1,5 +1,5 @@
 import { Button, Group, NumberInput, Select, Stack, Switch, TextInput } from '@mantine/core';
-import { CURRENCY_LIST, currencyOfCountry } from '#areas/billing/services/currencies';
+import { CURRENCY_LIST, currencyOfCountry } from '#core/display/currencies';
 import { asText, type Fields } from '#core/kit/answers';
 import { PasswordInput } from '#ui/inputs/PasswordInput';
 import { AuthAlert, AuthFrame } from '../shared/AuthFrame';
