@@ -1,9 +1,10 @@
-import { Alert, Box, Button, Group, Text } from '@mantine/core';
+import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconAlertTriangle, IconCloudOff, IconRefresh } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { formatTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { FormerRows } from './FormerRows';
 import { SkeletonRows } from './SkeletonRows';
 import type { LoadedState } from './useLoaded';
 
@@ -36,9 +37,9 @@ export function Loaded<T>(props: LoadedProps<T>) {
   return (
     <>
       <Oldness from={from} />
-      <Box aria-busy={from.refreshing}>
+      <FormerRows former={from.former} busy={from.refreshing}>
         {isEmpty(data) && empty !== undefined ? <Empty says={empty} /> : children(data)}
-      </Box>
+      </FormerRows>
     </>
   );
 }

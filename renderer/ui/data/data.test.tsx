@@ -127,17 +127,34 @@ test('loads anew when its collection changes', async () => {
   await expect.element(page.getByText('Bed 2')).toBeVisible();
 });
 
-test('keeps the rows of the same choice while another page of them loads', async () => {
+test('an open record follows what others write when its window comes to the front', async () => {
   const server = slowServer();
+  await render(<Wards load={server.load} />);
+  (await server.nth(0)).answer(['Bed 1']);
+  await expect.element(page.getByText('Bed 1')).toBeVisible();
+  const now = Date.now();
+  vi.spyOn(Date, 'now').mockImplementation(() => now + 20_000);
+  window.dispatchEvent(new Event('focus'));
+  (await server.nth(1)).answer(['Bed 2']);
+  await expect.element(page.getByText('Bed 2')).toBeVisible();
+  vi.restoreAllMocks();
+});
+
+test('keeps the rows of the same choice while another page of them loads, but opens none', async () => {
+  const server = slowServer();
+  const opened = vi.fn();
   function Pages() {
     const [at, setAt] = useState(1);
     return (
-      <VeltoProvider>
-        <button type="button" onClick={() => setAt(at + 1)}>
-          Next
-        </button>
-        <Rows choice={['A']} view={[at]} load={signal => server.load(`${at}`, signal)} />
-      </VeltoProvider>
+      // biome-ignore lint/a11y: stands for rows that open on a click
+      <div onClick={event => opened((event.target as Element).tagName)}>
+        <VeltoProvider>
+          <button type="button" onClick={() => setAt(at + 1)}>
+            Next
+          </button>
+          <Rows choice={['A']} view={[at]} load={signal => server.load(`${at}`, signal)} />
+        </VeltoProvider>
+      </div>
     );
   }
   await render(<Pages />);
@@ -145,7 +162,8 @@ test('keeps the rows of the same choice while another page of them loads', async
   await expect.element(page.getByText('Row 1')).toBeVisible();
   await page.getByRole('button', { name: 'Next' }).click();
   await server.nth(1);
-  await expect.element(page.getByText('Row 1')).toBeVisible();
+  await page.getByText('Row 1').click();
+  expect(opened.mock.calls).toEqual([['BUTTON']]);
   server.asked[1]!.fail();
   await expect.element(page.getByRole('alert')).toBeVisible();
   await expect.element(page.getByText('Row 1')).not.toBeInTheDocument();

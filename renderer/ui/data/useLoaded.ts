@@ -1,18 +1,21 @@
 import { useQuery } from '@tanstack/react-query';
-import { useCallback, useId } from 'react';
+import { useCallback, useId, useState } from 'react';
 import { useDataChanged } from '#core/events/useDataChanged';
 import { type Answer, readWithOrigin } from './readWithOrigin';
 
 export interface LoadRequest<T> {
   /** Whose data it is: the patient, the ward, the period. A new choice starts empty. */
   choice?: readonly unknown[];
-  /** Which part of it is seen: page, order, search. The former rows stay, marked, until the new ones come. */
+  /** Which part of it is seen: page, order, search. The former rows stay, dimmed, until the new ones come. */
   view?: readonly unknown[];
   /** Asks the service. Hand the signal on: it ends a request that nobody waits for any more. */
   load: (signal: AbortSignal) => Promise<T>;
-  /** Collections whose changes load it anew, such as `['patients']`. */
+  /**
+   * Collections whose changes load it anew, such as `['patients']`. Others write them too, so it also looks
+   * again each 45 seconds and when the window comes to the front.
+   */
   changes?: readonly string[];
-  /** Loads anew every so many milliseconds while the page is seen. */
+  /** Looks again every so many milliseconds while the page is seen; 0 for never. */
   every?: number;
   /** False while nothing is chosen yet: nothing is asked, and `waiting` is true. */
   when?: boolean;
@@ -27,8 +30,10 @@ export interface LoadedState<T> {
   error: unknown;
   /** The first load of this choice is under way. */
   loading: boolean;
-  /** Loading anew while `data` is there. */
+  /** Loading anew while `data` is there, because somebody asked for it: looking again by itself is silent. */
   refreshing: boolean;
+  /** `data` answers the page or the search before this one. */
+  former: boolean;
   /** Nothing is chosen yet. */
   waiting: boolean;
   /** The server was out of reach and the device gave its copy. */
@@ -40,12 +45,17 @@ export interface LoadedState<T> {
 }
 
 const none: readonly string[] = [];
+const FOLLOWING = 45_000;
+/** Somebody who goes to and fro between two windows does not ask the server each time. */
+const FRESH = 10_000;
 
 /** The one way a screen loads: the newest choice wins, and no answer ever shows under another choice. */
 export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   const { choice = none, view = none, load, changes = none, every, when = true, remember } = request;
   // Two screens may choose the same words for different answers, so nothing is shared unless named.
   const own = useId();
+  const [asked, setAsked] = useState(false);
+  const follows = every ?? (changes.length > 0 ? FOLLOWING : 0);
   const name = remember ?? own;
 
   const query = useQuery<Answer<T>>({
@@ -53,22 +63,29 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     queryFn: ({ signal }) => readWithOrigin(() => load(signal)),
     enabled: when,
     gcTime: remember ? 10 * 60_000 : 0,
-    refetchInterval: every ?? false,
+    refetchInterval: follows,
+    refetchOnWindowFocus: ({ state }) => follows > 0 && Date.now() - state.dataUpdatedAt > FRESH,
     placeholderData: (former, formerQuery) =>
       formerQuery && JSON.stringify(formerQuery.queryKey[1]) === JSON.stringify(choice) ? former : undefined,
   });
 
   const { refetch } = query;
-  const reload = useCallback(async () => {
+  const lookAgain = useCallback(async () => {
     if (when) await refetch();
   }, [refetch, when]);
-  useDataChanged([...changes], reload, { trailing: true });
+  const reload = useCallback(async () => {
+    setAsked(true);
+    await lookAgain();
+    setAsked(false);
+  }, [lookAgain]);
+  useDataChanged([...changes], lookAgain, { trailing: true });
 
   return {
     data: when ? query.data?.value : undefined,
     error: query.error,
     loading: when && query.isFetching && !query.data,
-    refreshing: query.isFetching && Boolean(query.data),
+    refreshing: query.isFetching && Boolean(query.data) && (asked || query.isPlaceholderData),
+    former: query.isPlaceholderData,
     waiting: !when,
     fromCache: query.data?.fromCache ?? false,
     loadedAt: query.dataUpdatedAt,

@@ -12,6 +12,7 @@ const idle = {
   error: null,
   loading: false,
   refreshing: false,
+  former: false,
   waiting: false,
   fromCache: false,
   loadedAt: 1_767_085_200_000,
@@ -24,6 +25,7 @@ const states: Record<string, Partial<LoadedState<typeof patients>>> = {
   Failed: { error: new Error('The server answered with an error. Please try again later.') },
   Empty: { data: [] },
   Rows: { data: patients },
+  'Another search': { data: patients, refreshing: true, former: true },
   'Failed refresh': { data: patients, error: new Error('No answer') },
   'Without connection': { data: patients, fromCache: true },
 };

@@ -86,7 +86,7 @@ test('a facility switches its e-mails, also while its server is out of reach', a
   await world.fail({ server: 'ehr', mode: 'down' });
   await flip(kind('Stock running low'));
   await button('Save changes').click();
-  await expect.element(page.getByText('Saved.')).toBeVisible();
+  await expect.element(page.getByText(/^Saved on this device only/)).toBeVisible();
   // The device answers with the sent change alone.
   await expect.element(kind('Daily census')).not.toBeChecked();
   await expect.element(kind('Stock running low')).not.toBeChecked();

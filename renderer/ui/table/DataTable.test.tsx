@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { raise } from '#core/events/windowEvents';
 import { type SamplePatient, samplePatients } from '../examples/samplePatients';
 import { patientName } from '../people/patientFacts';
 import { VeltoProvider } from '../theme/VeltoProvider';
@@ -133,4 +134,29 @@ test('tells "none yet" from "nothing matches"', async () => {
   await expect.element(page.getByText('No patients yet')).not.toBeInTheDocument();
   await page.getByRole('button', { name: 'Clear filters' }).click();
   expect(onClearFilters).toHaveBeenCalledOnce();
+});
+
+test('a list comes back as it was left, and not for the next person', async () => {
+  const names = Array.from({ length: 60 }, (_, index) => ({ _id: `${index}`, name: `Person ${index + 1}` }));
+  const columns: Column<{ _id: string; name: string }>[] = [
+    { id: 'name', title: 'Name', value: row => row.name },
+  ];
+  const open = () =>
+    render(
+      <VeltoProvider>
+        <DataTable name="people" label="People" rows={names} columns={columns} pageSize={25} />
+      </VeltoProvider>,
+    );
+  const first = await open();
+  await page.getByRole('button', { name: 'Name' }).click();
+  await page.getByRole('button', { name: 'Name' }).click();
+  await page.getByRole('button', { name: 'Page 2' }).click();
+  await expect.element(page.getByText('Person 35')).toBeVisible();
+  await first.unmount();
+  const second = await open();
+  await expect.element(page.getByText('Person 35')).toBeVisible();
+  await second.unmount();
+  raise('velto:logout');
+  await open();
+  await expect.element(page.getByText('Person 1', { exact: true })).toBeVisible();
 });

@@ -9,6 +9,8 @@ import {
 } from 'react';
 import { asText, idOf } from '#core/kit/answers';
 import './data-table.css';
+import { FormerRows } from '../data/FormerRows';
+import { useKept } from '../data/useKept';
 import { LongRows, useLongRows } from './LongRows';
 import { NoRows } from './NoRows';
 import { type OpenMenu, type RowAction, RowMenu } from './RowMenu';
@@ -17,11 +19,14 @@ import { type Pages, TablePages } from './TablePages';
 import { type RowHandlers, TableRow } from './TableRow';
 import { type Column, pageCount, type Sort, sortRows, widestRows } from './tableRules';
 import { useFixedWidths } from './useFixedWidths';
+import { useKeptScroll } from './useKeptScroll';
 import { useRowKeys } from './useRowKeys';
 
 export interface DataTableProps<Row> {
   /** What the table lists, for assistive technology: "Patients". */
   label: string;
+  /** Brings the table back as it was left, with its order, page and place: "wards". */
+  name?: string;
   rows: readonly Row[];
   /** Keep them outside the component, or memoised: a new list draws every row again. */
   columns: readonly Column<Row>[];
@@ -52,6 +57,8 @@ export interface DataTableProps<Row> {
   /** A search or filter is set: no rows then means "nothing matches". */
   filtered?: boolean;
   onClearFilters?: () => void;
+  /** The rows don't answer what is typed any more: they are dimmed and open nothing. */
+  outdated?: boolean;
   /** Of the scrolling part of a long list. */
   maxHeight?: CSSProperties['maxHeight'];
 }
@@ -63,8 +70,9 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const { rows, columns, label, rowKey = idOf, onOpen, openLabel = 'View', actions, people = false } = props;
   const { critical, pageSize, pages, selected, onSelect, onSort, empty = 'Nothing here yet' } = props;
   const { filtered = false, onClearFilters, maxHeight = 'max(360px, calc(100vh - 260px))' } = props;
-  const [ownSort, setOwnSort] = useState(props.sort);
-  const [ownPage, setOwnPage] = useState(1);
+  const { name, outdated = false } = props;
+  const [ownSort, setOwnSort] = useKept(onSort ? undefined : name && `${name} sort`, props.sort);
+  const [ownPage, setOwnPage] = useKept(pages ? undefined : name && `${name} page`, 1);
   const [menu, setMenu] = useState<OpenMenu>();
   const scroller = useRef<HTMLDivElement>(null);
   const body = useRef<HTMLTableSectionElement>(null);
@@ -117,6 +125,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     scroller,
     kept: [keys.current, ...widest],
   });
+
+  useKeptScroll(name, scroller);
 
   // Rows are memoised: they get handlers that stay the same and call the newest functions.
   const latest = useRef({ onOpen, openMenu, selected, onSelect, rowKey });
@@ -180,7 +190,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   };
 
   return (
-    <>
+    <FormerRows former={outdated}>
       <div
         ref={scroller}
         className="ui-table-scroll"
@@ -227,7 +237,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
       </div>
       {shownPages && <TablePages {...shownPages} />}
       <RowMenu open={menu} onClose={() => setMenu(undefined)} />
-    </>
+    </FormerRows>
   );
 }
 

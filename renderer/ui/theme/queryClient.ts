@@ -1,4 +1,4 @@
-import { QueryClient } from '@tanstack/react-query';
+import { focusManager, QueryClient } from '@tanstack/react-query';
 import { listen } from '#core/events/windowEvents';
 
 /**
@@ -13,6 +13,18 @@ export function createQueryClient(): QueryClient {
     },
   });
 }
+
+// Two windows side by side are both visible: work goes on in the one that comes to the front.
+focusManager.setEventListener(tell => {
+  if (typeof window === 'undefined') return;
+  const front = () => tell();
+  window.addEventListener('focus', front);
+  window.addEventListener('visibilitychange', front);
+  return () => {
+    window.removeEventListener('focus', front);
+    window.removeEventListener('visibilitychange', front);
+  };
+});
 
 export const queryClient = createQueryClient();
 
