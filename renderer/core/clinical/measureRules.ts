@@ -1,0 +1,101 @@
+import type { VitalJudgement } from './vitalLimits';
+
+/** Both ends belong to it. */
+export type MeasureRange = readonly [least: number, most: number];
+
+/** One thing that is measured: a row of a table that a screen keeps beside itself. */
+export interface MeasureField {
+  key: string;
+  label: string;
+  /** The one unit of the field, shown in it. */
+  unit: string;
+  /** Of a value that is typed: 1 for whole numbers, the usual, 0.1 for one decimal. */
+  step?: number;
+  placeholder?: string;
+  /** Fields of one group stand together under its title. */
+  group?: string;
+  /** Outside it the value is asked back, and saved all the same. */
+  typical?: MeasureRange;
+  /** What a living person can have: anything else was mistyped and is refused. */
+  hard?: MeasureRange;
+  /** Judges by age in place of `typical`. */
+  judge?: (value: number) => VitalJudgement | undefined;
+  /** Only what somebody typed: such a field may hold "mode" or a note. */
+  options?: readonly { value: string; label: string }[];
+}
+
+export type MeasureCheck =
+  | { state: 'empty' }
+  | { state: 'fine'; value: number }
+  | { state: 'unusual'; value: number; message: string; tone: 'warning' | 'critical' }
+  | { state: 'refused'; message: string };
+
+const NUMBER = /^[+-]?(\d+([.,]\d*)?|[.,]\d+)$/;
+
+const rangeText = ([least, most]: MeasureRange) => `${least}–${most}`.replaceAll('-', '−');
+
+/** "38.5" and "38,5" are one number; "38.5 C" is none. */
+export function typedMeasure(text: string): number | undefined {
+  const typed = text.trim().replace('−', '-');
+  return NUMBER.test(typed) ? Number(typed.replace(',', '.')) : undefined;
+}
+
+/** What a typed text means: empty is not zero, impossible is refused, rare is asked back. */
+export function checkMeasure(field: MeasureField, text: string): MeasureCheck {
+  if (text.trim() === '') return { state: 'empty' };
+  const { hard, typical, step = 1, judge } = field;
+  const value = typedMeasure(text);
+  const isOutside = (range?: MeasureRange) =>
+    range !== undefined && value !== undefined && (value < range[0] || value > range[1]);
+  if (value === undefined)
+    return { state: 'refused', message: hard ? `Must be ${rangeText(hard)}` : 'Not a number' };
+  if (isOutside(hard)) return { state: 'refused', message: `Must be ${rangeText(hard!)}` };
+  const decimals = /[.,](\d*?)0*$/.exec(text.trim())?.[1]?.length ?? 0;
+  const allowed = /\.(\d+)/.exec(String(step))?.[1]?.length ?? 0;
+  if (decimals > allowed)
+    return {
+      state: 'refused',
+      message: allowed ? `At most ${allowed} decimal${allowed > 1 ? 's' : ''}` : 'Whole numbers only',
+    };
+  const judgement = judge?.(value);
+  if (judgement?.text)
+    return { state: 'unusual', value, message: judgement.text, tone: judgement.tone as 'warning' };
+  if (!judge && isOutside(typical))
+    return { state: 'unusual', value, message: `Outside typical ${rangeText(typical!)}`, tone: 'warning' };
+  return { state: 'fine', value };
+}
+
+/** What was typed into the fields, by their keys. */
+export type MeasureTexts = Readonly<Record<string, string>>;
+
+/** What goes to the server: only what somebody entered. A measured 0 does. */
+export function enteredMeasures(
+  fields: readonly MeasureField[],
+  texts: MeasureTexts,
+): Record<string, number | string> {
+  const values: Record<string, number | string> = {};
+  for (const field of fields) {
+    const text = texts[field.key] ?? '';
+    const check = field.options ? undefined : checkMeasure(field, text);
+    if (field.options && text) values[field.key] = text;
+    if (check && 'value' in check) values[field.key] = check.value;
+  }
+  return values;
+}
+
+/** How many fields hold something, and how many of them can't be saved. */
+export function countMeasures(fields: readonly MeasureField[], texts: MeasureTexts) {
+  const typed = fields.filter(field => (texts[field.key] ?? '').trim() !== '');
+  const refused = typed.filter(
+    field => !field.options && checkMeasure(field, texts[field.key]!).state === 'refused',
+  );
+  return { entered: typed.length, refused: refused.length };
+}
+
+const values = (count: number) => (count === 1 ? '1 value' : `${count} values`);
+
+/** What stands beside the button that saves. */
+export const measureStatus = ({ entered, refused }: { entered: number; refused: number }): string => {
+  if (refused > 0) return `${values(refused)} out of range`;
+  return entered > 0 ? `${values(entered)} ready to save` : 'Enter at least one value';
+};

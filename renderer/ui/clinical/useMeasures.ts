@@ -1,0 +1,138 @@
+import { useRef, useState } from 'react';
+import {
+  countMeasures,
+  enteredMeasures,
+  type MeasureField,
+  type MeasureTexts,
+  measureStatus,
+} from '#core/clinical/measureRules';
+import { apiErrorMessage } from '#core/kit/errors';
+import { type ActionOptions, useAction } from '../data/useAction';
+import { useUnsaved } from '../dialogs/unsaved';
+
+/** One request, and the fields that are done with it. */
+export interface MeasureWrite {
+  keys: readonly string[];
+  send: () => Promise<unknown>;
+}
+
+/** How a save of several requests ended. */
+export interface MeasureOutcome {
+  sent: number;
+  saved: number;
+  /** What the server said to the first that failed. */
+  reason: string;
+  /** The same moment for all, taken when the person pressed "Save". */
+  recordedAt: string;
+}
+
+interface MeasuresOptions<Person> extends Pick<ActionOptions<MeasureOutcome>, 'reload' | 'done' | 'onDone'> {
+  /** The same for all, or by the person's age. */
+  fields: readonly MeasureField[] | ((person: Person) => readonly MeasureField[]);
+  /** Whom it is measured on, each with an `id`. */
+  people: readonly Person[];
+  /** The requests for what somebody entered; nothing else is in `values`. */
+  writes: (person: Person, values: Record<string, number | string>, recordedAt: string) => MeasureWrite[];
+  /** What is wrong between fields, by their keys: `checkPressure()`. */
+  check?: (texts: MeasureTexts) => Readonly<Record<string, string>>;
+  /** The sentence for a save of which a part failed. */
+  failed?: (outcome: MeasureOutcome) => string;
+}
+
+const NONE: MeasureTexts = {};
+
+const failedText = ({ sent, saved, reason }: MeasureOutcome) =>
+  saved === 0 ? reason : `${saved} of ${sent} saved. What failed is still open: ${reason}`;
+
+/**
+ * Measured values of one or several people: empty at first, sent once, and after a failure only what failed
+ * stays and is sent again.
+ */
+export function useMeasures<Person extends { id: string }>(options: MeasuresOptions<Person>) {
+  const { fields, people, writes, check = () => NONE, failed = failedText, ...action } = options;
+  const [typed, setTyped] = useState<Readonly<Record<string, MeasureTexts>>>({});
+  // A second try is about the same measurement: it keeps the time of the first.
+  const triedAt = useRef(new Map<string, string>());
+  const textsOf = (id: string) => typed[id] ?? NONE;
+  const fieldsOf = (person: Person) => (typeof fields === 'function' ? fields(person) : fields);
+  const counts = people
+    .map(person => {
+      const texts = textsOf(person.id);
+      const { entered, refused } = countMeasures(fieldsOf(person), texts);
+      return { entered, refused: refused + Object.keys(check(texts)).length };
+    })
+    .reduce((a, b) => ({ entered: a.entered + b.entered, refused: a.refused + b.refused }), {
+      entered: 0,
+      refused: 0,
+    });
+  const guard = useUnsaved(counts.entered > 0);
+
+  const clear = (id: string, keys: readonly string[]) =>
+    setTyped(all => {
+      const left = Object.entries(all[id] ?? NONE).filter(([key]) => !keys.includes(key));
+      return { ...all, [id]: Object.fromEntries(left) };
+    });
+
+  const saving = useAction(
+    async (): Promise<MeasureOutcome> => {
+      const now = new Date().toISOString();
+      const wanted = people.flatMap(person => {
+        const values = enteredMeasures(fieldsOf(person), textsOf(person.id));
+        if (Object.keys(values).length === 0) return [];
+        const at = triedAt.current.get(person.id) ?? now;
+        triedAt.current.set(person.id, at);
+        return writes(person, values, at).map(write => ({ ...write, id: person.id }));
+      });
+      const results = await Promise.allSettled(wanted.map(write => write.send()));
+      for (const [at, { id, keys }] of wanted.entries())
+        if (results[at]!.status === 'fulfilled') clear(id, keys);
+      const failure = results.find(result => result.status === 'rejected');
+      const saved = results.filter(result => result.status === 'fulfilled').length;
+      const reason = failure ? apiErrorMessage(failure.reason) : '';
+      const outcome = { sent: wanted.length, saved, reason, recordedAt: now };
+      if (failure) throw new Error(failed(outcome));
+      return outcome;
+    },
+    {
+      ...action,
+      onDone: (outcome, waits) => {
+        triedAt.current.clear();
+        guard.saved();
+        action.onDone?.(outcome, waits);
+      },
+    },
+  );
+
+  return {
+    /** One person's fields: `<MeasureFields {...measures.of(patient)} />` */
+    of: (person: Person) => {
+      const { id } = person;
+      const texts = textsOf(id);
+      return {
+        fields: fieldsOf(person),
+        texts,
+        problems: check(texts),
+        disabled: saving.busy,
+        onChange: (key: string, text: string) => {
+          triedAt.current.delete(id);
+          setTyped(all => ({ ...all, [id]: { ...all[id], [key]: text } }));
+        },
+      };
+    },
+    ...counts,
+    /** "5 values ready to save" */
+    status: measureStatus(counts),
+    canSave: counts.entered > 0 && counts.refused === 0,
+    /** Sends what was entered; does nothing while a value is refused. */
+    submit: () => {
+      if (counts.entered > 0 && counts.refused === 0) void saving.run();
+    },
+    unsaved: counts.entered > 0,
+    leave: guard.leave,
+    busy: saving.busy,
+    error: saving.error,
+    clearError: saving.clearError,
+  };
+}
+
+export type Measures = ReturnType<typeof useMeasures>;
