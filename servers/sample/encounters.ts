@@ -1,7 +1,8 @@
 import { type Sample, sampleId } from '../kit/sample';
+import { givesBeds } from './beds';
 import { harbour } from './facilities';
 import { type Patient, yearsOf } from './patients';
-import { bedPlaces, departmentNamed, wards } from './places';
+import { departmentNamed } from './places';
 import { doctorsOf, type StaffMember } from './staff';
 import { ILLNESSES, type Illness, REASONS } from './words';
 
@@ -29,13 +30,6 @@ export interface Encounter {
   [more: string]: unknown;
 }
 
-const WARD_OF: Record<string, string> = {
-  'Internal Medicine': 'MW',
-  Surgery: 'SW',
-  Paediatrics: 'CW',
-  'Obstetrics & Gynaecology': 'MAT',
-};
-
 /** Children's illnesses are for children, births for women who may have one. */
 function befalls({ department, chronic }: Illness, patient: Patient): boolean {
   const years = yearsOf(patient);
@@ -49,8 +43,9 @@ export function encounters(sample: Sample): Encounter[] {
   if (everybody.length === 0) return [];
   const dice = sample.dice('encounters');
   const doctors = doctorsOf(sample, harbour._id);
-  const freeBeds = new Map(wards.map(ward => [ward.code, bedPlaces.filter(bed => bed.ward === ward)]));
+  const giveBed = givesBeds();
   const rows: Encounter[] = [];
+  const now = new Date().toISOString();
 
   const add = (patient: Patient, type: Encounter['type'], startedAt: string, fields: Partial<Encounter>) => {
     const illness = dice.pick(ILLNESSES.filter(each => befalls(each, patient)));
@@ -82,22 +77,27 @@ export function encounters(sample: Sample): Encounter[] {
 
   const here = everybody.filter(each => each.facilityId === harbour._id && !each.isDeceased).slice(0, 280);
   const unwell = here.filter(each => each.condition !== 'stable');
-  const inWards = [...unwell, ...here.filter(each => each.condition === 'stable').slice(0, 40)];
+  const inWards = [...unwell, ...here.filter(each => each.condition === 'stable').slice(0, 130)];
   for (const patient of inWards) {
-    add(patient, 'IPD', sample.time(-dice.int(0, 9), dice.int(0, 23), dice.int(0, 59)), {});
+    const began = sample.time(-dice.int(0, 9), dice.int(0, 23), dice.int(0, 59));
+    // Nobody has come later today than it is now.
+    add(patient, 'IPD', began > now ? sample.time(-1, 22, dice.int(0, 59)) : began, {});
     const stay = rows.at(-1)!;
-    const code = patient.condition === 'critical' ? 'ICU' : (WARD_OF[stay.department] ?? 'MW');
-    const bed = freeBeds.get(code)?.shift() ?? freeBeds.get('MW')?.shift();
-    if (bed) {
-      const place = { wardId: bed.ward._id, ward: bed.ward.name, bedId: bed._id, bedNumber: bed.bedNumber };
-      rows[rows.length - 1] = { ...stay, ...place, admissionDate: stay.startedAt };
-    }
+    const place = giveBed(stay, patient);
+    rows[rows.length - 1] = {
+      ...stay,
+      ...place,
+      admissionDate: stay.startedAt,
+      condition: patient.condition,
+    };
   }
   const others = here.filter(each => !inWards.includes(each));
   for (const [index, patient] of others.slice(0, 9).entries()) {
     const edStatus = ['arrived', 'triaged', 'treatment_in_progress'][index % 3];
     const priority = edStatus === 'arrived' ? undefined : `level_${1 + (index % 5)}`;
     add(patient, 'ED', sample.time(0, dice.int(0, 8), dice.int(0, 59)), { edStatus, priority });
+    const visit = rows.at(-1)!;
+    if (edStatus !== 'arrived') rows[rows.length - 1] = { ...visit, ...giveBed(visit, patient) };
   }
   for (const patient of others.slice(9, 34)) add(patient, 'OPD', sample.time(0, 8, dice.int(0, 59)), {});
   for (const patient of others.slice(34, 38)) {
@@ -120,27 +120,4 @@ export function encounters(sample: Sample): Encounter[] {
     add(patient, type, sample.time(-1, 8 + (index % 7), index), ended);
   }
   return rows;
-}
-
-export function beds(sample: Sample): object[] {
-  const stays = sample
-    .rows<Encounter>('ehr/encounters')
-    .filter(each => each.status === 'active' && each.bedId);
-  const byBed = new Map(stays.map(stay => [stay.bedId, stay]));
-  return bedPlaces.map((bed, index) => {
-    const stay = byBed.get(bed._id);
-    return {
-      _id: bed._id,
-      id: bed._id,
-      bedNumber: bed.bedNumber,
-      wardId: bed.ward._id,
-      wardName: bed.ward.name,
-      type: bed.ward.type,
-      status: stay ? 'occupied' : index % 9 === 8 ? 'cleaning' : 'available',
-      patientId: stay?.patientId,
-      encounterId: stay?._id,
-      facilityId: harbour._id,
-      createdAt: '2023-02-01T00:00:00.000Z',
-    };
-  });
 }

@@ -67,22 +67,63 @@ export interface Ward {
   code: string;
   type: string;
   departmentId: string;
+  departmentIds: string[];
   capacity: number;
+  floor: string;
+  building: string;
+  genderPolicy: string;
+  status: string;
+  isActive: boolean;
   facilityId: string;
+  [more: string]: unknown;
 }
 
-const ward = (name: string, code: string, type: string, from: string, capacity: number): Ward => {
+const ward = (
+  name: string,
+  code: string,
+  type: string,
+  from: string,
+  capacity: number,
+  [floor, building]: [string, string],
+  genderPolicy = 'mixed',
+): Ward => {
   const _id = sampleId('ward', code);
   const { _id: departmentId } = departmentNamed(from);
-  return { _id, id: _id, name, code, type, departmentId, capacity, facilityId: harbour._id };
+  return {
+    _id,
+    id: _id,
+    name,
+    code,
+    type,
+    departmentId,
+    departmentIds: [departmentId],
+    capacity,
+    floor,
+    building,
+    genderPolicy,
+    status: 'active',
+    isActive: true,
+    facilityId: harbour._id,
+    createdAt: '2023-02-01T00:00:00.000Z',
+  };
 };
 
+const MAIN = 'Main Building';
+const EAST = 'East Wing';
+
 export const wards: Ward[] = [
-  ward('Medical Ward', 'MW', 'general', 'Internal Medicine', 20),
-  ward('Surgical Ward', 'SW', 'surgical', 'Surgery', 16),
-  ward("Children's Ward", 'CW', 'pediatric', 'Paediatrics', 14),
-  ward('Maternity Ward', 'MAT', 'maternity', 'Obstetrics & Gynaecology', 12),
-  ward('Intensive Care Unit', 'ICU', 'icu', 'Intensive Care', 6),
+  ward('Medical Ward', 'MW', 'general', 'Internal Medicine', 40, ['Floor 2', MAIN]),
+  ward("Women's Ward", 'WW', 'general', 'Internal Medicine', 40, ['Floor 2', MAIN], 'female_only'),
+  ward("Men's Ward", 'MEN', 'general', 'Internal Medicine', 40, ['Floor 2', EAST], 'male_only'),
+  ward('Surgical Ward', 'SW', 'surgical', 'Surgery', 48, ['Floor 3', MAIN]),
+  ward('Orthopaedic Ward', 'OW', 'surgical', 'Surgery', 36, ['Floor 3', EAST]),
+  ward("Children's Ward", 'CW', 'pediatric', 'Paediatrics', 44, ['Floor 1', EAST]),
+  ward('Maternity Ward', 'MAT', 'maternity', 'Obstetrics & Gynaecology', 44, ['Floor 1', EAST]),
+  ward('Special Care Nursery', 'NIC', 'nicu', 'Paediatrics', 16, ['Floor 1', EAST]),
+  ward('Intensive Care Unit', 'ICU', 'icu', 'Intensive Care', 16, ['Floor 1', MAIN]),
+  ward('High Dependency Unit', 'HDU', 'hdu', 'Intensive Care', 16, ['Floor 1', MAIN]),
+  ward('Isolation Ward', 'ISO', 'isolation', 'Internal Medicine', 24, ['Ground', 'North House']),
+  ward('Emergency Department', 'ED', 'emergency', 'Emergency', 36, ['Ground', MAIN]),
 ];
 
 /** Every bed of the hospital in the order of its wards. */
@@ -91,5 +132,7 @@ export const bedPlaces = wards.flatMap(place =>
     _id: sampleId('bed', `${place.code}-${index + 1}`),
     bedNumber: `${place.code}-${String(index + 1).padStart(2, '0')}`,
     ward: place,
+    index,
   })),
 );
+export type BedPlace = (typeof bedPlaces)[number];

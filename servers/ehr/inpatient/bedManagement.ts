@@ -1,165 +1,427 @@
 import { answer, listed, refuse } from '#servers/kit/answers';
-import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired, type RouteRules, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import type { Ward } from '#servers/sample/places';
+import {
+  allocationOf,
+  type BedRow,
+  bedHere,
+  changeBed,
+  type FormerBed,
+  HELD,
+  leaveBed,
+  needFreeBed,
+  occupantOf,
+  type Stay,
+  shownBed,
+  stateOf,
+  takeBed,
+} from '#servers/shared/beds';
 
-interface Bed {
-  _id: string;
-  bedNumber: string;
-  wardId: string;
-  wardName: string;
-  status: string;
-  patientId?: string;
-  facilityId: string;
-}
+const beds = { feature: 'beds' };
+const onWards: RouteRules = { ...beds, roles: ['receptionist', 'head nurse', 'nurse'] };
 
-const feature = { feature: 'beds' };
 const bedsOf = (call: Call) => call.table<Bed>('beds');
 const ownBeds = (call: Call) => bedsOf(call).by('facilityId', call.facilityId);
-
-const tile = (call: Call) => (bed: Bed) => {
-  const patient = bed.patientId ? call.table<Patient>('patients').get(bed.patientId) : undefined;
-  const ward = { id: bed.wardId, name: bed.wardName };
-  return { ...bed, ward, ...(patient && { patientName: patient.fullName, patient }) };
-};
-
-const staysInBed = (call: Call) =>
-  call
-    .table<Encounter>('encounters')
-    .by('status', 'active')
-    .filter(stay => stay.bedId && stay.facilityId === call.facilityId);
+const staysOf = (call: Call) => call.table<Encounter>('encounters');
+const byNumber = (a: Bed, b: Bed) =>
+  String(a.bedNumber).localeCompare(String(b.bedNumber), 'en', { numeric: true });
+const truthy = (value: unknown) => value === true || value === 'true';
 
 /** Gives a free bed to somebody who has none; whoever is no inpatient yet becomes one. */
 function allocate(call: Call) {
   checkRequired(call.body, ['patientId', 'bedId']);
   const patient = call.table<Patient>('patients').need(call.body.patientId);
-  const bed = bedsOf(call).need(call.body.bedId);
-  if (bed.facilityId !== call.facilityId) refuse(404, 'Bed not found');
-  const stays = call.table<Encounter>('encounters');
+  const stays = staysOf(call);
   const present = stays.by('patientId', patient._id).filter(each => each.status === 'active');
-  const held = present.find(each => each.bedId);
+  const held = present.find(each => each.type === 'IPD' && each.bedId);
   if (held) refuse(422, `${patient.fullName} already has bed ${held.bedNumber}`);
-  if (bed.status !== 'available') refuse(422, `Bed ${bed.bedNumber} is no longer free`);
-
-  const admittedAt = String(call.body.allocationDate ?? new Date().toISOString());
-  const place = { wardId: bed.wardId, ward: bed.wardName, bedId: bed._id, bedNumber: bed.bedNumber };
-  const stay = present.find(each => each.type === 'IPD');
-  if (stay) stays.update(stay._id, place);
-  else {
-    for (const visit of present) stays.update(visit._id, { status: 'completed', endedAt: admittedAt });
+  needFreeBed(call, call.body.bedId);
+  const startedAt = String(call.body.allocationDate ?? new Date().toISOString());
+  let stay = present.find(each => each.type === 'IPD');
+  if (!stay) {
+    for (const visit of present)
+      stays.update(leaveBed(call, visit)._id, { status: 'completed', endedAt: startedAt });
     const { doctorId, doctorName, departmentId, department } = present[0] ?? {};
-    const admission = { type: 'IPD', encounterType: 'IPD', status: 'active', startedAt: admittedAt } as const;
+    const admission = { type: 'IPD', encounterType: 'IPD', status: 'active', startedAt };
     const under = { doctorId, doctorName, departmentId, department };
-    stays.add({ ...under, ...admission, ...place, patientId: patient._id, facilityId: call.facilityId });
+    stay = stays.add({ ...under, ...admission, patientId: patient._id, facilityId: call.facilityId });
   }
-  bedsOf(call).update(bed._id, { status: 'occupied', patientId: patient._id });
-  return answer({ success: true, data: { ...allocationOf(call)(bed), patientId: patient._id } }, 201);
+  const placed = takeBed(call, stay, call.body.bedId);
+  return answer({ success: true, data: allocationOf(call, placed) }, 201);
 }
 
-const allocationOf = (call: Call) => (bed: Bed) => {
-  const stay = staysInBed(call).find(each => each.bedId === bed._id);
-  return {
-    id: stay?._id,
-    admissionId: stay?._id,
-    status: 'active',
-    bedId: bed._id,
-    bedNumber: bed.bedNumber,
-    wardId: bed.wardId,
-    wardName: bed.wardName,
-    patientId: stay?.patientId,
-    patientName: call.table<Patient>('patients').get(stay?.patientId)?.fullName,
-    admittedAt: stay?.startedAt,
-    allocatedAt: stay?.startedAt,
-  };
-};
+const presentAllocations = (call: Call): Stay[] =>
+  staysOf(call)
+    .by('status', 'active')
+    .filter(stay => stay.bedId && stay.facilityId === call.facilityId);
 
 /** The beds that somebody has lain in, the last one first. */
 const releasedBeds = (call: Call, patientId: string) =>
-  call
-    .table<Encounter>('encounters')
+  staysOf(call)
     .by('patientId', patientId)
-    .filter(stay => stay.status !== 'active' && stay.bedId && stay.facilityId === call.facilityId)
-    .sort((a, b) => b.startedAt.localeCompare(a.startedAt))
-    .map(stay => ({
-      id: `${stay._id} ${stay.bedId}`,
-      status: 'released',
-      admissionId: stay._id,
-      patientId,
-      bedId: stay.bedId,
-      bedNumber: stay.bedNumber,
-      wardName: stay.ward,
-      allocatedAt: stay.startedAt,
-      releasedAt: stay.endedAt,
-    }));
+    .filter(stay => stay.facilityId === call.facilityId)
+    .flatMap(stay => {
+      const last =
+        stay.bedId && stay.status !== 'active'
+          ? [{ ...allocationOf(call, stay), id: `${stay._id} ${stay.bedId}`, releasedAt: stay.endedAt }]
+          : [];
+      const former: Fields[] = [...((stay.formerBeds as FormerBed[] | undefined) ?? []), ...last];
+      return former.map(
+        (bed): Fields => ({
+          ...bed,
+          status: 'released',
+          admissionId: stay._id,
+          patientId,
+        }),
+      );
+    })
+    .sort((a, b) => String(b.allocatedAt).localeCompare(String(a.allocatedAt)));
 
-const bedFigures = (beds: readonly Bed[]) => ({
-  totalBeds: beds.length,
-  availableBeds: beds.filter(({ status }) => status === 'available').length,
-  occupiedBeds: beds.filter(({ status }) => status === 'occupied').length,
-});
+const COUNTERS: Record<string, string> = {
+  available: 'availableBeds',
+  occupied: 'occupiedBeds',
+  cleaning: 'cleaningBeds',
+  maintenance: 'maintenanceBeds',
+  reserved: 'reservedBeds',
+  blocked: 'blockedBeds',
+  pending_discharge: 'pendingDischargeBeds',
+  patient_departed: 'pendingDischargeBeds',
+};
+
+function countBeds(call: Call, rows: readonly Bed[]): Record<string, number> {
+  const counts: Record<string, number> = { totalBeds: rows.length };
+  for (const name of Object.values(COUNTERS)) counts[name] = 0;
+  for (const bed of rows) {
+    const counter = COUNTERS[stateOf(call, bed)];
+    if (counter) counts[counter]! += 1;
+  }
+  return counts;
+}
+
+const PERIODS: Record<string, number> = { DAILY: 1, WEEKLY: 7, MONTHLY: 30 };
+
+const wardTable = (call: Call) => call.table<Ward>('wards');
+const wardsOf = (call: Call) => wardTable(call).by('facilityId', call.facilityId);
+const wardHere = (call: Call, id: unknown) => {
+  const ward = wardTable(call).need(id);
+  return ward.facilityId === call.facilityId ? ward : refuse(404, 'Ward not found');
+};
+
+/** Wards with their beds by state, as every list of them shows them. */
+function counted(call: Call, wards: readonly Fields[]) {
+  const rows = new Map<string, Bed[]>();
+  for (const bed of ownBeds(call)) rows.set(bed.wardId, [...(rows.get(bed.wardId) ?? []), bed]);
+  const days = PERIODS[call.query.period ?? ''];
+  const since = new Date(Date.now() - (days ?? 0) * 86_400_000).toISOString();
+  const admitted = days ? staysOf(call).by('type', 'IPD') : [];
+  return wards.map(ward => ({
+    ...ward,
+    ...countBeds(call, rows.get(String(ward._id)) ?? []),
+    ...(days && {
+      admissionsInPeriod: admitted.filter(stay => stay.wardId === ward._id && stay.startedAt >= since).length,
+    }),
+  }));
+}
+
+const activeWards = (call: Call) => wardsOf(call).filter(ward => ward.isActive !== false);
+
+const FILTERS = ['status', 'wardId', 'bedType', 'type', 'stream'];
+function listBeds(call: Call, own: readonly BedRow[] = ownBeds(call)) {
+  const search = (call.query.search ?? '').toLowerCase();
+  const rows = own
+    .filter(bed => bed.isActive !== false)
+    .filter(bed =>
+      FILTERS.every(name => {
+        const wanted = call.query[name];
+        const held = name === 'status' ? stateOf(call, bed) : String(bed[name]);
+        return !wanted || wanted === 'all' || wanted.split(',').includes(held);
+      }),
+    )
+    .filter(bed => !search || `${bed.bedNumber} ${bed.roomNumber}`.toLowerCase().includes(search))
+    .sort(byNumber);
+  return paged(rows, call.query, {
+    show: bed => {
+      const ward = wardTable(call).get(bed.wardId);
+      return { ...shownBed(call, bed), floor: ward?.floor, building: ward?.building };
+    },
+  });
+}
+const freeBeds = (call: Call) => ownBeds(call).filter(bed => stateOf(call, bed) === 'available');
+
+const FLAGS: [name: string, words: string][] = [
+  ['hasOxygen', 'Oxygen'],
+  ['hasSuction', 'Suction'],
+  ['hasMonitor', 'Monitor'],
+  ['hasVentilator', 'Ventilator'],
+];
+
+/** Free beds by how many of the wishes they meet. */
+function findBeds(call: Call) {
+  const { query } = call;
+  const wards = new Map(wardsOf(call).map(ward => [ward._id, ward]));
+  const rated = freeBeds(call).map(bed => {
+    const ward: Partial<Ward> = wards.get(bed.wardId) ?? {};
+    const wishes: [wanted: unknown, isMet: boolean, words: string][] = [
+      ...FLAGS.map(([name, words]) => [query[name], bed[name] === true, words] as [unknown, boolean, string]),
+      [query.wardType, ward.type === query.wardType, `${ward.type} ward`],
+      [query.bedType, bed.bedType === query.bedType, `${bed.bedType} bed`],
+      [
+        query.genderPolicy,
+        ['mixed', query.genderPolicy].includes(String(ward.genderPolicy)),
+        'Fits the gender policy',
+      ],
+      [query.floor, ward.floor === query.floor, String(ward.floor)],
+      [query.building, ward.building === query.building, String(ward.building)],
+      [query.maxDailyRate, Number(bed.dailyRate ?? 0) <= Number(query.maxDailyRate), 'Within the daily rate'],
+    ];
+    const asked = wishes.filter(([wanted]) => wanted);
+    const met = asked.filter(([, isMet]) => isMet);
+    const show = () => ({ ...shownBed(call, bed), matchDetails: met.map(([, , words]) => words) });
+    return { show, share: asked.length ? met.length / asked.length : 1 };
+  });
+  rated.sort((a, b) => b.share - a.share);
+  const part = (fits: (share: number) => boolean) =>
+    rated
+      .filter(({ share }) => fits(share))
+      .slice(0, 30)
+      .map(({ show }) => show());
+  return {
+    exactMatches: part(share => share === 1),
+    partialMatches: part(share => share < 1 && share >= 0.5),
+    alternatives: part(share => share < 0.5),
+    totalAvailable: rated.length,
+  };
+}
+
+const MANUAL = ['available', 'maintenance', 'cleaning', 'reserved', 'blocked'];
+
+function newBed(call: Call, fields: Fields) {
+  const ward = wardHere(call, fields.wardId);
+  const isTaken = bedsOf(call)
+    .by('wardId', ward._id)
+    .some(bed => bed.bedNumber === fields.bedNumber);
+  if (isTaken) refuse(422, `${ward.name} already has a bed ${fields.bedNumber}`);
+  const { facilityId } = call;
+  return bedsOf(call).add({ status: 'available', ...fields, wardName: ward.name, facilityId });
+}
+
+function updateBed(call: Call<'id'>) {
+  const bed = bedHere(call, call.params.id);
+  const state = stateOf(call, bed);
+  const { status, ...fields } = call.body;
+  if (fields.wardId) fields.wardName = wardHere(call, fields.wardId).name;
+  if (status === undefined || status === state) return changeBed(call, bed, fields);
+  if ([...HELD, 'patient_departed'].includes(state))
+    refuse(422, `Bed ${bed.bedNumber} changes only with its patient`);
+  if (!MANUAL.includes(String(status))) refuse(400, `${status} is no state to set by hand`);
+  if (state === 'cleaning' && status === 'available')
+    refuse(422, `Bed ${bed.bedNumber} is free once its cleaning is completed`);
+  return changeBed(call, bed, { ...fields, status: String(status) });
+}
+
+function completeCleaning(call: Call<'id'>) {
+  const bed = bedHere(call, call.params.id);
+  const state = stateOf(call, bed);
+  if (!['cleaning', 'patient_departed'].includes(state))
+    refuse(422, `Bed ${bed.bedNumber} is not being cleaned`);
+  if (bed.terminalClean && !truthy(call.body.terminalCleaningConfirmed))
+    refuse(422, `Bed ${bed.bedNumber} needs a terminal clean. Confirm that it was done.`, {
+      code: 'TERMINAL_CLEAN_REQUIRED',
+    });
+  return changeBed(call, bed, { status: 'available', terminalClean: false, departedAt: undefined });
+}
+
+function markDeparted(call: Call<'id'>) {
+  const bed = bedHere(call, call.params.id);
+  if (stateOf(call, bed) !== 'pending_discharge') refuse(422, 'Mark the discharge as pending first');
+  const stay = occupantOf(call, bed._id);
+  if (stay) leaveBed(call, stay, { wasInfectious: truthy(call.body.wasInfectious) });
+  return changeBed(call, bedsOf(call).need(bed._id), { status: 'patient_departed' });
+}
 
 export default routes(ehr => {
-  ehr.get('/bed-management/overview', call => bedFigures(ownBeds(call)), feature);
+  ehr.get('/bed-management/overview', call => countBeds(call, ownBeds(call)), beds);
   ehr.get(
     '/bed-management/overview/icu',
     call => {
-      const wards = call.table<Ward>('wards').by('facilityId', call.facilityId);
-      const intensive = new Set(wards.filter(({ type }) => type === 'icu').map(({ _id }) => _id));
-      return bedFigures(ownBeds(call).filter(({ wardId }) => intensive.has(wardId)));
+      const intensive = new Set(wardsOf(call).flatMap(({ type, _id }) => (type === 'icu' ? [_id] : [])));
+      const counts = countBeds(
+        call,
+        ownBeds(call).filter(({ wardId }) => intensive.has(wardId)),
+      );
+      return { ...counts, icuBedsLeft: counts.availableBeds };
     },
-    feature,
+    beds,
+  );
+
+  ehr.get('/bed-management/wards', call => listed(counted(call, activeWards(call))), beds);
+  ehr.get(
+    '/bed-management/wards/paginated',
+    call => paged(counted(call, activeWards(call)), call.query),
+    beds,
   );
   ehr.get(
+    '/bed-management/wards/inactive',
+    call => listed(wardsOf(call).filter(ward => ward.isActive === false)),
+    beds,
+  );
+  ehr.get(
+    '/bed-management/wards/department-search',
+    call => {
+      const wanted = (call.query.departmentIds ?? '').split(',');
+      const ofDepartment = (ward: Fields) =>
+        [ward.departmentId, ward.departmentIds].flat().some(id => wanted.includes(String(id)));
+      return listed(counted(call, activeWards(call).filter(ofDepartment)));
+    },
+    beds,
+  );
+  ehr.get('/bed-management/wards/:id', call => counted(call, [wardHere(call, call.params.id)])[0], beds);
+  ehr.post(
     '/bed-management/wards',
     call => {
-      const beds = ownBeds(call);
-      const wards = call.table<Ward>('wards').by('facilityId', call.facilityId);
-      return listed(
-        wards.map(ward => {
-          const own = beds.filter(bed => bed.wardId === ward._id);
-          const count = (status: string) => own.filter(bed => bed.status === status).length;
-          return {
-            ...ward,
-            totalBeds: own.length,
-            availableBeds: count('available'),
-            occupiedBeds: count('occupied'),
-            cleaningBeds: count('cleaning'),
-          };
-        }),
-      );
+      checkRequired(call.body, ['name', 'type']);
+      if (wardsOf(call).some(ward => ward.name === call.body.name))
+        refuse(422, 'A ward with this name already exists in this hospital.');
+      const ward = wardTable(call).add({ isActive: true, ...call.body, facilityId: call.facilityId });
+      return answer({ success: true, data: counted(call, [ward])[0] }, 201);
     },
-    feature,
+    onWards,
+  );
+  ehr.patch(
+    '/bed-management/wards/:id',
+    call => {
+      const ward = wardHere(call, call.params.id);
+      const updated = wardTable(call).update(ward._id, call.body);
+      for (const bed of bedsOf(call).by('wardId', ward._id))
+        if (bed.wardName !== updated.name) bedsOf(call).update(bed._id, { wardName: String(updated.name) });
+      return counted(call, [updated])[0];
+    },
+    onWards,
+  );
+  ehr.delete(
+    '/bed-management/wards/:id',
+    call => {
+      const ward = wardHere(call, call.params.id);
+      const own = bedsOf(call).by('wardId', ward._id);
+      if (own.some(bed => HELD.includes(stateOf(call, bed))))
+        refuse(422, 'Cannot delete a ward with occupied beds. Discharge or transfer all patients first.');
+      for (const bed of own) bedsOf(call).remove(bed._id);
+      wardTable(call).remove(ward._id);
+      return { deleted: true };
+    },
+    onWards,
   );
   ehr.get(
     '/bed-management/wards/:id/bed-tiles',
+    call => {
+      const own = ownBeds(call).filter(bed => bed.wardId === call.params.id && bed.isActive !== false);
+      return listed(own.sort(byNumber).map(bed => shownBed(call, bed)));
+    },
+    beds,
+  );
+
+  ehr.get('/bed-management/beds', call => listBeds(call), beds);
+  ehr.get('/bed-management/beds/all', call => listBeds(call), beds);
+  ehr.get('/bed-management/beds/available', call => listBeds(call, freeBeds(call)), beds);
+  ehr.get(
+    '/bed-management/beds/available/icu',
     call =>
-      listed(
-        ownBeds(call)
-          .filter(bed => bed.wardId === call.params.id)
-          .map(tile(call)),
+      listBeds(
+        call,
+        freeBeds(call).filter(bed => bed.type === 'icu'),
       ),
-    feature,
+    beds,
   );
   ehr.get(
-    '/bed-management/beds/available',
-    call => {
-      const { wardId } = call.query;
-      const free = ownBeds(call).filter(bed => bed.status === 'available');
-      return listed(free.filter(bed => !wardId || bed.wardId === wardId).map(tile(call)));
-    },
-    feature,
+    '/bed-management/beds/inactive',
+    call => listed(ownBeds(call).filter(bed => bed.isActive === false)),
+    beds,
   );
+  ehr.get('/bed-management/beds/search-available', findBeds, beds);
+  ehr.get('/bed-management/beds/:id', call => shownBed(call, bedHere(call, call.params.id)), beds);
+  ehr.post(
+    '/bed-management/beds',
+    call => {
+      checkRequired(call.body, ['bedNumber', 'wardId']);
+      return answer({ success: true, data: shownBed(call, newBed(call, call.body)) }, 201);
+    },
+    onWards,
+  );
+  ehr.post(
+    '/bed-management/beds/bulk',
+    call => {
+      checkRequired(call.body, ['prefix', 'count', 'wardId']);
+      const { prefix, count, ...fields } = call.body;
+      const numbers = bedsOf(call)
+        .by('wardId', fields.wardId)
+        .map(bed => Number(/\d+$/.exec(bed.bedNumber)?.[0] ?? 0));
+      const first = Math.max(0, ...numbers) + 1;
+      const made = Array.from({ length: Math.min(200, Number(count) || 0) }, (_, index) =>
+        newBed(call, { ...fields, bedNumber: `${prefix}-${String(first + index).padStart(2, '0')}` }),
+      );
+      return answer({ success: true, data: made }, 201);
+    },
+    onWards,
+  );
+  ehr.patch('/bed-management/beds/:id', updateBed, onWards);
+  ehr.delete(
+    '/bed-management/beds/:id',
+    call => {
+      const bed = bedHere(call, call.params.id);
+      if (HELD.includes(stateOf(call, bed)))
+        refuse(422, 'Cannot delete an occupied bed. Discharge or transfer the patient first.');
+      bedsOf(call).remove(bed._id);
+      return { deleted: true };
+    },
+    onWards,
+  );
+  ehr.patch('/bed-management/beds/:id/complete-cleaning', completeCleaning, onWards);
+  ehr.patch(
+    '/bed-management/beds/:id/mark-pending-discharge',
+    call => {
+      const bed = bedHere(call, call.params.id);
+      if (stateOf(call, bed) !== 'occupied') refuse(422, `Nobody lies in bed ${bed.bedNumber}`);
+      return changeBed(call, bed, { status: 'pending_discharge' });
+    },
+    onWards,
+  );
+  ehr.patch('/bed-management/beds/:id/mark-patient-departed', markDeparted, onWards);
+
   ehr.get(
     '/bed-management/allocations',
     call => {
       const { patientId, status } = call.query;
-      const taken = new Set(staysInBed(call).map(stay => stay.bedId));
-      const rows = ownBeds(call).filter(bed => taken.has(bed._id));
-      const present = rows.map(allocationOf(call)).filter(each => !patientId || each.patientId === patientId);
+      const stays = presentAllocations(call).filter(stay => !patientId || stay.patientId === patientId);
+      const present = stays.map(stay => allocationOf(call, stay));
       return listed(status === 'all' && patientId ? [...present, ...releasedBeds(call, patientId)] : present);
     },
-    feature,
+    beds,
   );
-  ehr.post('/bed-management/allocations', allocate, feature);
+  ehr.post('/bed-management/allocations', allocate, onWards);
+  ehr.patch(
+    '/bed-management/allocations/:id/release',
+    call => {
+      const stay = staysOf(call).need(call.params.id);
+      if (stay.facilityId !== call.facilityId || stay.status !== 'active' || !stay.bedId)
+        refuse(422, 'This patient has left the bed already');
+      const allocation = allocationOf(call, stay);
+      leaveBed(call, stay);
+      return { ...allocation, status: 'released', releasedAt: new Date().toISOString() };
+    },
+    onWards,
+  );
+  ehr.get(
+    '/bed-management/patients/:patientId/bed-history',
+    call => {
+      const { patientId } = call.params;
+      const present = presentAllocations(call).filter(stay => stay.patientId === patientId);
+      return listed([...present.map(stay => allocationOf(call, stay)), ...releasedBeds(call, patientId)]);
+    },
+    beds,
+  );
 });

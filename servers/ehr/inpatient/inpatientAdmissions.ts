@@ -1,27 +1,33 @@
-import { refuse } from '#servers/kit/answers';
+import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
-import { type Call, routes } from '#servers/kit/routes';
-import type { Fields, Row } from '#servers/kit/table';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-
-type Stay = Encounter & Row;
+import { type FormerBed, needFreeBed, type Stay, takeBed } from '#servers/shared/beds';
+import { admit, endStay, presentStay } from '#servers/shared/stays';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
 const isHere = (call: Call, stay: Encounter) => stay.facilityId === call.facilityId;
-const NONE = 'No active admission found for this patient';
+/** Doctors ask for a bed; the desk and the wards give it. */
+const placing = { roles: ['receptionist', 'head nurse', 'nurse'] };
+
+const numberOf = (stay: Stay) => `ADM-${stay._id.slice(0, 6).toUpperCase()}`;
 
 function shown(call: Call, stay: Stay): Fields {
   const patient = call.table<Patient>('patients').get(stay.patientId);
   const doctor = { id: stay.doctorId, name: stay.doctorName };
   const isOver = stay.status !== 'active';
+  const last = (stay.formerBeds as FormerBed[] | undefined)?.at(-1);
+  const { summaryReport, formerBeds, ...known } = stay;
   return {
-    admissionNumber: `ADM-${stay._id.slice(0, 6).toUpperCase()}`,
+    admissionNumber: numberOf(stay),
     attendingDoctor: doctor,
     admittingDoctorId: stay.doctorId,
     provisionalDiagnosis: stay.diagnosis,
     ...(isOver && { finalDiagnosis: stay.diagnosis }),
-    ...stay,
+    ...known,
+    bedNumber: stay.bedNumber ?? last?.bedNumber,
     patient: patient && { id: patient._id, name: patient.fullName, mrn: patient.mrn },
     patientNameSnapshot: patient?.fullName,
     admissionDate: stay.startedAt,
@@ -30,12 +36,13 @@ function shown(call: Call, stay: Stay): Fields {
   };
 }
 
-function list(call: Call) {
+function list(call: Call, doctorId?: string) {
   const { status = 'all', patientId, search = '' } = call.query;
   const words = search.toLowerCase();
   const own = patientId ? staysOf(call).by('patientId', patientId) : staysOf(call).by('type', 'IPD');
   const rows = own
     .filter(stay => stay.type === 'IPD' && isHere(call, stay))
+    .filter(stay => !doctorId || stay.doctorId === doctorId)
     .filter(stay => status === 'all' || stay.status === status)
     .filter(stay => {
       if (!words || stay.patientId === search) return true;
@@ -46,36 +53,73 @@ function list(call: Call) {
   return paged(rows, call.query, { show: stay => shown(call, stay), limit: 50 });
 }
 
-const present = (call: Call, patientId: unknown): Stay | undefined =>
-  staysOf(call)
-    .by('patientId', patientId)
-    .find(stay => stay.type === 'IPD' && stay.status === 'active' && isHere(call, stay));
-
+/** By its identifier, or by the number that people read out. */
 function need(call: Call<'id'>): Stay {
-  const stay = staysOf(call).need(call.params.id);
-  return stay.type === 'IPD' && isHere(call, stay) ? stay : refuse(404, 'Admission not found');
+  const { id } = call.params;
+  const stays = staysOf(call);
+  const stay = stays.get(id) ?? stays.by('type', 'IPD').find(each => numberOf(each) === id);
+  return stay?.type === 'IPD' && isHere(call, stay) ? stay : refuse(404, 'Admission not found');
 }
 
-/** Ends the stay and leaves the bed to the cleaners. */
-function discharge(call: Call, stay: Stay | undefined): Fields {
-  if (stay?.status !== 'active') refuse(422, NONE);
-  const { patientId, ...body } = call.body;
-  const endedAt = new Date().toISOString();
-  const updated = staysOf(call).update(stay._id, { ...body, status: 'discharged', endedAt });
-  if (stay.bedId && call.table('beds').get(stay.bedId))
-    call.table('beds').update(stay.bedId, { status: 'cleaning', patientId: null, encounterId: null });
-  return shown(call, updated);
+/** The bed is looked at first: nobody is admitted to one that somebody else has taken meanwhile. */
+function admitTo(call: Call, bedId: unknown, begin: () => Stay) {
+  if (bedId) needFreeBed(call, bedId);
+  const stay = begin();
+  return answer({ success: true, data: shown(call, bedId ? takeBed(call, stay, bedId) : stay) }, 201);
 }
+
+const fromVisit = (type: 'ED' | 'OPD', name: string) => (call: Call) => {
+  checkRequired(call.body, [name, 'toBedId']);
+  const visit = staysOf(call).need(call.body[name]);
+  if (visit.type !== type || !isHere(call, visit)) refuse(404, 'Visit not found');
+  if (visit.status !== 'active') refuse(422, 'This visit is over already');
+  if (presentStay(call, visit.patientId)) refuse(422, 'This patient is admitted already');
+  return admitTo(call, call.body.toBedId, () => admit(call, call.body, visit));
+};
+
+const summaryOf = ({ summaryReport, ...stay }: Stay) => ({
+  published: Boolean(summaryReport),
+  ...(summaryReport ? { report: { fields: summaryReport } } : {}),
+  publishedAt: stay.dischargeSummaryPublishedAt,
+  publishedByName: stay.dischargeSummaryPublishedByName,
+});
 
 export default routes(ehr => {
-  ehr.get('/inpatient/admissions/v2', list);
+  ehr.get('/inpatient/admissions/v2', call => list(call));
+  ehr.get('/inpatient/admissions/by-doctor/v2', call => list(call, call.user._id));
   ehr.get('/inpatient/admissions/:id', call => shown(call, need(call)));
-  ehr.patch('/inpatient/admissions/discharge-by-patient', call =>
-    discharge(call, present(call, call.body.patientId)),
+  ehr.post(
+    '/inpatient/admissions',
+    call => {
+      checkRequired(call.body, ['patientId', 'chiefComplaint']);
+      return admitTo(call, call.body.bedId, () => admit(call, call.body));
+    },
+    placing,
   );
-  ehr.patch('/inpatient/admissions/:id/discharge', call => discharge(call, need(call)));
+  ehr.post('/inpatient/admissions/from-emergency', fromVisit('ED', 'emergencyVisitId'), placing);
+  ehr.post('/inpatient/admissions/from-outpatient', fromVisit('OPD', 'outpatientVisitId'), placing);
+  ehr.patch('/inpatient/admissions/discharge-by-patient', call => {
+    const { patientId, ...fields } = call.body;
+    return shown(call, endStay(call, presentStay(call, patientId), fields));
+  });
+  ehr.patch('/inpatient/admissions/:id', call =>
+    shown(call, staysOf(call).update(need(call)._id, call.body)),
+  );
+  ehr.patch('/inpatient/admissions/:id/discharge', call => shown(call, endStay(call, need(call), call.body)));
+  ehr.get('/inpatient/admissions/:id/discharge-summary', call => summaryOf(need(call)));
+  ehr.patch('/inpatient/admissions/:id/discharge-summary', call => {
+    checkRequired(call.body, ['report']);
+    const { firstName, lastName } = call.user;
+    const published = staysOf(call).update(need(call)._id, {
+      summaryReport: call.body.report,
+      dischargeSummaryPublishedAt: new Date().toISOString(),
+      // Whose name stands below it follows from who is signed in, whatever was sent.
+      dischargeSummaryPublishedByName: `${firstName} ${lastName}`,
+    });
+    return summaryOf(published);
+  });
   ehr.get('/appointments/patient-admission-summary', call => {
-    const stay = present(call, call.query.patientId);
+    const stay = presentStay(call, call.query.patientId);
     return { admission: stay ? { ...shown(call, stay), admissionId: stay._id } : null };
   });
 });

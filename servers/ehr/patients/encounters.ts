@@ -2,7 +2,8 @@ import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import { beds, type Encounter, encounters } from '#servers/sample/encounters';
+import { beds } from '#servers/sample/beds';
+import { type Encounter, encounters } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');

@@ -75,7 +75,7 @@ test('what could not be loaded is never shown as none', async () => {
   await expect.element(page.getByText('The admissions could not be loaded.')).toBeVisible();
   await world.heal();
   await page.getByRole('tabpanel').getByRole('button', { name: 'Try again' }).click();
-  await expect.element(page.getByText(/^Admitted \d/)).toBeVisible();
+  await expect.element(page.getByText(/^Admitted \d/).first()).toBeVisible();
 });
 
 test('a late answer never lands in the chart of the next patient', async () => {

@@ -1,0 +1,87 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+type Answer = { data: Record<string, unknown> & Record<string, never>[]; message?: string };
+
+let world: TestWorld;
+let ask: (method: string, path: string, body?: object, as?: string) => Promise<Answer & { status: number }>;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  const tokens = new Map<string, string>();
+  ask = async (method, path, body, as = 'frontdesk') => {
+    if (!tokens.has(as)) tokens.set(as, (await world.signIn(as)).token);
+    const response = await fetch(world.settings.apiBaseUrl + path, {
+      method,
+      headers: { authorization: `Bearer ${tokens.get(as)}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    return { ...((await response.json()) as Answer), status: response.status };
+  };
+});
+
+const bedsOf = async (wardName: string) =>
+  (await world.records('ehr', 'beds')).filter(bed => bed.wardName === wardName);
+
+test('the sample has 12 wards and 400 beds in every state, and their counters agree', async () => {
+  const wards = (await ask('GET', '/bed-management/wards')).data as unknown as Record<string, number>[];
+  const beds = await world.records('ehr', 'beds');
+  expect([wards.length, beds.length]).toEqual([12, 400]);
+  expect(new Set(beds.map(bed => bed.status)).size).toBe(8);
+  for (const { totalBeds, name, wardId, ...ward } of wards) {
+    const counted = Object.entries(ward).filter(([key]) => /Beds$/.test(key));
+    expect(
+      counted.reduce((sum, [, count]) => sum + count, 0),
+      String(name),
+    ).toBe(totalBeds);
+  }
+});
+
+test('a bed goes from admission over transfer and discharge to the cleaners and back', async () => {
+  const free = (await bedsOf('Surgical Ward')).filter(bed => bed.status === 'available');
+  const [visit, other] = (await world.records('ehr', 'encounters')).filter(
+    each => each.type === 'OPD' && each.status === 'active',
+  );
+  const into = (id: unknown, toBedId?: string) =>
+    ask('POST', '/inpatient/admissions/from-outpatient', { outpatientVisitId: id, toBedId });
+  const admission = await into(visit!._id, free[0]!._id);
+  expect(admission).toMatchObject({ status: 201, data: { bedId: free[0]!._id, status: 'active' } });
+  expect(await into(other!._id, free[0]!._id)).toMatchObject({
+    status: 409,
+    message: expect.stringContaining('already occupied'),
+  });
+  // Nothing of the refused admission is left behind.
+  const after = await world.records('ehr', 'encounters');
+  expect(after.filter(each => each.patientId === other!.patientId && each.type === 'IPD')).toEqual([]);
+
+  const { _id: admissionId } = admission.data as { _id: string };
+  const target = (await bedsOf('Orthopaedic Ward')).find(bed => bed.status === 'available')!;
+  const move = {
+    admissionId,
+    toWardId: target.wardId,
+    toBedId: target._id,
+    reason: 'Operation',
+    isRequest: false,
+  };
+  expect(await ask('POST', '/inpatient/transfers', move, 'doctor')).toMatchObject({ status: 403 });
+  expect(await ask('POST', '/inpatient/transfers', move)).toMatchObject({ status: 201 });
+  const state = async (id: string) => (await world.records('ehr', 'beds')).find(bed => bed._id === id);
+  expect([(await state(free[0]!._id))?.status, (await state(target._id))?.status]).toEqual([
+    'cleaning',
+    'occupied',
+  ]);
+
+  await ask('PATCH', `/inpatient/admissions/${admissionId}/discharge`, { isInfectious: true });
+  expect(await state(target._id)).toMatchObject({
+    status: 'cleaning',
+    terminalClean: true,
+    patientId: null,
+  });
+  const clean = (terminalCleaningConfirmed: boolean) =>
+    ask('PATCH', `/bed-management/beds/${target._id}/complete-cleaning`, { terminalCleaningConfirmed });
+  expect(await clean(false)).toMatchObject({
+    status: 422,
+    message: expect.stringContaining('terminal clean'),
+  });
+  expect(await clean(true)).toMatchObject({ status: 200, data: { status: 'available' } });
+});

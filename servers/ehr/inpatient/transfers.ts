@@ -1,0 +1,147 @@
+import { answer, listed, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+import { transfers } from '#servers/sample/transfers';
+import { needFreeBed, type Stay, takeBed } from '#servers/shared/beds';
+import { admit } from '#servers/shared/stays';
+
+interface Transfer {
+  status: string;
+  isRequest: boolean;
+  requestType?: string;
+  patientId: string;
+  admissionId?: string;
+  toWardId: string;
+  toBedId?: string;
+  fromWardId?: string;
+  fromBedId?: string;
+  requestedAt: string;
+  requestedById: string;
+  requestedByName: string;
+  facilityId: string;
+  [more: string]: unknown;
+}
+
+const OPEN = ['pending', 'requested'];
+const deciding = { feature: 'beds', roles: ['receptionist', 'head nurse'] };
+
+const transfersOf = (call: Call) => call.table<Transfer>('transfers');
+const staysOf = (call: Call) => call.table<Encounter>('encounters');
+
+function shown(call: Call, transfer: Transfer): Fields {
+  const ward = (id?: string) => {
+    const found = id && call.table('wards').get(id);
+    return found ? { id: found._id, name: found.name } : undefined;
+  };
+  const bed = (id?: string) => {
+    const found = id && call.table('beds').get(id);
+    return found ? { id: found._id, bedNumber: found.bedNumber } : undefined;
+  };
+  const patient = call.table<Patient>('patients').get(transfer.patientId);
+  return {
+    ...transfer,
+    patient,
+    patientName: patient?.fullName,
+    fromWard: ward(transfer.fromWardId),
+    fromBed: bed(transfer.fromBedId),
+    toWard: ward(transfer.toWardId),
+    toBed: bed(transfer.toBedId),
+    requestedBy: { id: transfer.requestedById, name: transfer.requestedByName },
+  };
+}
+
+const own = (call: Call) =>
+  transfersOf(call)
+    .by('facilityId', call.facilityId)
+    .sort((a, b) => b.requestedAt.localeCompare(a.requestedAt));
+const list = (call: Call, rows: Transfer[]) => listed(rows.map(row => shown(call, row)));
+
+function stayOf(call: Call, admissionId: unknown): Stay {
+  const stay = staysOf(call).need(admissionId);
+  if (stay.facilityId !== call.facilityId || stay.type !== 'IPD') refuse(404, 'Admission not found');
+  return stay.status === 'active' ? stay : refuse(422, 'This stay is over');
+}
+
+function create(call: Call) {
+  const { body } = call;
+  const isAdmission = body.requestType === 'admission';
+  checkRequired(body, [isAdmission ? 'patientId' : 'admissionId', 'toWardId', 'reason']);
+  const isRequest = body.isRequest !== false;
+  const stay = isAdmission ? undefined : stayOf(call, body.admissionId);
+  const patientId = stay?.patientId ?? String(body.patientId);
+  call.table('patients').need(patientId);
+  const isOpen = (each: Transfer) => OPEN.includes(each.status) && each.requestType === body.requestType;
+  if (isRequest && transfersOf(call).by('patientId', patientId).some(isOpen))
+    refuse(422, 'A request for this patient is already waiting for a decision');
+  const isDoctor = call.user.roles.includes('doctor');
+  if (!isRequest && isDoctor) refuse(403, 'Doctors ask for a transfer, and the ward decides');
+  const { wardId: fromWardId, bedId: fromBedId } = stay ?? {};
+  if (stay && !isRequest) takeBed(call, stay, body.toBedId);
+  const now = new Date().toISOString();
+  const { _id: requestedById, firstName, lastName } = call.user;
+  const transfer = transfersOf(call).add({
+    ...body,
+    patientId,
+    isRequest,
+    status: isRequest ? 'pending' : 'completed',
+    ...(stay && { fromWardId, fromBedId }),
+    requestedAt: now,
+    requestedById,
+    requestedByName: `${firstName} ${lastName}`,
+    facilityId: call.facilityId,
+  });
+  return answer({ success: true, data: shown(call, transfer) }, 201);
+}
+
+function open(call: Call<'id'>): Transfer & Row {
+  const transfer = transfersOf(call).need(call.params.id);
+  if (transfer.facilityId !== call.facilityId) refuse(404, 'Transfer not found');
+  return OPEN.includes(transfer.status)
+    ? transfer
+    : refuse(422, `This request is ${transfer.status} already`);
+}
+
+function approve(call: Call<'id'>) {
+  const transfer = open(call);
+  const toBedId = String(call.body.toBedId ?? transfer.toBedId ?? '');
+  if (!toBedId) refuse(400, 'Choose a bed');
+  needFreeBed(call, toBedId);
+  const meta = (transfer.requestMeta ?? {}) as Fields;
+  const stay = transfer.admissionId
+    ? stayOf(call, transfer.admissionId)
+    : admit(call, { patientId: transfer.patientId, chiefComplaint: transfer.reason, ...meta });
+  takeBed(call, stay, toBedId);
+  const decided = { status: 'approved', toBedId, decidedAt: new Date().toISOString() };
+  return shown(call, transfersOf(call).update(transfer._id, decided));
+}
+
+export default routes(ehr => {
+  ehr.sample('transfers', transfers);
+  ehr.get('/inpatient/transfers/pending', call =>
+    list(
+      call,
+      own(call).filter(each => OPEN.includes(each.status)),
+    ),
+  );
+  ehr.get('/inpatient/transfers/all', call => list(call, own(call)));
+  ehr.get('/inpatient/transfers/mine', call => {
+    const { patientId } = call.query;
+    const isWanted = (each: Transfer) =>
+      patientId ? each.patientId === patientId : each.requestedById === call.user._id;
+    return list(call, own(call).filter(isWanted));
+  });
+  ehr.post('/inpatient/transfers', create, { feature: 'beds' });
+  ehr.patch('/inpatient/transfers/:id/approve', approve, deciding);
+  ehr.patch(
+    '/inpatient/transfers/:id/reject',
+    call => shown(call, transfersOf(call).update(open(call)._id, { status: 'rejected' })),
+    deciding,
+  );
+  ehr.patch('/inpatient/transfers/:id/revoke', call => {
+    const transfer = open(call);
+    if (transfer.requestedById !== call.user._id) refuse(403, 'Only who asked can take it back');
+    return shown(call, transfersOf(call).update(transfer._id, { status: 'revoked' }));
+  });
+});

@@ -1,0 +1,84 @@
+import { type Sample, sampleId } from '../kit/sample';
+import type { Encounter } from './encounters';
+import { harbour } from './facilities';
+import { type Patient, yearsOf } from './patients';
+import { wards } from './places';
+
+/** Moves and admissions that doctors asked for and nobody has decided about, and those of the last days. */
+export function transfers(sample: Sample): object[] {
+  const dice = sample.dice('transfers');
+  const stays = sample.rows<Encounter>('ehr/encounters').filter(each => each.status === 'active');
+  const inpatients = stays.filter(each => each.type === 'IPD' && each.bedId);
+  const outpatients = stays.filter(each => each.type === 'OPD');
+  const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
+  const mother = outpatients.find(({ patientId }) => {
+    const patient = patients.get(patientId);
+    return patient?.gender === 'female' && yearsOf(patient) > 17 && yearsOf(patient) < 45;
+  });
+  const ward = (code: string) => wards.find(each => each.code === code)!;
+  const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  const requests: [
+    stay: Encounter | undefined,
+    to: string,
+    minutes: number,
+    reason: string,
+    needs: string[],
+  ][] = [
+    [inpatients[20], 'HDU', 25, 'Deteriorating, needs closer watch', ['Oxygen', 'Cardiac monitor']],
+    [mother, 'MAT', 100, 'Induction of labour tomorrow', []],
+    [inpatients[24], 'SW', 310, 'Operation in the morning', ['Suction']],
+    [outpatients.find(each => each !== mother), 'MW', 12, 'Dehydrated, needs fluids overnight', ['Oxygen']],
+    [inpatients[30], 'ISO', 45, 'Sputum positive for tuberculosis', ['Isolation room']],
+  ];
+  const past = inpatients.slice(40, 52).map((stay, index) => ({
+    stay,
+    to: ward(['SW', 'MW', 'OW'][index % 3]!),
+    status: ['approved', 'completed', 'rejected'][index % 3]!,
+    isRequest: index % 4 !== 3,
+    at: sample.time(-1 - (index % 6), 9 + (index % 8), dice.int(0, 59)),
+  }));
+  const row = (key: string, stay: Encounter, fields: object) => {
+    const _id = sampleId('transfer', key);
+    return {
+      _id,
+      id: _id,
+      patientId: stay.patientId,
+      ...(stay.type === 'IPD' && {
+        admissionId: stay._id,
+        fromWardId: stay.wardId,
+        fromBedId: stay.bedId,
+      }),
+      requestedById: stay.doctorId,
+      requestedByName: stay.doctorName,
+      facilityId: harbour._id,
+      ...fields,
+    };
+  };
+  return [
+    ...requests.flatMap(([stay, to, minutes, reason, needs], index) => {
+      if (!stay) return [];
+      const at = minutesAgo(minutes);
+      const isAdmission = stay.type !== 'IPD';
+      return row(`request ${index}`, stay, {
+        status: 'pending',
+        isRequest: true,
+        ...(isAdmission && { requestType: 'admission', requestMeta: { condition: 'stable' } }),
+        toWardId: ward(to)._id,
+        reason,
+        ...(needs.length > 0 && { notes: `Bed requirements: ${needs.join(', ')}` }),
+        requestedAt: at,
+        createdAt: at,
+      });
+    }),
+    ...past.map(({ stay, to, status, isRequest, at }, index) =>
+      row(`past ${index}`, stay, {
+        status,
+        isRequest,
+        toWardId: to._id,
+        reason: 'Closer to the operating theatre',
+        requestedAt: at,
+        createdAt: at,
+      }),
+    ),
+  ];
+}

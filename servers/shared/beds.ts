@@ -1,0 +1,148 @@
+import { refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Bed } from '#servers/sample/beds';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+
+export type Stay = Encounter & Row;
+export type BedRow = Bed & Row;
+
+const CHANNEL = '/bed-management';
+/** States in which somebody lies in the bed. */
+export const HELD = ['occupied', 'pending_discharge'];
+
+const bedsOf = (call: Call) => call.table<Bed>('beds');
+const staysOf = (call: Call) => call.table<Encounter>('encounters');
+
+/** Whose bed it is now. */
+export const occupantOf = (call: Call, bedId: string): Stay | undefined =>
+  staysOf(call)
+    .by('bedId', bedId)
+    .find(stay => stay.status === 'active');
+
+export function bedHere(call: Call, id: unknown): BedRow {
+  const bed = bedsOf(call).need(id);
+  return bed.facilityId === call.facilityId ? bed : refuse(404, 'Bed not found');
+}
+
+/** A stay may have ended where nobody thought of the bed. */
+export const stateOf = (call: Call, bed: Bed): string =>
+  HELD.includes(bed.status) && bed.encounterId && !occupantOf(call, bed._id) ? 'cleaning' : bed.status;
+
+/** A bed with who lies in it, as the wards see it. */
+export function shownBed(call: Call, bed: Bed): Fields {
+  const { patientId, encounterId, ...own } = bed;
+  const status = stateOf(call, bed);
+  const shown = { ...own, status, ward: { id: bed.wardId, name: bed.wardName } };
+  if (!HELD.includes(status)) return shown;
+  const stay = occupantOf(call, bed._id);
+  const patient = call.table<Patient>('patients').get(stay?.patientId ?? patientId);
+  return {
+    ...shown,
+    patientId: patient?._id,
+    patientName: patient?.fullName,
+    patient,
+    patientCondition: stay?.condition,
+    patientNotes: stay?.patientNotes,
+    expectedDischarge: stay?.expectedDischargeDate,
+    admissionId: stay?._id,
+    admittedAt: stay?.startedAt,
+  };
+}
+
+export function allocationOf(call: Call, stay: Stay): Fields {
+  const patient = call.table<Patient>('patients').get(stay.patientId);
+  const allocatedAt = stay.bedSince ?? stay.startedAt;
+  return {
+    id: stay._id,
+    admissionId: stay._id,
+    status: 'active',
+    bedId: stay.bedId,
+    bedNumber: stay.bedNumber,
+    wardId: stay.wardId,
+    wardName: stay.ward,
+    patientId: stay.patientId,
+    patientName: patient?.fullName,
+    patientCondition: stay.condition,
+    admittedAt: stay.startedAt,
+    allocatedAt,
+  };
+}
+
+/** The beds that somebody has left in the course of a stay. */
+export type FormerBed = Record<
+  'id' | 'bedId' | 'bedNumber' | 'wardName' | 'allocatedAt' | 'releasedAt',
+  string
+>;
+
+/** Empties the bed of a stay and leaves it to the cleaners; the stay itself goes on. */
+export function leaveBed(
+  call: Call,
+  stay: Stay,
+  change: { wasInfectious?: boolean; toBedId?: string } = {},
+): Stay {
+  const bed = stay.bedId ? bedsOf(call).get(stay.bedId) : undefined;
+  if (!stay.bedId) return stay;
+  const now = new Date().toISOString();
+  if (bed) {
+    const terminalClean = change.wasInfectious || bed.bedType === 'isolation';
+    const left = { patientId: null, encounterId: null, departedAt: now, terminalClean };
+    bedsOf(call).update(bed._id, { ...left, status: 'cleaning' });
+  }
+  const former = {
+    id: `${stay._id} ${stay.bedId} ${now}`,
+    bedId: stay.bedId,
+    bedNumber: stay.bedNumber,
+    wardName: stay.ward,
+    allocatedAt: stay.bedSince ?? stay.startedAt,
+    releasedAt: now,
+    transferredToBedId: change.toBedId,
+  };
+  const left = staysOf(call).update(stay._id, {
+    formerBeds: [...((stay.formerBeds as FormerBed[] | undefined) ?? []), former],
+    bedId: undefined,
+    bedNumber: undefined,
+    bedSince: undefined,
+  });
+  call.announce(CHANNEL, 'bed:released', { bedId: former.bedId, wardId: stay.wardId, status: 'cleaning' });
+  return left;
+}
+
+/** Refuses a bed that somebody else has, or that nobody can lie in. */
+export function needFreeBed(call: Call, id: unknown): BedRow {
+  const bed = bedHere(call, id);
+  const status = stateOf(call, bed);
+  if (HELD.includes(status)) refuse(409, `Bed ${bed.bedNumber} is already occupied`, { code: 'BED_TAKEN' });
+  if (!['available', 'reserved'].includes(status))
+    refuse(409, `Bed ${bed.bedNumber} is not free: ${status.replace('_', ' ')}`, { code: 'BED_NOT_FREE' });
+  return bed;
+}
+
+/** Puts the patient of a stay into a free bed, out of the one before. */
+export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
+  const bed = needFreeBed(call, bedId);
+  const from = leaveBed(call, stay, { toBedId: bed._id });
+  const placed = staysOf(call).update(from._id, {
+    wardId: bed.wardId,
+    ward: bed.wardName,
+    bedId: bed._id,
+    bedNumber: bed.bedNumber,
+    bedSince: new Date().toISOString(),
+  });
+  const held = { status: 'occupied', patientId: stay.patientId, encounterId: stay._id };
+  bedsOf(call).update(bed._id, held);
+  const { patientName, patient, patientCondition } = shownBed(call, { ...bed, ...held });
+  const allocation = allocationOf(call, placed);
+  const news = { bedId: bed._id, wardId: bed.wardId, patientName, patient, patientCondition, allocation };
+  call.announce(CHANNEL, 'bed:assigned', news);
+  return placed;
+}
+
+/** Changes a bed's state and tells everybody. */
+export function changeBed(call: Call, bed: BedRow, changes: Partial<Bed>): Fields {
+  const updated = bedsOf(call).update(bed._id, changes);
+  const { wardId, status } = updated;
+  if (status !== bed.status) call.announce(CHANNEL, 'bed:status-changed', { bedId: bed._id, wardId, status });
+  return shownBed(call, updated);
+}

@@ -1,0 +1,61 @@
+import { refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import { leaveBed, type Stay } from './beds';
+
+const staysOf = (call: Call) => call.table<Encounter>('encounters');
+
+/** The stay in a ward that somebody has now. */
+export const presentStay = (call: Call, patientId: unknown): Stay | undefined =>
+  staysOf(call)
+    .by('patientId', patientId)
+    .find(stay => stay.type === 'IPD' && stay.status === 'active' && stay.facilityId === call.facilityId);
+
+const asText = (value: unknown) => (typeof value === 'string' ? value : undefined);
+
+/** Begins a stay in a ward, still without a bed; the visit that led to it ends. */
+export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
+  const patientId = visit?.patientId ?? String(fields.patientId);
+  call.table('patients').need(patientId);
+  const doctor = call
+    .table<{ userId: string; name: string }>('staff')
+    .first('userId', fields.admittingDoctorId ?? visit?.doctorId ?? '');
+  const department = call.table('departments').first('name', fields.department ?? visit?.department ?? '');
+  const startedAt = asText(fields.admissionDate) ?? new Date().toISOString();
+  const stay = staysOf(call).add({
+    patientId,
+    type: 'IPD',
+    encounterType: 'IPD',
+    status: 'active',
+    startedAt,
+    admissionDate: startedAt,
+    admissionType: fields.admissionType ?? (visit?.type === 'ED' ? 'emergency' : 'elective'),
+    condition: fields.condition ?? 'stable',
+    doctorId: doctor?.userId ?? visit?.doctorId ?? '',
+    doctorName: doctor?.name ?? visit?.doctorName ?? '',
+    departmentId: department?._id ?? visit?.departmentId ?? '',
+    department: asText(department?.name) ?? visit?.department ?? '',
+    reasonForVisit: asText(fields.chiefComplaint) ?? visit?.reasonForVisit ?? '',
+    diagnosis: asText(fields.provisionalDiagnosis) ?? visit?.diagnosis ?? '',
+    icdCode: visit?.icdCode ?? '',
+    admissionNotes: fields.admissionNotes ?? fields.notes,
+    facilityId: call.facilityId,
+  });
+  if (visit) {
+    const edStatus = visit.type === 'ED' ? 'admitted' : undefined;
+    const ended = { status: 'completed', endedAt: startedAt, ...(edStatus && { edStatus }) };
+    staysOf(call).update(leaveBed(call, visit)._id, ended);
+  }
+  return stay;
+}
+
+const NONE = 'No active admission found for this patient';
+
+/** Ends a stay and leaves the bed to the cleaners. */
+export function endStay(call: Call, stay: Stay | undefined, fields: Fields): Stay {
+  if (stay?.status !== 'active') refuse(422, NONE);
+  const left = leaveBed(call, stay, { wasInfectious: fields.isInfectious === true });
+  const endedAt = new Date().toISOString();
+  return staysOf(call).update(left._id, { ...fields, status: 'discharged', endedAt });
+}
