@@ -1,0 +1,156 @@
+import { Button, UnstyledButton } from '@mantine/core';
+import { type CSSProperties, type ReactNode, useId } from 'react';
+import { type StatTile, StatTiles } from '../page/StatTiles';
+import { PatientCell } from '../people/PatientCell';
+import type { PatientLike } from '../people/patientFacts';
+import './board.css';
+
+export interface BoardTile extends Pick<StatTile, 'label' | 'detail'> {
+  /** Undefined while it loads; null when it could not be loaded, which is not zero. */
+  value: number | null | undefined;
+  /** Shows only above zero: a calm ward has a calm board. */
+  color?: string;
+  /** What the board is narrowed to when the tile is pressed; without it the tile only tells. */
+  filter?: string;
+}
+
+interface FilteredProps {
+  /** Empty when nothing is narrowed. */
+  filter?: string;
+  onFilter?: (filter: string) => void;
+}
+
+/** The figures above a board; pressed again, a tile gives its filter up. */
+export function BoardTiles({
+  tiles,
+  filter = '',
+  onFilter,
+}: FilteredProps & { tiles: readonly BoardTile[] }) {
+  return (
+    <StatTiles
+      tiles={tiles.map(({ filter: own, color, value, ...tile }) => {
+        const pressed = own !== undefined && own === filter;
+        return {
+          ...tile,
+          value: typeof value === 'number' ? value.toLocaleString('en') : value,
+          color: value ? color : undefined,
+          pressed: own === undefined ? undefined : pressed,
+          onClick: own === undefined ? undefined : () => onFilter?.(pressed ? '' : own),
+        };
+      })}
+    />
+  );
+}
+
+interface BoardChipsProps extends FilteredProps {
+  label: string;
+  options: readonly { value: string; label: string; count?: number }[];
+}
+
+/** A row of small filters with their counts; one without anything behind it can't be chosen. */
+export function BoardChips({ label, options, filter = '', onFilter }: BoardChipsProps) {
+  return (
+    <fieldset className="ui-board-chips">
+      <legend>{label}</legend>
+      {options.map(({ value, label: name, count }) => (
+        <UnstyledButton
+          key={value}
+          aria-pressed={value === filter}
+          disabled={count === 0 && value !== filter}
+          onClick={() => onFilter?.(value === filter ? '' : value)}
+        >
+          {name} {count !== undefined && <b>{count.toLocaleString('en')}</b>}
+        </UnstyledButton>
+      ))}
+    </fieldset>
+  );
+}
+
+/** The sections of a board, side by side as far as they fit. */
+export const Board = ({ children }: { children: ReactNode }) => <div className="ui-board">{children}</div>;
+
+interface BoardSectionProps<Row> {
+  title: string;
+  /** The colour of its dot, such as "critical". */
+  color?: string;
+  rows: readonly Row[];
+  /** How many there are, where these rows are only the first. */
+  total?: number;
+  onMore?: () => void;
+  empty: string;
+  /** Draws a row: best a `BoardRow` with a `key`. */
+  children: (row: Row) => ReactNode;
+}
+
+export function BoardSection<Row>(props: BoardSectionProps<Row>) {
+  const { title, color = 'neutral', rows, total = rows.length, onMore, empty, children } = props;
+  const id = useId();
+  const hidden = total - rows.length;
+  return (
+    <section className="ui-board-section" aria-labelledby={id} style={edge(color)}>
+      <h3 id={id}>
+        {title} <span>{total.toLocaleString('en')}</span>
+      </h3>
+      {rows.length > 0 ? <ul>{rows.map(children)}</ul> : <p>{empty}</p>}
+      {hidden > 0 &&
+        (onMore ? (
+          <Button variant="subtle" size="xs" m={6} onClick={onMore}>
+            Show more ({hidden})
+          </Button>
+        ) : (
+          <p>and {hidden} more</p>
+        ))}
+    </section>
+  );
+}
+
+const edge = (color?: string) =>
+  (color ? { '--edge': `var(--mantine-color-${color}-6)` } : undefined) as CSSProperties | undefined;
+
+interface BoardRowProps {
+  /** Draws name, number and age; else give a title. */
+  patient?: PatientLike;
+  title?: string;
+  detail?: ReactNode;
+  /** At the right: since when, until when. */
+  aside?: ReactNode;
+  /** `Tag`s and badges of a vocabulary. */
+  chips?: ReactNode;
+  /** Colours the edge of rows that press. */
+  color?: string;
+  onOpen?: () => void;
+  /** It is the one shown beside the board. */
+  open?: boolean;
+  /** Before the row: a checkbox. */
+  before?: ReactNode;
+}
+
+/** One patient, task or thing of a board. Its names wrap and are never cut. */
+export function BoardRow(props: BoardRowProps) {
+  const { patient, title, detail, aside, chips, color, onOpen, open, before } = props;
+  const name = patient ? <PatientCell patient={patient} /> : <b>{title}</b>;
+  return (
+    <li
+      className="ui-board-row"
+      style={edge(color)}
+      data-edge={color && true}
+      aria-current={open || undefined}
+    >
+      {before}
+      <div className="ui-board-what">
+        {onOpen ? (
+          <UnstyledButton className="ui-board-open" onClick={onOpen}>
+            {name}
+          </UnstyledButton>
+        ) : (
+          name
+        )}
+        {detail && <small>{detail}</small>}
+      </div>
+      <div className="ui-board-aside">
+        {aside}
+        {chips}
+      </div>
+    </li>
+  );
+}

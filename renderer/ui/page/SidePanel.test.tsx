@@ -1,0 +1,65 @@
+import { Button, TextInput } from '@mantine/core';
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { useDraft } from '../dialogs/useDraft';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { SidePanel, useSidePanel, WithSidePanel } from './SidePanel';
+
+function Note({ of }: { of: string }) {
+  const draft = useDraft({ first: { note: '' }, save: async () => {} });
+  return <TextInput label={`Note on ${of}`} {...draft.field('note')} />;
+}
+
+function Patients() {
+  const panel = useSidePanel<string>();
+  return (
+    <WithSidePanel
+      panel={
+        panel.open && (
+          <SidePanel key={panel.open} title={panel.open} onClose={panel.close}>
+            <Note of={panel.open} />
+          </SidePanel>
+        )
+      }
+    >
+      {['Mary Kila', 'Paul Tau'].map(name => (
+        <Button key={name} onClick={() => panel.show(name)}>
+          Open {name}
+        </Button>
+      ))}
+    </WithSidePanel>
+  );
+}
+
+const open = (name: string) => page.getByRole('button', { name: `Open ${name}` });
+
+test('the list stays in use, and what was typed for one patient never reaches the next', async () => {
+  await render(
+    <VeltoProvider>
+      <Patients />
+    </VeltoProvider>,
+  );
+  await open('Mary Kila').click();
+  await page.getByLabelText('Note on Mary Kila').fill('Allergic to latex');
+  await open('Paul Tau').click();
+  await page.getByRole('button', { name: 'Keep editing' }).click();
+  await expect.element(page.getByLabelText('Note on Mary Kila')).toHaveValue('Allergic to latex');
+  await open('Paul Tau').click();
+  await page.getByRole('button', { name: 'Discard' }).click();
+  await expect.element(page.getByLabelText('Note on Paul Tau')).toHaveValue('');
+});
+
+test('Escape closes it and gives the keyboard back to the row', async () => {
+  await render(
+    <VeltoProvider>
+      <Patients />
+    </VeltoProvider>,
+  );
+  open('Paul Tau').element().focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('complementary', { name: 'Paul Tau' })).toHaveFocus();
+  await userEvent.keyboard('{Tab}{Tab}{Escape}');
+  await expect.element(page.getByRole('complementary')).not.toBeInTheDocument();
+  await expect.element(open('Paul Tau')).toHaveFocus();
+});

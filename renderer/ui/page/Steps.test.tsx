@@ -1,0 +1,58 @@
+import { TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { Steps } from './Steps';
+
+const button = (name: string) => page.getByRole('button', { name });
+
+test('the end leads back to what is missing, and sends only when nothing is', async () => {
+  const send = vi.fn();
+  function Referral({ free }: { free?: boolean }) {
+    const [reason, setReason] = useState('');
+    const [place, setPlace] = useState('');
+    const field = (label: string, value: string, set: (text: string) => void) => (
+      <TextInput label={label} value={value} onChange={event => set(event.currentTarget.value)} />
+    );
+    return (
+      <VeltoProvider>
+        <Steps
+          free={free}
+          submit="Send referral"
+          onSubmit={() => send(reason, place)}
+          steps={[
+            {
+              id: 'reason',
+              label: 'Reason',
+              content: field('Why', reason, setReason),
+              problem: reason ? undefined : 'Please enter the reason for referral.',
+            },
+            {
+              id: 'place',
+              label: 'Destination',
+              content: field('Where', place, setPlace),
+              problem: place ? undefined : 'Choose where to.',
+            },
+          ]}
+        />
+      </VeltoProvider>
+    );
+  }
+  const { rerender } = await render(<Referral />);
+  await button('Next').click();
+  await expect.element(page.getByText('Please enter the reason for referral.')).toBeVisible();
+  await rerender(<Referral free />);
+  await button('Destination').click();
+  await page.getByLabelText('Where').fill('Lae');
+  await button('Send referral').click();
+  await expect.element(page.getByText('Please enter the reason for referral.')).toBeVisible();
+  await page.getByLabelText('Why').fill('Fracture');
+  await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
+  await button('Next').click();
+  await expect.element(page.getByLabelText('Where')).toHaveValue('Lae');
+  expect(send).not.toHaveBeenCalled();
+  await button('Send referral').click();
+  expect(send).toHaveBeenCalledExactlyOnceWith('Fracture', 'Lae');
+});

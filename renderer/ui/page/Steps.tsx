@@ -1,0 +1,107 @@
+import { Alert, Button } from '@mantine/core';
+import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import './steps.css';
+
+export interface Step {
+  id: string;
+  label: string;
+  content: ReactNode;
+  /** What is missing or wrong in it now: "Please enter the reason for referral." */
+  problem?: string;
+}
+
+interface StepsProps {
+  steps: readonly Step[];
+  /** The word on the button of the last step. */
+  submit: string;
+  onSubmit: () => void;
+  busy?: boolean;
+  /** Any step can be opened at any time, for work that takes days. Only the end needs them all. */
+  free?: boolean;
+  /** At the left of the buttons: whether all is saved, a way to save a draft. */
+  foot?: ReactNode;
+  /** Where it begins. */
+  start?: string;
+}
+
+/** Takes somebody through a long entry. What was entered belongs to the caller: steps come and go. */
+export function Steps({ steps, submit, onSubmit, busy, free = false, foot, start }: StepsProps) {
+  const [at, setAt] = useState(start ?? steps[0]?.id);
+  /** The step that somebody wanted to leave behind though it was not finished. */
+  const [held, setHeld] = useState<string>();
+  const content = useRef<HTMLElement>(null);
+  const moved = useRef(false);
+  useEffect(() => {
+    // The keyboard goes along; when the screen opens it stays where it was.
+    if (moved.current && at) content.current?.focus({ preventScroll: true });
+    moved.current = true;
+  }, [at]);
+
+  // The entry decides which steps there are: the present one may just have gone.
+  const place = Math.max(
+    0,
+    steps.findIndex(step => step.id === at),
+  );
+  const step = steps[place];
+  if (!step) return null;
+  const last = place === steps.length - 1;
+
+  const show = (index: number, held?: string) => {
+    setAt(steps[index]?.id);
+    setHeld(held);
+  };
+  /** Goes there, or to the first step before it that is not finished. */
+  const go = (index: number) => {
+    const open = free ? -1 : steps.findIndex((each, number) => number < index && each.problem);
+    if (open >= 0) show(open, steps[open]?.id);
+    else show(index);
+  };
+  const finish = () => {
+    const open = steps.findIndex(each => each.problem);
+    if (open >= 0) show(open, steps[open]?.id);
+    else onSubmit();
+  };
+  const problem = held === step.id && step.problem;
+
+  return (
+    <div className="ui-steps">
+      <ol aria-label="Steps">
+        {steps.map((each, index) => (
+          <li key={each.id}>
+            <button
+              type="button"
+              aria-current={index === place ? 'step' : undefined}
+              data-done={(index < place && !each.problem) || undefined}
+              onClick={() => go(index)}
+            >
+              <span aria-hidden="true">
+                {index < place && !each.problem ? <IconCheck size={13} stroke={3} /> : index + 1}
+              </span>
+              {each.label}
+            </button>
+          </li>
+        ))}
+      </ol>
+      {problem && (
+        <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />} mb="md">
+          {problem}
+        </Alert>
+      )}
+      <section ref={content} className="ui-steps-content" aria-label={step.label} tabIndex={-1}>
+        {step.content}
+      </section>
+      <footer>
+        <div>{foot}</div>
+        {place > 0 && (
+          <Button variant="default" disabled={busy} onClick={() => show(place - 1)}>
+            Previous
+          </Button>
+        )}
+        <Button loading={busy} onClick={last ? finish : () => go(place + 1)}>
+          {last ? submit : 'Next'}
+        </Button>
+      </footer>
+    </div>
+  );
+}
