@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { begin } from './kit';
+import { begin, signIn } from './kit';
 
 test('the front desk: views, a toggle back, the connection, and the way out', async () => {
   const { page, problems } = await begin({ page: 'admin', as: 'frontdesk' });
@@ -27,12 +27,30 @@ test('the front desk: views, a toggle back, the connection, and the way out', as
   await page.waitForURL('**/admin-auth/index.html');
 });
 
-test('an expired session ends on the sign-in page and is not taken up again', async () => {
-  const { page, goTo, world } = await begin({ page: 'admin', as: 'frontdesk' });
-  await page.getByRole('button', { name: 'Patients', exact: true }).waitFor();
+test('whoever is signed out in the middle of a save reads why, and finds it sent after signing in', async () => {
+  const { page, goTo, world } = await begin();
+  const appointment = {
+    ...{ _id: 'last-save', id: 'last-save', patientName: 'Ada Low', status: 'scheduled' },
+    ...{ bookingType: 'queue', scheduledDate: new Date().toISOString() },
+  };
+  await world.put('ehr', 'appointments', [appointment]);
+  await goTo('admin', 'frontdesk');
+  await page.getByRole('button', { name: 'Appointments', exact: true }).click();
+  await page.locator('label').filter({ hasText: 'Queue' }).first().click();
+  const checkIn = page.getByRole('button', { name: 'Check-in: Ada Low' });
+  await checkIn.waitFor();
   await world.expireSessions();
-  await page.reload();
+  await checkIn.click();
   await page.waitForURL('**/admin-auth/index.html');
+  const notice = page.getByRole('alert').filter({ hasText: 'Your session has expired.' });
+  await notice.getByText('1 change that you saved is kept on this device').waitFor();
+
+  // What the server has ended is not taken up again.
   await goTo('admin');
   await page.waitForURL('**/admin-auth/index.html');
+  await signIn(page, 'frontdesk');
+  await page.getByRole('button', { name: 'Patients', exact: true }).waitFor();
+  const saved = async () =>
+    (await world.records('ehr', 'appointments')).find(({ _id }) => _id === 'last-save')?.status;
+  await expect.poll(saved, { timeout: 30_000 }).toBe('checked_in');
 });

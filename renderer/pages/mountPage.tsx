@@ -1,3 +1,5 @@
+// Hears a session end also on pages that sign nobody in.
+import '#areas/auth/shared/signInNotice';
 import { type ComponentType, StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';

@@ -5,6 +5,7 @@ import { clearLisAuth, persistLisAuth, sessionIn } from '#core/lab/labSession';
 import { type LabCodeNeeded, lisAuthService } from '#core/lab/labSignIn';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { signInErrorMessage } from '../shared/signInErrors';
+import { forgetSignInNotice, noteEndedLabSession } from '../shared/signInNotice';
 import type { Credentials } from '../shared/usePageSignIn';
 import {
   clearCopies,
@@ -43,6 +44,7 @@ export function useLabSession(ignoresExpiry: () => boolean) {
     await storeLabContext(arrived);
     setUser(arrived);
     setChallenge(undefined);
+    forgetSignInNotice();
   };
 
   const signIn = async (credentials: Credentials): Promise<void> => {
@@ -100,8 +102,9 @@ export function useLabSession(ignoresExpiry: () => boolean) {
 
   useEffect(
     () =>
-      listen('velto:lis-session-expired', () => {
+      listen('velto:lis-session-expired', ({ message }) => {
         if (latest.current.ignoresExpiry()) return;
+        noteEndedLabSession(message);
         // The server has ended it already: nobody is told, and no late answer can end the next session.
         clearLisAuth();
         forgetWork();

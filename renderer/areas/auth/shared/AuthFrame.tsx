@@ -36,20 +36,25 @@ export function AuthFrame({ brand = 'Velto', title, text, images, wide, children
   );
 }
 
+const ALERTS = {
+  error: { color: 'critical', role: 'alert', mark: '!' },
+  notice: { color: 'warning', role: 'alert', mark: '!' },
+  success: { color: 'good', role: 'status', mark: '✓' },
+};
+
 interface AuthAlertProps {
-  kind: 'error' | 'success';
+  kind: keyof typeof ALERTS;
   children?: ReactNode;
 }
 
-/** What went wrong or well, above the fields; draws nothing without a text. */
+/** What went wrong or well, or brought somebody here, above the fields; draws nothing without a text. */
 export function AuthAlert({ kind, children }: AuthAlertProps) {
   if (!children) return null;
-  const failed = kind === 'error';
+  const { mark, ...look } = ALERTS[kind];
   return (
     <Alert
-      color={failed ? 'critical' : 'good'}
-      role={failed ? 'alert' : 'status'}
-      icon={<b aria-hidden="true">{failed ? '!' : '✓'}</b>}
+      {...look}
+      icon={<b aria-hidden="true">{mark}</b>}
       p="sm"
       styles={{ icon: { width: 'auto', marginInlineEnd: 10 } }}
     >

@@ -3,6 +3,7 @@ import { IconLock, IconUserCircle } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
 import { PasswordInput } from '#ui/inputs/PasswordInput';
 import { AuthAlert } from './AuthFrame';
+import { useSignInNotice } from './signInNotice';
 import type { Credentials } from './usePageSignIn';
 
 export interface SignInFieldsProps {
@@ -21,6 +22,7 @@ export interface SignInFieldsProps {
 export function SignInFields({ onLogin, loading = false, ...props }: SignInFieldsProps) {
   const [typed, setTyped] = useState(props.identifier ?? '');
   const [password, setPassword] = useState('');
+  const notice = useSignInNotice();
   const submit = () => {
     if (loading) return;
     // Names are pasted with line ends and blanks from letters and lists.
@@ -34,6 +36,7 @@ export function SignInFields({ onLogin, loading = false, ...props }: SignInField
       }}
     >
       <Stack gap="md">
+        <AuthAlert kind="notice">{notice}</AuthAlert>
         <AuthAlert kind="success">{props.successMessage}</AuthAlert>
         <AuthAlert kind="error">{props.error}</AuthAlert>
         <TextInput

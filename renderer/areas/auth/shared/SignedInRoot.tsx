@@ -4,6 +4,7 @@ import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { AuthWaiting } from './AuthFrame';
 import { PageSignInSteps } from './PageSignInSteps';
 import { leaveForSignIn, orderedRolesOf, ROLE_DASHBOARD_ROUTES } from './roleRouting';
+import { keepSignInNotice } from './signInNotice';
 import { type PageSignIn, usePageSignIn } from './usePageSignIn';
 
 interface SignedIn {
@@ -57,9 +58,11 @@ export function SignedInRoot({ page, title, admits, refusal, children }: SignedI
 }
 
 function Leaving({ signIn }: { signIn: PageSignIn }) {
-  const lost = !signIn.restoring;
+  const { restoring, error } = signIn;
   useEffect(() => {
-    if (lost) leaveForSignIn();
-  }, [lost]);
-  return <AuthWaiting>{lost && signIn.error ? signIn.error : 'Loading...'}</AuthWaiting>;
+    if (restoring) return;
+    if (error) keepSignInNotice({ text: error });
+    leaveForSignIn();
+  }, [restoring, error]);
+  return <AuthWaiting>{!restoring && error ? error : 'Loading...'}</AuthWaiting>;
 }

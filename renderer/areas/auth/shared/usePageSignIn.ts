@@ -14,6 +14,7 @@ import {
 } from '#core/session/sessionStore';
 import { getSessionOwner } from '#core/session/sessionUser';
 import { signInErrorMessage } from './signInErrors';
+import { forgetSignInNotice } from './signInNotice';
 
 export interface Credentials {
   emailOrUsername: string;
@@ -42,7 +43,6 @@ export interface PageSignInRules {
 
 const LOGIN_FAILED = 'Login failed. Please check your credentials.';
 const CODE_FAILED = 'Invalid verification code. Please try again.';
-const EXPIRED = 'Your session has expired. Please log in again.';
 
 /**
  * Signing in as every page root does it: a stored session first, else a password and perhaps a code, and back
@@ -78,6 +78,7 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
       return;
     }
     setChallenge(undefined);
+    forgetSignInNotice();
     if (!('stay' in admission)) setLeaving(true);
     // Together with the end of the waiting, or the page would for a moment look as if nobody were there.
     else if (arrival.how === 'restored') setUser(admission.stay);
@@ -152,12 +153,13 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
 
   useEffect(
     () =>
-      listen('velto:session-expired', ({ message }) => {
+      listen('velto:session-expired', () => {
         // A call that was under way when somebody signed out is refused as well.
         if (!getSessionOwner()) return;
         // The server has ended it already, so there is nobody to tell.
         setAuthToken(null);
-        void latest.current.end(/^unauthori[sz]ed$/i.test(message) ? EXPIRED : message || EXPIRED);
+        // The form says why, which may be that of another page.
+        void latest.current.end();
       }),
     [],
   );

@@ -1,0 +1,89 @@
+import { liveQuery } from 'dexie';
+import { useEffect, useState } from 'react';
+import { listen } from '#core/events/windowEvents';
+import { db, isRefused } from '#core/offline/database';
+import { getSyncUser } from '#core/offline/syncUser';
+import { getSessionOwner } from '#core/session/sessionUser';
+import { hasUnsaved } from '#ui/dialogs/unsaved';
+
+/** Of this window alone, and outlives its pages: the form that comes next mostly stands on another one. */
+const KEY = 'velto_sign_in_notice';
+const EXPIRED = 'Your session has expired. Please log in again.';
+
+interface SignInNotice {
+  /** Why somebody stands before the form again. */
+  text: string;
+  /** Whose unsent work is counted with it. */
+  userId?: string;
+  /** Something was typed and not saved. */
+  lost?: boolean;
+}
+
+/** Tells the next sign-in form why somebody was sent there. */
+export function keepSignInNotice(notice: SignInNotice): void {
+  try {
+    sessionStorage.setItem(KEY, JSON.stringify(notice));
+  } catch {
+    // The form then says nothing.
+  }
+}
+
+export function forgetSignInNotice(): void {
+  try {
+    sessionStorage.removeItem(KEY);
+  } catch {
+    // It is said once more at the next sign-in.
+  }
+}
+
+function keptNotice(): SignInNotice | undefined {
+  try {
+    const kept = JSON.parse(sessionStorage.getItem(KEY) ?? 'null') as SignInNotice | null;
+    return typeof kept?.text === 'string' ? kept : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** An ended session in plain words; servers often give no more than the name of the status. */
+export const noteEndedSession = (message: string, userId: string | null | undefined): void =>
+  keepSignInNotice({
+    text: /^unauthori[sz]ed\W*$/i.test(message) ? EXPIRED : message || EXPIRED,
+    userId: userId ?? undefined,
+    lost: hasUnsaved(),
+  });
+
+// Before any page hears of it: by then nobody knows any more whose session it was.
+listen('velto:session-expired', ({ message }) => {
+  const owner = getSessionOwner();
+  // A call that was under way when somebody signed out is refused as well.
+  if (owner) noteEndedSession(message, owner);
+});
+
+/** Whether what somebody did last was kept is what they want to know first. */
+export function noticeText({ text, lost }: SignInNotice, waiting: number): string {
+  if (waiting === 1)
+    return `${text} 1 change that you saved is kept on this device, and sent once you have signed in.`;
+  if (waiting > 1)
+    return `${text} ${waiting} changes that you saved are kept on this device, and sent once you have signed in.`;
+  return lost ? `${text} What you had typed and not saved yet is lost.` : text;
+}
+
+/** Why somebody stands before the form again, or ''. */
+export function useSignInNotice(): string {
+  const [notice] = useState(keptNotice);
+  const [waiting, setWaiting] = useState(0);
+  const userId = notice?.userId;
+  useEffect(() => {
+    if (!userId) return;
+    // The save that met the end of the session reaches the queue only after it.
+    const count = () => db.syncQueue.filter(row => row.userId === userId && !isRefused(row)).count();
+    const counting = liveQuery(count).subscribe({ next: setWaiting, error: () => {} });
+    return () => counting.unsubscribe();
+  }, [userId]);
+  return notice ? noticeText(notice, waiting) : '';
+}
+
+/** The laboratory's server names its own people. */
+export const noteEndedLabSession = (message: string): void =>
+  noteEndedSession(message.replace(/^LIS session/, 'Your session'), getSyncUser('lis'));
