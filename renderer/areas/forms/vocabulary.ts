@@ -9,6 +9,19 @@ export const entryStatus = vocabulary({
   entered_in_error: ['Entered in error', 'neutral'],
 });
 
+interface EntryLike {
+  status?: string;
+  current?: boolean;
+  isSigned?: boolean;
+}
+
+/** The code of `entryStatus` for an entry. */
+export function entryState({ status, current, isSigned }: EntryLike): string {
+  if (status === 'entered_in_error') return status;
+  if (current === false) return 'corrected';
+  return isSigned ? 'signed' : 'unsigned';
+}
+
 export const touchpointLabel = (code: unknown): string =>
   typeof code === 'string' && Object.hasOwn(FORM_TOUCHPOINTS, code)
     ? FORM_TOUCHPOINTS[code]!

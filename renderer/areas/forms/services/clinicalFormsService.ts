@@ -1,8 +1,10 @@
 import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { API_BASE_URL, ensureToken, getApiFacilityId, getAuthToken } from '#core/http/request';
+import { isTaken, waitingWrites } from '#core/http/waitingWrites';
 import { asText, expectList, expectRecord, type Fields, isRecord } from '#core/kit/answers';
 import { path, queryOf } from '#core/kit/paths';
+import { createUuid } from '#core/offline/uuid';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { saveFile } from '#ui/files/saveFile';
 import type { ClinicalFormContext, ClinicalFormDefinition, FormField } from './formDefinition';
@@ -68,6 +70,10 @@ export function unwrapRowsMeta<Row = ClinicalFormRecord>(answer: unknown): FormE
 }
 
 const collection = 'clinical-form-entries';
+/** Apart from the entries: what is added to one must not stand in its place while it waits here. */
+const addenda = 'clinical-form-addenda';
+/** What changes when built-in forms are filled in. */
+export const FORM_ENTRY_CHANGES: readonly string[] = [collection, addenda];
 const settingsCollection = 'clinical-form-settings';
 const asIs = (signal?: AbortSignal) => ({ _noMerge: true, signal });
 
@@ -102,7 +108,16 @@ async function listEntries<Row = ClinicalFormRecord>(
     signal,
   });
   expectList(answer);
-  return unwrapRowsMeta<Row>(answer);
+  const { rows, meta } = unwrapRowsMeta<Row>(answer);
+  const waiting = (await waitingWrites()).changes.filter(
+    change =>
+      change.collection === addenda &&
+      change.fields.formCode === formCode &&
+      change.fields.patientId === query.patientId &&
+      !change.refused &&
+      !isTaken(change),
+  );
+  return { rows: [...rows, ...waiting.map(({ id, fields }) => ({ ...fields, id }) as Row)], meta };
 }
 
 async function openPrintable(
@@ -173,9 +188,21 @@ export const clinicalFormsService = {
       localOnlyFields: localEntry(codeOf(code)),
     }),
 
-  /** Changes an entry; on the continuation sheet it adds to it, see `addAddendum`. */
+  /** Changes an entry. On sheets that are never rewritten use `addAddendum`. */
   amendEntry: <Answer = ClinicalFormRecord>(code: string, id: string, body: Fields): Promise<Answer> =>
     apiClient.patch(path`/clinical-forms/${codeOf(code)}/instances/${id}`, body, { collection, itemId: id }),
+
+  /** Adds to an entry, which itself stays as it was written. */
+  addAddendum: (
+    code: string,
+    { patientId, id }: { patientId: string; id: string },
+    body: { content: string; authorDesignation: string },
+  ): Promise<unknown> =>
+    apiClient.patch(path`/clinical-forms/${codeOf(code)}/instances/${id}`, body, {
+      collection: addenda,
+      itemId: `local_${createUuid()}`,
+      localOnlyFields: { ...localEntry(codeOf(code)), patientId, parentEntryId: id, isAddendum: true },
+    }),
 
   signEntry: (code: string, id: string): Promise<unknown> =>
     apiClient.post(

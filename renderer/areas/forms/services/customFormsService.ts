@@ -183,7 +183,16 @@ function localEntry(fields: Fields): Fields {
   };
 }
 
-const saved = (answer: unknown) => expectRecord<SavedFormEntry>(answer);
+/** What waits in the queue answers with the entry itself: its `data` are the answers. */
+const saved = (answer: unknown): SavedFormEntry =>
+  isRecord(answer) && answer._offlineQueued === true ? (answer as SavedFormEntry) : expectRecord(answer);
+
+/** A correction that waits here has replaced its entry already, though the server's list does not know it. */
+function withCorrections(rows: CustomFormPatientEntry[], includeHistory: boolean): CustomFormPatientEntry[] {
+  const replaced = new Set(rows.map(({ replaces, _isLocal }) => _isLocal === true && replaces));
+  const known = rows.map(row => (replaced.has(row.id) ? { ...row, current: false } : row));
+  return includeHistory ? known : known.filter(({ current }) => current !== false);
+}
 
 const entries = {
   /** A form as it is filled now, or as it was at an earlier version. */
@@ -268,19 +277,19 @@ const entries = {
     patientId: string,
     { includeHistory = false } = {},
     signal?: AbortSignal,
-  ): Promise<CustomFormPatientEntry[]> =>
-    expectList(
-      await apiClient.get(
-        addressOf('patientEntries', { patientId }),
-        { includeHistory: includeHistory || undefined },
-        {
-          collection,
-          fits: entry =>
-            entry.patientId === patientId && (includeHistory || entry.status !== 'entered_in_error'),
-          signal,
-        },
-      ),
-    ),
+  ): Promise<CustomFormPatientEntry[]> => {
+    const answer = await apiClient.get(
+      addressOf('patientEntries', { patientId }),
+      { includeHistory: includeHistory || undefined },
+      {
+        collection,
+        fits: entry =>
+          entry.patientId === patientId && (includeHistory || entry.status !== 'entered_in_error'),
+        signal,
+      },
+    );
+    return withCorrections(expectList(answer), includeHistory);
+  },
 
   /** Opens a department's own entries of this patient for an hour; its leads are told. */
   breakGlass: (entryId: string, reason: string): Promise<unknown> =>

@@ -6,7 +6,7 @@ import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { CustomFormRenderer, type CustomFormRendererProps } from './CustomFormRenderer';
 import './assessment-dialog.css';
 
-export interface AssessmentDialogProps extends Omit<CustomFormRendererProps, 'onCancel' | 'onUnsaved'> {
+export interface AssessmentDialogProps extends Omit<CustomFormRendererProps, 'onUnsaved'> {
   /** The form's name when left out. */
   title?: ReactNode;
   /** Named at the top, with the allergies. */
@@ -15,6 +15,10 @@ export interface AssessmentDialogProps extends Omit<CustomFormRendererProps, 'on
   actions?: ReactNode;
   /** Above the form: what has just happened to it. */
   notice?: ReactNode;
+  /** The buttons of a form that is only looked at. */
+  foot?: ReactNode;
+  /** Another one starts the form anew: another entry, or correcting the one that was looked at. */
+  formKey?: string;
   /** In place of the form, while it loads or has failed. */
   children?: ReactNode;
   onClose: () => void;
@@ -25,7 +29,7 @@ export interface AssessmentDialogProps extends Omit<CustomFormRendererProps, 'on
  * where something would be lost. Mount it to open it.
  */
 export function AssessmentDialog(props: AssessmentDialogProps) {
-  const { title, patient, actions, notice, children, onClose, ...form } = props;
+  const { title, patient, actions, notice, foot, formKey, children, onClose, ...form } = props;
   const [unsaved, setUnsaved] = useState(false);
   const { allergies } = usePatientAllergies(patient);
   const name = title ?? form.definition?.formName ?? 'Form';

@@ -1,3 +1,26 @@
+import { Alert, Button, Group, Text } from '@mantine/core';
+import { IconPrinter } from '@tabler/icons-react';
+import { useState } from 'react';
+import { asText, type Fields } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { ActionError } from '#ui/data/ActionError';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { mayLeave } from '#ui/dialogs/unsaved';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { type ClinicalFormRecord, clinicalFormsService } from '../services/clinicalFormsService';
+import type { ClinicalFormDefinition, ClinicalFormEntry } from '../services/formDefinition';
+import {
+  answerOf,
+  collectColumnBindings,
+  isEmptyAnswer,
+  readColumnBindings,
+  repeatingSections,
+} from '../services/formRules';
+import { CustomFormRenderer } from './CustomFormRenderer';
+import { useSettledPatient } from './useSettledPatient';
+
 export interface ClinicalFormPanelProps {
   formCode: string;
   patientId: string;
@@ -7,7 +30,158 @@ export interface ClinicalFormPanelProps {
   onSign?: () => void;
 }
 
+const NOT_CONFIGURED =
+  'This form type has not been configured yet. Please contact your system administrator to enable it.';
+const NOT_FILLED =
+  'Cannot print — the form has not been filled in yet. Please start and complete the form first.';
+
+const isWhole = ({ storageStrategy }: ClinicalFormDefinition) => storageStrategy === 'submission';
+
+/** The answers that a record holds. */
+export const answersOfRecord = (definition: ClinicalFormDefinition, record?: ClinicalFormRecord): Fields =>
+  isWhole(definition) ? (record?.data ?? {}) : readColumnBindings(definition, record);
+
+/** What is sent of the answers. An answer that was taken back must not stay in its column. */
+export function recordOfAnswers(
+  definition: ClinicalFormDefinition,
+  answers: Fields,
+  before: Fields = {},
+): Fields {
+  if (isWhole(definition)) return { data: answers };
+  const cleared = Object.keys(before).filter(code => isEmptyAnswer(answerOf(answers, code)));
+  const emptied = Object.fromEntries(cleared.map(code => [code, null]));
+  return collectColumnBindings(definition, { ...answers, ...emptied });
+}
+
+/** Rows are recorded one by one, on their observation sheet: here they could not be saved. */
+function withoutRows(definition: ClinicalFormDefinition): ClinicalFormDefinition {
+  const inRows = repeatingSections(definition);
+  if (inRows.size === 0) return definition;
+  return {
+    ...definition,
+    sections: definition.sections.filter(({ key }) => !inRows.has(key)),
+    fields: definition.fields.filter(({ section = '' }) => !inRows.has(section)),
+  };
+}
+
 /** One built-in form of a patient: its latest entry, with amending, signing off and printing. */
-export function ClinicalFormPanel({ formCode }: ClinicalFormPanelProps) {
-  return <p>{formCode} cannot be shown yet.</p>;
+export function ClinicalFormPanel(props: ClinicalFormPanelProps) {
+  const [unsaved, setUnsaved] = useState(false);
+  const { patientId, admissionId } = useSettledPatient(props, unsaved);
+  const code = props.formCode.toUpperCase();
+  if (!patientId || !code) return null;
+  return (
+    <Panel
+      key={[code, patientId, admissionId].join()}
+      {...props}
+      {...{ formCode: code, patientId, admissionId }}
+      onUnsaved={setUnsaved}
+    />
+  );
+}
+
+async function loadPanel({ formCode, ...patient }: ClinicalFormPanelProps, signal: AbortSignal) {
+  const { patientId, admissionId } = patient;
+  const whose = { patientId, admissionId };
+  const [definition, entries, context] = await Promise.all([
+    clinicalFormsService.getDefinition(formCode, {}, signal),
+    // Without the list nobody knows whether there is an entry, and a new one would hide it.
+    clinicalFormsService.listEntries(formCode, whose, signal),
+    clinicalFormsService.getContext(formCode, whose, signal).catch(() => null),
+  ]);
+  return { definition: withoutRows(definition), entry: entries.rows[0], context };
+}
+
+function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean) => void }) {
+  const { formCode, patientId, admissionId, onSave, onSign, onUnsaved } = props;
+  const [isAmending, setIsAmending] = useState(false);
+  const panel = useLoaded({
+    choice: [formCode, patientId, admissionId],
+    load: signal => loadPanel(props, signal),
+  });
+  const print = useAction(async () => {
+    const { ok, error = '' } = await clinicalFormsService.openPrintable(formCode, { patientId, admissionId });
+    if (ok) return;
+    const isEmpty = /relation|does not exist|cannot store/.test(error);
+    throw new Error(isEmpty ? NOT_FILLED : error || 'Could not print this form');
+  });
+  const sign = useAction((id: string) => clinicalFormsService.signEntry(formCode, id), {
+    failed: 'Could not sign this form off',
+    done: 'Signed off',
+    reload: panel,
+    onDone: onSign,
+  });
+
+  if (!panel.data) {
+    if (!panel.error || panel.loading) return <p role="status">Loading form…</p>;
+    const message = apiErrorMessage(panel.error, 'Could not load this form');
+    if (message.includes('Unknown clinical form')) return <Alert color="warning">{NOT_CONFIGURED}</Alert>;
+    return <LoadFailed what="Could not load this form" error={panel.error} onRetry={panel.reload} />;
+  }
+  const { definition, entry, context } = panel.data;
+  const before = answersOfRecord(definition, entry);
+  const isSigned = entry?.isSigned === true;
+  const isEdited = !isSigned && (!entry || isAmending);
+
+  const toggle = async () => {
+    if (!isAmending || (await mayLeave())) setIsAmending(!isAmending);
+  };
+  const save = async ({ data }: ClinicalFormEntry) => {
+    const stored = recordOfAnswers(definition, data, before);
+    const body = { patientId, ...(admissionId && { admissionId }), ...stored };
+    if (entry) return clinicalFormsService.amendEntry(formCode, entry.id, body);
+    return clinicalFormsService.addEntry(formCode, body);
+  };
+  return (
+    <section aria-label={definition.formName}>
+      <Oldness from={panel} />
+      <Group gap="xs" mb="sm">
+        <Button
+          variant="default"
+          size="xs"
+          leftSection={<IconPrinter size={14} />}
+          loading={print.busy}
+          onClick={() => print.run()}
+        >
+          Print form
+        </Button>
+        {entry && !isSigned && (
+          <>
+            <Button variant="default" size="xs" onClick={toggle}>
+              {isAmending ? 'View' : 'Amend'}
+            </Button>
+            <Button size="xs" disabled={isAmending} loading={sign.busy} onClick={() => sign.run(entry.id)}>
+              Sign off
+            </Button>
+          </>
+        )}
+        {isSigned && (
+          <Text size="sm" c="dimmed">
+            Signed off — further findings go on the continuation sheet
+          </Text>
+        )}
+        <SyncPendingBadge item={entry} />
+      </Group>
+      <ActionError of={print} />
+      <ActionError of={sign} />
+      <CustomFormRenderer
+        key={`${asText(entry?.id)} ${asText(entry?.updatedAt)} ${isEdited}`}
+        definition={definition}
+        context={context}
+        patientId={patientId}
+        admissionId={admissionId}
+        initialValues={before}
+        readOnly={!isEdited}
+        onSubmit={save}
+        done={entry ? 'The form was amended' : 'The form was saved'}
+        onSaved={() => {
+          setIsAmending(false);
+          void panel.reload();
+          onSave?.();
+        }}
+        onCancel={entry ? () => setIsAmending(false) : undefined}
+        onUnsaved={onUnsaved}
+      />
+    </section>
+  );
 }

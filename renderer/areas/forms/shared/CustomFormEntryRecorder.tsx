@@ -1,23 +1,182 @@
-import type { CustomFormEntry } from '../services/customFormsService';
+import { Alert, Button, TextInput } from '@mantine/core';
+import { IconCloudOff, IconPrinter } from '@tabler/icons-react';
+import { useState } from 'react';
+import { formatDateTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { useIsAvailable } from '#ui/shell/usePresence';
+import type { ClinicalFormContext } from '../services/formDefinition';
+import { entryState, entryStatus } from '../vocabulary';
+import { AssessmentDialog } from './AssessmentDialog';
+import { useEarlierEntries } from './useEarlierEntries';
+import { type CustomFormEntryRecorderProps, type EntryRecorder, useEntryRecorder } from './useEntryRecorder';
 
-export interface CustomFormEntryRecorderProps {
-  formCode: string;
-  formName: string;
-  /** Opens this entry; without it a new one is filled. */
-  entryId?: string;
-  readOnly?: boolean;
-  patientId: string;
-  ctx?: Omit<CustomFormEntry, 'patientId' | 'version' | 'data'>;
-  onClose: () => void;
-  /** After a save, a signature or a withdrawal, with what the server or the queue has. */
-  onSaved?: (entry: unknown) => void;
+export type { CustomFormEntryRecorderProps } from './useEntryRecorder';
+
+/** The form's facts as the dialog's head names a patient. */
+function patientOf({ patient }: ClinicalFormContext) {
+  const { id, fullName, hospitalNumber, gender, dateOfBirth } = patient ?? {};
+  return { id, fullName: fullName ?? undefined, hospitalNumber, gender, dateOfBirth };
 }
 
 /** One own form of a patient in a dialog: filled, corrected, signed, withdrawn or printed, online and offline. */
-export function CustomFormEntryRecorder({ formName, onClose }: CustomFormEntryRecorderProps) {
+export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
+  const { formCode, formName, patientId, onClose } = props;
+  const recorder = useEntryRecorder(props);
+  const earlier = useEarlierEntries(patientId, formCode, recorder.open);
+  const isOnline = useIsAvailable();
+  const { opened, mode, entry, print } = recorder;
+  const { data } = opened;
+  const others = {
+    ...earlier,
+    entries: earlier.entries.filter(({ id }) => mode !== 'amend' || id !== entry?.id),
+  };
+  const frame = {
+    title: formName,
+    patient: data && patientOf(data.context),
+    notice: <Notice recorder={recorder} />,
+    onClose,
+    actions: data && (
+      <Button
+        variant="default"
+        size="xs"
+        leftSection={<IconPrinter size={14} />}
+        loading={print.busy}
+        onClick={() => print.run()}
+      >
+        {entry ? 'Print' : 'Print empty form'}
+      </Button>
+    ),
+  };
+
+  if (!data) {
+    return (
+      <AssessmentDialog {...frame} definition={null} earlier={others}>
+        {opened.error && !opened.loading ? (
+          <LoadFailed what="This form could not be opened." error={opened.error} onRetry={opened.reload} />
+        ) : (
+          <SkeletonRows rows={8} />
+        )}
+      </AssessmentDialog>
+    );
+  }
+  const isAmending = mode === 'amend';
+  const offlineNote = !isOnline && (
+    <>
+      <IconCloudOff size={16} aria-hidden="true" />
+      You are offline. Entries are sent when the connection is back.
+    </>
+  );
   return (
-    <button type="button" onClick={onClose}>
-      {formName} cannot be shown yet.
-    </button>
+    <AssessmentDialog
+      {...frame}
+      formKey={`${mode} ${entry?.id}`}
+      definition={data.definition}
+      context={data.context}
+      patientId={patientId}
+      initialValues={recorder.answers}
+      earlier={{ ...others, present: entry?.id }}
+      readOnly={mode === 'view'}
+      foot={mode === 'view' && <Steps recorder={recorder} onClose={onClose} />}
+      submitLabel={isAmending ? 'Save correction' : 'Save'}
+      onSubmit={({ data: answers }) => recorder.save(answers)}
+      done={false}
+      onCancel={isAmending ? recorder.stopAmending : undefined}
+      footNote={
+        isAmending ? (
+          <TextInput
+            w={360}
+            aria-label="Reason for the correction"
+            placeholder="Reason for the correction"
+            value={recorder.reason}
+            onChange={event => recorder.setReason(event.currentTarget.value)}
+          />
+        ) : (
+          offlineNote
+        )
+      }
+    />
+  );
+}
+
+/** What has just happened, and how the entry stands. */
+function Notice({ recorder }: { recorder: EntryRecorder }) {
+  const { said, entry, mode, print, sign } = recorder;
+  const state = entry && entryState(entry);
+  return (
+    <div className="cf-notice">
+      {said && (
+        <Alert role="status" color={entry?._isLocal ? 'warning' : 'good'}>
+          {said}
+        </Alert>
+      )}
+      {entry?._syncFailed === true && (
+        <Alert role="alert" color="red" title="The server did not take this entry">
+          {String(entry._syncError ?? 'It still stands on this device only.')}
+        </Alert>
+      )}
+      <ActionError of={print} />
+      <ActionError of={sign} />
+      {entry && mode === 'view' && (
+        <p>
+          <entryStatus.Badge of={state} />
+          <span>
+            {[entry.submittedByName, formatDateTime(entry.submittedAt, 'short', '')]
+              .filter(Boolean)
+              .join(', ')}
+            {entry.isSigned && entry.signedAt && ` · signed ${formatDateTime(entry.signedAt, 'short')}`}
+            {entry.signedByName &&
+              entry.signedByName !== entry.submittedByName &&
+              ` by ${entry.signedByName}`}
+            {entry.reason &&
+              ` · ${state === 'entered_in_error' ? 'withdrawn' : 'corrected'}: ${entry.reason}`}
+          </span>
+          <SyncPendingBadge item={entry} />
+        </p>
+      )}
+    </div>
+  );
+}
+
+/** What can be done with an entry that is looked at. */
+function Steps({ recorder, onClose }: { recorder: EntryRecorder; onClose: () => void }) {
+  const [isWithdrawing, setIsWithdrawing] = useState(false);
+  const { canAct, canSign, sign, withdraw, opened } = recorder;
+  return (
+    <>
+      {canAct && (
+        <Button variant="subtle" color="red" mr="auto" onClick={() => setIsWithdrawing(true)}>
+          Entered in error…
+        </Button>
+      )}
+      <Button variant="default" onClick={onClose}>
+        Close
+      </Button>
+      {canAct && (
+        <Button variant="default" onClick={recorder.amend}>
+          Amend
+        </Button>
+      )}
+      {canSign && (
+        <Button loading={sign.busy} onClick={() => sign.run()}>
+          Sign
+        </Button>
+      )}
+      {isWithdrawing && (
+        <ReasonDialog
+          title="Mark this entry as entered in error?"
+          sub={opened.data?.context.patient?.fullName}
+          message="It no longer counts, but stays in the record with your reason."
+          confirmLabel="Mark as entered in error"
+          danger
+          done={false}
+          onConfirm={withdraw}
+          onClose={() => setIsWithdrawing(false)}
+        />
+      )}
+    </>
   );
 }

@@ -1,4 +1,14 @@
-import type { FormPlaceContext } from '../services/formPlaces';
+import { Button, Menu, UnstyledButton } from '@mantine/core';
+import { IconCloudOff } from '@tabler/icons-react';
+import { useState } from 'react';
+import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
+import { statusOf } from '#core/http/ApiError';
+import { useLoaded } from '#ui/data/useLoaded';
+import { customFormsService } from '../services/customFormsService';
+import type { AvailableForm, FormPlaceContext } from '../services/formPlaces';
+import { CustomFormEntryRecorder } from './CustomFormEntryRecorder';
+import { barForms, entryToOpen, formHint, isDone, stateText } from './formsBarRules';
+import './forms-bar.css';
 
 export interface PatientFormsBarProps extends FormPlaceContext {
   admissionId?: string;
@@ -8,7 +18,120 @@ export interface PatientFormsBarProps extends FormPlaceContext {
   onChange?: () => void;
 }
 
+const OFFLINE_HINT =
+  'You are offline: these forms come from the copy saved on this device. Entries are sent when the connection is back.';
+
+/** The facility has forms of its own; nothing known counts as yes. */
+export function useHasCustomForms(): boolean {
+  useFacilityFeatures();
+  return isFeatureVisible('forms.custom');
+}
+
 /** The forms that a place offers for a patient; one click fills one in. Nothing where there is none. */
-export function PatientFormsBar(_props: PatientFormsBarProps) {
-  return null;
+export function PatientFormsBar(props: PatientFormsBarProps) {
+  const { touchpoint, patientId, encounterId, encounterType, departmentId, enrolmentId, workspaceTab } =
+    props;
+  const { title = 'Forms' } = props;
+  const isLive = useHasCustomForms() && Boolean(touchpoint && patientId);
+  const context = {
+    touchpoint,
+    patientId,
+    encounterId,
+    encounterType,
+    departmentId,
+    enrolmentId,
+    workspaceTab,
+  };
+  const offered = useLoaded({
+    choice: Object.values(context),
+    when: isLive,
+    load: signal => customFormsService.available(context, signal),
+    changes: ['custom-form-entries'],
+  });
+  // With whom it was opened: what is being filled in never becomes another patient's.
+  const [opened, setOpened] = useState<{ form: AvailableForm; place: PatientFormsBarProps }>();
+
+  const { data, error } = offered;
+  // Who may not see forms here has none; for everybody else a required one must not vanish in silence.
+  const isUnknown = !data && Boolean(error) && ![403, 404].includes(statusOf(error) ?? 0);
+  const { chips, others } = barForms(data?.forms ?? []);
+  const open = (form: AvailableForm) => setOpened({ form, place: props });
+  const missing = data?.requiredMissing.length ?? 0;
+  return (
+    <>
+      {isUnknown && (
+        <section className="fb-bar" aria-label={title} role="status">
+          <h3>{title}</h3>
+          <span>The forms for this patient could not be loaded.</span>
+          <Button variant="default" size="compact-xs" loading={offered.loading} onClick={offered.reload}>
+            Try again
+          </Button>
+        </section>
+      )}
+      {chips.length + others.length > 0 && (
+        <section className={['fb-bar', props.className].filter(Boolean).join(' ')} aria-label={title}>
+          <h3>{title}</h3>
+          {data?.offline && (
+            <span className="fb-offline" title={OFFLINE_HINT}>
+              <IconCloudOff size={14} aria-hidden="true" />
+              Offline
+            </span>
+          )}
+          {chips.map(form => (
+            <UnstyledButton
+              key={`${form.formCode} ${form.placementId}`}
+              className="fb-chip"
+              data-state={isDone(form) ? 'done' : form.requirement}
+              title={formHint(form)}
+              onClick={() => open(form)}
+            >
+              {form.name} <small>{stateText(form)}</small>
+            </UnstyledButton>
+          ))}
+          {others.length > 0 && (
+            <Menu position="bottom-start">
+              <Menu.Target>
+                <UnstyledButton className="fb-chip">More forms ({others.length}) ▾</UnstyledButton>
+              </Menu.Target>
+              <Menu.Dropdown mah={360} style={{ overflowY: 'auto' }}>
+                {others.map(form => (
+                  <Menu.Item
+                    key={`${form.formCode} ${form.placementId}`}
+                    title={formHint(form)}
+                    onClick={() => open(form)}
+                  >
+                    {form.name}
+                  </Menu.Item>
+                ))}
+              </Menu.Dropdown>
+            </Menu>
+          )}
+          {missing > 0 && <b className="fb-missing">{missing} required not done</b>}
+        </section>
+      )}
+      {opened && (
+        <CustomFormEntryRecorder
+          formCode={opened.form.formCode}
+          formName={opened.form.name}
+          entryId={entryToOpen(opened.form)}
+          readOnly={opened.form.readOnly}
+          patientId={opened.place.patientId}
+          ctx={{
+            touchpoint: opened.place.touchpoint,
+            placementId: opened.form.placementId,
+            encounterId: opened.place.encounterId,
+            encounterType: opened.place.encounterType,
+            admissionId: opened.place.admissionId,
+            departmentId: opened.place.departmentId,
+            enrolmentId: opened.place.enrolmentId,
+          }}
+          onClose={() => setOpened(undefined)}
+          onSaved={() => {
+            void offered.reload();
+            props.onChange?.();
+          }}
+        />
+      )}
+    </>
+  );
 }

@@ -1,3 +1,11 @@
+import { Button, Menu, Text } from '@mantine/core';
+import { IconPrinter } from '@tabler/icons-react';
+import { useState } from 'react';
+import { apiErrorMessage } from '#core/kit/errors';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { clinicalFormsService } from '../services/clinicalFormsService';
+
 export interface PrintFormsMenuProps {
   patientId: string;
   patientGender?: string;
@@ -5,7 +13,86 @@ export interface PrintFormsMenuProps {
   className?: string;
 }
 
+/** Forms about giving birth, which other patients' menus leave out. */
+export const LABOUR_FORM_CODES: readonly string[] = [
+  'LABOUR_WARD_ADMISSION',
+  'RECORD_OF_LABOUR',
+  'POST_DELIVERY_OBSERVATION',
+  'NEONATAL_OBSERVATION',
+];
+
+const ABOUT =
+  'Prints the sheet as filed, under this facility’s letterhead. A form with no entries prints blank and ruled, for completion by hand.';
+
 /** Prints any filed clinical form of the patient. */
-export function PrintFormsMenu({ patientId }: PrintFormsMenuProps) {
-  return patientId ? <p>Forms cannot be printed yet.</p> : null;
+export function PrintFormsMenu(props: PrintFormsMenuProps) {
+  const [isOpen, setIsOpen] = useState(false);
+  if (!props.patientId) return null;
+  return (
+    <Menu opened={isOpen} onChange={setIsOpen} position="bottom-end" width={320} closeOnItemClick={false}>
+      <Menu.Target>
+        <Button
+          data-action="printForms"
+          className={props.className}
+          variant="default"
+          leftSection={<IconPrinter size={16} />}
+        >
+          Print forms
+        </Button>
+      </Menu.Target>
+      <Menu.Dropdown>
+        <Menu.Label>Filed clinical forms</Menu.Label>
+        {isOpen && <Forms {...props} />}
+        <Menu.Divider />
+        <Text size="xs" c="dimmed" px="sm" py={4}>
+          {ABOUT}
+        </Text>
+      </Menu.Dropdown>
+    </Menu>
+  );
+}
+
+function Forms({ patientId, patientGender = '', admissionId }: PrintFormsMenuProps) {
+  const forms = useLoaded({
+    remember: 'filed clinical forms',
+    load: signal => clinicalFormsService.list({}, signal),
+  });
+  const print = useAction(async (code: string) => {
+    const answer = await clinicalFormsService.openPrintable(code, { patientId, admissionId });
+    if (!answer.ok) throw new Error(answer.error);
+  });
+  const isFemale = /^f/i.test(patientGender);
+  const shown = forms.data?.filter(({ formCode }) => isFemale || !LABOUR_FORM_CODES.includes(formCode));
+  const said = (text: string, isProblem = false) => (
+    <Text size="sm" px="sm" py={6} c={isProblem ? 'red.7' : 'dimmed'} role={isProblem ? 'alert' : 'status'}>
+      {text}
+    </Text>
+  );
+  return (
+    <>
+      {forms.loading && said('Loading…')}
+      {Boolean(forms.error) &&
+        !shown &&
+        said(apiErrorMessage(forms.error, 'Could not load the form list.'), true)}
+      {shown?.length === 0 && said('No clinical forms are switched on for this facility.')}
+      {shown?.map(({ formCode, formName }) => {
+        const isPrinting = print.running?.[0] === formCode;
+        return (
+          <Menu.Item
+            key={formCode}
+            disabled={isPrinting}
+            rightSection={
+              <Text size="xs" c="dimmed">
+                {isPrinting ? 'Preparing…' : 'PDF'}
+              </Text>
+            }
+            onClick={() => print.run(formCode)}
+          >
+            {formName}
+          </Menu.Item>
+        );
+      })}
+      {print.error && said(print.error, true)}
+    </>
+  );
 }

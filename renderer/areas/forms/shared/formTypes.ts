@@ -44,6 +44,8 @@ export interface EarlierEntries {
   entries: readonly EarlierEntry[];
   /** The score field whose total is compared; the form's first one when left out. */
   score?: string;
+  /** The entry that is open. */
+  present?: string;
   onOpen?: (id: string) => void;
   /** Below the list, such as a filter; or in place of the list while it loads or has failed. */
   children?: ReactNode;

@@ -14,8 +14,6 @@ interface EarlierListProps {
     computed: Readonly<Record<string, FormulaValue>>;
     bands: Readonly<Record<string, string | null>>;
   };
-  /** The entry that is open. */
-  present?: string;
 }
 
 const when = (at: string) => (isToday(at) ? `at ${formatTime(at)}` : `on ${formatDateTime(at, 'short')}`);
@@ -32,8 +30,8 @@ const toneOf = (bands: readonly ScoreBand[], band?: string | null) =>
   bands.find(({ label }) => label === band)?.tone ?? 'neutral';
 
 /** Earlier assessments beside the one that is made now. */
-export function EarlierList({ earlier, definition, now, present }: EarlierListProps) {
-  const { title = 'Earlier assessments', entries, onOpen, children } = earlier;
+export function EarlierList({ earlier, definition, now }: EarlierListProps) {
+  const { title = 'Earlier assessments', entries, present, onOpen, children } = earlier;
   const scores = definition.fields.filter(({ type }) => type === 'score');
   const score = scores.find(({ code }) => code === earlier.score) ?? scores[0];
   const bands = score?.scoreBands ?? [];

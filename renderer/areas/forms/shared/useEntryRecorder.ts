@@ -1,0 +1,238 @@
+import { useState } from 'react';
+import { ApiError, isOfflineError } from '#core/http/ApiError';
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import {
+  type CustomFormEntry,
+  customFormsErrorText,
+  customFormsService,
+  type OpenedFormEntry,
+  type SavedFormEntry,
+} from '../services/customFormsService';
+import type { ClinicalFormContext, ClinicalFormDefinition } from '../services/formDefinition';
+import { isEmptyAnswer } from '../services/formRules';
+import { openPdf } from '../services/pdfWindow';
+import { printForm } from './printForm';
+
+export interface CustomFormEntryRecorderProps {
+  formCode: string;
+  formName: string;
+  /** Opens this entry; without it a new one is filled. */
+  entryId?: string;
+  readOnly?: boolean;
+  patientId: string;
+  ctx?: Omit<CustomFormEntry, 'patientId' | 'version' | 'data'>;
+  onClose: () => void;
+  /** After a save, a signature or a withdrawal, with what the server or the queue has. */
+  onSaved?: (entry: unknown) => void;
+}
+
+const SAID = {
+  corrected: 'Correction saved. The earlier entry is kept in the history.',
+  correctedHere:
+    'Correction saved on this device. It is sent when the connection is back; the earlier entry stays in the history.',
+  signed: 'Signed.',
+  signedAfter:
+    'Signed on this device. The signature is sent right after the entry, with the time you signed.',
+  signedHere:
+    'Signed on this device. The signature is sent when the connection is back, with the time you signed.',
+  withdrawn: 'Marked as entered in error. It no longer counts, but stays in the record.',
+  withdrawnHere:
+    'Marked as entered in error on this device. It is sent when the connection is back, with the time you marked it.',
+  alreadyRecorded: 'This form is already filled for this visit. It is opened below — amend it instead.',
+  kept: ' What you entered stands in the form once you amend it.',
+  blocked: 'The PDF could not be opened. Allow pop-ups for Velto and try again.',
+};
+
+const savedHere = (version: number) =>
+  `Saved on this device. It will be sent when the connection is back, on version ${version} of the form, even if the form changes before then.`;
+
+/** What came of a new entry, and of the request that the form sends on. */
+export function savedText({ request }: Pick<SavedFormEntry, 'request'>): string {
+  if (request?.status === 'sent') {
+    const number = request.referralNumber ? ` ${request.referralNumber}` : '';
+    return `Saved and sent to ${request.department} as referral${number}.`;
+  }
+  if (request?.status === 'failed') return `Saved, but the request was not sent: ${request.message}`;
+  return 'Saved.';
+}
+
+interface OpenedForm {
+  /** None while a new one is filled. */
+  entry?: OpenedFormEntry;
+  definition: ClinicalFormDefinition;
+  version: number;
+  context: ClinicalFormContext;
+}
+
+/** Everything that is needed to show one entry, or to fill a new one. */
+async function openForm(
+  { formCode, patientId, ctx = {} }: CustomFormEntryRecorderProps,
+  entryId: string | undefined,
+  signal: AbortSignal,
+): Promise<OpenedForm> {
+  const entry = entryId ? await customFormsService.entry(entryId, signal) : undefined;
+  const { version, encounterId = ctx.encounterId, encounterType = ctx.encounterType } = entry ?? {};
+  const request = { patientId, encounterId, encounterType, version };
+  const [form, context] = await Promise.all([
+    entry?.definition
+      ? { definition: entry.definition, version: entry.definition.version }
+      : customFormsService.fillDefinition(formCode, version, signal),
+    entry?.context ?? customFormsService.formContext(formCode, request, signal),
+  ]);
+  // The patient's record fills a new entry in, never one that somebody has recorded.
+  const facts = entry ? { ...context, prefill: undefined } : context;
+  return { entry, definition: form.definition, version: form.version, context: facts };
+}
+
+const isQueued = (answer: unknown): boolean => isRecord(answer) && answer._offlineQueued === true;
+
+/** The same failure, in words for the person at the form. */
+function fail(error: unknown): never {
+  const { message: _, ...details } = error instanceof ApiError ? error : ({} as Fields);
+  throw new ApiError(customFormsErrorText(error), details);
+}
+
+/** The existing entry that a refusal names: the form may be filled only once here. */
+function entryAlreadyThere(error: unknown): string {
+  const body = isRecord(error) && isRecord(error.data) ? error.data : {};
+  return body.code === 'ALREADY_RECORDED' ? asText(body.entryId) : '';
+}
+
+/** One own form of a patient: filling, correcting, signing, withdrawing and printing it. */
+export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
+  const { formCode, formName, patientId, ctx = {}, readOnly = false, onSaved } = props;
+  const [entryId, setEntryId] = useState(props.entryId);
+  const [isAmending, setIsAmending] = useState(false);
+  const [reason, setReason] = useState('');
+  const [said, setSaid] = useState('');
+  /** Entered for a form that turned out to be filled already. */
+  const [typed, setTyped] = useState<Fields>();
+
+  const opened = useLoaded({
+    choice: [formCode, patientId, entryId ?? 'new'],
+    load: signal => openForm(props, entryId, signal),
+  });
+  const { data } = opened;
+  const entry = data?.entry;
+  const mode = entryId === undefined ? 'fill' : isAmending ? 'amend' : 'view';
+
+  const show = (id: string, words: string) => {
+    setSaid(words);
+    setIsAmending(false);
+    setReason('');
+    if (id && id !== entryId) setEntryId(id);
+    else void opened.reload();
+  };
+
+  const record = (answers: Fields, version?: number) => {
+    const { touchpoint, placementId, encounterId, encounterType, admissionId, departmentId } = ctx;
+    const place = { touchpoint, placementId, encounterId, encounterType, admissionId, departmentId };
+    const filled = { patientId, version, ...place, enrolmentId: ctx.enrolmentId, data: answers };
+    return customFormsService.record(formCode, filled, formName);
+  };
+
+  /** Saves what the form hands on; the form itself shows a refusal and keeps everything that was typed. */
+  const save = async (answers: Fields): Promise<void> => {
+    const corrected = mode === 'amend' ? entry : undefined;
+    try {
+      const answer = corrected
+        ? await customFormsService.amend(formCode, corrected.id, answers, reason.trim(), corrected)
+        : await record(answers, data?.version);
+      const id = asText(firstOf(answer.id, answer._id));
+      setTyped(undefined);
+      if (isQueued(answer)) show(id, corrected ? SAID.correctedHere : savedHere(data?.version ?? 1));
+      else show(id, corrected ? SAID.corrected : savedText(answer));
+      onSaved?.(answer);
+    } catch (error) {
+      const existing = entryAlreadyThere(error);
+      if (!existing) fail(error);
+      setTyped(answers);
+      show(existing, SAID.alreadyRecorded + SAID.kept);
+    }
+  };
+
+  const sign = useAction(
+    async () => {
+      const answer = await customFormsService.sign(formCode, entry?.id ?? '').catch(fail);
+      const hereText = entry?._offlineQueued ? SAID.signedAfter : SAID.signedHere;
+      setSaid(isQueued(answer) ? hereText : SAID.signed);
+      onSaved?.(entry);
+    },
+    { done: false, reload: opened },
+  );
+
+  /** The dialog that asks for the reason shows a failure. */
+  const withdraw = async (why: string) => {
+    const answer = await customFormsService.enteredInError(formCode, entry?.id ?? '', why).catch(fail);
+    setSaid(isQueued(answer) ? SAID.withdrawnHere : SAID.withdrawn);
+    void opened.reload();
+    onSaved?.(entry);
+  };
+
+  /** What the server does not have, and everything while it is out of reach, is printed by this device. */
+  const printHere = async ({ definition, context }: OpenedForm) =>
+    printForm({ definition, context, answers: entry?.data ?? null, signature: entry && signatureOf(entry) });
+  const print = useAction(
+    async () => {
+      if (!data) return;
+      if (entry?._isLocal) return printHere(data);
+      const target = entry ? { entryId: entry.id } : ({ patientId, blank: true } as const);
+      const file = await customFormsService.printBlob(formCode, target).catch((error: unknown) => {
+        // A download that no server answers fails in the browser's own words.
+        if (isOfflineError(error) || error instanceof TypeError) return undefined;
+        return fail(error);
+      });
+      if (!file) return printHere(data);
+      if (!openPdf(file)) throw new Error(SAID.blocked);
+    },
+    { done: false },
+  );
+
+  const isWithdrawn = entry?.status === 'entered_in_error';
+  const canAct =
+    !readOnly && mode === 'view' && entry !== undefined && entry.current !== false && !isWithdrawn;
+  return {
+    opened,
+    mode,
+    entry,
+    said,
+    reason,
+    setReason,
+    /** What the form begins with. */
+    answers: typed && mode === 'amend' ? { ...entry?.data, ...given(typed) } : entry?.data,
+    open: (id: string) => show(id, ''),
+    amend: () => {
+      setSaid('');
+      setIsAmending(true);
+    },
+    stopAmending: () => {
+      setIsAmending(false);
+      setReason('');
+    },
+    save,
+    sign,
+    withdraw,
+    print,
+    canAct,
+    canSign: canAct && !entry.isSigned,
+  };
+}
+
+const given = (answers: Fields): Fields =>
+  Object.fromEntries(Object.entries(answers).filter(([, answer]) => !isEmptyAnswer(answer)));
+
+/** Who recorded an entry and who signed it, for its paper. */
+function signatureOf(entry: OpenedFormEntry): string {
+  const by = (name: string | undefined, at: string | undefined) =>
+    [name ?? 'unknown', at && formatDateTime(at, 'short')].filter(Boolean).join(', ');
+  const recorded = `Recorded by ${by(entry.submittedByName, entry.submittedAt)}.`;
+  const signed = entry.isSigned
+    ? `Signed by ${by(entry.signedByName ?? entry.submittedByName, entry.signedAt)}.`
+    : 'Not signed.';
+  return [recorded, signed, entry._isLocal && 'Not sent to the server yet.'].filter(Boolean).join(' ');
+}
+
+export type EntryRecorder = ReturnType<typeof useEntryRecorder>;
