@@ -41,23 +41,23 @@ function OneField({ field, texts, onChange, problems = {}, person, disabled }: O
   const wrong = check.state === 'refused' ? check.message : problems[key];
   const tone = check.state === 'unusual' && !wrong ? check.tone : undefined;
   return (
-    <TextInput
-      className="ms-field"
-      data-tone={tone}
-      label={label}
-      aria-label={name}
-      inputMode="decimal"
-      autoComplete="off"
-      value={text}
-      onChange={event => onChange(key, event.target.value)}
-      placeholder={placeholder}
-      rightSection={<span className="ms-unit">{unit}</span>}
-      rightSectionWidth={16 + 7 * unit.length}
-      error={wrong}
-      description={check.state === 'unusual' && !wrong ? check.message : (range(field) ?? '\u00A0')}
-      inputWrapperOrder={wrong ? ['label', 'input', 'error'] : ['label', 'input', 'description']}
-      disabled={disabled}
-    />
+    <div className="ms-field" data-tone={tone}>
+      <TextInput
+        label={label}
+        aria-label={name}
+        inputMode="decimal"
+        autoComplete="off"
+        value={text}
+        onChange={event => onChange(key, event.target.value)}
+        placeholder={placeholder}
+        rightSection={<span className="ms-unit">{unit}</span>}
+        rightSectionWidth={16 + 7 * unit.length}
+        error={wrong}
+        description={check.state === 'unusual' && !wrong ? check.message : (range(field) ?? '\u00A0')}
+        inputWrapperOrder={wrong ? ['label', 'input', 'error'] : ['label', 'input', 'description']}
+        disabled={disabled}
+      />
+    </div>
   );
 }
 
