@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import cors from '@fastify/cors';
 import multipart from '@fastify/multipart';
 import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
@@ -61,7 +62,9 @@ export async function createHttp(worlds: Worlds, listed: readonly Route[]): Prom
     if (place.world && !place.world.isKept) reply.header('connection', 'close');
     if (place.world && place.server)
       place.fault = place.world.faultFor(place.server, request.method, place.path);
-    if (place.fault?.mode === 'down') {
+    const size = Number(request.headers['content-length'] ?? 0);
+    const isTooMuch = place.fault?.mode === 'thin' && size > (place.fault.bytes ?? 0);
+    if (place.fault?.mode === 'down' || isTooMuch) {
       note(place, request);
       cutLine(request, reply);
     }
@@ -181,12 +184,17 @@ async function serve(worlds: Worlds, route: Route, request: FastifyRequest, repl
   if (!route.open || call.headers.authorization) call.user;
   if (route.roles && !hasRole(call.user, route.roles)) refuse(403, 'You do not have permission to do this');
   if (route.feature) checkFeature(call, route, route.feature);
-  const run = async () => packed(await route.handler(call));
+  const run = async () => {
+    if (place.fault?.mode === 'working') await world.waitOut(place.fault);
+    const handled = (async () => route.handler(call))();
+    return packed(await handled.catch(asAnswer));
+  };
   const key = call.headers['idempotency-key'] ?? call.headers['x-idempotency-key'];
   // Answers about signing in hold tokens, which are never kept.
   const once = key && route.method !== 'GET' && !route.path.startsWith('/auth/');
   const who = call.isSignedIn ? call.user._id : '';
-  const sent = once ? await world.once(`${who} ${route.method} ${place.path} ${key}`, run) : await run();
+  const asked = createHash('sha256').update(JSON.stringify([route.method, place.path, call.body]));
+  const sent = once ? await world.once(`${who} ${key}`, asked.digest('hex'), run) : await run();
   if (call.isSignedIn) {
     const version = call.table<Features>('ehr:facility-features').get(call.facilityId)?.version;
     if (version) reply.header('x-features-version', String(version));
@@ -202,6 +210,12 @@ function checkFeature(call: Call, { method, path }: Route, featureKey: string): 
   const by = { facilityId: call.facilityId, lastUserEmail: call.user.email };
   call.table('ehr:gate-events').add({ ...by, featureKey, route: `${method} ${path}`, code });
   refuse(403, 'This module is not available at your facility', { code, featureKey });
+}
+
+/** A refusal is an answer like others, which its key brings again. */
+function asAnswer(error: unknown): Answer {
+  if (error instanceof Refusal) return new Answer(error.body, error.status);
+  throw error;
 }
 
 function packed(result: unknown): SavedAnswer {

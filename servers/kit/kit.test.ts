@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { type RunningServers, startServers } from '../main';
 import { sampleAccounts } from '../sample/people';
 import { openWorld, type TestWorld } from './testWorld';
@@ -35,28 +35,32 @@ test('every server file is taken in', async () => {
   expect(await (await fetch(`${servers.address}/_control/problems`)).json()).toEqual([]);
 });
 
-test('the same key takes effect once, also when sent again at once or after the answer was lost', async () => {
+test('a key is answered as its published header says', async () => {
   const world = await openWorld();
   const send = await personIn(world, 'frontdesk');
-  const create = (name: string) => send('POST', '/patients', { ...PATIENT, lastName: name }, key(name));
-  const answers = await Promise.all([create('a'), create('a'), create('a')]);
-  const bodies = await Promise.all(answers.map(each => each.text()));
-  expect(new Set(bodies).size).toBe(1);
+  const create = (name: string, more?: object) =>
+    send('POST', '/patients', { ...PATIENT, lastName: name, ...more }, key(name));
+
+  await world.fail({ mode: 'working', method: 'POST', times: 1 });
+  const first = create('a');
+  await vi.waitFor(async () => expect(await world.requests('ehr')).toHaveLength(1));
+  const outstanding = await create('a');
+  expect(outstanding.status).toBe(409);
+  expect(await outstanding.json()).not.toHaveProperty('message');
+  await world.heal();
+  const { data } = await (await first).json();
+  expect(await (await create('a')).json()).toMatchObject({ data });
+  expect((await create('a', { phone: '1' })).status).toBe(422);
 
   await world.fail({ server: 'ehr', mode: 'cut', method: 'POST' });
   await expect(create('b')).rejects.toThrow();
   await world.heal();
-  const { data } = await (await create('b')).json();
-  const held = await world.records('ehr', 'patients');
-  expect(held).toHaveLength(2);
-  expect(held[1]?._id).toBe(data._id);
-});
+  expect((await create('b')).ok).toBe(true);
+  expect(await world.records('ehr', 'patients')).toHaveLength(2);
 
-test('a refused request may run again under its key', async () => {
-  const world = await openWorld();
-  const send = await personIn(world, 'frontdesk');
-  expect((await send('POST', '/patients', {}, key('a'))).status).toBe(400);
-  expect((await send('POST', '/patients', PATIENT, key('a'))).ok).toBe(true);
+  // A refusal is repeated too.
+  expect((await create('c', { firstName: '' })).status).toBe(400);
+  expect((await create('c', { firstName: '' })).status).toBe(400);
 });
 
 test('a world fails as told, only where told, until it heals', async () => {

@@ -14,8 +14,9 @@ export interface Fault {
   /**
    * down: the line is cut at once. slow: the answer waits `ms`, or until `heal`. status: the answer is
    * `status`. nonsense: a page of somebody else comes back. cut: the request takes effect, its answer is lost.
+   * working: it takes effect after `ms`, and is outstanding meanwhile. thin: bodies of more than `bytes` never arrive.
    */
-  mode: 'down' | 'slow' | 'status' | 'nonsense' | 'cut';
+  mode: 'down' | 'slow' | 'status' | 'nonsense' | 'cut' | 'working' | 'thin';
   /** Only requests whose path holds this text, only this method, only so many times. */
   path?: string;
   method?: string;
@@ -23,6 +24,7 @@ export interface Fault {
   status?: number;
   body?: unknown;
   ms?: number;
+  bytes?: number;
 }
 
 export interface AskedRequest {
@@ -45,6 +47,21 @@ export interface SavedAnswer {
   encoding: 'utf8' | 'base64';
 }
 
+/** What a key was first used for, and how that ended. */
+interface Outcome extends SavedAnswer {
+  request: string;
+}
+
+/** As the published Idempotency-Key header describes its answers: without any word of the application. */
+function problem(status: number, title: string): SavedAnswer {
+  const headers = { 'content-type': 'application/problem+json' };
+  const type = 'https://developer.mozilla.org/docs/Web/HTTP/Reference/Headers/Idempotency-Key';
+  return { status, headers, body: JSON.stringify({ type, title, status }), encoding: 'utf8' };
+}
+
+const OUTSTANDING = problem(409, 'A request is outstanding for this Idempotency-Key');
+const USED = problem(422, 'This Idempotency-Key is already used');
+
 interface Kept {
   secret: string;
   tables: Record<string, Record<string, Row | null>>;
@@ -60,7 +77,7 @@ export class World {
   private kept: Kept['tables'] = {};
   private faults: Fault[] = [];
   private held = new Set<() => void>();
-  private underWay = new Map<string, Promise<SavedAnswer>>();
+  private underWay = new Set<string>();
   private bytes = new Map<string, Buffer>();
   private saving?: Promise<void>;
   private unsaved = false;
@@ -125,17 +142,17 @@ export class World {
     });
   }
 
-  /** Same key, same answer, no second effect; a request that was refused had none and may run again. */
-  async once(key: string, run: () => Promise<SavedAnswer>): Promise<SavedAnswer> {
-    const answers = this.table<SavedAnswer>('ehr', '_answers');
-    const before = answers.get(key) ?? this.underWay.get(key);
-    if (before) return before;
-    const running = run();
-    this.underWay.set(key, running);
+  /** Same key, same answer, also to a refusal, and no second effect. Only where the server itself failed it runs again. */
+  async once(key: string, request: string, run: () => Promise<SavedAnswer>): Promise<SavedAnswer> {
+    const outcomes = this.table<Outcome>('ehr', '_answers');
+    const before = outcomes.get(key);
+    if (before) return before.request === request ? before : USED;
+    if (this.underWay.has(key)) return OUTSTANDING;
+    this.underWay.add(key);
     try {
-      const saved = await running;
-      if (saved.status < 400) answers.add({ _id: key, ...saved });
-      if (answers.size > 5000) for (const old of answers.all().slice(0, 1000)) answers.remove(old._id);
+      const saved = await run();
+      if (saved.status < 500) outcomes.add({ _id: key, ...saved, request });
+      if (outcomes.size > 5000) for (const old of outcomes.all().slice(0, 1000)) outcomes.remove(old._id);
       return saved;
     } finally {
       this.underWay.delete(key);

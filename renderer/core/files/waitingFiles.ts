@@ -45,7 +45,7 @@ export interface WaitingFile extends SyncQueueRow {
 export type NewFile = Omit<WaitingFile, 'id'>;
 
 /** Beside the offline database, so that no clearing of that one reaches what was never sent. */
-const store = new Dexie('VeltoEHR_WaitingFiles') as Dexie & { files: EntityTable<WaitingFile, 'id'> };
+export const store = new Dexie('VeltoEHR_WaitingFiles') as Dexie & { files: EntityTable<WaitingFile, 'id'> };
 store.version(1).stores({ files: '++id, patientId' });
 
 /** More would leave no room for the queue of writes, which matters more. */

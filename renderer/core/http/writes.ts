@@ -1,6 +1,5 @@
 import { listen } from '#core/events/windowEvents';
-import { getServerIdForLocalId } from '#core/offline/database';
-import { bodyWithServerIds, looksLikeId, namedLocalIds, segmentsOf } from '#core/offline/localIds';
+import { bodyWithServerIds, looksLikeId, segmentsOf, textToSend } from '#core/offline/localIds';
 import {
   createUuid,
   isNetworkError,
@@ -8,10 +7,13 @@ import {
   type QueuedAnswer,
   queueOfflineWrite,
 } from '#core/offline/offlineWrites';
-import { withoutSecrets } from '#core/offline/secretFields';
+import { overtake } from '#core/offline/overtaking';
+import { lookAhead, NOTHING_AHEAD, prepareIndex } from '#core/offline/queueIndex';
 import type { SyncOperation, SyncSource } from '#core/offline/store';
-import { hasWritesAhead, offlineSyncService, processSyncQueue } from '#core/offline/syncEngine';
+import { offlineSyncService, processSyncQueue } from '#core/offline/syncEngine';
+import { timeFor } from '#core/offline/syncRules';
 import { ApiError, isOfflineError, statusOf } from './ApiError';
+import { earlierAttempt, rememberAttempt } from './earlierAttempts';
 import { type Origin, originOf } from './origin';
 import { idempotencyHeaders, type Request } from './pipeline';
 import { subjectOf } from './writeSubject';
@@ -22,6 +24,10 @@ const AUTH_NEEDS_CONNECTION =
   'Authentication requires an internet connection. Please check your network and try again.';
 const MAY_HAVE_HAPPENED =
   'The server took too long to respond and the request was cancelled. It may still be completing — refresh to check before trying again.';
+const STORE_SILENT =
+  'Earlier changes to this record wait on this device, but its store cannot be read at the moment. Please restart the application and try again.';
+const NAMES_NOBODY =
+  'This belongs to an entry that the server does not have. Look for it under "Not saved" first.';
 const WAITS_BEHIND_OTHERS =
   'Earlier changes to this record are still waiting to be sent. Please try again when they have been synced.';
 
@@ -70,42 +76,23 @@ async function inTurn<T>(record: string | null, task: () => Promise<T>): Promise
   }
 }
 
-/** The body with the server's identifiers in place of those of this device, where they are known. */
-async function withKnownIds(write: Parameters<typeof hasWritesAhead>[0]): Promise<unknown> {
-  const ids = new Map<string, string>();
-  for (const localId of namedLocalIds(write)) {
-    const serverId = await getServerIdForLocalId(localId);
-    if (serverId) ids.set(localId, serverId);
-  }
-  return bodyWithServerIds(write.data, ids);
-}
+/** A pass that has thousands of writes, or a large one, to send is not waited for to its end. */
+const PASS_PATIENCE_MS = 30_000;
 
 /** Sends what waits, or lets a pass that is under way do it. */
 async function sendWaiting(): Promise<void> {
-  if (!offlineSyncService.isSyncing()) {
-    await processSyncQueue().catch(() => {});
-    return;
-  }
-  await new Promise<void>(resolve => {
-    const stop = listen('velto:sync-end', () => {
-      stop();
-      resolve();
-    });
+  let stop = () => {};
+  const ended = new Promise<void>(resolve => {
+    const timer = setTimeout(resolve, PASS_PATIENCE_MS);
+    const unlisten = listen('velto:sync-end', () => resolve());
+    stop = () => {
+      clearTimeout(timer);
+      unlisten();
+    };
   });
-}
-
-const SAME_WRITE_MS = 300_000;
-
-/**
- * Keys of writes that failed without anybody knowing whether they took effect. When people try the very same
- * again, it carries the same key, so that nothing is paid, given or booked twice.
- */
-const unheard = new Map<string, { key: string; at: number }>();
-
-function keyOfEarlierAttempt(write: string): string | undefined {
-  const earlier = unheard.get(write);
-  unheard.delete(write);
-  return earlier && performance.now() - earlier.at < SAME_WRITE_MS ? earlier.key : undefined;
+  const pass = offlineSyncService.isSyncing() ? ended : processSyncQueue().catch(() => {});
+  await Promise.race([pass, ended]);
+  stop();
 }
 
 // An answer that was broken off leaves it as open as none does.
@@ -119,44 +106,67 @@ function refusal(failure: unknown, isAuth: boolean): ApiError {
 
 /** The writing half of a server's client: each write reaches the server, or the queue, or fails. */
 export function createWriter(source: SyncSource, request: Request, isSignedIn: () => boolean) {
-  async function write<T>(given: Write, body: unknown, origin: Origin): Promise<Outcome<T>> {
+  async function write<T>(given: Write, entered: unknown, origin: Origin): Promise<Outcome<T>> {
     const { user, facility, inCopies } = origin;
-    const savedAt = Date.now();
     const { path, method, collection, operation, itemId, facilityId, noOffline, timeoutMs } = given;
+    const savedAt = Date.now();
     const { isAuth } = parseEndpoint(path, method);
-    const row = { endpoint: path, method, source, operation, itemId, data: body, userId: user };
-    const same = () => JSON.stringify([source, user, facilityId, method, path, withoutSecrets(body)]);
+    const same = [source, user, facilityId, method, path];
+    const earlier = given.idempotencyKey ? undefined : await earlierAttempt(same, entered);
     // Made before the first attempt: when its answer is lost, the queue repeats the very same write.
-    const key = given.idempotencyKey || (unheard.size > 0 && keyOfEarlierAttempt(same())) || createUuid();
-    const remember = () => unheard.set(same(), { key, at: performance.now() });
-    const queue = () => {
+    const key = given.idempotencyKey || earlier?.key || createUuid();
+    const row = {
+      endpoint: path,
+      method,
+      source,
+      operation,
+      itemId,
+      data: earlier?.body ?? entered,
+      userId: user,
+    };
+    const remember = () => rememberAttempt(same, entered, key);
+    const queue = async () => {
       const target = { source, collection, operation, itemId, facilityId };
-      const origin = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: savedAt };
+      const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: savedAt };
       const about = inCopies(() => subjectOf({ ...row, collection }));
-      return queueOfflineWrite(path, method, body, { ...target, ...origin, about });
+      const options = { ...target, ...author, about, isVerbatim: true };
+      const queued = await queueOfflineWrite(path, method, row.data, options);
+      await prepareIndex();
+      return queued;
     };
 
-    if (!isAuth && (await hasWritesAhead(row))) {
+    let ahead = isAuth ? NOTHING_AHEAD : await lookAhead(row);
+    if (ahead.mustWait && !ahead.isUnreadable) {
       const queued = noOffline ? undefined : await queue().catch(() => undefined);
       if (queued) return { queued };
       await sendWaiting();
-      if (await hasWritesAhead(row)) {
-        remember();
-        throw new ApiError(isNetworkError() ? NEEDS_CONNECTION : WAITS_BEHIND_OTHERS, { isOffline: true });
-      }
+      ahead = await lookAhead(row);
+    }
+    if (ahead.isUnreadable) throw new ApiError(STORE_SILENT);
+    if (ahead.lost) throw new ApiError(NAMES_NOBODY);
+    if (ahead.mustWait) {
+      await remember();
+      throw new ApiError(isNetworkError() ? NEEDS_CONNECTION : WAITS_BEHIND_OTHERS, { isOffline: true });
     }
 
+    // From here on the body names records as their server does, at this attempt and in the queue.
+    row.data = bodyWithServerIds(row.data, ahead.ids);
+    const giveWay = await overtake(row, ahead.passed).catch(() => async () => {});
     try {
-      const sent = body === undefined ? undefined : JSON.stringify(await withKnownIds(row));
+      const body = textToSend(row.data, operation);
       const headers = { ...idempotencyHeaders(key), ...(facilityId && { 'x-facility-id': facilityId }) };
-      const options = { method, headers, user, timeoutMs, ...(sent !== undefined && { body: sent }) };
+      // What cannot wait in the queue, to be sent with more patience, gets all the time that it may need now.
+      const patience = noOffline && body ? timeFor(body.length) : undefined;
+      const options = { method, headers, user, timeoutMs: timeoutMs ?? patience, ...(body && { body }) };
       return { answer: await request<T>(path, options) };
     } catch (failure) {
+      const status = statusOf(failure) ?? 0;
       // Nobody should have to type again what they saved just as their session ended.
-      const isLeftBehind = user !== null && statusOf(failure) === 401 && !isSignedIn();
+      const isLeftBehind = user !== null && status === 401 && !isSignedIn();
       if (!isUnheard(failure) && !isLeftBehind) {
         // A gateway's 502, or a server that fell over after it had written: it may have taken effect all the same.
-        if ((statusOf(failure) ?? 0) >= 500) remember();
+        if (status >= 500) await remember();
+        else await giveWay().catch(() => {});
         throw failure;
       }
       if (!isAuth && !noOffline) {
@@ -164,7 +174,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         if (queued) return { queued };
       }
       if (isLeftBehind) throw failure;
-      if (!isAuth) remember();
+      if (!isAuth) await remember();
       throw isAuth || noOffline ? refusal(failure, isAuth) : failure;
     }
   }

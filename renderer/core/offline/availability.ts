@@ -9,13 +9,23 @@ type Subscriber = (available: boolean) => void;
 
 let available = true;
 let heartbeat: { source: string; probe: Probe } | undefined;
+/** The servers of clients that were loaded later: whether each is there decides only about its own writes. */
+const others = new Map<string, { probe: Probe; available: boolean }>();
 const becameAvailable: (() => void)[] = [];
 const subscribers: Subscriber[] = [];
 
-/** Asks a server whether it is there. The first client that a page loads provides it. */
+/** Asks a server whether it is there. That of the first client that a page loads speaks for the network. */
 export function registerHeartbeatProbe(source: string, probe: Probe): void {
-  if (!heartbeat && typeof probe === 'function') heartbeat = { source, probe };
+  if (typeof probe !== 'function') return;
+  if (!heartbeat) heartbeat = { source, probe };
+  else if (heartbeat.source !== source && !others.has(source)) others.set(source, { probe, available: true });
 }
+
+/** Whether one server can be reached, however others do. */
+export const isServerAvailable = (source: string): boolean => others.get(source)?.available ?? available;
+
+export const isAnyServerAvailable = (): boolean =>
+  available || [...others.values()].some(other => other.available);
 
 /** Runs at every change from unreachable to reachable, before the subscribers hear of it. */
 export function onBecameAvailable(callback: () => void): void {
@@ -70,11 +80,18 @@ async function forceCheck(): Promise<void> {
     typeof system?.isOnline === 'function'
       ? await within<unknown>(HOST_PATIENCE_MS, () => system.isOnline(), true)
       : true;
+  const elsewhere = [...others.values()].map(async other => {
+    const was = other.available;
+    other.available = Boolean(hostOnline && (await within<unknown>(PROBE_PATIENCE_MS, other.probe, false)));
+    return other.available && !was;
+  });
   const probe = heartbeat?.probe;
   const now = Boolean(hostOnline && (!probe || (await within<unknown>(PROBE_PATIENCE_MS, probe, false))));
   available = now;
   if (now && !before) tellAll(becameAvailable, callback => callback());
   if (now !== before) tellAll(subscribers, subscriber => subscriber(now));
+  const isBack = (await Promise.all(elsewhere)).some(Boolean);
+  if (isBack && (before || !now)) tellAll(becameAvailable, callback => callback());
 }
 
 let looking = false;

@@ -62,6 +62,21 @@ function isFull(error: unknown): boolean {
   return name === 'QuotaExceededError' || isFull(inner) || (failures?.some(isFull) ?? false);
 }
 
+const PATIENCE_MS = 2_000;
+
+/** Fails when the store does not answer: nobody's save may hang on it, while the server is there. */
+export async function promptly<T>(work: PromiseLike<T>, patienceMs = PATIENCE_MS): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('The store of this device does not answer')), patienceMs);
+  });
+  try {
+    return await Promise.race([work, late]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
 /** Runs a write of unsent work. When the device is full, cached copies make room for it. */
 export async function withRoom<T>(write: () => PromiseLike<T>): Promise<T> {
   try {
@@ -152,7 +167,8 @@ export async function tryQueuedWritesAgain(isMeant: (row: SyncQueueRow) => boole
       const localId = createdId(row);
       if (!localId) continue;
       for (const other of left) {
-        if (other.refusal?.status === null && namedLocalIds(other).has(localId)) wanted.push(other);
+        const wasSent = other.refusal?.status !== null || other.refusal.overtaken;
+        if (!wasSent && namedLocalIds(other).has(localId)) wanted.push(other);
       }
     }
     for (const row of new Set(wanted)) {
@@ -169,7 +185,7 @@ export async function tryQueuedWritesAgain(isMeant: (row: SyncQueueRow) => boole
 export async function getServerIdForLocalId(localId?: string | null): Promise<string | null> {
   if (!localId) return null;
   try {
-    return (await db.idMappings.get(localId))?.serverId || null;
+    return (await promptly(db.idMappings.get(localId)))?.serverId || null;
   } catch {
     return null;
   }

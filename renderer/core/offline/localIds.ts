@@ -1,5 +1,5 @@
 import { type Fields, idOf, isRecord } from '#core/kit/answers';
-import type { IdMappingRow, SyncQueueRow } from './store';
+import type { IdMappingRow, SyncOperation, SyncQueueRow } from './store';
 
 /** Identifiers of records made on this device, and those that their servers gave them. */
 export type ServerIds = ReadonlyMap<string, string>;
@@ -60,16 +60,23 @@ export function bodyWithServerIds<T>(body: T, ids: ServerIds): T {
 }
 
 /**
- * The identifier under which this device knows the record that a queued create makes, or null. The item of a
- * nested create may be its parent, whose identifier stands in the path before further words.
+ * The record that a create makes, by the name that it has here, or null. The item of a nested create may be its
+ * parent, whose identifier stands in the path before further words.
  */
-export function createdId({ endpoint, operation, itemId, data }: QueuedWrite): string | null {
+export function ownIdOf({ endpoint, operation, itemId }: QueuedWrite): string | null {
   if (operation !== 'create' || !itemId) return null;
   const segments = segmentsOf(endpoint);
   const place = segments.indexOf(itemId);
-  if (place >= 0 && place < segments.length - 1) return null;
-  const named = isRecord(data) && (data.id === itemId || data._id === itemId);
-  return named || isLocalId(itemId) || isTemporaryId(itemId) ? itemId : null;
+  return place >= 0 && place < segments.length - 1 ? null : itemId;
+}
+
+/**
+ * The same where it is a name of this device, which its server replaces by another. A copy of a template or of an
+ * earlier order may carry the original's name: that one stays the original's.
+ */
+export function createdId(row: QueuedWrite): string | null {
+  const id = ownIdOf(row);
+  return isLocalId(id) || isTemporaryId(id) ? id : null;
 }
 
 /** The child that a birth registered offline brings along, until the server gives it an identifier. */
@@ -97,21 +104,50 @@ export function namedLocalIds(row: QueuedWrite): Set<string> {
   return found;
 }
 
-/** The body as the server gets it, or undefined when the call has none. */
+/** Those that it needs its server to know: the ones in its address and in fields such as "patientId". */
+export function referencedIds({ endpoint, data }: Pick<QueuedWrite, 'endpoint' | 'data'>): Set<string> {
+  const found = new Set((endpoint.match(NAME_IN_ADDRESS) ?? []).filter(isLocalId));
+  const search = (value: unknown): void => {
+    if (Array.isArray(value)) value.forEach(search);
+    if (!isRecord(value)) return;
+    for (const [name, field] of Object.entries(value)) {
+      if (!isLocalId(field)) search(field);
+      else if (/[a-z]Id$/.test(name) && !/^(local|client|temp)/i.test(name)) found.add(field);
+    }
+  };
+  search(data);
+  return found;
+}
+
+/** What only means something on this device, or was made up by it until the server gives its own. */
+function withoutLocalFields(body: Fields, isNew: boolean, fields: readonly string[]): Fields {
+  const copy = { ...body };
+  for (const field of fields) delete copy[field];
+  if (!isNew) return copy;
+  if (isLocalId(copy._id || copy.id)) {
+    delete copy._id;
+    delete copy.id;
+  }
+  const number = copy.invoiceNumber;
+  if (typeof number === 'string' && /^(INV-TEMP-|local_)/.test(number)) delete copy.invoiceNumber;
+  return copy;
+}
+
+const LOCAL_MARKS = SYNC_STRIPPED_FIELDS.filter(field => field !== 'facilityId');
+
+/** The text of a body as its server gets it at the first attempt and at every other. */
+export function textToSend(body: unknown, operation: SyncOperation): string | undefined {
+  if (body === undefined || body === null) return undefined;
+  if (!isRecord(body)) return JSON.stringify(body);
+  return JSON.stringify(withoutLocalFields(body, operation === 'create', LOCAL_MARKS));
+}
+
+/** The same for a queued write. One that was never sent as it stands names its facility in a header alone. */
 export function bodyToSend(row: SyncQueueRow, body: unknown): string | undefined {
+  if (row.isVerbatim) return textToSend(body, row.operation);
   if (body === undefined || body === null || !['POST', 'PUT', 'PATCH'].includes(row.method)) return undefined;
   if (!isRecord(body)) return JSON.stringify(body);
-  const copy = { ...body };
-  for (const field of SYNC_STRIPPED_FIELDS) delete copy[field];
-  if (row.operation === 'create') {
-    if (isLocalId(copy._id || copy.id)) {
-      delete copy._id;
-      delete copy.id;
-    }
-    const number = copy.invoiceNumber;
-    if (typeof number === 'string' && /^(INV-TEMP-|local_)/.test(number)) delete copy.invoiceNumber;
-  }
-  return JSON.stringify(copy);
+  return JSON.stringify(withoutLocalFields(body, row.operation === 'create', SYNC_STRIPPED_FIELDS));
 }
 
 const firstId = (...values: unknown[]): string | null => values.map(idOf).find(Boolean) ?? null;

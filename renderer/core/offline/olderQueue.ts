@@ -9,7 +9,7 @@ import { REFUSED, type SyncOperation, syncSourceOf } from './store';
  * Moves what an older version of the application has left in the key-value storage into the queue, where it is
  * sent. The keys stay, so that a page closed in between moves a write twice without any harm.
  */
-export async function takeOverOlderQueue(): Promise<void> {
+async function takeOverOlderQueue(): Promise<void> {
   for (const entry of localCache.getSyncQueue()) {
     const { endpoint, method, collection, itemId, facilityId, source } = entry;
     const row = {
@@ -39,7 +39,7 @@ interface OlderRefusal extends SyncRefusedDetail {
 }
 
 /** An earlier version kept refused writes, without their facility, beside the queue. */
-export async function takeOverOlderRefusals(): Promise<void> {
+async function takeOverOlderRefusals(): Promise<void> {
   const text = localStorage.getItem(OLDER_REFUSALS);
   if (text === null) return;
   const found: unknown = JSON.parse(text);
@@ -60,4 +60,10 @@ export async function takeOverOlderRefusals(): Promise<void> {
   }));
   await withRoom(() => db.syncQueue.bulkAdd(rows));
   localStorage.removeItem(OLDER_REFUSALS);
+}
+
+/** What has no room in the queue stays where it is. */
+export async function takeOverOlderWrites(): Promise<void> {
+  await takeOverOlderQueue().catch(() => {});
+  await takeOverOlderRefusals().catch(() => {});
 }

@@ -1,10 +1,13 @@
-import { createdId, looksLikeId, type ServerIds, segmentsOf } from './localIds';
+import { looksLikeId, ownIdOf, type ServerIds, segmentsOf } from './localIds';
 import { type SyncQueueRow, syncSourceOf } from './store';
 
-type Write = Pick<SyncQueueRow, 'endpoint' | 'method' | 'operation' | 'itemId' | 'source' | 'data'> &
+export type OrderedWrite = Pick<
+  SyncQueueRow,
+  'endpoint' | 'method' | 'operation' | 'itemId' | 'source' | 'data'
+> &
   Pick<Partial<SyncQueueRow>, 'userId'>;
 
-interface Concerned {
+export interface Concerned {
   /** Records that the write changes. */
   changes: string[];
   /** Those, and every record above them in the path. */
@@ -17,8 +20,10 @@ export const isUnique = (id: string): boolean => id.length >= 16;
 // "/patients/7/notes" adds a record of its own, "/appointments/7/cancel" changes the one it names.
 const addsRecord = (word: string) => /[^s]s$/.test(word) || ['children', 'next-of-kin'].includes(word);
 
+const NO_IDS: ServerIds = new Map();
+
 /** Which records a write concerns, by keys that are the same for every write that concerns them. */
-function concernedBy(write: Write, ids: ServerIds): Concerned {
+export function concernedBy(write: OrderedWrite, ids: ServerIds = NO_IDS): Concerned {
   const source = syncSourceOf(write.source);
   const segments = segmentsOf(write.endpoint).map(segment => ids.get(segment) ?? segment);
   // One server's trouble must not hold up what waits for another, even where they know a record by one name.
@@ -30,7 +35,7 @@ function concernedBy(write: Write, ids: ServerIds): Concerned {
   const last = segments.at(-1) ?? '';
 
   const changes = new Set<string>();
-  const created = createdId(write);
+  const created = ownIdOf(write);
   if (write.operation === 'create') {
     if (created) changes.add(keyOf(ids.get(created) ?? created, last));
     if (deepest && (deepest.place === segments.length - 1 || !addsRecord(last))) changes.add(deepest.key);
@@ -43,33 +48,12 @@ function concernedBy(write: Write, ids: ServerIds): Concerned {
       changes.add(keyOf(itemId, place > 0 ? segments[place - 1] : ''));
     }
   }
-  return { changes: [...changes], touches: [...changes, ...named.map(({ key }) => key)] };
+  return { changes: [...changes], touches: [...new Set([...changes, ...named.map(({ key }) => key)])] };
 }
 
 /**
- * The writes that have to wait for now, and with them whatever may not overtake them: what one person did to
- * a record and to what belongs to it follows in the order they did it; between people, changes to the very
- * same record do, so that a colleague who is away delays nobody's notes.
+ * What one person did to a record and to what belongs to it goes in the order they did it. A colleague's work is
+ * not waited for: they may be away for days. Older rows name no author and could be anybody's.
  */
-export class HeldWrites {
-  readonly #changed = new Set<string>();
-  readonly #touchedBy = new Map<string, Set<string>>();
-
-  constructor(private readonly ids: ServerIds) {}
-
-  add(write: Write): void {
-    const { changes, touches } = concernedBy(write, this.ids);
-    for (const key of changes) this.#changed.add(key);
-    const author = write.userId ?? '';
-    const touched = this.#touchedBy.get(author) ?? new Set();
-    for (const key of touches) touched.add(key);
-    this.#touchedBy.set(author, touched);
-  }
-
-  blocks(write: Write): boolean {
-    if (this.#touchedBy.size === 0) return false;
-    const { changes, touches } = concernedBy(write, this.ids);
-    const own = this.#touchedBy.get(write.userId ?? '');
-    return changes.some(key => this.#changed.has(key)) || touches.some(key => own?.has(key));
-  }
-}
+export const inOneOrder = (author?: string | null, other?: string | null): boolean =>
+  !author || !other || author === other;

@@ -14,6 +14,8 @@ export interface RefusedWrite extends SyncRefusedDetail {
   about: WriteSubject;
   /** Not refused: it is tried again by itself, ever more rarely. */
   isStillTried: boolean;
+  /** A colleague has changed the same later, and their word holds. */
+  isOvertaken: boolean;
 }
 
 /** A place that keeps writes until their server has them: the queue, and the one for files. */
@@ -47,6 +49,7 @@ function refusedWrite(row: SyncQueueRow): RefusedWrite {
     message: refusal?.message ?? row.problem ?? '',
     ...(refusal?.alreadyOnServer && { alreadyOnServer: true }),
     isStillTried: !isRefused(row),
+    isOvertaken: refusal?.overtaken === true,
   };
 }
 

@@ -20,6 +20,8 @@ export interface Refusal {
   message: string;
   /** The server has such a record already. */
   alreadyOnServer?: true;
+  /** A colleague has changed the same on this device later. */
+  overtaken?: true;
 }
 
 /** Whom and what a write is about, in words for its author; as far as this device knew when it was made. */
@@ -57,6 +59,10 @@ export interface SyncQueueRow {
   /** What the server last failed with. */
   problem?: string;
   about?: WriteSubject;
+  /** Its first attempt carried this very body, so all others must: servers compare what comes under one key. */
+  isVerbatim?: true;
+  /** Length of the body as text. */
+  size?: number;
   /** Attempts in a row that brought no answer. They only space out the next ones. */
   unanswered?: number;
   lastRetryAt?: number;

@@ -254,27 +254,43 @@ describe('what the server answers to a queued write', () => {
 });
 
 describe('several people on one device', () => {
-  test('writes wait for their author; others are held up only where they change the same record', async () => {
+  test('a colleague who is away holds nobody up; of the same field the later change wins, and they are told', async () => {
     const doctor = await world.signIn('doctor');
     const id = await existingPatient();
-    await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: 'nurse' }));
+    await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: 'nurse', village: 'Kila' }));
     await offline(() => addNote(id, 'by the nurse'));
 
     page.signIn(doctor);
     await addNote(id, 'by the doctor');
-    await page.apiClient.patch(`/patients/${id}`, { phone: 'doctor' });
-    await sync();
+    await page.apiClient.patch(`/patients/${id}`, { phone: 'doctor', email: 'ana@velto.example' });
     expect(await notes()).toEqual(['by the doctor']);
-    expect(await patients()).toMatchObject([{ lastName: 'Kila' }]);
-    expect(await queued()).toHaveLength(3);
-
-    for (const person of [nurse, doctor]) {
-      page.signIn(person);
-      await sync();
-    }
     expect(await patients()).toMatchObject([{ phone: 'doctor' }]);
+    await sync();
+    expect(await queued()).toHaveLength(2);
+
+    page.signIn(nurse);
+    await sync();
+    expect(await notes()).toEqual(['by the doctor', 'by the nurse']);
+    expect(await patients()).toMatchObject([
+      { phone: 'doctor', email: 'ana@velto.example', village: 'Kila' },
+    ]);
+    const told = page.getRefusedWrites().filter(page.isOwnRefusal);
+    expect(told).toMatchObject([
+      { data: { phone: 'nurse' }, message: expect.stringContaining('changed this later') },
+    ]);
     const authors = (await writes()).filter(({ status }) => status === 200).map(({ user }) => user);
-    expect(authors).toEqual(['doctor', 'nurse', 'nurse', 'doctor']);
+    expect(authors).toEqual(['doctor', 'doctor', 'nurse', 'nurse']);
+  });
+
+  test('a later change that the server refuses leaves the earlier one as it was', async () => {
+    const id = await existingPatient();
+    await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: 'nurse', village: 'Kila' }));
+    page.signIn(await world.signIn('doctor'));
+    await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, times: 1 });
+    await expect(page.apiClient.patch(`/patients/${id}`, { phone: 'doctor' })).rejects.toThrow('No');
+    page.signIn(nurse);
+    await sync();
+    expect(await patients()).toMatchObject([{ phone: 'nurse', village: 'Kila' }]);
   });
 
   test('signing out with "discard" drops only the own writes of that facility and server', async () => {
@@ -359,6 +375,30 @@ test('a password in a queued write is unreadable on the device, reaches its serv
   expect((await writes()).at(-1)!.body).toEqual(account);
   expect(refused).toMatchObject([{ data: { email: account.email } }]);
   expect(JSON.stringify(refused)).not.toContain('Correct1!');
+});
+
+describe('a store that fails', () => {
+  test('delays no save, and what it holds is overtaken by nothing', async () => {
+    const [a, b] = [await existingPatient(), await existingPatient()];
+    const dose = (id: string, mg: number) => page.apiClient.patch(`/patients/${id}`, { dose: mg });
+    await offline(() => dose(a, 5));
+    for (const how of ['fails', 'silent'] as const) {
+      // Another start of the application, which has never read the store.
+      page.close();
+      device.breakStore('works');
+      page = await openPage(world.settings);
+      page.signIn(nurse);
+      device.breakStore(how);
+      const begun = performance.now();
+      await expect(dose(a, 10)).rejects.toThrow('cannot be read');
+      await dose(b, 10);
+      expect(performance.now() - begun).toBeLessThan(10_000);
+    }
+    device.breakStore('works');
+    await sync();
+    await dose(a, 10);
+    expect((await patients()).map(patient => patient.dose)).toEqual([10, 10]);
+  });
 });
 
 test('a full device gives up cached copies for a new write, and never says "saved" without room', async () => {

@@ -1,15 +1,13 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { raise } from '#core/events/windowEvents';
 import { path } from '#core/kit/paths';
-import { getIsNetworkAvailable, onBecameAvailable } from './availability';
-import { db } from './database';
+import { isAnyServerAvailable, onBecameAvailable } from './availability';
 import { getLastSyncedAt, recordLastSyncTime, recordSyncTimestamp, storeLastSyncedAt } from './lastSync';
-import { createdId, namedLocalIds, readMappings, temporaryChildOf } from './localIds';
-import { takeOverOlderQueue, takeOverOlderRefusals } from './olderQueue';
+import { takeOverOlderWrites } from './olderQueue';
 import { countWaiting } from './pendingCounts';
-import { HeldWrites } from './recordOrder';
+import { prepareIndex } from './queueIndex';
 import { readRefusedWrites } from './refusedWrites';
-import { isRefused, SYNC_SOURCES, type SyncQueueRow, type SyncSource } from './store';
+import { SYNC_SOURCES, type SyncSource } from './store';
 import { type SyncClient, SyncPass, type SyncResult } from './syncPass';
 
 export type { SyncRefusedDetail } from '#core/events/windowEvents';
@@ -29,7 +27,7 @@ const AFTER_ONLINE_MS = 400;
 const AFTER_LOAD_MS = 2_000;
 
 const clients = new Map<SyncSource, SyncClient>();
-let running = false;
+const running = { small: false, large: false };
 /** Somebody asked for a pass during one, perhaps for a write that this one has not seen. */
 let wantedAgain = false;
 
@@ -40,15 +38,13 @@ export function registerSyncClient(source: SyncSource, client: SyncClient): void
 
 const nothing = (): SyncResult => ({ synced: 0, failed: 0, total: 0 });
 
-async function runPass(force: boolean): Promise<SyncResult> {
-  running = true;
+async function runPass(pass: SyncPass, kind: keyof typeof running): Promise<SyncResult> {
+  running[kind] = true;
   raise('velto:sync-start');
-  const pass = new SyncPass(clients, force);
   let complete = false;
   try {
     // Without room for that they stay where they are.
-    await takeOverOlderQueue().catch(() => {});
-    await takeOverOlderRefusals().catch(() => {});
+    if (kind === 'small') await takeOverOlderWrites();
     await pass.run();
     complete = pass.result.failed === 0;
     await readRefusedWrites();
@@ -56,54 +52,48 @@ async function runPass(force: boolean): Promise<SyncResult> {
     if (complete && pass.result.synced > 0) recordLastSyncTime();
     return pass.result;
   } finally {
-    running = false;
+    running[kind] = false;
+    void prepareIndex();
     // "Last synced" is a promise to the user: a pass that left something behind does not renew it.
     if (complete) storeLastSyncedAt(Date.now());
     const { synced, failed } = pass.result;
     raise('velto:sync-end', { synced, failed, lastSyncedAt: getLastSyncedAt() });
-    if (wantedAgain) setTimeout(() => void startPassIfAnythingWaits().catch(() => {}));
-    wantedAgain = false;
+    if (wantedAgain && kind === 'small') {
+      wantedAgain = false;
+      setTimeout(() => void startPassIfAnythingWaits().catch(() => {}));
+    }
   }
+}
+
+/** Runs a pass unless one of its kind runs in this page or another. */
+async function startOne(pass: SyncPass, kind: keyof typeof running): Promise<SyncResult> {
+  const locks = globalThis.navigator?.locks;
+  if (!locks) return runPass(pass, kind);
+  const name = kind === 'small' ? LOCK : `${LOCK}-large`;
+  return locks.request(name, { mode: 'exclusive', ifAvailable: true }, lock =>
+    lock && !running[kind] ? runPass(pass, kind) : nothing(),
+  );
 }
 
 /**
  * Sends what waits in the queue. Does nothing while a pass runs in this page or another, or, without `force`,
- * while the servers are out of reach.
+ * while the servers are out of reach. Large bodies follow by themselves: meanwhile others may go again.
  */
 export async function processSyncQueue({ force = false }: { force?: boolean } = {}): Promise<SyncResult> {
-  if (running) wantedAgain = true;
-  if (running || (!force && !getIsNetworkAvailable())) return nothing();
-  const locks = globalThis.navigator?.locks;
-  if (!locks) return runPass(force);
-  return locks.request(LOCK, { mode: 'exclusive', ifAvailable: true }, lock =>
-    lock && !running ? runPass(force) : nothing(),
-  );
+  if (running.small) wantedAgain = true;
+  if (running.small || (!force && !isAnyServerAvailable())) return nothing();
+  const pass = new SyncPass(clients, { force, large: false });
+  const result = await startOne(pass, 'small');
+  if (!pass.leavesOthers || running.large) return result;
+  const rest = await startOne(new SyncPass(clients, { force, large: true }), 'large');
+  return {
+    synced: result.synced + rest.synced,
+    failed: result.failed + rest.failed,
+    total: result.total + rest.total,
+  };
 }
 
 const startPass = (force: boolean) => void processSyncQueue({ force }).catch(() => {});
-
-type NewWrite = Omit<Parameters<HeldWrites['blocks']>[0], 'userId'> & { userId: string | null };
-
-/**
- * Whether a new write has to go behind queued ones: sent now, it would be overwritten when the older writes
- * to its record follow, or name a record that no server knows yet. Such a write belongs into the queue.
- */
-export async function hasWritesAhead(write: NewWrite): Promise<boolean> {
-  try {
-    if ((await db.syncQueue.count()) === 0) return false;
-    const [all, mappings] = await Promise.all([db.syncQueue.toArray(), db.idMappings.toArray()]);
-    const rows = all.filter(row => !isRefused(row));
-    const waiting = new HeldWrites(readMappings(mappings).ids);
-    for (const row of rows) waiting.add(row);
-    const named = namedLocalIds(write);
-    const isAwaited = (row: SyncQueueRow) =>
-      [createdId(row), temporaryChildOf(row.data)].some(id => id !== null && named.has(id));
-    return waiting.blocks(write) || rows.some(isAwaited);
-  } catch {
-    // A store that cannot be read holds nothing that could still be sent.
-    return false;
-  }
-}
 
 /** The health-record client's verbs, which the server's own sync endpoints are called with. */
 export interface SyncServerClient {
@@ -131,7 +121,7 @@ export const offlineSyncService = {
   registerSyncClient,
   getLastSyncedAt,
   recordSyncTimestamp,
-  isSyncing: (): boolean => running,
+  isSyncing: (): boolean => running.small || running.large,
 
   getStatus: (query?: Query, options?: Query) => verbs().get('/offline-sync/status', query, options),
   pull: (query: Query = {}) => verbs().get('/offline-sync/pull', query),
@@ -148,7 +138,7 @@ export const offlineSyncService = {
 };
 
 async function startPassIfAnythingWaits(): Promise<void> {
-  if (running || !getIsNetworkAvailable()) return;
+  if (running.small || !isAnyServerAvailable()) return;
   if ((await countWaiting()) > 0) startPass(false);
 }
 
@@ -157,5 +147,8 @@ if (typeof window !== 'undefined') {
   window.addEventListener('online', () => setTimeout(() => startPass(true), AFTER_ONLINE_MS));
   window.addEventListener('focus', () => startPass(false));
   setInterval(() => void startPassIfAnythingWaits().catch(() => {}), POLL_MS);
-  setTimeout(() => startPass(false), AFTER_LOAD_MS);
+  setTimeout(() => {
+    void prepareIndex();
+    startPass(false);
+  }, AFTER_LOAD_MS);
 }

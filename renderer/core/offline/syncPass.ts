@@ -1,6 +1,8 @@
 import { raise } from '#core/events/windowEvents';
 import { type Fields, isRecord } from '#core/kit/answers';
+import { isServerAvailable } from './availability';
 import { db } from './database';
+import { bornWith, Line } from './line';
 import {
   answeredChildId,
   answeredId,
@@ -14,10 +16,19 @@ import {
   temporaryChildOf,
   withServerIds,
 } from './localIds';
-import { HeldWrites } from './recordOrder';
+import { overtake } from './overtaking';
+import { concernedBy } from './recordOrder';
 import { openSecrets, withoutSecrets } from './secretFields';
+import { ServerHealth, type State } from './serverHealth';
 import { Settlement } from './settlement';
-import { isRefused, type Refusal, type SyncQueueRow, type SyncSource, syncSourceOf } from './store';
+import {
+  isRefused,
+  type Refusal,
+  SYNC_SOURCES,
+  type SyncQueueRow,
+  type SyncSource,
+  syncSourceOf,
+} from './store';
 import {
   type Failure,
   hasReason,
@@ -25,6 +36,7 @@ import {
   isOutOfReach,
   messageOf,
   refusalDetail,
+  timeFor,
   verdictOf,
 } from './syncRules';
 import { getSyncUser } from './syncUser';
@@ -33,6 +45,7 @@ export interface SyncRequestOptions {
   method: string;
   headers: Record<string, string>;
   body?: string;
+  timeoutMs?: number;
 }
 
 export interface SyncClient {
@@ -48,11 +61,19 @@ export interface SyncResult {
   total: number;
 }
 
-/** After this many rows in a row without an answer, the server is taken to be out of reach. */
-const SILENT_ROWS = 2;
+/** Writes of different records go side by side: on a line of 50 ms that is what takes the time. */
+const SIDE_BY_SIDE = 4;
+/** Larger bodies go one by one, in a pass of their own that nothing else has to wait for. */
+const LARGE = 50_000;
 const PARENT_REFUSED = 'This could not be sent, because the record it belongs to was not accepted.';
 const PARENT_UNKNOWN =
   'This could not be sent, because the server did not say under which number it has the record that it belongs to.';
+
+export interface PassOptions {
+  /** Also what waits a little after it got no answer, and servers that seem to be away. */
+  force: boolean;
+  large: boolean;
+}
 
 /** One replay of the queue, from a snapshot; what is queued meanwhile waits for the next. */
 export class SyncPass {
@@ -61,48 +82,55 @@ export class SyncPass {
   readonly #settlement = new Settlement();
   readonly #ids = new Map<string, string>();
   readonly #lost = new Map<string, 'refused' | 'exists'>();
-  readonly #held = new HeldWrites(this.#ids);
-  /** Records of this device whose create still waits in the queue. */
-  readonly #awaited = new Set<string>();
-  readonly #blocked = new Set<SyncSource>();
-  readonly #silence = new Map<SyncSource, number>();
+  readonly #health = new ServerHealth(source => this.#askState(source));
   /** How many rows of the snapshot still concern an item. */
   readonly #waiting = new Map<string, number>();
+  /** What colleagues have changed here and not sent yet, by the records that they changed. */
+  readonly #ofOthers = new Map<string, SyncQueueRow[]>();
+  readonly #onTheWay: Record<SyncSource, number> = { ehr: 0, lis: 0, surveillance: 0 };
 
   constructor(
     private readonly clients: ReadonlyMap<SyncSource, SyncClient>,
-    private readonly force: boolean,
+    private readonly options: PassOptions,
   ) {}
 
   async run(): Promise<void> {
     const rows = await this.#load();
-    this.result.total = rows.length;
+    this.result.total = rows.filter(row => this.#isMine(row)).length;
     try {
-      for (const row of rows) {
-        if (!this.#settlement.present.has(row.id)) continue;
-        if (this.#mayGo(row)) await this.#send(row);
-        else this.#held.add(row);
-        this.#count(row, -1);
-        this.#settlement.writeMeanwhile();
-      }
+      await this.#sendAll(new Line(rows, this.#ids));
     } finally {
       await this.#settlement.complete();
     }
   }
 
+  /** Whether rows are left that only the other kind of pass sends. */
+  leavesOthers = false;
+
+  #isMine({ size, data }: SyncQueueRow): boolean {
+    return (size ?? JSON.stringify(data)?.length ?? 0) > LARGE === this.options.large;
+  }
+
   async #load(): Promise<SyncQueueRow[]> {
     // In the order of their keys, which no correction of the device's clock can turn round.
-    const [rows, mappings] = await db.transaction('r', db.syncQueue, db.idMappings, () =>
-      Promise.all([db.syncQueue.toArray(), db.idMappings.toArray()]),
+    const rows = await db.syncQueue.toArray();
+    const waiting = rows.filter(row => !isRefused(row));
+    const named = new Set(
+      waiting.flatMap(row => [...namedLocalIds(row), ...bornWith(row), row.itemId ?? '']),
     );
-    const known = readMappings(mappings);
+    const mappings = await db.idMappings.bulkGet([...named]);
+    const known = readMappings(mappings.filter(mapping => mapping !== undefined));
     for (const [localId, serverId] of known.ids) this.#ids.set(localId, serverId);
     for (const [localId, why] of known.lost) this.#lost.set(localId, why);
-    const waiting = rows.filter(row => !isRefused(row));
     for (const row of waiting) {
       this.#settlement.present.add(row.id);
       this.#count(row, 1);
-      for (const id of [createdId(row), temporaryChildOf(row.data)]) if (id) this.#awaited.add(id);
+      this.leavesOthers ||= !this.#isMine(row);
+      if (this.#isOfSomebodyElse(row)) {
+        for (const key of concernedBy(row, this.#ids).changes) {
+          this.#ofOthers.set(key, [...(this.#ofOthers.get(key) ?? []), row]);
+        }
+      }
     }
     return waiting;
   }
@@ -115,17 +143,61 @@ export class SyncPass {
     if (itemId) this.#waiting.set(itemId, (this.#waiting.get(itemId) ?? 0) + change);
   }
 
-  /** Whether the row can be sent now; a row whose record can never exist is refused here. */
-  #mayGo(row: SyncQueueRow): boolean {
-    const source = syncSourceOf(row.source);
-    if (!this.clients.has(source) || this.#blocked.has(source)) return false;
-    if (row.userId && row.userId !== getSyncUser(source)) return false;
-    if (isBackingOff(row, this.force) || this.#held.blocks(row)) return false;
-    return ![...namedLocalIds(row)].some(id => !this.#ids.has(id) && this.#awaited.has(id));
+  #isOfSomebodyElse({ userId, source }: SyncQueueRow): boolean {
+    return Boolean(userId) && userId !== getSyncUser(source);
   }
 
-  /** How the server does with anything but the write that it just failed on. */
-  #stateOf(source: SyncSource): Promise<'fine' | 'signed out' | 'in trouble'> {
+  #mayGo(row: SyncQueueRow): boolean {
+    const source = syncSourceOf(row.source);
+    const isThere = this.options.force || isServerAvailable(source);
+    if (!isThere || !this.clients.has(source) || this.#health.isClosed(row)) return false;
+    return this.#isMine(row) && !this.#isOfSomebodyElse(row) && !isBackingOff(row, this.options.force);
+  }
+
+  /** Until a server has answered, one row at a time is enough to find out whether it is there. */
+  #width(source: SyncSource): number {
+    return this.#health.hasAnswered(source) && !this.options.large ? SIDE_BY_SIDE : 1;
+  }
+
+  #sendAll(line: Line): Promise<void> {
+    let isOver = false;
+    return new Promise((resolve, reject) => {
+      const end = (error: unknown) => {
+        isOver = true;
+        reject(error);
+      };
+      const goOn = () => {
+        if (isOver) return;
+        for (const source of SYNC_SOURCES) {
+          while (this.#onTheWay[source] < this.#width(source)) {
+            const next = line.next(source);
+            if (!next) break;
+            const { row } = next;
+            // Its author may have discarded it meanwhile.
+            const isPresent = this.#settlement.present.has(row.id);
+            if (!isPresent || next.isHeld || !this.#mayGo(row)) {
+              line.done(row, isPresent);
+              continue;
+            }
+            this.#onTheWay[source] += 1;
+            this.#send(row)
+              .then(isThrough => {
+                this.#onTheWay[source] -= 1;
+                this.#count(row, -1);
+                line.done(row, !isThrough);
+                this.#settlement.writeMeanwhile();
+                goOn();
+              })
+              .catch(end);
+          }
+        }
+        if (SYNC_SOURCES.every(source => this.#onTheWay[source] === 0)) resolve();
+      };
+      goOn();
+    });
+  }
+
+  async #askState(source: SyncSource): Promise<State> {
     const probe = this.clients.get(source)!.request('/auth/me', { method: 'GET', headers: {} });
     return probe.then(
       () => 'fine',
@@ -136,12 +208,23 @@ export class SyncPass {
     );
   }
 
-  async #send(row: SyncQueueRow): Promise<void> {
+  /** Lets a later change win over what a colleague has entered before it and not sent yet. */
+  #overtake(row: SyncQueueRow): Promise<() => Promise<void>> {
+    if (this.#ofOthers.size === 0) return Promise.resolve(async () => {});
+    const earlier = concernedBy(row, this.#ids).changes.flatMap(key => this.#ofOthers.get(key) ?? []);
+    return overtake(
+      row,
+      [...new Set(earlier)].map(({ id }) => id).filter(id => id < row.id),
+    );
+  }
+
+  /** Sends one row; false when it stays in the queue for a later pass. */
+  async #send(row: SyncQueueRow): Promise<boolean> {
     const source = syncSourceOf(row.source);
     const lost = [...namedLocalIds(row)].find(id => !this.#ids.has(id) && this.#lost.has(id));
     if (lost) {
-      const message = this.#lost.get(lost) === 'exists' ? PARENT_UNKNOWN : PARENT_REFUSED;
-      return this.#refuse(row, { message });
+      this.#refuse(row, { message: this.#lost.get(lost) === 'exists' ? PARENT_UNKNOWN : PARENT_REFUSED });
+      return true;
     }
 
     const client = this.clients.get(source)!;
@@ -153,20 +236,26 @@ export class SyncPass {
       'Idempotency-Key': key,
     };
     if (row.facilityId) headers['x-facility-id'] = row.facilityId;
-    // Opening the body took a moment, in which somebody else may have signed in.
-    if (row.userId && row.userId !== getSyncUser(source)) {
-      this.#held.add(row);
-      return;
-    }
-    const options = { method: row.method, headers, body: bodyToSend(row, body) };
-    let answer: unknown;
+    const giveWay = await this.#overtake(row);
+    // All that took a moment, in which somebody else may have signed in.
+    if (this.#isOfSomebodyElse(row)) return false;
+    const text = bodyToSend(row, body);
+    const options = {
+      method: row.method,
+      headers,
+      body: text,
+      timeoutMs: timeFor(text?.length ?? 0, row.unanswered),
+    };
     try {
-      answer = await client.request(withServerIds(row.endpoint, this.#ids), options);
+      const answer = await client.request(withServerIds(row.endpoint, this.#ids), options);
+      this.#health.noteAnswer(row);
+      this.#accept(row, body, answer);
+      return true;
     } catch (error) {
-      return this.#fail(row, (error ?? {}) as Failure);
+      const isThrough = await this.#fail(row, (error ?? {}) as Failure);
+      if (isThrough) await giveWay();
+      return isThrough;
     }
-    this.#silence.delete(source);
-    this.#accept(row, body, answer);
   }
 
   #accept(row: SyncQueueRow, body: unknown, answer: unknown): void {
@@ -210,7 +299,6 @@ export class SyncPass {
 
   #learn(row: SyncQueueRow, localId: string, serverId: string): void {
     this.#ids.set(localId, serverId);
-    this.#awaited.delete(localId);
     this.#settlement.addIdentifier(row, localId, serverId);
   }
 
@@ -219,56 +307,52 @@ export class SyncPass {
     for (const localId of [createdId(row), temporaryChildOf(row.data)]) {
       if (!localId || this.#ids.has(localId)) continue;
       this.#lost.set(localId, why);
-      this.#awaited.delete(localId);
       this.#settlement.addIdentifier(row, localId, '', why);
     }
   }
 
-  async #fail(row: SyncQueueRow, failure: Failure): Promise<void> {
+  async #fail(row: SyncQueueRow, failure: Failure): Promise<boolean> {
     const source = syncSourceOf(row.source);
     const verdict = verdictOf(row, failure);
     // What meets everything that is sent now says nothing about this write; a wrong PIN does, also as a 401.
-    const state = verdict === 'failed' ? await this.#stateOf(source) : 'fine';
-    if (state === 'signed out') return this.#waitForSignIn(row, source);
-    if (verdict === 'silent' || state === 'in trouble') return this.#noteSilence(row, source);
-    this.#silence.delete(source);
-    if (verdict === 'under way') return this.#retryLater(row, { unanswered: (row.unanswered ?? 0) + 1 });
-    if (verdict === 'gone already') return this.#accept(row, null, null);
-    if (verdict === 'exists already') return this.#refuseExisting(row, failure);
+    const state = verdict === 'failed' ? await this.#health.stateOf(source) : 'fine';
+    if (state === 'signed out') return this.#waitForSignIn(source);
+    const unanswered = (row.unanswered ?? 0) + 1;
+    if (verdict === 'silent' || state === 'in trouble') {
+      await this.#health.noteSilence(row);
+      return this.#retryLater(row, { unanswered });
+    }
+    if (verdict === 'under way') return this.#retryLater(row, { unanswered });
     // The session is fine, so the server means what came with the write, as a wrong PIN.
-    const isItsFault = verdict === 'refused' || (failure.status === 401 && hasReason(failure));
-    if (isItsFault) return this.#refuse(row, failure);
-    return this.#retryLater(row, { retries: row.retries + 1, problem: messageOf(failure) });
+    const isItsFault = verdict !== 'failed' || (failure.status === 401 && hasReason(failure));
+    if (!isItsFault) {
+      this.#health.noteFailure(row);
+      return this.#retryLater(row, { retries: row.retries + 1, problem: messageOf(failure) });
+    }
+    this.#health.noteAnswer(row);
+    if (verdict === 'gone already') this.#accept(row, null, null);
+    else if (verdict === 'exists already') this.#refuseExisting(row, failure);
+    else this.#refuse(row, failure);
+    return true;
   }
 
-  #waitForSignIn(row: SyncQueueRow, source: SyncSource): void {
-    this.#blocked.add(source);
-    this.#held.add(row);
+  #waitForSignIn(source: SyncSource): false {
+    this.#health.close(source);
     this.result.failed += 1;
     try {
       this.clients.get(source)?.onSessionExpired?.();
     } catch (error) {
       console.error(error);
     }
+    return false;
   }
 
-  async #noteSilence(row: SyncQueueRow, source: SyncSource): Promise<void> {
-    const silent = (this.#silence.get(source) ?? 0) + 1;
-    this.#silence.set(source, silent);
-    if (silent >= SILENT_ROWS) {
-      // One of its services may be away, or the line too thin for these two: others need not wait for that.
-      if ((await this.#stateOf(source)) === 'fine') this.#silence.delete(source);
-      else this.#blocked.add(source);
-    }
-    return this.#retryLater(row, { unanswered: (row.unanswered ?? 0) + 1 });
-  }
-
-  async #retryLater(row: SyncQueueRow, changes: Partial<SyncQueueRow>): Promise<void> {
+  async #retryLater(row: SyncQueueRow, changes: Partial<SyncQueueRow>): Promise<false> {
     this.result.failed += 1;
-    this.#held.add(row);
     const attempt = { unanswered: 0, ...changes, lastRetryAt: Date.now() };
     // A device without room for that only tries again sooner.
     await db.syncQueue.update(row.id, attempt).catch(() => {});
+    return false;
   }
 
   /** Repetitions get the answer to the first attempt, so this is about another record: its author must decide. */

@@ -22,6 +22,13 @@ const OUT_OF_REACH = [408, 425, 429, 502, 503, 504];
 export const isOutOfReach = ({ status }: Failure): boolean =>
   status === undefined || status < 400 || OUT_OF_REACH.includes(status);
 
+const REQUEST_MS = 20_000;
+const BYTES_PER_MS = 8;
+
+/** How long a server may take for a body, on lines such as small hospitals have; after silence, longer each time. */
+export const timeFor = (size: number, unanswered = 0): number =>
+  REQUEST_MS + (size / BYTES_PER_MS) * 2 ** Math.min(unanswered, 6);
+
 export function isBackingOff(row: SyncQueueRow, force: boolean): boolean {
   if (!row.lastRetryAt) return false;
   const passed = Date.now() - row.lastRetryAt;

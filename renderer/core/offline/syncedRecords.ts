@@ -76,7 +76,8 @@ function applyTo(list: CachedItem[], change: CacheChange): CachedItem[] {
   }
   const saved = savedItem(before, change);
   if (!before) return change.isNew && saved._id ? [saved, ...list] : list;
-  const rest = list.filter((item, at) => at === place || !isItem(item, serverId));
+  // A list read before the answer came may have the record under both names.
+  const rest = list.filter((item, at) => at === place || !(isItem(item, serverId) || isItem(item, itemId)));
   return rest.with(rest.indexOf(before), saved);
 }
 

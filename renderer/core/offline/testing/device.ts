@@ -42,6 +42,7 @@ const locks = {
 const real = { fetch: globalThis.fetch, now: Date.now, add: IDBObjectStore.prototype.add };
 let ahead = 0;
 let space: 'enough' | 'cached copies' | 'none' = 'enough';
+let store: 'works' | 'fails' | 'silent' = 'works';
 
 Object.assign(globalThis, { localStorage: new Storage() });
 Object.defineProperty(globalThis, 'navigator', { value: { onLine: true, locks }, configurable: true });
@@ -67,6 +68,22 @@ IDBObjectStore.prototype.clear = function () {
   return clear.apply(this);
 };
 
+const transaction = IDBDatabase.prototype.transaction;
+IDBDatabase.prototype.transaction = function (...call) {
+  if (store === 'fails') throw new DOMException('The disk cannot be read', 'UnknownError');
+  return transaction.apply(this, call);
+};
+
+/** Where the stand-in for the platform's store begins to work on a transaction. */
+type Startable = IDBTransaction & { _start: () => void; _started: boolean };
+const transactions = IDBTransaction.prototype as Startable;
+const start = transactions._start;
+const silenced = new Set<Startable>();
+transactions._start = function () {
+  if (store === 'silent') silenced.add(this);
+  else start.call(this);
+};
+
 export const device = {
   /** Lets the time pass that the engine waits between attempts. */
   pass(ms: number): void {
@@ -76,12 +93,22 @@ export const device = {
   fill(taken: 'enough' | 'cached copies' | 'none'): void {
     space = taken;
   },
+  /** The indexed store can no longer be read or written, or says nothing at all. */
+  breakStore(how: typeof store): void {
+    store = how;
+    if (how !== 'works') return;
+    for (const held of silenced) if (!held._started) start.call(held);
+    silenced.clear();
+  },
   async clear(): Promise<void> {
     localStorage.clear();
     space = 'enough';
-    const db = await new Dexie('VeltoEHR_OfflineDB').open();
-    await Promise.all(db.tables.map(table => table.clear()));
-    db.close();
+    device.breakStore('works');
+    for (const name of ['VeltoEHR_OfflineDB', 'VeltoEHR_WaitingFiles']) {
+      const db = await new Dexie(name).open();
+      await Promise.all(db.tables.map(table => table.clear()));
+      db.close();
+    }
   },
 };
 
@@ -99,7 +126,7 @@ export interface PageUser {
 
 async function loadPage() {
   vi.resetModules();
-  const [settings, client, engine, database, queue, users, cache, events, counts, refused] =
+  const [settings, client, engine, database, queue, users, cache, events, counts, refused, files] =
     await Promise.all([
       import('#core/config/settings'),
       import('#core/http/apiClient'),
@@ -111,6 +138,7 @@ async function loadPage() {
       import('#core/events/windowEvents'),
       import('#core/offline/pendingCounts'),
       import('#core/offline/refusedWrites'),
+      import('#core/files/waitingFiles'),
     ]);
   return {
     ...settings,
@@ -123,6 +151,9 @@ async function loadPage() {
     ...events,
     ...counts,
     ...refused,
+    ...files,
+    /** Everybody's. */
+    allFiles: () => files.store.files.toArray(),
   };
 }
 
@@ -148,6 +179,7 @@ export async function openPage(settings: PageSettings) {
     close(): void {
       life.closed = true;
       core.db.close();
+      core.store.close();
     },
   };
 }

@@ -1,0 +1,76 @@
+/**
+ * Writes that failed without anybody knowing whether they took effect. When people press the button again, the very
+ * same request goes out under the same key, so that nothing is paid, given or registered twice.
+ */
+
+interface Attempt {
+  key: string;
+  at: number;
+  /** The moments at which it was saved first, in the order in which they stand in the body. */
+  stamps: readonly string[];
+}
+
+const SAME_WRITE_MS = 30 * 60_000;
+const JUST_NOW_MS = 60_000;
+/** As `toISOString` writes them. What people type has no seconds. */
+const MOMENT = /^\d{4}-\d\d-\d\dT\d\d:\d\d:(?!00\.000)\d\d\.\d{3}Z$/;
+
+const attempts = new Map<string, Attempt>();
+
+const isStamp = (value: unknown): value is string =>
+  typeof value === 'string' && MOMENT.test(value) && Math.abs(Date.now() - Date.parse(value)) < JUST_NOW_MS;
+
+/** The body with every moment of saving replaced. */
+function mapStamps<T>(body: T, replace: (stamp: string) => string): T {
+  return JSON.parse(JSON.stringify(body ?? null), (_, value) => (isStamp(value) ? replace(value) : value));
+}
+
+/** The same for the same write; nothing of it can be read from the result. */
+async function nameOf(write: readonly unknown[], body: unknown): Promise<string> {
+  const text = new TextEncoder().encode(JSON.stringify([...write, body]));
+  return String.fromCharCode(...new Uint8Array(await crypto.subtle.digest('SHA-256', text)));
+}
+
+/** A body is known as it stands, and by what it is apart from the moment of pressing the button. */
+const namesOf = (write: readonly unknown[], body: unknown) =>
+  Promise.all([
+    nameOf(write, body),
+    nameOf(
+      [...write, 'any time'],
+      mapStamps(body, () => ''),
+    ),
+  ]);
+
+export interface Repetition<T> {
+  key: string;
+  /** With the times at which it was first saved. */
+  body: T;
+}
+
+/** The earlier attempt at a write, if there was one lately; it is then forgotten. */
+export async function earlierAttempt<T>(
+  write: readonly unknown[],
+  body: T,
+): Promise<Repetition<T> | undefined> {
+  if (attempts.size === 0) return undefined;
+  const names = await namesOf(write, body);
+  const place = names.findIndex(name => attempts.has(name));
+  const earlier = attempts.get(names[place] ?? '');
+  if (!earlier) return undefined;
+  for (const [name, attempt] of attempts) if (attempt === earlier) attempts.delete(name);
+  if (performance.now() - earlier.at > SAME_WRITE_MS) return undefined;
+  const stamps = [...earlier.stamps];
+  const isAsItWas = place === 0 || stamps.length === 0;
+  return { key: earlier.key, body: isAsItWas ? body : mapStamps(body, stamp => stamps.shift() ?? stamp) };
+}
+
+/** Remembers that a write may have taken effect. */
+export async function rememberAttempt(write: readonly unknown[], body: unknown, key: string): Promise<void> {
+  const stamps: string[] = [];
+  mapStamps(body, stamp => {
+    stamps.push(stamp);
+    return stamp;
+  });
+  const attempt = { key, at: performance.now(), stamps };
+  for (const name of await namesOf(write, body)) attempts.set(name, attempt);
+}

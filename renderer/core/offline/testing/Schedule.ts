@@ -1,0 +1,279 @@
+import { expect } from 'vitest';
+import type { Fault, Held, SignedIn, TestWorld } from '#servers/kit/testWorld';
+import type { AskedRequest } from '#servers/kit/world';
+import { device, openPage, type Page } from './device';
+import { diceOf } from './dice';
+
+interface Write {
+  number: number;
+  kind: 'patient' | 'change' | 'note' | 'form' | 'photo';
+  author: string;
+  /** What the person was told; nothing when the page was closed before. */
+  told?: 'done' | 'failed';
+}
+
+/** A patient of the schedule. The next write to it begins when its author has heard of the last one. */
+interface Subject {
+  id?: string;
+  writes: Write[];
+  busyOn?: Page;
+}
+
+const someone = { firstName: 'Ana', gender: 'female', dateOfBirth: '1990-04-02' };
+/** A form with a drawn signature. */
+const SIGNATURE = 'x'.repeat(60_000);
+const wait = (ms: number) => new Promise(done => setTimeout(done, ms));
+
+/** People at work on one device while everything around them goes wrong, in the order that a seed gives. */
+export class Schedule {
+  readonly dice;
+  readonly subjects: Subject[] = [];
+  /** Who works here, with their newest session. */
+  readonly people = new Map<string, SignedIn>();
+  /** Changes that their authors had to send again after a refusal: those are the newer ones then. */
+  readonly repeated = new Set<number>();
+  /** Changes whose authors were told that a colleague changed the same later. */
+  readonly overtaken = new Set<number>();
+  pages: Page[] = [];
+  written = 0;
+  underWay = new Set<Promise<unknown>>();
+
+  constructor(
+    readonly seed: number,
+    readonly world: TestWorld,
+  ) {
+    this.dice = diceOf(seed);
+  }
+
+  async begin(): Promise<void> {
+    await this.renewSessions();
+    await this.open();
+  }
+
+  async renewSessions(): Promise<void> {
+    for (const role of ['nurse', 'doctor']) {
+      const person = await this.world.signIn(role);
+      this.people.set(person.user.id, person);
+    }
+  }
+
+  anybody = (): SignedIn => this.dice.pick([...this.people.values()]);
+
+  async open(): Promise<void> {
+    const page = await openPage(this.world.settings);
+    page.signIn(this.anybody());
+    this.pages.push(page);
+  }
+
+  close(page: Page): void {
+    page.close();
+    this.pages = this.pages.filter(other => other !== page);
+    for (const subject of this.subjects) if (subject.busyOn === page) subject.busyOn = undefined;
+  }
+
+  #send(page: Page, subject: Subject, { kind, number }: Write): Promise<unknown> {
+    const timeoutMs = this.dice.chance(0.3) ? 10 : undefined;
+    const noOffline = kind === 'note' && this.dice.chance(0.4);
+    const { apiClient } = page;
+    const send = (): Promise<unknown> => {
+      switch (kind) {
+        case 'patient':
+          return apiClient.post('/patients', { ...someone, lastName: `w${number}` }, { timeoutMs });
+        case 'change':
+          return apiClient.patch(`/patients/${subject.id}`, { [`w${number}`]: true, last: number });
+        case 'photo': {
+          const file = new File([SIGNATURE], `w${number}.png`, { type: 'image/png' });
+          const endpoint = `/patients/${subject.id}/clinical-photos`;
+          const fields = { caption: `w${number}` };
+          return page.sendOrKeep(
+            page.fileToSend({ endpoint, purpose: 'photos', patientId: subject.id!, file, fields }),
+          );
+        }
+        default: {
+          const signature = kind === 'form' ? SIGNATURE : undefined;
+          const note = { note: `w${number}`, signature, at: new Date().toISOString() };
+          return apiClient.post(`/patients/${subject.id}/notes`, note, { timeoutMs, noOffline });
+        }
+      }
+    };
+    const author = page.user();
+    // Who is told that it failed presses the button once more.
+    return send().catch(error => {
+      if (noOffline && !page.isClosed() && page.user() === author) return send();
+      throw error;
+    });
+  }
+
+  write(): void {
+    const { dice } = this;
+    const page = dice.pick(this.pages);
+    const free = this.subjects.filter(subject => subject.id && !subject.busyOn);
+    const isNew = free.length === 0 || dice.chance(0.25);
+    const subject: Subject = isNew ? { writes: [] } : dice.pick(free);
+    const kind = isNew
+      ? 'patient'
+      : dice.pick(['change', 'change', 'change', 'note', 'note', 'form', 'photo'] as const);
+    const write: Write = { number: ++this.written, kind, author: page.user()!.user.id };
+    if (isNew) this.subjects.push(subject);
+    subject.writes.push(write);
+    subject.busyOn = page;
+    const call = page
+      .in(() => this.#send(page, subject, write))
+      .then(
+        answer => {
+          // The store may still finish what a closed page had begun, but nobody hears of it.
+          if (page.isClosed()) return;
+          write.told = 'done';
+          const record = answer as Held & { data?: Held };
+          if (kind === 'patient') subject.id = record._id ?? record.data?._id;
+        },
+        () => {
+          if (!page.isClosed()) write.told = 'failed';
+        },
+      )
+      .finally(() => {
+        if (!page.isClosed()) subject.busyOn = undefined;
+        this.underWay.delete(call);
+      });
+    this.underWay.add(call);
+  }
+
+  /** Trouble of a whole server, of one of its services, of the line, or a refusal. */
+  #fault(): Fault {
+    const { dice } = this;
+    const times = dice.chance(0.5) ? 1 + dice.below(4) : undefined;
+    const path = dice.pick([undefined, undefined, '/notes', '/patients/', '/clinical-photos']);
+    const kind = dice.below(100);
+    if (kind < 50) {
+      const mode = dice.pick(['down', 'cut', 'status', 'slow', 'nonsense'] as const);
+      const status = dice.pick([500, 502, 503, 504, 429, 408]);
+      return { server: 'ehr', path, mode, status, times, ms: dice.below(20) };
+    }
+    if (kind < 65) return { server: 'ehr', mode: 'working', method: 'POST', times, ms: 5 + dice.below(40) };
+    if (kind < 75) return { server: 'ehr', mode: 'thin', bytes: 30_000, times };
+    const status = dice.pick([422, 403, 409]);
+    const message = status === 409 ? 'Such an entry exists' : 'No';
+    const method = dice.pick(['POST', 'PATCH']);
+    return { server: 'ehr', mode: 'status', status, body: { message }, path, method, times: times ?? 20 };
+  }
+
+  async step(): Promise<void> {
+    const { dice, world } = this;
+    const event = dice.below(100);
+    if (event < 50) this.write();
+    else if (event < 63) {
+      const page = dice.pick(this.pages);
+      const pass = page.in(() => page.processSyncQueue({ force: dice.chance(0.7) })).catch(() => {});
+      if (dice.chance(0.3)) page.in(() => page.sendWaitingFiles()).catch(() => {});
+      if (dice.chance(0.5)) await Promise.race([pass, wait(dice.below(20))]);
+    } else if (event < 70) await world.heal();
+    else if (event < 80) await world.fail(this.#fault());
+    else if (event < 84) {
+      this.close(dice.pick(this.pages));
+      if (this.pages.length === 0) await this.open();
+    } else if (event < 87) {
+      if (this.pages.length < 3) await this.open();
+    } else if (event < 91) dice.pick(this.pages).signIn(this.anybody());
+    else if (event < 93) {
+      // As likely as not in the middle of a pass.
+      await world.expireSessions();
+      if (dice.chance(0.5)) await wait(dice.below(10));
+      await this.renewSessions();
+    } else if (event < 95) device.fill(dice.pick(['enough', 'cached copies', 'none']));
+    else if (event < 96) device.breakStore('fails');
+    else if (event < 97) device.breakStore('works');
+    else if (event < 99) device.pass(dice.below(90_000));
+    else await wait(dice.below(10));
+  }
+
+  /** Has the author of each refused write send it again, unless a colleague's later word holds. */
+  async #answerRefusals(page: Page): Promise<void> {
+    await page.readRefusedWrites();
+    const own = page.getRefusedWrites().filter(page.isOwnRefusal);
+    const numberOf = ({ data }: (typeof own)[number]) => Number((data as Held | undefined)?.last ?? 0);
+    const [late, wrong] = [own.filter(write => write.isOvertaken), own.filter(write => !write.isOvertaken)];
+    for (const write of late) this.overtaken.add(numberOf(write));
+    for (const write of wrong) if (!write.isStillTried) this.repeated.add(numberOf(write));
+    await page.dismissRefusedWrites(late.map(({ id }) => id));
+    await page.retryRefusedWrites(wrong.map(({ id }) => id));
+  }
+
+  /** Everything works again and everybody comes back to work. */
+  async settle(): Promise<void> {
+    device.fill('enough');
+    device.breakStore('works');
+    await this.world.heal();
+    const answered = () => this.underWay.size === 0 || this.subjects.every(({ busyOn }) => !busyOn);
+    while (!answered()) await wait(2);
+    for (const page of this.pages) this.close(page);
+    await this.renewSessions();
+    await this.open();
+    const [page] = this.pages as [Page];
+    const left = async () => [...(await page.db.syncQueue.toArray()), ...(await page.allFiles())];
+    for (let round = 0; round < 16 && (await left()).length > 0; round++) {
+      page.signIn([...this.people.values()][round % this.people.size]);
+      device.pass(400_000);
+      await page.in(() => this.#answerRefusals(page));
+      await page.in(() => page.processSyncQueue({ force: true }));
+      await page.in(() => page.sendWaitingFiles({ force: true }));
+    }
+    expect(await left(), 'writes that never left the device').toEqual([]);
+  }
+
+  async check(): Promise<void> {
+    const patients = await this.world.records('ehr', 'patients');
+    const notes = await this.world.records('ehr', 'patient-notes');
+    const photos = await this.world.records('ehr', 'clinical-photos');
+    const asked = await this.world.requests('ehr');
+    for (const { writes } of this.subjects) {
+      const [first, ...later] = writes as [Write, ...Write[]];
+      const once = (found: readonly unknown[], { number, kind, told }: Write) => {
+        if (told === 'done') expect(found, `${kind} ${number}`).toHaveLength(1);
+        else expect(found.length, `${kind} ${number}`).toBeLessThan(2);
+      };
+      const found = patients.filter(({ lastName }) => lastName === `w${first.number}`);
+      const [patient] = found;
+      once(found, first);
+      if (patient) expect(patient.createdBy).toBe(first.author);
+
+      for (const write of later) {
+        const { number, kind, author } = write;
+        if (kind === 'change') continue;
+        const isPhoto = kind === 'photo';
+        const own = isPhoto
+          ? photos.filter(({ caption }) => caption === `w${number}`)
+          : notes.filter(({ note }) => note === `w${number}`);
+        once(own, write);
+        const by = isPhoto ? { uploadedById: author } : { authorId: author };
+        if (own[0]) expect(own[0], `${kind} ${number}`).toMatchObject({ patientId: patient!._id, ...by });
+      }
+      this.#checkChanges(
+        later.filter(({ kind }) => kind === 'change'),
+        patient,
+        asked,
+      );
+    }
+  }
+
+  /** One person's changes in their order, and of the field that all of them set the last that was made. */
+  #checkChanges(changes: readonly Write[], patient: Held | undefined, asked: readonly AskedRequest[]): void {
+    const done = changes.filter(({ told }) => told === 'done');
+    for (const { user } of this.people.values()) {
+      const own = done.filter(({ author, number }) => author === user.id && !this.repeated.has(number));
+      const taken = own.map(({ number }) => {
+        expect(patient, `change ${number}`).toHaveProperty(`w${number}`, true);
+        const isIt = ({ body, status }: AskedRequest) =>
+          status === 200 && Object.hasOwn((body as Held) ?? {}, `w${number}`);
+        const place = asked.findIndex(isIt);
+        expect(asked[place]?.user, `author of change ${number}`).toBe(user.username);
+        return place;
+      });
+      const order = `order of changes ${own.map(({ number }) => number)}`;
+      expect(taken, order).toEqual(taken.toSorted((x, y) => x - y));
+    }
+    const last = done.at(-1)?.number;
+    const isOpen = ({ number, told }: Write) =>
+      told !== 'done' || this.repeated.has(number) || (number === last && this.overtaken.has(number));
+    if (last && !changes.some(isOpen)) expect(patient?.last, 'the last change').toBe(last);
+  }
+}
