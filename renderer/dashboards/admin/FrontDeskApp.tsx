@@ -7,8 +7,6 @@ import { SupportChatHost } from '#ui/support-chat/SupportChatHost';
 import { adminViews } from './adminViews';
 import { useDeskSession } from './useDeskSession';
 
-const marks = { amber: '⟳', green: '✅', red: '🔴' };
-
 /** The page of the front desk and of the facility's administrators. */
 export function AdminApp() {
   const { user, updateUser, leave } = useDeskSession();
@@ -21,9 +19,8 @@ export function AdminApp() {
     views.navigate(view, options);
     refresh();
   };
-  const bar = bannerText(connection);
   return (
-    <PageUnderBar bar={bar && { ...bar, text: `${marks[bar.colour]} ${bar.text}` }}>
+    <PageUnderBar bar={bannerText(connection)}>
       <ViewSwitch
         user={user}
         views={views}

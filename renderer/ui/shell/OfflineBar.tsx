@@ -1,5 +1,5 @@
 import { useWindowEvent } from '@mantine/hooks';
-import { type ReactNode, useEffect, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { apiClient } from '#core/http/apiClient';
 import { getLastSyncedAt, recordSyncTimestamp } from '#core/offline/syncEngine';
 import { clockTime } from './ageTexts';
@@ -49,19 +49,33 @@ export function bannerText({ online, syncing, pending }: Connection): Bar | null
   return { colour: 'red', text: `You are offline — ${waits}` };
 }
 
+const MARKS: Record<Bar['colour'], string> = { amber: '⟳', green: '✅', red: '🔴' };
+
+const UnderBar = createContext(false);
+
 /** A whole page below a bar across the top of the window; without one the page has all the room. */
 export function PageUnderBar({ bar, children }: { bar: Bar | null; children: ReactNode }) {
   return (
-    <div className="sh-page">
-      {bar && (
-        <div className="sh-bar" data-colour={bar.colour} role="status">
-          {bar.text}
-        </div>
-      )}
-      {children}
-    </div>
+    <UnderBar value={true}>
+      <div className="sh-page">
+        {bar && (
+          <div className="sh-bar" data-colour={bar.colour} role="status">
+            {`${MARKS[bar.colour]} ${bar.text}`}
+          </div>
+        )}
+        {children}
+      </div>
+    </UnderBar>
   );
 }
+
+const PageUnderOwnBar = ({ children }: { children: ReactNode }) => (
+  <PageUnderBar bar={bannerText(useConnectionBanner())}>{children}</PageUnderBar>
+);
+
+/** For frames: every page tells of its connection in the same place, also one whose root has no bar of its own. */
+export const FrameUnderBar = ({ children }: { children: ReactNode }) =>
+  useContext(UnderBar) ? children : <PageUnderOwnBar>{children}</PageUnderOwnBar>;
 
 /** The pharmacy page's bar; a turned mouse wheel never changes a number that has the focus. */
 export function PharmacyOfflineBanner({ children }: { children: ReactNode }) {

@@ -1,8 +1,10 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconMessages } from '@tabler/icons-react';
 import { Fragment, type ReactNode, useEffect, useRef } from 'react';
+import { followPreferences } from '../settings/followPreferences';
 import { SupportButton } from '../support-chat/SupportButton';
 import { badgeText } from './badges';
+import { FrameUnderBar } from './OfflineBar';
 import { RefusedWrites } from './RefusedWrites';
 import './shell.css';
 
@@ -28,43 +30,46 @@ export function ShellFrame(props: ShellFrameProps) {
     // Where a screen brings a frame of its own, the entry that opened it is gone, and the keyboard's place with it.
     if (document.activeElement === document.body) main.current?.focus({ preventScroll: true });
   }, []);
+  useEffect(followPreferences);
   return (
-    <div className={`sh-frame ${props.className ?? ''}`}>
-      <UnstyledButton className="sh-skip" onClick={goToContent}>
-        Skip to content
-      </UnstyledButton>
-      {props.sidebar}
-      <div className="sh-main">
-        {props.above}
-        <header className="sh-header">
-          <nav className="sh-crumbs" aria-label="Breadcrumb">
-            {props.breadcrumb.map((item, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a breadcrumb is its places in order
-              <Fragment key={index}>
-                {index > 0 && (
-                  <span className="sh-slash" aria-hidden="true">
-                    /
+    <FrameUnderBar>
+      <div className={`sh-frame ${props.className ?? ''}`}>
+        <UnstyledButton className="sh-skip" onClick={goToContent}>
+          Skip to content
+        </UnstyledButton>
+        {props.sidebar}
+        <div className="sh-main">
+          {props.above}
+          <header className="sh-header">
+            <nav className="sh-crumbs" aria-label="Breadcrumb">
+              {props.breadcrumb.map((item, index) => (
+                // biome-ignore lint/suspicious/noArrayIndexKey: a breadcrumb is its places in order
+                <Fragment key={index}>
+                  {index > 0 && (
+                    <span className="sh-slash" aria-hidden="true">
+                      /
+                    </span>
+                  )}
+                  <span className="sh-crumb" title={item} aria-current={index === last ? 'page' : undefined}>
+                    {item}
                   </span>
-                )}
-                <span className="sh-crumb" title={item} aria-current={index === last ? 'page' : undefined}>
-                  {item}
-                </span>
-                {index === 0 && props.placeMark}
-              </Fragment>
-            ))}
-          </nav>
-          <div className="sh-actions">
-            <RefusedWrites />
-            {props.actions}
-            <SupportButton />
-          </div>
-        </header>
-        <main ref={main} className="sh-content" data-shell-main tabIndex={-1}>
-          {props.banner}
-          {props.children}
-        </main>
+                  {index === 0 && props.placeMark}
+                </Fragment>
+              ))}
+            </nav>
+            <div className="sh-actions">
+              <RefusedWrites />
+              {props.actions}
+              <SupportButton />
+            </div>
+          </header>
+          <main ref={main} className="sh-content" data-shell-main tabIndex={-1}>
+            {props.banner}
+            {props.children}
+          </main>
+        </div>
       </div>
-    </div>
+    </FrameUnderBar>
   );
 }
 

@@ -83,7 +83,7 @@ test('a bar above the page follows the machine’s link and sends what waits whe
     </VeltoProvider>,
   );
   window.dispatchEvent(new Event('offline'));
-  const bar = page.getByText(/^You are offline — 1 change pending sync · Last synced at \d/);
+  const bar = page.getByText(/You are offline — 1 change pending sync · Last synced at \d/);
   await expect.element(bar).toBeVisible();
   await world.heal();
   window.dispatchEvent(new Event('online'));

@@ -155,6 +155,16 @@ describe('the frame of a role', () => {
     expect(await seriousFindings()).toEqual([]);
   });
 
+  test('tells of a lost line above everything', async () => {
+    await open({});
+    window.dispatchEvent(new Event('offline'));
+    const bar = page.getByText('You are offline — showing cached data');
+    await expect.element(bar).toBeVisible();
+    expect(document.documentElement.scrollHeight).toBeLessThanOrEqual(window.innerHeight);
+    window.dispatchEvent(new Event('online'));
+    await expect.element(bar).not.toBeInTheDocument();
+  });
+
   test('a laboratory shows every entry, and counts its own notifications', async () => {
     await open({ roleLabel: 'Lab' });
     await expect.element(button('Tasks')).toBeVisible();
