@@ -1,13 +1,13 @@
 import { Button, SegmentedControl, Textarea, Title } from '@mantine/core';
 import { IconDownload, IconPrinter } from '@tabler/icons-react';
 import type { Fields } from '#core/kit/answers';
+import { SignaturePad } from '#ui/inputs/SignaturePad';
 import { ActionError } from '../../data/ActionError';
 import { Dialog } from '../../dialogs/Dialog';
 import { patientName } from '../../people/patientFacts';
 import { DocumentFields } from './DocumentFields';
 import { DocumentPaper } from './DocumentPaper';
 import type { MedicalDocument } from './medicalDocument';
-import { SignaturePad } from './SignaturePad';
 import { useMedicalDocument } from './useMedicalDocument';
 import './medical-documents.css';
 
