@@ -196,7 +196,7 @@ export const clinicalFormsService = {
   addAddendum: (
     code: string,
     { patientId, id }: { patientId: string; id: string },
-    body: { content: string; authorDesignation: string },
+    body: { content: string; authorDesignation: string; entryDate: string },
   ): Promise<unknown> =>
     apiClient.patch(path`/clinical-forms/${codeOf(code)}/instances/${id}`, body, {
       collection: addenda,

@@ -222,10 +222,12 @@ const entries = {
 
   record: async (formCode: string, entry: CustomFormEntry, formName?: string): Promise<SavedFormEntry> =>
     saved(
-      await apiClient.post(addressOf('record', { code: formCode }), entry, {
-        collection,
-        localOnlyFields: localEntry({ formCode, formName }),
-      }),
+      await apiClient.post(
+        addressOf('record', { code: formCode }),
+        // Without a connection it may reach the server hours later.
+        { ...entry, submittedAt: new Date().toISOString() },
+        { collection, localOnlyFields: localEntry({ formCode, formName }) },
+      ),
     ),
 
   /** Gives a corrected entry; the one before stays in the history. */

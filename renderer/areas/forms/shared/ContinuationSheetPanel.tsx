@@ -57,6 +57,8 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
   useUnsaved(isUnsaved);
   useEffect(() => onUnsaved(isUnsaved), [onUnsaved, isUnsaved]);
 
+  // Without a connection it may reach the server hours later.
+  const written = () => ({ authorDesignation: designation.trim(), entryDate: new Date().toISOString() });
   const sign = useAction((id: string) => clinicalFormsService.signEntry(CODE, id), {
     failed: 'Could not sign the entry',
     reload: sheet,
@@ -66,7 +68,7 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
       clinicalFormsService.addEntry(CODE, {
         ...patient,
         content: note.trim(),
-        authorDesignation: designation.trim(),
+        ...written(),
       }),
     {
       failed: 'Could not save the entry',
@@ -82,7 +84,7 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
       clinicalFormsService.addAddendum(
         CODE,
         { patientId: patient.patientId, id: addingTo },
-        { content: addendum.trim(), authorDesignation: designation.trim() },
+        { content: addendum.trim(), ...written() },
       ),
     {
       failed: 'Could not add the addendum',

@@ -21,6 +21,9 @@ export const LABOUR_FORM_CODES: readonly string[] = [
   'NEONATAL_OBSERVATION',
 ];
 
+export const isForPatient = (formCode: string, gender = ''): boolean =>
+  /^f/i.test(gender) || !LABOUR_FORM_CODES.includes(formCode);
+
 const ABOUT =
   'Prints the sheet as filed, under this facility’s letterhead. A form with no entries prints blank and ruled, for completion by hand.';
 
@@ -52,7 +55,7 @@ export function PrintFormsMenu(props: PrintFormsMenuProps) {
   );
 }
 
-function Forms({ patientId, patientGender = '', admissionId }: PrintFormsMenuProps) {
+function Forms({ patientId, patientGender, admissionId }: PrintFormsMenuProps) {
   const forms = useLoaded({
     remember: 'filed clinical forms',
     load: signal => clinicalFormsService.list({}, signal),
@@ -61,8 +64,7 @@ function Forms({ patientId, patientGender = '', admissionId }: PrintFormsMenuPro
     const answer = await clinicalFormsService.openPrintable(code, { patientId, admissionId });
     if (!answer.ok) throw new Error(answer.error);
   });
-  const isFemale = /^f/i.test(patientGender);
-  const shown = forms.data?.filter(({ formCode }) => isFemale || !LABOUR_FORM_CODES.includes(formCode));
+  const shown = forms.data?.filter(({ formCode }) => isForPatient(formCode, patientGender));
   const said = (text: string, isProblem = false) => (
     <Text size="sm" px="sm" py={6} c={isProblem ? 'red.7' : 'dimmed'} role={isProblem ? 'alert' : 'status'}>
       {text}

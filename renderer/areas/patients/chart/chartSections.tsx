@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { lazy, type ReactNode, Suspense } from 'react';
 import { idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { PageCard } from '#ui/page/PageCard';
@@ -24,6 +24,10 @@ import { OrdersTab } from './orders/OrdersTab';
 import { ChartOverview } from './overview/ChartOverview';
 import type { PatientChartData } from './usePatientChart';
 import { VisitsTab } from './visits/VisitsTab';
+
+const PatientFormsPages = lazy(async () => ({
+  default: (await import('#areas/forms/shared/PatientFormsPages')).PatientFormsPages,
+}));
 
 export interface ChartSection {
   id: string;
@@ -64,6 +68,22 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
         id: 'notes',
         label: 'Notes',
         draw: () => <NotesTab chart={chart} readOnly={readOnly} onUnsaved={onUnsaved('notes')} />,
+      },
+      {
+        id: 'forms',
+        label: 'Forms',
+        draw: () => (
+          <Suspense>
+            <PatientFormsPages
+              patientId={patientId}
+              patientGender={patient.gender}
+              encounterId={patient.admissionId}
+              encounterType={patient.admissionId ? 'IPD' : undefined}
+              admissionId={patient.admissionId}
+              readOnly={readOnly}
+            />
+          </Suspense>
+        ),
       },
       {
         id: 'treatments',

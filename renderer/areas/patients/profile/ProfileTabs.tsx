@@ -1,5 +1,5 @@
 import { Tabs } from '@mantine/core';
-import { type ReactNode, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useState } from 'react';
 import { asText } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
@@ -22,6 +22,10 @@ import { StayHistory } from './sections/StayHistory';
 import { TreatmentLog } from './sections/TreatmentLog';
 import { isCriticalResult, medicineColumns, resultColumns, visitColumns } from './sections/tables';
 import type { Profile } from './useProfile';
+
+const PatientFormsPages = lazy(async () => ({
+  default: (await import('#areas/forms/shared/PatientFormsPages')).PatientFormsPages,
+}));
 
 interface ProfileTabsProps {
   profile: Profile;
@@ -148,6 +152,22 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
     ],
     ['referrals', 'Referrals', () => <ReferralsSection {...patient} />],
     ['immunizations', 'Immunizations', () => <ImmunizationsSection patientId={patientId} view={view} />],
+    [
+      'forms',
+      'Forms',
+      () => (
+        <Suspense>
+          <PatientFormsPages
+            patientId={patientId}
+            patientGender={view.gender}
+            encounterId={visit?.id}
+            encounterType={profile.encounter.type}
+            admissionId={profile.encounter.admissionId}
+            readOnly={readOnly}
+          />
+        </Suspense>
+      ),
+    ],
     ['treatments', 'Treatments', () => <TreatmentLog patientId={patientId} user={user} />],
     [
       'body-maps',

@@ -10,7 +10,7 @@ import {
   IconUserPlus,
 } from '@tabler/icons-react';
 import { useLayoutEffect, useRef, useState } from 'react';
-import { PrintFormsMenu } from './PrintFormsMenu';
+import { PrintFormsMenu } from '#areas/forms/shared/PrintFormsMenu';
 
 type ActionKey =
   | 'triage'

@@ -1,0 +1,245 @@
+import { answer, listed, refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import { type Sample, sampleId } from '#servers/kit/sample';
+import type { Fields } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import { harbour } from '#servers/sample/facilities';
+import { BUILT_IN_FORMS, type BuiltInForm } from '#servers/sample/formsBuiltIn';
+import { formFacts, nameOf, printedForm } from '#servers/shared/forms';
+
+interface FormRecord extends Fields {
+  _id: string;
+  formCode: string;
+  patientId: string;
+  admissionId?: string;
+  entryDate: string;
+  isSigned: boolean;
+  facilityId: string;
+}
+
+interface Setting extends Fields {
+  _id: string;
+  formCode: string;
+  isEnabled: boolean;
+  facilityId: string;
+}
+
+const CONTINUATION = 'CONTINUATION_SHEET';
+const RESULTS = 'INVESTIGATION_RESULT_SHEET';
+
+const records = (call: Call) => call.table<FormRecord>('clinical-form-entries');
+const settings = (call: Call) => call.table<Setting>('clinical-form-settings');
+
+const settingOf = (call: Call, code: string, facilityId = call.facilityId) =>
+  settings(call).first('_id', `${facilityId} ${code}`);
+const isOn = (call: Call, { formCode, defaultEnabled }: BuiltInForm) =>
+  settingOf(call, formCode)?.isEnabled ?? defaultEnabled;
+
+function formOf(call: Call<'code'>): BuiltInForm {
+  const form = BUILT_IN_FORMS.find(({ formCode }) => formCode === call.params.code.toUpperCase());
+  if (!form || !isOn(call, form)) refuse(404, `Unknown clinical form: ${call.params.code}`);
+  return form;
+}
+
+/** What was written without a connection comes later than it was written. */
+function writtenAt({ body }: Call): string {
+  const now = new Date().toISOString();
+  const told = typeof body.entryDate === 'string' ? body.entryDate : now;
+  return told < now ? told : now;
+}
+
+const author = ({ user }: Call) => ({
+  authorId: user._id,
+  authorName: nameOf(user),
+  recordedByName: nameOf(user),
+});
+
+/** The newest first; of the sheets that are read from top to bottom, the oldest. */
+function entriesOf(call: Call, formCode: string, patientId: string): FormRecord[] {
+  const { admissionId, from = '', to = '9' } = call.query;
+  const rows = records(call)
+    .by('patientId', patientId)
+    .filter(row => row.formCode === formCode && row.facilityId === call.facilityId)
+    .filter(row => !admissionId || !row.admissionId || row.admissionId === admissionId)
+    .filter(row => row.entryDate >= from && row.entryDate.slice(0, 10) <= to)
+    .sort((a, b) => b.entryDate.localeCompare(a.entryDate));
+  const form = BUILT_IN_FORMS.find(each => each.formCode === formCode);
+  const isSheet = formCode === CONTINUATION || form?.sections.some(({ repeating }) => repeating);
+  return isSheet ? rows.reverse() : rows;
+}
+
+/** Results of the laboratory beside those that came on paper. */
+function results(call: Call, patientId: string): Fields[] {
+  const fromLab: Fields[] = call
+    .table<Fields & { _id: string; patientId: string }>('lab-results')
+    .by('patientId', patientId)
+    .map(row => ({
+      source: 'lab',
+      sourceRefId: row._id,
+      resultDate: String(row.resultedAt ?? row.createdAt).slice(0, 10),
+      investigationName: row.testName,
+      resultSummary: `${row.value} ${row.unit ?? ''} (${row.referenceRange ?? 'no range'})`,
+    }));
+  const onPaper: Fields[] = entriesOf(call, RESULTS, patientId).map(row => ({
+    ...row,
+    entryId: row._id,
+    source: 'manual',
+  }));
+  return [...fromLab, ...onPaper]
+    .sort((a, b) => String(b.resultDate ?? '').localeCompare(String(a.resultDate ?? '')))
+    .map((row, place) => ({ ...row, rowNumber: place + 1 }));
+}
+
+const NOTES = [
+  'Admitted with fever for three days. Blood film and full blood count taken.',
+  'Feels better, eats and drinks. Continue the treatment.',
+];
+
+const sampleNotes = (sample: Sample) =>
+  sample
+    .rows<Encounter>('ehr/encounters')
+    .filter(stay => stay.type === 'IPD' && stay.status === 'active' && stay.facilityId === harbour._id)
+    .flatMap(stay =>
+      NOTES.map((content, day) => ({
+        _id: sampleId('continuation', `${stay._id} ${day}`),
+        formCode: CONTINUATION,
+        patientId: stay.patientId,
+        admissionId: stay._id,
+        entryDate: sample.time(day - 1, 8, 30),
+        content,
+        authorId: stay.doctorId,
+        authorName: stay.doctorName,
+        authorDesignation: 'Physician',
+        isSigned: day === 0,
+        signedAt: day === 0 ? sample.time(-1, 8, 40) : undefined,
+        facilityId: stay.facilityId,
+      })),
+    );
+
+export default routes(ehr => {
+  ehr.sample('clinical-form-entries', sampleNotes);
+
+  ehr.get('/clinical-forms', call =>
+    BUILT_IN_FORMS.filter(form => call.query.includeDisabled === 'true' || isOn(call, form)),
+  );
+  ehr.get('/clinical-forms/settings', call =>
+    settings(call).by('facilityId', call.query.facilityId ?? call.facilityId),
+  );
+  const administrators = { roles: ['admin'] };
+  const store = (call: Call, code: string, fields: Fields) => {
+    const facilityId = call.query.facilityId ?? call.facilityId;
+    const known = settingOf(call, code, facilityId);
+    if (known) return settings(call).update(known._id, fields);
+    const { defaultEnabled = false } = BUILT_IN_FORMS.find(each => each.formCode === code) ?? {};
+    const _id = `${facilityId} ${code}`;
+    return settings(call).add({ _id, formCode: code, isEnabled: defaultEnabled, facilityId, ...fields });
+  };
+  ehr.post(
+    '/clinical-forms/settings/defaults',
+    call => BUILT_IN_FORMS.map(({ formCode }) => store(call, formCode, {})),
+    administrators,
+  );
+  ehr.put(
+    '/clinical-forms/settings/:code',
+    call => {
+      if (!BUILT_IN_FORMS.some(({ formCode }) => formCode === call.params.code))
+        refuse(404, `Unknown clinical form: ${call.params.code}`);
+      return store(call, call.params.code, call.body);
+    },
+    administrators,
+  );
+  ehr.get('/clinical-forms/dictionary', () =>
+    BUILT_IN_FORMS.flatMap(({ formCode, fields }) => fields.map(field => ({ formCode, ...field }))),
+  );
+
+  ehr.get('/clinical-forms/:code', formOf);
+  ehr.get('/clinical-forms/:code/context', call => {
+    formOf(call);
+    const { context } = formFacts(call, String(call.query.patientId), call.query.admissionId);
+    return { ...context, prefill: {} };
+  });
+  ehr.get('/clinical-forms/:code/instances', call => {
+    const { formCode } = formOf(call);
+    const patientId = String(call.query.patientId);
+    call.table('patients').need(patientId);
+    if (formCode === RESULTS) return listed(results(call, patientId));
+    const rows = entriesOf(call, formCode, patientId);
+    const limit = Number(call.query.limit ?? 200);
+    return listed(rows.slice(-limit), undefined, { meta: { truncated: rows.length > limit } });
+  });
+  ehr.post('/clinical-forms/:code/instances', call => {
+    const { formCode } = formOf(call);
+    const patientId = String(call.body.patientId);
+    call.table('patients').need(patientId);
+    if (formCode === CONTINUATION && (!call.body.content || !call.body.authorDesignation))
+      refuse(400, 'An entry needs its text and the designation of its author');
+    const place = { formCode, facilityId: call.facilityId, entryDate: writtenAt(call), isSigned: false };
+    const entry = records(call).add({ ...call.body, patientId, ...place, ...author(call) });
+    return answer({ success: true, data: entry }, 201);
+  });
+
+  const need = (call: Call<'code' | 'id'>): FormRecord => {
+    const entry = records(call).need(call.params.id);
+    if (entry.facilityId !== call.facilityId || entry.formCode !== formOf(call).formCode)
+      refuse(404, 'Entry not found');
+    return entry;
+  };
+  ehr.patch('/clinical-forms/:code/instances/:id', call => {
+    const entry = need(call);
+    const { patientId: _, ...changes } = call.body;
+    if (entry.formCode !== CONTINUATION) {
+      if (entry.isSigned) refuse(422, 'This form is signed off and can no longer be changed');
+      const isState = (value: unknown): value is Fields => typeof value === 'object' && value !== null;
+      // Columns in a group are laid over those that it has.
+      const merged = Object.entries(changes).map(([name, value]) => {
+        const held = entry[name];
+        const isGroup = name !== 'data' && isState(held) && isState(value) && !Array.isArray(value);
+        return [name, isGroup ? { ...held, ...value } : value];
+      });
+      return records(call).update(entry._id, Object.fromEntries(merged));
+    }
+    // What somebody signed stays as they wrote it.
+    return records(call).add({
+      ...changes,
+      formCode: CONTINUATION,
+      patientId: entry.patientId,
+      admissionId: entry.admissionId,
+      parentEntryId: entry._id,
+      isAddendum: true,
+      isSigned: true,
+      entryDate: writtenAt(call),
+      facilityId: entry.facilityId,
+      ...author(call),
+    });
+  });
+  ehr.post('/clinical-forms/:code/instances/:id/sign', call => {
+    const entry = need(call);
+    if (entry.isSigned) refuse(422, 'This entry is signed already');
+    if (entry.formCode === CONTINUATION && entry.authorId !== call.user._id)
+      refuse(403, 'Only its author can sign an entry');
+    return records(call).update(entry._id, { isSigned: true, signedAt: new Date().toISOString() });
+  });
+
+  ehr.get('/clinical-forms/:code/print', call => {
+    const definition = formOf(call);
+    const patientId = String(call.query.patientId);
+    const { context } = formFacts(call, patientId, call.query.admissionId);
+    const rows =
+      definition.formCode === RESULTS
+        ? results(call, patientId).map(
+            row => `${row.resultDate ?? '—'} ${row.investigationName}: ${row.resultSummary ?? ''}`,
+          )
+        : entriesOf(call, definition.formCode, patientId).map(
+            row => `${row.entryDate.slice(0, 16).replace('T', ' ')} ${row.content ?? ''} — ${row.authorName}`,
+          );
+    if (definition.formCode === CONTINUATION || definition.formCode === RESULTS)
+      return printedForm({ definition, context, lines: rows });
+    const [entry] = entriesOf(call, definition.formCode, patientId);
+    const groups = Object.values(entry ?? {}).filter(each => typeof each === 'object' && each !== null);
+    const columns: Fields = Object.assign({}, entry, ...groups);
+    const answers = Object.fromEntries(
+      definition.fields.map(({ code, binding }) => [code, columns[binding?.column ?? code]]),
+    );
+    return printedForm({ definition, context, answers: entry && answers });
+  });
+});

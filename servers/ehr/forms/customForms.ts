@@ -1,0 +1,491 @@
+import { CUSTOM_FORM_ROUTES as at } from '#areas/forms/services/customFormRoutes';
+import type { ClinicalFormDefinition } from '#areas/forms/services/formDefinition';
+import type { FormPlacement } from '#areas/forms/services/formPlaces';
+import { hasRole, isAdmin } from '#servers/kit/accounts';
+import { answer, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import { type OwnForm, ownFormEntries, ownForms } from '#servers/sample/formsOwn';
+import { departments } from '#servers/sample/places';
+import { checkAnswers, formFacts, nameOf, prefillOf, printedForm } from '#servers/shared/forms';
+
+interface Entry extends Row {
+  patientId: string;
+  formCode: string;
+  formName: string;
+  version: number;
+  touchpoint?: string;
+  encounterId?: string;
+  encounterType?: string;
+  departmentId?: string;
+  data: Fields;
+  submittedAt: string;
+  submittedByName: string;
+  submittedById: string;
+  current: boolean;
+  status: 'recorded' | 'entered_in_error';
+  isSigned: boolean;
+  signedAt?: string;
+  facilityId: string;
+}
+
+interface Grant extends Row {
+  userId: string;
+  patientId: string;
+  departmentId: string;
+  until: string;
+}
+
+const TOUCHPOINTS: Record<string, string> = {
+  'ipd.admission': 'Admission',
+  'ipd.ward_round': 'Ward round',
+  'ipd.nursing': 'Nursing',
+  'ipd.discharge': 'Discharge',
+  'ed.triage': 'ED triage',
+  'ed.assessment': 'ED assessment',
+};
+const HOUR = 3_600_000;
+
+const entries = (call: Call) => call.table<Entry>('custom-form-entries');
+const forms = (call: Call) =>
+  call
+    .table<OwnForm>('custom-forms')
+    .by('facilityId', call.facilityId)
+    .filter(form => form.status === 'active');
+
+const formOf = (call: Call<'code'>): OwnForm =>
+  forms(call).find(({ formCode }) => formCode === call.params.code) ?? refuse(404, 'There is no such form');
+
+const versionOf = (form: OwnForm, version: unknown = form.currentVersion): ClinicalFormDefinition =>
+  form.versions.find(each => each.version === Number(version)) ?? refuse(404, 'There is no such version');
+
+const now = () => new Date().toISOString();
+
+/** When somebody did it: what waited for a connection tells, and nobody acts in the future. */
+function doneAt(told: unknown): string {
+  const present = now();
+  return typeof told === 'string' && told < present ? told : present;
+}
+
+// --- who a form is for, and how often ---
+
+function isMeantFor({ audience }: FormPlacement, { patient, stay }: ReturnType<typeof formFacts>): boolean {
+  const { sex = [], ageMinMonths = 0, ageMaxMonths = 9999, encounterTypes = [] } = audience ?? {};
+  const months = (Date.now() - Date.parse(patient.dateOfBirth)) / 2_629_746_000;
+  return (
+    (sex.length === 0 || sex.includes(patient.gender)) &&
+    months >= ageMinMonths &&
+    months < ageMaxMonths + 1 &&
+    (encounterTypes.length === 0 || !stay || encounterTypes.includes(stay.type))
+  );
+}
+
+/** The entry that stands in the way of another one. */
+function entryInTheWay(
+  counted: readonly Entry[],
+  frequency: unknown,
+  encounterId: unknown,
+): Entry | undefined {
+  if (frequency === 'once_per_patient') return counted[0];
+  if (frequency === 'once_per_encounter') return counted.find(entry => entry.encounterId === encounterId);
+  const today = new Date().toDateString();
+  return frequency === 'once_per_day'
+    ? counted.find(entry => new Date(entry.submittedAt).toDateString() === today)
+    : undefined;
+}
+
+/** The newest first, without what was corrected or withdrawn. */
+const countedEntries = (call: Call, patientId: string, formCode: string): Entry[] =>
+  entries(call)
+    .by('patientId', patientId)
+    .filter(entry => entry.formCode === formCode && entry.current && entry.status !== 'entered_in_error')
+    .sort((a, b) => b.submittedAt.localeCompare(a.submittedAt));
+
+function available(call: Call) {
+  const { touchpoint, patientId = '', encounterId, departmentId, workspaceTab } = call.query;
+  const facts = formFacts(call, patientId, encounterId);
+  const encounter = encounterId ?? facts.stay?._id;
+  const offered = forms(call).flatMap(form => {
+    const place = form.placements.find(
+      each =>
+        each.touchpoint === touchpoint &&
+        (!each.departmentIds?.length || each.departmentIds.includes(departmentId ?? '')) &&
+        (!workspaceTab || (each.workspaceTab ?? 'specialty') === workspaceTab) &&
+        isMeantFor(each, facts),
+    );
+    if (!place) return [];
+    const counted = countedEntries(call, patientId, form.formCode);
+    const here =
+      place.frequency === 'unlimited' ? counted : counted.filter(each => each.encounterId === encounter);
+    const last = counted[0];
+    const inTheWay = entryInTheWay(counted, place.frequency, encounter);
+    const isToday = last && new Date(last.submittedAt).toDateString() === new Date().toDateString();
+    return {
+      formCode: form.formCode,
+      name: form.name,
+      version: form.currentVersion,
+      placementId: place.placementId,
+      requirement: place.requirement,
+      frequency: place.frequency,
+      state: inTheWay || here.length > 0 ? (isToday ? 'done_today' : 'done') : 'not_started',
+      canAddAnother: !inTheWay,
+      readOnly: Boolean(place.roles?.length) && !hasRole(call.user, place.roles ?? []),
+      count: counted.length,
+      last: (inTheWay ?? last) ? shownLast((inTheWay ?? last)!) : null,
+    };
+  });
+  return {
+    touchpoint,
+    forms: offered,
+    requiredMissing: offered.filter(each => each.requirement === 'required' && each.state === 'not_started'),
+    patient: facts.patient,
+    offlineContext: {
+      encounterId: encounter,
+      admission: facts.context.admission,
+      letterhead: facts.context.letterhead,
+      core: facts.context.core,
+      prefillBySource: facts.prefillBySource,
+      at: now(),
+    },
+  };
+}
+
+const shownLast = ({ _id, submittedAt, submittedByName, isSigned }: Entry) => ({
+  id: _id,
+  submittedAt,
+  submittedByName,
+  isSigned,
+});
+
+/** What a discharge looks for: forms filled once a day are left out. */
+function missingForms(call: Call) {
+  const { patientId = '', encounterId, encounterType = 'IPD' } = call.query;
+  const missing = forms(call).flatMap(form => {
+    const place = form.placements.find(
+      each =>
+        each.requirement === 'required' &&
+        each.frequency !== 'once_per_day' &&
+        each.touchpoint.startsWith(`${encounterType.toLowerCase()}.`) &&
+        each.touchpoint in TOUCHPOINTS,
+    );
+    const isFilled = countedEntries(call, patientId, form.formCode).some(
+      entry => entry.encounterId === encounterId,
+    );
+    return place && !isFilled
+      ? [{ formCode: form.formCode, name: form.name, touchpointLabel: TOUCHPOINTS[place.touchpoint] }]
+      : [];
+  });
+  const enforced = call.table('custom-form-settings').get(call.facilityId)?.enforceRequiredForms === true;
+  return { missing, enforced };
+}
+
+// --- entries that a department keeps to itself ---
+
+function mayRead(call: Call, entry: Entry): boolean {
+  const form = call.table<OwnForm>('custom-forms').first('formCode', entry.formCode);
+  const keeper = form?.restrictedToDepartment;
+  if (!keeper || entry.submittedById === call.user._id) return true;
+  const { departmentId } = call.user;
+  return (
+    departmentId === keeper ||
+    call
+      .table<Grant>('custom-form-grants')
+      .by('userId', call.user._id)
+      .some(
+        grant => grant.patientId === entry.patientId && grant.departmentId === keeper && grant.until > now(),
+      )
+  );
+}
+
+function shownEntry(call: Call, entry: Entry): Fields {
+  const { data, ...known } = entry;
+  if (mayRead(call, entry)) return known;
+  const { restrictedToDepartment } = call.table<OwnForm>('custom-forms').first('formCode', entry.formCode)!;
+  const department = departments.find(({ _id }) => _id === restrictedToDepartment);
+  const { scores, ...facts } = known;
+  return {
+    ...facts,
+    restricted: true,
+    restrictedDepartment: department?.name,
+    canBreakGlass: hasRole(call.user, ['doctor']),
+  };
+}
+
+function needEntry(call: Call<'id'>): Entry {
+  const entry = entries(call).need(call.params.id);
+  if (entry.facilityId !== call.facilityId) refuse(404, 'Entry not found');
+  if (!mayRead(call, entry)) refuse(403, 'Only the team of its department can read this entry');
+  return entry;
+}
+
+function opened(call: Call, entry: Entry) {
+  const form = call.table<OwnForm>('custom-forms').first('formCode', entry.formCode)!;
+  const { context } = formFacts(call, entry.patientId, entry.encounterId);
+  const core = {
+    ...context.core,
+    std_encounter_datetime: entry.submittedAt,
+    std_encounter_type: entry.encounterType ?? null,
+    std_recorded_by: entry.submittedByName,
+  };
+  return { ...entry, definition: versionOf(form, entry.version), context: { ...context, core } };
+}
+
+/** The answers as they are kept, or a refusal that names each wrong one. */
+function checked(call: Call, definition: ClinicalFormDefinition, patientId: string) {
+  const answers = typeof call.body.data === 'object' && call.body.data ? (call.body.data as Fields) : {};
+  const { issues, data, scores } = checkAnswers(definition, answers, formFacts(call, patientId).patient);
+  if (issues.length > 0)
+    refuse(422, 'Some answers do not fit this form', { code: 'ANSWERS_INVALID', issues });
+  return { data, scores };
+}
+
+const author = ({ user }: Call) => ({ submittedByName: nameOf(user), submittedById: user._id });
+
+function record(call: Call<'code'>) {
+  checkRequired(call.body, ['patientId', 'data']);
+  const form = formOf(call);
+  const { patientId: patient, version, placementId, touchpoint, data: _, submittedAt, ...place } = call.body;
+  const patientId = String(patient);
+  const { stay } = formFacts(call, patientId, place.encounterId);
+  const encounterId = place.encounterId ?? stay?._id;
+  const placement = form.placements.find(
+    each => each.placementId === placementId || each.touchpoint === touchpoint,
+  );
+  if (placement?.roles?.length && !hasRole(call.user, placement.roles))
+    refuse(403, 'You may see this form, but not fill it');
+  const counted = countedEntries(call, patientId, form.formCode);
+  const inTheWay = entryInTheWay(counted, placement?.frequency, encounterId);
+  // Not 409: a client that sends a queued entry would take that for "done".
+  if (inTheWay)
+    refuse(422, 'This form is already filled here', { code: 'ALREADY_RECORDED', entryId: inTheWay._id });
+  const definition = versionOf(form, version);
+  const entry = entries(call).add({
+    ...place,
+    ...checked(call, definition, patientId),
+    ...author(call),
+    patientId,
+    touchpoint,
+    placementId,
+    encounterId,
+    encounterType: place.encounterType ?? stay?.type,
+    formCode: form.formCode,
+    formName: form.name,
+    version: definition.version,
+    submittedAt: doneAt(submittedAt),
+    current: true,
+    status: 'recorded',
+    isSigned: false,
+    facilityId: call.facilityId,
+  });
+  return answer({ success: true, data: entry }, 201);
+}
+
+function amend(call: Call<'id'>) {
+  const former = needEntry(call);
+  if (!former.current) refuse(422, 'A newer version of this entry is there already');
+  if (former.status === 'entered_in_error') refuse(422, 'This entry was entered in error');
+  const form = call.table<OwnForm>('custom-forms').first('formCode', former.formCode)!;
+  const corrected = checked(call, versionOf(form, former.version), former.patientId);
+  const { _id, id, createdAt, updatedAt, signedAt, signedByName, ...kept } = former;
+  const entry = entries(call).add({
+    ...kept,
+    ...corrected,
+    ...author(call),
+    reason: call.body.reason,
+    replaces: _id,
+    submittedAt: doneAt(call.body.amendedAt),
+    isSigned: false,
+  });
+  entries(call).update(_id, { current: false });
+  return answer({ success: true, data: entry }, 201);
+}
+
+const feature = { feature: 'forms.custom' };
+
+export default routes(ehr => {
+  ehr.sample('custom-forms', ownForms);
+  ehr.sample('custom-form-entries', ownFormEntries);
+
+  ehr.get(at.available, available, feature);
+  ehr.get(at.required, missingForms, feature);
+  ehr.get(
+    at.offlineBundle,
+    call => {
+      const live = forms(call);
+      const bundleVersion = live
+        .map(({ formCode, currentVersion, updatedAt }) => `${formCode}:${currentVersion}:${updatedAt}`)
+        .join();
+      if (call.query.since === bundleVersion) return { bundleVersion, unchanged: true };
+      return {
+        bundleVersion,
+        generatedAt: now(),
+        placements: live.flatMap(form =>
+          form.placements.map(place => ({
+            ...place,
+            formCode: form.formCode,
+            formName: form.name,
+            version: form.currentVersion,
+          })),
+        ),
+        forms: live.map(form => ({
+          formCode: form.formCode,
+          version: form.currentVersion,
+          definition: versionOf(form),
+        })),
+      };
+    },
+    feature,
+  );
+  ehr.get(
+    at.definition,
+    call => {
+      const form = formOf(call);
+      const definition = versionOf(form, call.query.version);
+      const { formCode, currentVersion: liveVersion, status } = form;
+      return { formCode, version: definition.version, liveVersion, status, definition };
+    },
+    feature,
+  );
+  ehr.get(
+    at.context,
+    call => {
+      const definition = versionOf(formOf(call), call.query.version);
+      const { context, prefillBySource } = formFacts(
+        call,
+        String(call.query.patientId),
+        call.query.encounterId,
+      );
+      return { ...context, prefill: prefillOf(definition, prefillBySource) };
+    },
+    feature,
+  );
+  ehr.post(at.record, record, feature);
+  ehr.get(at.entry, call => opened(call, needEntry(call)), feature);
+  ehr.post(at.amend, amend, feature);
+  ehr.post(
+    at.sign,
+    call => {
+      const entry = needEntry(call);
+      if (entry.isSigned) refuse(422, 'This entry is signed already');
+      if (!entry.current) refuse(422, 'This entry was corrected: sign the newer version');
+      const signature = {
+        isSigned: true,
+        signedAt: doneAt(call.body.signedAt),
+        signedByName: nameOf(call.user),
+      };
+      return entries(call).update(entry._id, signature);
+    },
+    feature,
+  );
+  ehr.post(
+    at.enteredInError,
+    call => {
+      checkRequired(call.body, ['reason']);
+      const { reason, markedAt } = call.body;
+      const mark = { status: 'entered_in_error', reason, withdrawnAt: doneAt(markedAt) };
+      return entries(call).update(needEntry(call)._id, mark);
+    },
+    feature,
+  );
+  ehr.get(
+    at.patientEntries,
+    call => {
+      call.table('patients').need(call.params.patientId);
+      return entries(call)
+        .by('patientId', call.params.patientId)
+        .filter(entry => entry.facilityId === call.facilityId)
+        .filter(
+          entry =>
+            call.query.includeHistory === 'true' || (entry.current && entry.status !== 'entered_in_error'),
+        )
+        .sort((a, b) => b.submittedAt.localeCompare(a.submittedAt))
+        .map(entry => shownEntry(call, entry));
+    },
+    feature,
+  );
+  ehr.post(
+    at.breakGlass,
+    call => {
+      const entry = entries(call).need(call.params.id);
+      const form = call.table<OwnForm>('custom-forms').first('formCode', entry.formCode);
+      const reason = String(call.body.reason ?? '').trim();
+      if (reason.length < 10) refuse(400, 'Say why in at least 10 characters.');
+      if (!hasRole(call.user, ['doctor'])) refuse(403, 'Only doctors may open restricted entries');
+      return call.table<Grant>('custom-form-grants').add({
+        userId: call.user._id,
+        patientId: entry.patientId,
+        departmentId: form?.restrictedToDepartment,
+        reason,
+        until: new Date(Date.now() + HOUR).toISOString(),
+      });
+    },
+    feature,
+  );
+  ehr.get(
+    at.print,
+    call => {
+      const form = formOf(call);
+      const { entryId, patientId = '' } = call.query;
+      if (!entryId)
+        return printedForm({ definition: versionOf(form), context: formFacts(call, patientId).context });
+      const entry = entries(call).need(entryId);
+      if (!mayRead(call, entry)) refuse(403, 'Only the team of its department can read this entry');
+      const { definition, context } = opened(call, entry);
+      return printedForm({ definition, context, answers: { ...entry.data, ...context.core } });
+    },
+    feature,
+  );
+
+  ehr.get(at.supplyItems, call => {
+    const words = (call.query.search ?? '').toLowerCase();
+    const found = SUPPLIES.filter(({ display }) => display.toLowerCase().includes(words));
+    return found.slice(0, Number(call.query.limit ?? 15));
+  });
+  ehr.get(at.bloodUnits, call => {
+    const number = (call.query.search ?? '').toLowerCase();
+    const issued = call
+      .table<Encounter>('encounters')
+      .by('status', 'active')
+      .slice(0, 3)
+      .map(({ patientId }) => patientId);
+    return UNITS.map((unit, place) => ({
+      ...unit,
+      forThisPatient: issued[place] === call.query.patientId,
+    })).filter(unit => unit.unitNumber.toLowerCase().includes(number));
+  });
+
+  const settings = (call: Call) => ({
+    enforceRequiredForms: false,
+    ...call.table('custom-form-settings').get(call.facilityId),
+    canEdit: isAdmin(call.user),
+    maxActiveForms: 40,
+    maxFieldsPerForm: 200,
+    limitsOverridden: false,
+  });
+  ehr.get(at.settings, settings, feature);
+  ehr.put(
+    at.settings,
+    call => {
+      const table = call.table('custom-form-settings');
+      const fields = { enforceRequiredForms: call.body.enforceRequiredForms === true };
+      if (table.get(call.facilityId)) table.update(call.facilityId, fields);
+      else table.add({ _id: call.facilityId, ...fields });
+      return settings(call);
+    },
+    { ...feature, roles: ['admin'] },
+  );
+});
+
+const SUPPLIES = [
+  { code: 'SUP-001', display: 'Gauze swab', strength: '10 × 10 cm', unit: 'piece' },
+  { code: 'SUP-002', display: 'Crepe bandage', strength: '7.5 cm', unit: 'roll' },
+  { code: 'SUP-003', display: 'Paraffin dressing', strength: '10 × 10 cm', unit: 'piece' },
+  { code: 'SUP-004', display: 'Sodium chloride', strength: '0.9 %, 100 mL', unit: 'bottle' },
+];
+
+const UNITS = [
+  { unitNumber: 'W0412 26 001187', component: 'packed_red_cells', bloodGroup: 'O_POS', volumeMl: 280 },
+  { unitNumber: 'W0412 26 001190', component: 'fresh_frozen_plasma', bloodGroup: 'A_POS', volumeMl: 220 },
+  { unitNumber: 'W0412 26 001204', component: 'platelets', bloodGroup: 'O_NEG', volumeMl: 60 },
+].map(unit => ({ ...unit, status: 'available' }));

@@ -1,0 +1,142 @@
+import { answerText } from '#areas/forms/services/answerText';
+import { computeForm } from '#areas/forms/services/formComputation';
+import type {
+  ClinicalFormContext,
+  ClinicalFormDefinition,
+  FormAnswers,
+} from '#areas/forms/services/formDefinition';
+import { fieldsOfSection, isDisplayField, validateFormValues } from '#areas/forms/services/formRules';
+import { fileAnswer } from '../kit/answers';
+import type { Call } from '../kit/routes';
+import type { Fields } from '../kit/table';
+import type { Reading } from '../sample/care';
+import type { Encounter } from '../sample/encounters';
+import type { Patient } from '../sample/patients';
+import { letter } from './letter';
+
+export const nameOf = ({ firstName, lastName }: { firstName: string; lastName: string }) =>
+  `${firstName} ${lastName}`;
+
+/** The stay or visit that a form is filled in for: the one named, else the present one. */
+export function encounterOf(call: Call, patientId: string, encounterId?: unknown): Encounter | undefined {
+  const stays = call.table<Encounter>('encounters').by('patientId', patientId);
+  return stays.find(stay => stay._id === encounterId) ?? stays.find(stay => stay.status === 'active');
+}
+
+function ageDisplay(dateOfBirth: string): string {
+  const months = Math.floor((Date.now() - Date.parse(dateOfBirth)) / 2_629_746_000);
+  return months < 24 ? `${months} months` : `${Math.floor(months / 12)} years`;
+}
+
+/** What the record can fill in, by the names that the form builder offers. */
+function prefillSources(call: Call, patient: Patient, stay: Encounter | undefined): Fields {
+  const readings = call.table<Reading>('patient-vitals').by('patientId', patient._id);
+  const latest = (kind: string) => {
+    const [last] = readings
+      .filter(each => each.kind === kind)
+      .sort((a, b) => b.recordedAt.localeCompare(a.recordedAt));
+    return last?.value;
+  };
+  const diagnosis = stay && { system: 'icd10', code: stay.icdCode, display: stay.diagnosis };
+  return {
+    'vitals.weight': latest('weight'),
+    'vitals.height': latest('height'),
+    'encounter.reason': stay?.reasonForVisit,
+    'encounter.diagnosis': diagnosis,
+  };
+}
+
+/** Everything that the record knows about a form for one patient. */
+export function formFacts(call: Call, patientId: string, encounterId?: unknown) {
+  const patient = call.table<Patient>('patients').need(patientId);
+  const stay = encounterOf(call, patientId, encounterId);
+  const facility = call.table<{ name: string; address: string }>('facilities').get(call.facilityId);
+  const isStay = stay?.type === 'IPD';
+  return {
+    patient,
+    stay,
+    context: {
+      patient: {
+        id: patient._id,
+        fullName: patient.fullName,
+        hospitalNumber: patient.mrn,
+        gender: patient.gender,
+        dateOfBirth: patient.dateOfBirth,
+        ageDisplay: ageDisplay(patient.dateOfBirth),
+      },
+      admission: {
+        id: isStay ? stay._id : null,
+        wardName: stay?.ward ?? null,
+        bedNumber: stay?.bedNumber ?? null,
+        provisionalDiagnosis: stay?.diagnosis ?? null,
+      },
+      letterhead: { name: facility?.name, address: facility?.address },
+      core: {
+        std_encounter_datetime: new Date().toISOString(),
+        std_encounter_type: stay?.type ?? null,
+        std_facility: facility?.name,
+        std_recorded_by: nameOf(call.user),
+        std_recorded_by_role: call.user.roles[0],
+      },
+    } satisfies ClinicalFormContext,
+    prefillBySource: prefillSources(call, patient, stay),
+  };
+}
+
+/** The record's values for the questions that name where theirs comes from. */
+export const prefillOf = ({ fields }: ClinicalFormDefinition, sources: Fields): Fields =>
+  Object.fromEntries(
+    fields
+      .map(({ code, prefill }) => [code, prefill && sources[prefill]] as const)
+      .filter(([, value]) => value !== undefined && value !== null && value !== ''),
+  );
+
+/** Works an entry out as the page did, and says what is wrong with its answers. */
+export function checkAnswers(definition: ClinicalFormDefinition, answers: FormAnswers, patient: Patient) {
+  const worked = computeForm(definition, answers, { patientBirthDate: patient.dateOfBirth });
+  const problems = validateFormValues(definition, worked.values, ({ code }) => worked.shown.has(code));
+  const scores = definition.fields
+    .filter(({ type }) => type === 'score')
+    .map(({ code, label }) => ({
+      code,
+      label,
+      total: worked.computed[code] ?? null,
+      band: worked.bands[code] ?? null,
+    }));
+  return {
+    issues: Object.entries(problems).map(([field, message]) => ({ field, message })),
+    data: { ...answers, ...worked.computed },
+    scores,
+  };
+}
+
+interface PrintedForm {
+  definition: ClinicalFormDefinition;
+  context: ClinicalFormContext;
+  answers?: FormAnswers;
+  /** Notes or rows, where the sheet is made of them. */
+  lines?: readonly string[];
+}
+
+/** The filed sheet as a document; without answers one to fill in by hand. */
+export async function printedForm({ definition, context, answers, lines }: PrintedForm) {
+  const { patient, admission, letterhead } = context;
+  const head = [
+    `Patient's name: ${patient?.fullName}`,
+    `Hospital number: ${patient?.hospitalNumber} · ${patient?.gender}, ${patient?.ageDisplay}`,
+    `Ward: ${admission?.wardName ?? '—'} · Bed: ${admission?.bedNumber ?? '—'}`,
+  ];
+  const sections = definition.sections.map(({ key, title }) => {
+    const fields = fieldsOfSection(definition, key).filter(field => !isDisplayField(field));
+    const rows = fields.map(field => {
+      const answer = answers ? answerText(field, answers[field.code]) || '—' : '_'.repeat(40);
+      return `${field.label}: ${answer}`;
+    });
+    return [title, rows] as const;
+  });
+  const bytes = await letter(`${letterhead?.name}: ${definition.formName}`, [
+    ['Patient Identification Reference', head],
+    ...(lines ? [['Entries', lines] as const] : sections),
+  ]);
+  return fileAnswer(bytes, 'application/pdf', `${definition.formCode.toLowerCase()}.pdf`);
+}
