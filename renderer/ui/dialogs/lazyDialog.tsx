@@ -1,0 +1,16 @@
+import { type ComponentType, type ReactNode, Suspense } from 'react';
+import { screen } from '../shell/screen';
+
+/**
+ * A dialog that is loaded when it is first opened, as most screens that offer it are opened without:
+ * `export const DischargeDialog = lazyDialog(() => import('../discharge/DischargeDialog').then(m => m.DischargeDialog))`.
+ * The screen under it stays while it loads.
+ */
+export function lazyDialog<P extends object>(load: () => Promise<ComponentType<P>>) {
+  const Loaded = screen(load) as unknown as ComponentType<P>;
+  return (props: P): ReactNode => (
+    <Suspense fallback={null}>
+      <Loaded {...props} />
+    </Suspense>
+  );
+}
