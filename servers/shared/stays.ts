@@ -1,8 +1,9 @@
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
+import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
-import { leaveBed, type Stay } from './beds';
+import { type FormerBed, leaveBed, type Stay } from './beds';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
 
@@ -55,7 +56,13 @@ const NONE = 'No active admission found for this patient';
 /** Ends a stay and leaves the bed to the cleaners. */
 export function endStay(call: Call, stay: Stay | undefined, fields: Fields): Stay {
   if (stay?.status !== 'active') refuse(422, NONE);
-  const left = leaveBed(call, stay, { wasInfectious: fields.isInfectious === true });
+  const wasInfectious = fields.isInfectious === true;
+  const left = leaveBed(call, stay, { wasInfectious });
+  const last = (left.formerBeds as FormerBed[] | undefined)?.at(-1);
+  const bed = last && call.table<Bed>('beds').get(last.bedId);
+  // The ward may have released the bed before anybody said so.
+  if (wasInfectious && bed && !bed.encounterId && bed.status === 'cleaning')
+    call.table('beds').update(bed._id, { terminalClean: true });
   const endedAt = new Date().toISOString();
   return staysOf(call).update(left._id, { ...fields, status: 'discharged', endedAt });
 }

@@ -54,7 +54,7 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
   const after = await world.records('ehr', 'encounters');
   expect(after.filter(each => each.patientId === other!.patientId && each.type === 'IPD')).toEqual([]);
 
-  const { _id: admissionId } = admission.data as { _id: string };
+  const { _id: admissionId } = admission.data as unknown as { _id: string };
   const target = (await bedsOf('Orthopaedic Ward')).find(bed => bed.status === 'available')!;
   const move = {
     admissionId,

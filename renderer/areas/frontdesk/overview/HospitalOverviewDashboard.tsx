@@ -1,6 +1,7 @@
 import { Button, NativeSelect } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useCallback, useEffect, useState } from 'react';
+import { DischargeDialog } from '#areas/inpatient/shared/inpatientDialogs';
 import { ANALYTICS_PERIODS, type AnalyticsPeriod } from '#areas/reports/services/dashboardAnalyticsService';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
@@ -22,7 +23,7 @@ import { BedsCard } from './side/BedsCard';
 import { ReferralsCard } from './side/ReferralsCard';
 import { TasksCard } from './side/TasksCard';
 import type { WorklistRow } from './worklist/activePatients';
-import { DischargeDialog } from './worklist/DischargeDialog';
+import { stayOfRow } from './worklist/discharge';
 import { useWorklist } from './worklist/useWorklist';
 import { WorklistCard } from './worklist/WorklistCard';
 import './overview.css';
@@ -154,10 +155,11 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
       )}
       {leaving && (
         <DischargeDialog
-          target={leaving}
-          user={user}
-          worklist={worklist.state}
-          onDischarged={() => worklist.noteDischarge(leaving)}
+          stay={stayOfRow(leaving)}
+          onDischarged={() => {
+            worklist.noteDischarge(leaving);
+            void worklist.state.reload();
+          }}
           onClose={() => setLeaving(undefined)}
         />
       )}

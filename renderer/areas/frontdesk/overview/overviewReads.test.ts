@@ -2,13 +2,10 @@ import 'fake-indexeddb/auto';
 import { beforeEach, expect, test } from 'vitest';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
-import type { Fields } from '#core/kit/answers';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { loadPatientAlerts } from './alerts/patientAlerts';
 import { createPeopleFinder } from './appointments/appointmentPeople';
 import { recentRowOf } from './appointments/recentAppointments';
-import type { WorklistRow } from './worklist/activePatients';
-import { dischargeErrorMessage, dischargeWorklistPatient, EMPTY_DISCHARGE } from './worklist/discharge';
 
 let world: TestWorld;
 const asked = async (path: string) =>
@@ -56,49 +53,4 @@ test('an appointment never takes on the data of somebody else with its patientâ€
   expect(searches).toBe(3);
   await find(rows);
   expect((await asked('GET /patients/search')).length).toBe(searches);
-});
-
-const atDesk = { id: 'u1', role: 'receptionist' };
-const discharge = (target: WorklistRow, user: Fields = atDesk, form = EMPTY_DISCHARGE) =>
-  dischargeWorklistPatient(target, form, user);
-
-test('ends the right stay, with the doctor and the admission that the row lacks', async () => {
-  const stays = await world.records('ehr', 'encounters');
-  const stay = stays.find(each => each.type === 'IPD' && each.status === 'active')!;
-  const visit = stays.find(each => each.type === 'ED' && each.status === 'active')!;
-  await discharge({ id: String(stay.patientId), type: 'IPD' }, atDesk, {
-    ...EMPTY_DISCHARGE,
-    dischargeType: 'regular',
-  });
-  await discharge({ id: String(visit.patientId), type: 'EMERGENCY', edVisitId: visit._id });
-  const after = await world.records('ehr', 'encounters');
-  const find = (id: string) => after.find(each => each._id === id);
-  expect(find(stay._id)).toMatchObject({
-    status: 'discharged',
-    dischargingDoctorId: stay.doctorId,
-    dischargeOutcome: 'discharged',
-  });
-  expect(find(stay._id)).not.toHaveProperty('dischargeSummary');
-  expect(find(visit._id)).toMatchObject({ status: 'completed', outcome: 'Discharged â€” recovered/stable' });
-});
-
-test('sends nothing where the visit or the doctor is missing', async () => {
-  const patientId = 'nobody';
-  await expect(discharge({ id: patientId, type: 'ED' })).rejects.toThrow('No open emergency visit');
-  await expect(discharge({ id: patientId, type: 'IPD' })).rejects.toThrow('No assigned doctor found');
-  await expect(discharge({ type: 'IPD' })).rejects.toThrow('Patient/encounter ID is missing');
-  expect(await asked('discharge')).toEqual([]);
-
-  const doctor = { _id: 'd1', role: 'doctor' };
-  const refusal = await discharge({ id: patientId, type: 'IPD' }, doctor).catch(dischargeErrorMessage);
-  expect(refusal).toContain('This patient has no active admission record');
-  expect((await asked('discharge-by-patient'))[0]?.body).toMatchObject({
-    patientId,
-    dischargingDoctorId: 'd1',
-  });
-});
-
-test('shows all that the server says', () => {
-  const error = Object.assign(new Error('Bad request'), { data: { message: ['One thing', 'another'] } });
-  expect(dischargeErrorMessage(error)).toBe('One thing; another');
 });

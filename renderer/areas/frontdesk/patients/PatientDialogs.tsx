@@ -1,3 +1,4 @@
+import { AdmitTransferModal } from '#areas/inpatient/shared/inpatientDialogs';
 import { AssignStaffModal } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { AddPatientModal } from '#areas/patients/shared/patientDialogs';
 import { isRecord } from '#core/kit/answers';
@@ -9,7 +10,7 @@ import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
 import { PatientQuickView } from '../shared/quick-view/PatientQuickView';
 import { ScheduleAppointmentModal } from '../shared/ScheduleAppointmentModal';
 import type { DirectoryRow } from './directoryRow';
-import { AdmitTransferModal, EmergencyRegistrationModal } from './laterDialogs';
+import { EmergencyRegistrationModal } from './laterDialogs';
 import { type PatientActions, WAITS } from './usePatientActions';
 
 interface PatientDialogsProps {

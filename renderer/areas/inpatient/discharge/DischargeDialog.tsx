@@ -1,8 +1,189 @@
+import { Alert, Button, Checkbox, Select, Text, Textarea } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { type FormEvent, useRef } from 'react';
+import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
+import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
+import { LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
-import type { DischargeDialogProps } from '../shared/dischargeTypes';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { Toast } from '#ui/feedback/Toast';
+import { patientName } from '#ui/people/patientFacts';
+import { AboutPatient } from '../shared/AboutPatient';
+import { type DischargeSteps, dischargePatient } from '../shared/dischargePatient';
+import type { DischargeDialogProps, DischargeForm, EndedStay } from '../shared/dischargeTypes';
+import { type FoundStay, findStay, isEmergency } from '../shared/findStay';
+import { DEFAULT_DISCHARGE_OUTCOME, DISCHARGE_OUTCOMES } from '../vocabulary';
 
-export const DischargeDialog = ({ onClose }: DischargeDialogProps) => (
-  <Dialog title="The discharge" onClose={onClose}>
-    The discharge is not available yet.
-  </Dialog>
+const READING_TIME = 12_000;
+
+const titleOf = (stay: DischargeDialogProps['stay']) =>
+  isEmergency(stay)
+    ? 'Discharge from emergency'
+    : stay.allocationId
+      ? 'Release bed and discharge'
+      : 'Discharge patient';
+
+const Title = ({ stay }: Pick<DischargeDialogProps, 'stay'>) => (
+  <AboutPatient title={titleOf(stay)} patient={{ ...stay.patient, _id: stay.patientId }} />
 );
+
+/** Ends a stay, once it is certain that there is one. Mount it for each patient anew. */
+export function DischargeDialog(props: DischargeDialogProps) {
+  const { stay, onClose } = props;
+  const found = useLoaded({ choice: [stay.patientId], load: () => findStay(stay) });
+  if (found.data && !found.data.unavailable) return <DischargeFields {...props} found={found.data} />;
+  return (
+    <Dialog
+      title={<Title stay={stay} />}
+      sub={stay.place}
+      onClose={onClose}
+      foot={
+        <Button variant="default" onClick={onClose}>
+          Close
+        </Button>
+      }
+    >
+      {found.data?.unavailable ? (
+        <Alert color="info">{found.data.unavailable}</Alert>
+      ) : found.error && !found.loading ? (
+        <LoadFailed
+          what="Whether the patient is admitted could not be checked."
+          error={found.error}
+          onRetry={found.reload}
+          busy={found.refreshing}
+        />
+      ) : (
+        <SkeletonRows rows={3} />
+      )}
+    </Dialog>
+  );
+}
+
+function tellEnded(name: string, isRelease: boolean, { waits }: EndedStay): void {
+  if (!waits)
+    Toast.success(isRelease ? `${name} was discharged and the bed released` : `${name} was discharged`);
+  else {
+    const text = `The discharge of ${name} waits on this device. Until it is sent, everybody else sees ${name} in bed: tell the ward.`;
+    Toast.warning(text, READING_TIME);
+  }
+}
+
+interface Entered {
+  dischargeOutcome: string;
+  dischargeSummary: string;
+  followUpInstructions: string;
+  diagnosis: string;
+  coded: DiagnosisOption | null;
+  isInfectious: boolean;
+  continueAsOutpatient: boolean;
+}
+
+const EMPTY: Entered = {
+  dischargeOutcome: DEFAULT_DISCHARGE_OUTCOME,
+  dischargeSummary: '',
+  followUpInstructions: '',
+  diagnosis: '',
+  coded: null,
+  isInfectious: false,
+  continueAsOutpatient: false,
+};
+
+function formOf(entered: Entered, isClinical: boolean, isRelease: boolean): DischargeForm {
+  const { diagnosis, coded, isInfectious, continueAsOutpatient, ...form } = entered;
+  return {
+    ...form,
+    ...((isClinical || isRelease) && { isInfectious }),
+    ...(isClinical && {
+      continueAsOutpatient,
+      finalDiagnosis: diagnosis,
+      finalDiagnosisCode: coded?.icdCode ?? undefined,
+      finalDiagnosisCodeSet: coded?.codeSetKey ?? undefined,
+    }),
+  };
+}
+
+function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
+  const { found, isClinical = false, children, mayDischarge, onDischarged, onClose } = props;
+  const name = patientName(found.patient);
+  const isRelease = Boolean(found.allocationId);
+  const steps = useRef<DischargeSteps>({});
+  const draft = useDraft({
+    // Whoever releases a bed has to say how the stay ended; one wrong press must not discharge anybody.
+    first: { ...EMPTY, ...(isRelease && { dischargeOutcome: '' }) },
+    check: ({ dischargeOutcome }) =>
+      dischargeOutcome ? {} : { dischargeOutcome: 'Please choose how the stay ended.' },
+    save: entered => dischargePatient(found, formOf(entered, isClinical, isRelease), steps.current),
+    done: false,
+    onDone: ended => {
+      tellEnded(name, isRelease, ended);
+      onDischarged?.(ended);
+      onClose();
+    },
+  });
+  const { field, tick, values, change } = draft;
+  const submit = async (event?: FormEvent<HTMLFormElement>) => {
+    event?.preventDefault();
+    if (!mayDischarge || (await mayDischarge())) draft.submit();
+  };
+  return (
+    <FormDialog
+      title={<Title stay={found} />}
+      sub={found.place}
+      draft={{ ...draft, submit }}
+      submit={isRelease ? 'Release and discharge' : 'Discharge'}
+      danger={isRelease}
+      onClose={onClose}
+    >
+      {isRelease && (
+        <Alert color="red" icon={<IconAlertTriangle size={18} />} mb="md">
+          {name} leaves the hospital and the bed goes to the cleaners. This can't be taken back.
+        </Alert>
+      )}
+      {children}
+      <Select
+        label="Outcome"
+        placeholder="Choose how the stay ended"
+        data={DISCHARGE_OUTCOMES}
+        allowDeselect={false}
+        data-autofocus
+        required
+        mb="sm"
+        {...field('dischargeOutcome')}
+      />
+      {isClinical && (
+        <DiagnosisCombobox
+          label="Final diagnosis"
+          mb="sm"
+          value={values.diagnosis}
+          item={values.coded}
+          onChange={(diagnosis, coded) => change({ diagnosis, coded })}
+        />
+      )}
+      <Textarea label="Discharge summary" autosize minRows={3} mb="sm" {...field('dischargeSummary')} />
+      <Textarea
+        label="Follow-up instructions"
+        autosize
+        minRows={2}
+        mb="sm"
+        {...field('followUpInstructions')}
+      />
+      {(isClinical || isRelease) && (
+        <Checkbox
+          label="Infectious"
+          description="The bed gets a terminal clean before anybody else lies in it."
+          mb="sm"
+          {...tick('isInfectious')}
+        />
+      )}
+      {isClinical && <Checkbox label="Continue as an outpatient" mb="md" {...tick('continueAsOutpatient')} />}
+      {!found.admissionId && !isEmergency(found) && (
+        <Text size="sm" c="dimmed">
+          There is no connection: the server finds the admission once the discharge is sent.
+        </Text>
+      )}
+    </FormDialog>
+  );
+}

@@ -13,6 +13,8 @@ import {
   type Ward,
   wardOf,
 } from './bedRecords';
+import { moving } from './placeChanges';
+import { withWaitingPlacements } from './waitingPlacements';
 
 export type { Bed, BedAllocation, BedSearchAnswer, InpatientTransfer, Ward } from './bedRecords';
 
@@ -45,6 +47,14 @@ const list =
   async (query?: ReadQuery, signal?: AbortSignal): Promise<Row[]> =>
     read(await readOfFacility(address, query, { signal }));
 
+/** Free beds, without those that somebody was given on this device. */
+const listFree =
+  (address: string) =>
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<Bed[]> => {
+    const found = await withWaitingPlacements(await listAsSent(address, beds)(query, signal));
+    return found.filter(({ status }) => status === 'available');
+  };
+
 /** A list of the facility as the server cut it. */
 const listAsSent =
   <Row>(address: string, read: (answer: unknown) => Row[]) =>
@@ -61,9 +71,15 @@ const ward = (itemId: string) => ({ ...ofWards, itemId });
 const bed = (itemId: string) => ({ ...ofBeds, itemId });
 const allocation = (itemId: string) => ({ collection: 'allocations', itemId });
 
-const moveOn = (step: 'approve' | 'reject' | 'revoke') => (id: string, body: object) =>
-  apiClient.patch(path`/inpatient/transfers/${id}/` + step, body, { collection: 'transfers', itemId: id });
+const moveOn = (decision: 'approve' | 'reject' | 'revoke') => (id: string, body: object) =>
+  apiClient.patch(`${path`/inpatient/transfers/${id}`}/${decision}`, body, {
+    collection: 'transfers',
+    itemId: id,
+  });
 const [approve, reject, revoke] = [moveOn('approve'), moveOn('reject'), moveOn('revoke')];
+
+const step = (id: string, name: string, body: object): Promise<unknown> =>
+  moving(apiClient.patch(`${path`/bed-management/beds/${id}`}/${name}`, body, bed(id)));
 
 async function searchAvailable(criteria: BedCriteria, signal?: AbortSignal): Promise<BedSearchAnswer> {
   const answer = await apiClient.get(`${BEDS}/search-available`, criteria, { noOffline: true, signal });
@@ -109,8 +125,8 @@ export const bedManagementService = {
 
   getAll: list(BEDS, beds),
   getInactive: list(`${BEDS}/inactive`, beds),
-  getAvailable: list(`${BEDS}/available`, beds),
-  getAvailableIcu: list(`${BEDS}/available/icu`, beds),
+  getAvailable: listFree(`${BEDS}/available`),
+  getAvailableIcu: listFree(`${BEDS}/available/icu`),
   searchAll: listAsSent(`${BEDS}/all`, beds),
   getById: async (id: string, signal?: AbortSignal) =>
     bedOf(expectRecord(await apiClient.get(path`/bed-management/beds/${id}`, undefined, { signal }), 'bed')),
@@ -127,22 +143,26 @@ export const bedManagementService = {
     wardOf(
       expectRecord(await apiClient.get(path`/bed-management/wards/${id}`, undefined, { signal }), 'ward'),
     ),
-  /** The beds of one ward with who lies in them. */
-  getBedTiles: (wardId: string, query?: ReadQuery, signal?: AbortSignal): Promise<Bed[]> =>
-    listAsSent(path`/bed-management/wards/${wardId}/bed-tiles`, beds)(query, signal),
+  /** The beds of one ward with who lies in them, also those who were given a bed here and wait to be sent. */
+  getBedTiles: async (wardId: string, query?: ReadQuery, signal?: AbortSignal): Promise<Bed[]> => {
+    const address = path`/bed-management/wards/${wardId}/bed-tiles`;
+    return withWaitingPlacements(await listAsSent(address, beds)(query, signal));
+  },
 
   allocateBed: (body: Fields): Promise<unknown> =>
-    apiClient.post(ALLOCATIONS, body, { collection: 'allocations' }),
+    moving(apiClient.post(ALLOCATIONS, body, { collection: 'allocations' }), 'create'),
   /** Somebody else may need the bed at once, so this never waits on the device. */
   releaseBed: (id: string, body: object = {}): Promise<unknown> =>
-    apiClient.patch(path`/bed-management/allocations/${id}/release`, body, {
-      ...allocation(id),
-      noOffline: true,
-    }),
+    moving(
+      apiClient.patch(path`/bed-management/allocations/${id}/release`, body, {
+        ...allocation(id),
+        noOffline: true,
+      }),
+    ),
   releaseAllocation: (id: string): Promise<unknown> => bedManagementService.releaseBed(id),
 
   approveTransfer: (id: string, toBedId?: string): Promise<unknown> =>
-    approve(id, toBedId ? { toBedId } : {}),
+    moving(approve(id, toBedId ? { toBedId } : {})),
   rejectTransfer: (id: string): Promise<unknown> => reject(id, {}),
   revokeTransfer: (id: string): Promise<unknown> => revoke(id, {}),
 
@@ -151,16 +171,12 @@ export const bedManagementService = {
   update: (id: string, changes: Fields): Promise<unknown> =>
     apiClient.patch(path`/bed-management/beds/${id}`, changes, bed(id)),
   delete: (id: string): Promise<unknown> => apiClient.delete(path`/bed-management/beds/${id}`, bed(id)),
+  /** A bed that needs a terminal clean is free only once somebody has confirmed it. */
   completeCleaning: (id: string, terminalCleaningConfirmed = false): Promise<unknown> =>
-    apiClient.patch(
-      path`/bed-management/beds/${id}/complete-cleaning`,
-      { terminalCleaningConfirmed },
-      bed(id),
-    ),
-  markPendingDischarge: (id: string): Promise<unknown> =>
-    apiClient.patch(path`/bed-management/beds/${id}/mark-pending-discharge`, {}, bed(id)),
+    step(id, 'complete-cleaning', { terminalCleaningConfirmed }),
+  markPendingDischarge: (id: string): Promise<unknown> => step(id, 'mark-pending-discharge', {}),
   markPatientDeparted: (id: string, wasInfectious = false): Promise<unknown> =>
-    apiClient.patch(path`/bed-management/beds/${id}/mark-patient-departed`, { wasInfectious }, bed(id)),
+    step(id, 'mark-patient-departed', { wasInfectious }),
 
   createWard: async (body: Fields) =>
     wardOf(expectRecord(await apiClient.post(WARDS, body, ofWards), 'ward')),

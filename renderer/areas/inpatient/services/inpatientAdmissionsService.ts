@@ -13,6 +13,7 @@ import {
 } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
+import { moving } from './placeChanges';
 
 type Person = string | { id?: string; _id?: string; name?: string };
 
@@ -86,6 +87,13 @@ export interface NewAdmissionRequest extends Fields {
   requestMeta: Fields;
 }
 
+/** Whom a write places, where its body does not say it: so the bed shows them while the write waits here. */
+export interface PlacedPatient {
+  patientId: string;
+  patientName: string;
+  condition?: string;
+}
+
 export interface Discharge {
   dischargingDoctorId?: string;
   dischargeSummary?: string;
@@ -116,7 +124,8 @@ export interface PublishedSummary {
 }
 
 const collection = 'admissions';
-const transfers = { collection: 'transfers' };
+const place = (address: string, body: Fields, patient: PlacedPatient | undefined, of = collection) =>
+  moving(apiClient.post(address, body, { collection: of, localOnlyFields: { ...patient } }), 'create');
 const one = (id: string) => ({ collection, itemId: id });
 
 const list =
@@ -165,8 +174,8 @@ async function getDischargeSummary(id: string, signal?: AbortSignal): Promise<Pu
 
 /** Stays in wards, from the request for a bed to the discharge summary. */
 export const inpatientAdmissionsService = {
-  create: async (admission: NewAdmission): Promise<Admission> =>
-    expectRecord(await apiClient.post('/inpatient/admissions', admission, { collection }), 'admission'),
+  create: async (admission: NewAdmission, patient?: PlacedPatient): Promise<Admission> =>
+    expectRecord(await place('/inpatient/admissions', admission, patient), 'admission'),
   getAll,
   getActive: list('/inpatient/admissions/v2', { status: 'active' }),
   getByDoctor: list('/inpatient/admissions/by-doctor/v2'),
@@ -177,20 +186,23 @@ export const inpatientAdmissionsService = {
   update: (id: string, changes: Fields): Promise<unknown> =>
     apiClient.patch(path`/inpatient/admissions/${id}`, changes, one(id)),
   discharge: (id: string, body: Discharge = {}): Promise<unknown> =>
-    apiClient.patch(path`/inpatient/admissions/${id}/discharge`, body, one(id)),
+    moving(apiClient.patch(path`/inpatient/admissions/${id}/discharge`, body, one(id))),
   dischargeByPatient: (patientId: string, body: Discharge = {}): Promise<unknown> =>
-    apiClient.patch('/inpatient/admissions/discharge-by-patient', { patientId, ...body }, { collection }),
-  admitFromEmergency: (body: Fields): Promise<unknown> =>
-    apiClient.post('/inpatient/admissions/from-emergency', body, { collection }),
-  admitFromOutpatient: (body: Fields): Promise<unknown> =>
-    apiClient.post('/inpatient/admissions/from-outpatient', body, { collection }),
-  createTransfer: (transfer: NewTransfer): Promise<unknown> =>
-    apiClient.post('/inpatient/transfers', transfer, transfers),
+    moving(
+      apiClient.patch('/inpatient/admissions/discharge-by-patient', { patientId, ...body }, { collection }),
+    ),
+  admitFromEmergency: (body: Fields, patient?: PlacedPatient): Promise<unknown> =>
+    place('/inpatient/admissions/from-emergency', body, patient),
+  admitFromOutpatient: (body: Fields, patient?: PlacedPatient): Promise<unknown> =>
+    place('/inpatient/admissions/from-outpatient', body, patient),
+  createTransfer: (transfer: NewTransfer, patient?: PlacedPatient): Promise<unknown> =>
+    place('/inpatient/transfers', transfer, patient, 'transfers'),
   createAdmissionRequest: (request: NewAdmissionRequest): Promise<unknown> =>
-    apiClient.post(
+    place(
       '/inpatient/transfers',
       { ...request, requestType: 'admission', isRequest: true },
-      transfers,
+      undefined,
+      'transfers',
     ),
   getAdmissionSummary,
   getDischargeSummary,

@@ -7,12 +7,14 @@ export interface StayToEnd {
   patient: InpatientPerson;
   /** The patient's record, never a number that people read out. */
   patientId: string;
+  /** Where the patient is: "IPD", "ED" or "OPD"; a ward when left out. */
+  type?: string;
   admissionId?: string;
   /** The patient leaves the emergency department: this visit ends, not a stay in a ward. */
   emergencyVisitId?: string;
   /** Who treats the patient. */
   doctorId?: string;
-  /** The hold on the bed, where the ward releases it. */
+  /** The hold on the bed, where somebody releases it: that needs a connection, since others wait for the bed. */
   allocationId?: string;
   /** "MW-03, Medical Ward": named in the question. */
   place?: string;

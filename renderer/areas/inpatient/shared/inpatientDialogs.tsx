@@ -1,37 +1,26 @@
-import { type ComponentType, type ReactNode, Suspense } from 'react';
-import { screen } from '#ui/shell/screen';
-
-/** Loaded when it is first opened: most screens that offer it are opened without. */
-function dialog<P extends object>(load: () => Promise<ComponentType<P>>) {
-  const Loaded = screen(load) as unknown as ComponentType<P>;
-  return (props: P): ReactNode => (
-    <Suspense fallback={null}>
-      <Loaded {...props} />
-    </Suspense>
-  );
-}
+import { lazyDialog } from '#ui/dialogs/lazyDialog';
 
 /** Brings somebody into a ward, or to another bed, and then offers to set up their care. */
-export const AdmitTransferModal = dialog(() =>
+export const AdmitTransferModal = lazyDialog(() =>
   import('../admission/AdmitTransferModal').then(module => module.AdmitTransferModal),
 );
 /** Care team and first tasks of somebody who has just got a bed. */
-export const AdmissionCareSetupDialog = dialog(() =>
+export const AdmissionCareSetupDialog = lazyDialog(() =>
   import('../admission/AdmissionCareSetupDialog').then(module => module.AdmissionCareSetupDialog),
 );
 /** A doctor asks for a bed. */
-export const AdmissionRequestModal = dialog(() =>
+export const AdmissionRequestModal = lazyDialog(() =>
   import('../requests/AdmissionRequestModal').then(module => module.AdmissionRequestModal),
 );
 /** A doctor asks for another ward. */
-export const TransferRequestModal = dialog(() =>
+export const TransferRequestModal = lazyDialog(() =>
   import('../requests/TransferRequestModal').then(module => module.TransferRequestModal),
 );
 /** Ends a stay in a ward. Leaving the emergency department or intensive care has dialogs of its own. */
-export const DischargeDialog = dialog(() =>
+export const DischargeDialog = lazyDialog(() =>
   import('../discharge/DischargeDialog').then(module => module.DischargeDialog),
 );
 /** The discharge summary of one stay: written, printed, published. */
-export const DischargeSummaryEditor = dialog(() =>
+export const DischargeSummaryEditor = lazyDialog(() =>
   import('../discharge/DischargeSummaryEditor').then(module => module.DischargeSummaryEditor),
 );

@@ -1,6 +1,6 @@
 import type { ConsultationRequest } from '#areas/doctor/services/consultationRequestsService';
-import type { Admission } from '#areas/inpatient/services/inpatientAdmissionsService';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
+import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { LaterDialog } from '../profile/LaterDialog';
 import type { ChartPatient } from './chartTypes';
 
@@ -20,10 +20,8 @@ export const OperativeReportModal = ({
   <LaterDialog what="The operative report" onClose={onClose} />
 );
 
-export const DischargeSummaryModal = ({
-  onClose,
-}: ReportDialogProps & { admissionId: string; admission: Admission; patientId: string }) => (
-  <LaterDialog what="The discharge summary" onClose={onClose} />
+export const DischargeSummaryModal = lazyDialog(() =>
+  import('#areas/inpatient/shared/inpatientDialogs').then(module => module.DischargeSummaryEditor),
 );
 
 export const DepartmentConsultationRequestModal = ({

@@ -17,7 +17,7 @@ import { RecordDialog } from '../shared/cards/RecordDialog';
 import { AssignStaffModal } from '../shared/care-team/AssignStaffModal';
 import { isPatientClosed, isPatientDeceased } from '../shared/patientState';
 import { assignmentSteps, confirmAssignStaff } from './assignStaff';
-import { DischargeDialog } from './discharge/DischargeDialog';
+import { DischargeDialog, stayToEnd } from './dischargeFromProfile';
 import { EditPatientDialog } from './edit/EditPatientDialog';
 import type { EncounterContext } from './encounterId';
 import { HealthIdDialog } from './header/HealthIdDialog';
@@ -212,10 +212,9 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
       )}
       {open === 'discharge' && (
         <DischargeDialog
-          context={context}
-          patientName={view.name}
-          onClose={close}
-          onDischarged={admissionId => {
+          stay={stayToEnd(context)}
+          onClose={() => setOpen(still => (still === 'discharge' ? undefined : still))}
+          onDischarged={({ admissionId }) => {
             void profile.reload();
             setEndedStay(admissionId);
             setOpen(admissionId ? 'summary' : undefined);

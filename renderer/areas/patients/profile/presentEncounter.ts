@@ -1,5 +1,5 @@
+import { isOpenEdVisit } from '#areas/doctor/services/emergencyRules';
 import type { EmergencyVisit } from '#areas/doctor/services/emergencyService';
-import { isOpenEdVisit } from '#areas/doctor/shared/emergencyRules';
 import { type Admission, isActiveAdmission } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type EncounterType, encounterTypeOf, type ProfilePatientView } from './profileView';

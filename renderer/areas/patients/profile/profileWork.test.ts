@@ -14,7 +14,6 @@ import { patientOf } from '../services/patientRecord';
 import { patientService } from '../services/patientService';
 import { listedFromRecords } from '../shared/diagnosis/listedDiagnosis';
 import { assignmentSteps, confirmAssignStaff } from './assignStaff';
-import { checkDischarge, dischargePatient } from './discharge/dischargePatient';
 import { saveLists } from './edit/saveEditPatient';
 import type { EncounterContext } from './encounterId';
 import { listedAllergies } from './healthLists';
@@ -49,7 +48,6 @@ const context = (more: Partial<EncounterContext> = {}): EncounterContext => ({
   visits: [],
   ...more,
 });
-const form = { dischargeSummary: ' Well again ', dischargeType: 'discharged', followUpInstructions: '' };
 
 test('the identifier that is a patient’s is found among several; "none" is said only when all were asked', async () => {
   expect(await resolveProfilePatient(['visit-7', patientId])).toMatchObject({ patientId });
@@ -76,38 +74,6 @@ test('editing conditions touches only the entries that were added or removed, wh
   const allergies = { before: [{ name: 'Dust' }], after: ['Dust', 'Latex'] };
   expect(await saveLists(patientId, { allergies })).toEqual([]);
   expect((await world.records('ehr', 'allergies')).map(each => each.allergen)).toEqual(['Latex']);
-});
-
-test('a discharge ends the stay in the ward and frees the bed; an outpatient has nothing to discharge from', async () => {
-  await world.put('ehr', 'beds', [{ _id: 'b1', status: 'occupied', patientId, facilityId }]);
-  expect(await checkDischarge(context({ encounter: { type: 'OPD' } }))).toEqual({
-    unavailable: 'OPD patients do not require a discharge process. Their visit is completed automatically.',
-  });
-  await world.put('ehr', 'encounters', [
-    { _id: 'a1', type: 'IPD', status: 'active', patientId, facilityId, bedId: 'b1', startedAt: '2026-01-01' },
-    { _id: 'e1', type: 'ED', status: 'active', patientId, facilityId, startedAt: '2026-01-01' },
-  ]);
-  const stay = context({ encounter: { type: 'IPD' } });
-  const check = await checkDischarge(stay);
-  expect(check).toEqual({ admissionId: 'a1' });
-
-  await expect(dischargePatient(form, check, { ...stay, view: {} })).rejects.toThrow('No assigned doctor');
-  await dischargePatient(form, check, stay);
-  const [admission, emergency] = await world.records('ehr', 'encounters');
-  expect(admission).toMatchObject({
-    status: 'discharged',
-    dischargeSummary: 'Well again',
-    dischargeOutcome: 'discharged',
-  });
-  expect(emergency?.status).toBe('active');
-  expect((await world.records('ehr', 'beds'))[0]?.status).toBe('cleaning');
-  await expect(dischargePatient(form, check, stay)).rejects.toThrow(/no active admission record/);
-
-  await dischargePatient(form, {}, context({ encounter: { type: 'ED' } }));
-  expect((await world.records('ehr', 'encounters'))[1]).toMatchObject({
-    status: 'completed',
-    outcome: 'Discharged — recovered/stable — Well again',
-  });
 });
 
 test('a nurse who could not be assigned at first is assigned alone the second time', async () => {

@@ -1,5 +1,5 @@
 import { asText } from '#core/kit/answers';
-import type { EmergencyDischarge, EmergencyVisit } from '../services/emergencyService';
+import type { EmergencyDischarge, EmergencyVisit } from './emergencyService';
 
 /** The patient is still the emergency department's, or has just been given to a ward. */
 export const OPEN_ED_VISIT_STATUSES: readonly string[] = [

@@ -1,0 +1,61 @@
+import { waitingWrites } from '#core/http/waitingWrites';
+import { asText, firstOf } from '#core/kit/answers';
+import type { Bed } from './bedRecords';
+
+/** A bed that somebody was given on this device, which its server has not heard of yet. */
+interface Placement {
+  patientId: string;
+  patientName: string;
+  patientCondition: string;
+}
+
+interface Waiting {
+  byBed: ReadonlyMap<string, Placement>;
+  /** Admissions whose end waits here. */
+  ending: ReadonlySet<string>;
+  /** Patients for whom somebody here has asked for a bed. */
+  asked: ReadonlySet<string>;
+}
+
+async function waitingHere(): Promise<Waiting> {
+  const byBed = new Map<string, Placement>();
+  const ending = new Set<string>();
+  const asked = new Set<string>();
+  const { changes } = await waitingWrites();
+  for (const { source, kind, collection, fields, id, refused } of changes) {
+    if (source !== 'ehr' || refused) continue;
+    if (kind === 'changed' && collection === 'admissions' && 'dischargeOutcome' in fields) ending.add(id);
+    if (kind === 'new' && fields.requestType === 'admission') asked.add(asText(fields.patientId));
+    if (kind !== 'new' || fields.isRequest === true) continue;
+    const bedId = asText(firstOf(fields.toBedId, fields.bedId));
+    if (!bedId || !['admissions', 'transfers', 'allocations'].includes(collection)) continue;
+    byBed.set(bedId, {
+      patientId: asText(fields.patientId),
+      patientName: asText(fields.patientName),
+      patientCondition: asText(fields.condition),
+    });
+  }
+  return { byBed, ending, asked };
+}
+
+/**
+ * Beds as they will be once this device has sent what waits: whoever was placed offline stands in their bed,
+ * marked, and nobody is offered it. What the server knows by now wins, since nothing is kept besides the queue.
+ */
+export async function withWaitingPlacements(beds: readonly Bed[]): Promise<Bed[]> {
+  const { byBed, ending } = await waitingHere();
+  if (byBed.size === 0 && ending.size === 0) return [...beds];
+  const placed = new Set([...byBed.values()].map(({ patientId }) => patientId).filter(Boolean));
+  return beds.map(bed => {
+    const placement = byBed.get(bed.id);
+    if (placement && bed.status !== 'occupied')
+      return { ...bed, ...placement, status: 'occupied', admissionId: '', admittedAt: '', _isLocal: true };
+    const isLeaving = ending.has(asText(bed.admissionId)) || (placed.has(bed.patientId ?? '') && !placement);
+    // The bed stays taken for everybody until the server knows.
+    return isLeaving ? { ...bed, isLeaving, _isLocal: true } : bed;
+  });
+}
+
+/** Whether a request for a bed for this patient still waits on this device. */
+export const isRequestWaiting = async (patientId: string): Promise<boolean> =>
+  (await waitingHere()).asked.has(patientId);

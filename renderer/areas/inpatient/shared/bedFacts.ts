@@ -1,0 +1,75 @@
+import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { type DateValue, parseMoment } from '#core/kit/dates';
+import type { Bed, Ward } from '../services/bedManagementService';
+import {
+  BED_EQUIPMENT,
+  BED_EQUIPMENT_FLAGS,
+  BED_STATUSES,
+  type BedStatus,
+  type BedTone,
+  bedStatusLabel,
+  bedStatusOf,
+} from '../vocabulary';
+
+/** Somebody lies in it, also while their discharge is under way. */
+export const isHeld = ({ status }: Bed): boolean => status === 'occupied' || status === 'pending_discharge';
+export const isFree = ({ status }: Bed): boolean => status === 'available';
+/** Somebody can be given this bed: a free one, or one that was kept for them. */
+export const isOpenTo = (bed: Bed): boolean => isFree(bed) || bed.status === 'reserved';
+
+/** Servers have many words for how somebody is; a bed shows three. */
+export function conditionTone(condition: unknown): 'critical' | 'warning' | 'stable' {
+  const word = asText(condition).toLowerCase();
+  if (word.includes('crit')) return 'critical';
+  return /warn|serious|guarded|unstable|deteriorat/.test(word) ? 'warning' : 'stable';
+}
+
+export function bedToneOf(bed: Bed): BedTone {
+  if (bed.inTheatre === true) return 'in_theatre';
+  const { tone = 'available' } = BED_STATUSES[bedStatusOf(bed.status) as BedStatus] ?? {};
+  return bed.status === 'occupied' ? conditionTone(bed.patientCondition) : tone;
+}
+
+const reservationOf = ({ reservation }: Fields) =>
+  asText(isRecord(reservation) ? reservation.label : reservation);
+
+/** What stands on the tile under the bed's number. */
+export function bedLabel(bed: Bed, nameless = 'Unknown Patient'): string {
+  if (bed.status === 'occupied') return bed.patientName || nameless;
+  if (bed.status === 'reserved') return reservationOf(bed) || 'Reserved';
+  return bedStatusLabel(bed.status);
+}
+
+/** "O₂", "Suct" …: what the bed is fitted with. */
+export const equipmentOf = (bed: Bed): string[] =>
+  BED_EQUIPMENT_FLAGS.filter(flag => bed[flag] === true).map(flag => BED_EQUIPMENT[flag].short);
+
+/** "semi_private" as people read it. */
+export function inWords(code: unknown): string {
+  const words = asText(code).replace(/[_-]/g, ' ');
+  return words && words[0]!.toUpperCase() + words.slice(1);
+}
+
+/** "3 d", "14 h" or "10 min"; an empty text where nobody knows since when. */
+export function stayLength(since: DateValue, now = Date.now()): string {
+  const began = parseMoment(since)?.getTime();
+  if (began === undefined || began > now + 60_000) return '';
+  const minutes = Math.max(0, Math.floor((now - began) / 60_000));
+  if (minutes < 60) return `${minutes} min`;
+  const hours = Math.floor(minutes / 60);
+  return hours < 24 ? `${hours} h` : `${Math.floor(hours / 24)} d`;
+}
+
+/** How full, in whole percent. */
+export const shareOf = (part = 0, whole = 0): number => (whole > 0 ? Math.round((part / whole) * 100) : 0);
+
+export const fullnessOf = (percent: number): '' | 'HIGH' | 'FULL' =>
+  percent >= 100 ? 'FULL' : percent >= 90 ? 'HIGH' : '';
+
+/** "Floor 2 · Main Building" */
+export const placeOf = ({ floor, building }: Pick<Ward, 'floor' | 'building'>): string =>
+  [floor, building].filter(Boolean).join(' · ');
+
+/** Beds as people count them: 2 before 10. */
+export const byBedNumber = (a: Bed, b: Bed): number =>
+  a.bedNumber.localeCompare(b.bedNumber, 'en', { numeric: true });
