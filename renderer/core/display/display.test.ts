@@ -1,7 +1,11 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { formatDateTime, formatDay } from '#core/kit/dates';
+import { ageText, statedAge } from './ages';
 import { formatUsShortDateTime, toLocalIsoDate } from './dates';
 import { encounterBadgeColors } from './encounters';
+import { formatGlucose, formatHeight, formatTemperature, formatWeight, measureUnit } from './measures';
 import { getUserDisplayName, nameInitials } from './names';
+import { applyDisplayPreferences } from './preferences';
 
 afterEach(() => vi.unstubAllEnvs());
 
@@ -32,4 +36,48 @@ test('dates are local', () => {
   expect(toLocalIsoDate(new Date('2026-03-04T14:01:00Z'))).toBe('2026-03-05');
   expect(formatUsShortDateTime('2026-03-05T04:05:00Z')).toBe('Mar 5, 2:05 PM');
   expect(formatUsShortDateTime('soon')).toBe('—');
+});
+
+test.each([
+  [{}, ['37.2 °C', '142 mg/dL', '3.25 kg', '172 cm', '50 cm', '5 Mar 2026, 14:05']],
+  [
+    { temperature: 'F', bloodGlucose: 'mmol/L', heightWeight: 'imperial', dateFormat: 'numeric' },
+    ['99 °F', '7.9 mmol/L', '7.2 lb', '5 ft 8 in', '19.7 in', '05/03/2026, 14:05'],
+  ],
+])('values are written as %j wants them, each with its unit', (chosen, texts) => {
+  applyDisplayPreferences(chosen);
+  const shown = [
+    formatTemperature(37.2),
+    formatGlucose(142),
+    formatWeight(3.25),
+    formatHeight(172),
+    formatHeight(50),
+    formatDateTime(new Date(2026, 2, 5, 14, 5)),
+  ];
+  expect(shown.map(text => text.replaceAll('\u00a0', ' '))).toEqual(texts);
+  expect(shown[0]).toContain(`\u00a0${measureUnit('temperature')}`);
+  expect(formatDay('2026-03-05', 'long')).toBe('5 March 2026');
+  applyDisplayPreferences({});
+});
+
+test('nothing measured is not zero', () => {
+  expect([formatWeight(undefined), formatGlucose(Number.NaN), formatTemperature(0)]).toEqual([
+    '—',
+    '—',
+    '0\u00a0°C',
+  ]);
+});
+
+test('ages read alike, however the record has them', () => {
+  const on = new Date(2026, 2, 5);
+  expect(['1980-05-12', '2024-03-06', '2026-02-06', 'soon'].map(born => ageText(born, on))).toEqual([
+    '45 y',
+    '23 mo',
+    '27 d',
+    '',
+  ]);
+  expect([45, '45 Years', '45y', '3 months', '6 mo', '12 days', 'adult'].map(statedAge)).toEqual([
+    ...['45 y', '45 y', '45 y', '3 mo', '6 mo', '12 d'],
+    'adult',
+  ]);
 });

@@ -12,7 +12,7 @@ describe.each(zones)('in the time zone %s', zone => {
   test('a date without a time is the same day everywhere', () => {
     vi.stubEnv('TZ', zone);
     expect(Intl.DateTimeFormat().resolvedOptions().timeZone).toBe(zone);
-    expect(dates.formatDay('2026-03-01')).toBe('01/03/2026');
+    expect(dates.formatDay('2026-03-01')).toBe('1 Mar 2026');
     expect(dates.formatDateTime('2026-03-01', 'short')).toBe('1 Mar 2026');
     expect(dates.addDays('2026-03-07', 2)).toBe('2026-03-09');
     expect(dates.dateOnly('1990-05-12T00:00:00.000Z')).toBe('1990-05-12');

@@ -101,11 +101,17 @@ export function ageInMonths(birthDate: DateValue, on: Date = new Date()): number
 /** "Monday"; its first three letters are the short form. For long lists: the platform's own wording is slow. */
 export const weekdayName = (date: Date): string => WEEKDAYS[date.getDay()]!;
 
-/** How a day is written: 05/03/2026, 5 Mar 2026 or 5 March 2026. */
+/** How a day is written: 05/03/2026, 5 Mar 2026 or 5 March 2026. "short" is as the person chose it. */
 export type DayStyle = 'numeric' | 'short' | 'long';
 
+let chosen: DayStyle = 'short';
+/** Only for the preferences of the person signed in. */
+export const setDayStyle = (style: DayStyle): void => {
+  chosen = style;
+};
+
 function dayText(date: Date, style: DayStyle): string {
-  if (style === 'numeric') return `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;
+  if (style === 'numeric' || (style === 'short' && chosen === 'numeric')) return `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;
   const month = MONTHS[date.getMonth()]!;
   return `${date.getDate()} ${style === 'short' ? month.slice(0, 3) : month} ${date.getFullYear()}`;
 }
@@ -117,7 +123,7 @@ function worded(value: DateValue, missing: string, word: (date: Date) => string)
   return typeof value === 'string' && value.trim() ? value : missing;
 }
 
-export const formatDay = (value: DateValue, style: DayStyle = 'numeric', missing = '—'): string =>
+export const formatDay = (value: DateValue, style: DayStyle = 'short', missing = '—'): string =>
   worded(value, missing, date => dayText(date, style));
 
 const timeText = (date: Date) => `${two(date.getHours())}:${two(date.getMinutes())}`;
@@ -128,8 +134,8 @@ export const formatTime = (value: DateValue, missing = '—'): string =>
     ? value.slice(0, 5)
     : worded(value, missing, timeText);
 
-/** "05/03/2026, 14:05" in local time; a date without a time stays without one. */
-export const formatDateTime = (value: DateValue, style: DayStyle = 'numeric', missing = '—'): string =>
+/** "5 Mar 2026, 14:05" in local time; a date without a time stays without one. */
+export const formatDateTime = (value: DateValue, style: DayStyle = 'short', missing = '—'): string =>
   worded(value, missing, date =>
     isDayOnly(value) ? dayText(date, style) : `${dayText(date, style)}, ${timeText(date)}`,
   );

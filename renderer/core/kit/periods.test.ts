@@ -21,8 +21,8 @@ test.each([
 
 test('codes lead back to what was chosen', () => {
   expect(periodLabel(monthCode('2024-02-01'))).toBe('Feb 2024');
-  expect(periodLabel(customCode('2026-03-01', '2026-03-10'))).toBe('01/03/2026 – 10/03/2026');
-  expect(periodLabel(customCode('2026-03-01'))).toBe('01/03/2026');
+  expect(periodLabel(customCode('2026-03-01', '2026-03-10'))).toBe('1 Mar 2026 – 10 Mar 2026');
+  expect(periodLabel(customCode('2026-03-01'))).toBe('1 Mar 2026');
 });
 
 test('a screen brings its own table', () => {

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
 import { useCallback, useId, useState } from 'react';
+import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { useDataChanged } from '#core/events/useDataChanged';
 import { type Answer, readWithOrigin } from './readWithOrigin';
 
@@ -54,6 +55,7 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   const { choice = none, view = none, load, changes = none, every, when = true, remember } = request;
   // Two screens may choose the same words for different answers, so nothing is shared unless named.
   const own = useId();
+  useDisplayPreferences();
   const [asked, setAsked] = useState(false);
   const follows = every ?? (changes.length > 0 ? FOLLOWING : 0);
   const name = remember ?? own;

@@ -11,7 +11,7 @@ const guarded = /^'(?=\s*[=+\-@\t\r])/;
 
 const written = (value: CellValue): string | number => {
   if (value === null || value === undefined) return '';
-  if (value instanceof Date) return formatDay(value);
+  if (value instanceof Date) return formatDay(value, 'numeric');
   if (typeof value === 'number') return value;
   return String(value).replace(formula, "'");
 };

@@ -1,6 +1,7 @@
+import { ageText, statedAge } from '#core/display/ages';
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { asNumber, asText, firstOf } from '#core/kit/answers';
-import { ageInMonths, type DateValue, dateOnly, parseDay, parseMoment } from '#core/kit/dates';
+import { ageOf, type DateValue, parseMoment } from '#core/kit/dates';
 
 export { patientNumber } from '#core/display/names';
 
@@ -28,13 +29,8 @@ export function patientAge(patient: PatientLike, now = new Date()): string {
   const born = firstOf(patient.dateOfBirth, patient.dob) as DateValue;
   // The dead grow no older.
   const on = parseMoment(patient.deceasedDate as DateValue) ?? now;
-  const months = ageInMonths(born, on);
-  const years = months === undefined ? asNumber(patient.age) : Math.floor(months / 12);
-  if (years === undefined) return asText(patient.age);
-  if (patient.dateOfBirthEstimated || patient.isDobEstimated || patient.isEstimatedAge) return `≈ ${years} y`;
-  if (months === undefined || months >= 24) return `${years} y`;
-  if (months > 0) return `${months} mo`;
-  const days = (parseDay(on)!.getTime() - parseDay(dateOnly(born))!.getTime()) / 86_400_000;
-  // A change of the clock makes a day longer or shorter.
-  return `${Math.round(days)} d`;
+  const years = ageOf(born, on) ?? asNumber(patient.age);
+  const isGuess = patient.dateOfBirthEstimated || patient.isDobEstimated || patient.isEstimatedAge;
+  if (isGuess && years !== undefined) return `≈ ${years} y`;
+  return ageText(born, on) || statedAge(patient.age);
 }

@@ -1,3 +1,4 @@
+import { applyDisplayPreferences } from '#core/display/preferences';
 import { apiClient } from '#core/http/apiClient';
 import { type Fields, recordOf } from '#core/kit/answers';
 
@@ -51,6 +52,8 @@ export function withDefaults(stored: Fields): ClinicalPreferences & Fields {
 function read(answer: unknown): Fields {
   const record = recordOf(answer);
   if (!record) throw new Error('Failed to load preferences.');
+  // Every screen writes its values this way from now on.
+  applyDisplayPreferences(withDefaults(record));
   return record;
 }
 

@@ -1,5 +1,6 @@
 import { Checkbox, VisuallyHidden } from '@mantine/core';
 import { memo, type ReactNode } from 'react';
+import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { formatDay } from '#core/kit/dates';
 import { CutText } from '../page/CutText';
 import type { RowAction } from './RowMenu';
@@ -43,6 +44,7 @@ const dots = (
 );
 
 function DrawnRow<Row>(props: TableRowProps<Row>) {
+  useDisplayPreferences();
   const { row, index, columns, handlers, name, openLabel, actions, critical, selected, current, measure } =
     props;
   const tabIndex = current === false ? -1 : 0;

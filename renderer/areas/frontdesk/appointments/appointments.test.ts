@@ -256,7 +256,7 @@ test('details say what is known', () => {
   const shown = appointmentDetails(booked('a', '09:05', { type: 'follow_up', callerPhone: '7' }), allowed);
   expect(Object.fromEntries(shown.filter(([, value]) => value))).toEqual({
     Doctor: 'Dr. Kila',
-    'Date & Time': 'Thursday, 05/03/2026 | 09:05 AM',
+    'Date & Time': 'Thursday, 5 Mar 2026 | 09:05 AM',
     Type: 'Follow Up',
     Booking: 'Timed (VIP)',
     Department: '--',

@@ -60,7 +60,7 @@ test('an allergy named in several places is one chip, with the date that one of 
       ],
       summary: { clinicalSummary: { allergies: [{ substance: 'Latex' }] } },
     }),
-  ).toEqual(['Penicillin · 05/03/2024', 'Latex']);
+  ).toEqual(['Penicillin · 5 Mar 2024', 'Latex']);
 });
 
 test('an illness whose name has a comma stays whole', () => {
@@ -79,9 +79,9 @@ test('only critical vitals of now are chips, by the limits of the age', () => {
   });
   const vitals = { heartRate: at(135), temp: at(40), spo2: at(82, undefined, 40), bp: at(118, 128) };
   expect(labels({ vitals })).toEqual([
-    'Critical Heart rate: 135bpm',
-    'Critical Blood pressure: 118/128mmHg',
-    'Critical Temperature: 40°C',
+    'Critical Heart rate: 135\u00a0bpm',
+    'Critical Blood pressure: 118/128\u00a0mmHg',
+    'Critical Temperature: 40\u00a0°C',
   ]);
   const born = new Date(Date.now() - 30 * 86_400_000).toISOString();
   expect(labels({ patient: { dateOfBirth: born }, vitals: { heartRate: at(135) } })).toEqual([]);
@@ -116,7 +116,9 @@ test('diagnosis and procedure come from the newest record that names one', () =>
 
 test('the vitals line falls back from readings to the summary and the list row', () => {
   const at = (value: number, secondaryValue?: number) => ({ value, secondaryValue, time: 0 });
-  expect(latestVitalsText({ heartRate: at(82), bp: at(120, 80) })).toBe('HR 82 bpm · BP 120/80 mmHg');
+  expect(latestVitalsText({ heartRate: at(82), bp: at(120, 80) })).toBe(
+    'HR 82\u00a0bpm · BP 120/80\u00a0mmHg',
+  );
   expect(latestVitalsText({}, { latestVitals: { bp: '110/70', oxygenSaturation: 97 } })).toBe(
     'BP 110/70 · SpO2 97',
   );

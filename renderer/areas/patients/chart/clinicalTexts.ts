@@ -1,10 +1,12 @@
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
+import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import type { VitalSeries } from '../shared/vitals/latestVitals';
 import type { CurrentVitals } from './overview/currentVitals';
 
-const BLANKS = /\s+/g;
+// A number and its unit stay together.
+const BLANKS = /[^\S\u00a0]+/g;
 const PLACEHOLDERS = /^(-+|—+|n\/a|na|none|nil)$/i;
 
 /** One line of text; what only stands for "nothing written" is empty. */
@@ -108,22 +110,22 @@ export function latestVitalsText(
   summary?: Fields,
   row?: { clinical?: Fields },
 ): string {
-  const shown = (id: VitalSeries, unit: string) => {
+  const shown = (id: VitalSeries, write: (value: number | string) => string) => {
     const vital = current[id];
     if (!vital) return undefined;
     const day = readingDay(vital.time || undefined);
     // As it was measured: rounding belongs to charts.
     const value =
       id === 'bp' ? pressureText({ systolic: vital.value, diastolic: vital.secondaryValue }) : vital.value;
-    return `${value}${unit}${day && ` (${day})`}`;
+    return `${write(value)}${day && ` (${day})`}`;
   };
   const measured = partsOf([
-    ['Sugar', shown('sugar', ' mg/dL')],
-    ['HR', shown('heartRate', ' bpm')],
-    ['BP', shown('bp', ' mmHg')],
-    ['Temp', shown('temp', ' °C')],
-    ['SpO2', shown('spo2', '%')],
-    ['RR', shown('respiration', ' /min')],
+    ['Sugar', shown('sugar', value => formatGlucose(Number(value)))],
+    ['HR', shown('heartRate', value => withUnit(value, 'bpm'))],
+    ['BP', shown('bp', value => withUnit(value, 'mmHg'))],
+    ['Temp', shown('temp', value => formatTemperature(Number(value)))],
+    ['SpO2', shown('spo2', value => `${value}%`)],
+    ['RR', shown('respiration', value => withUnit(value, '/min'))],
   ]);
   const told = summary?.latestVitals;
   const summed = isRecord(told)

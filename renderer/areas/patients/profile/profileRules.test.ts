@@ -40,14 +40,14 @@ test('the record wins over what the list knew, and a cleared field stays cleared
   expect(listed.allergyNames).toEqual(['Eggs, raw', 'fish', 'Latex']);
 });
 
-test('height and weight keep the units in which they were measured', () => {
+test('height and weight are told from whatever units they were measured in', () => {
   const bare = buildProfileView({ previous: {} });
   expect(buildProfileView({ previous: {}, record: { height: 170, weight: 65 } }).heightWeight).toBe(
-    '170cm / 65kg',
+    '170\u00a0cm / 65\u00a0kg',
   );
-  expect(withMeasuredSize(bare, { weight: 65 }).heightWeight).toBe('65 kg');
+  expect(withMeasuredSize(bare, { weight: 65 }).heightWeight).toBe('65\u00a0kg');
   expect(withMeasuredSize(bare, { height: 67, heightUnit: 'in', weight: 65 }).heightWeight).toBe(
-    '170.2 cm / 65 kg',
+    '170.2\u00a0cm / 65\u00a0kg',
   );
 });
 

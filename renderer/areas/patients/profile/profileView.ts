@@ -1,4 +1,5 @@
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { formatHeight, formatWeight } from '#core/display/measures';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { MONTHS, parseMoment } from '#core/kit/dates';
 import { distinctNames } from '../chart/clinicalTexts';
 import { type PatientRecord, PLATFORM_PATIENT_ID_PATTERN } from '../services/patientRecord';
@@ -76,7 +77,8 @@ const idWithin = (person: unknown) => (isRecord(person) ? asText(firstOf(person.
 
 function bodySize(person: Fields): string | undefined {
   const { height, weight } = person;
-  return height && weight ? `${asText(height)}cm / ${asText(weight)}kg` : undefined;
+  if (!height || !weight) return undefined;
+  return `${formatHeight(asNumber(height), asText(height))} / ${formatWeight(asNumber(weight), asText(weight))}`;
 }
 
 export interface ProfileSources {
@@ -181,19 +183,15 @@ export function buildProfileView({
 
 const isMissing = (text: unknown) => !text || text === 'N/A';
 
-const UNITS = { height: 'cm', weight: 'kg' } as const;
-const metric = (value: number | undefined, unit: string | undefined, usual: string): string | undefined => {
-  if (value === undefined) return undefined;
-  const factor =
-    usual === 'cm' && /^in/i.test(unit ?? '') ? 2.54 : /^(lb|pound)/i.test(unit ?? '') ? 0.45359237 : 1;
-  return `${Math.round(value * factor * 10) / 10} ${usual}`;
-};
+const centimetres = (value?: number, unit = '') => value && value * (/^in/i.test(unit) ? 2.54 : 1);
+const kilograms = (value?: number, unit = '') =>
+  value && value * (/^(lb|pound)/i.test(unit) ? 0.45359237 : 1);
 
 /** "170 cm / 65 kg" from the latest measurements, where the record has no text of its own. */
 export function withMeasuredSize(view: ProfilePatientView, vitals: LatestVitals | null): ProfilePatientView {
   if (!isMissing(view.heightWeight) || !vitals) return view;
-  const height = metric(vitals.height, vitals.heightUnit, UNITS.height);
-  const weight = metric(vitals.weight, vitals.weightUnit, UNITS.weight);
+  const height = formatHeight(centimetres(vitals.height, vitals.heightUnit), '');
+  const weight = formatWeight(kilograms(vitals.weight, vitals.weightUnit), '');
   return { ...view, heightWeight: [height, weight].filter(Boolean).join(' / ') };
 }
 

@@ -67,14 +67,14 @@ test('vitals are put in words from whatever record has them', () => {
   ]);
   const latest = { heartRate: { rate: 70 } };
   expect(vitalsText({ latest, summary: { latestVitals: { bp: '110/70', heartRate: 99 } } })).toBe(
-    'HR 70 bpm · BP 110/70 mmHg',
+    'HR 70\u00a0bpm · BP 110/70\u00a0mmHg',
   );
   expect(vitalsText({ summary: { latestVitals: 'stable' } })).toBe('stable');
   expect(vitalsText({})).toBe('N/A');
   const visit = { vitals: 'BP 120 / 80, pulse 70, temp 37' };
   expect(vitalsMentionScore(visit.vitals)).toBe(3);
   expect(printedVitalsText({ latestReading: latest, visit })).toBe(visit.vitals);
-  expect(printedVitalsText({ latestReading: latest })).toBe('HR 70 bpm');
+  expect(printedVitalsText({ latestReading: latest })).toBe('HR 70\u00a0bpm');
 });
 
 test('a printed note keeps what was written as text', () => {

@@ -1,4 +1,5 @@
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
+import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { readVital, readVitalValue, type VitalFound, type VitalKey } from '../shared/vitals/vitalReader';
 
@@ -13,20 +14,20 @@ type Read = (kind: VitalKey) => VitalFound | null;
 /** The known vitals in a line, with the day of those that are not of today; an empty text without any. */
 function vitalsLine(read: Read): string {
   const pressure = pressureText({ systolic: read('bpSys')?.value, diastolic: read('bpDia')?.value });
-  const parts: [before: string, kind: VitalKey, after: string, value?: string][] = [
-    ['Sugar', 'sugar', ' mg/dL'],
-    ['HR', 'heartRate', ' bpm'],
-    ['BP', 'bpSys', ' mmHg', pressure],
-    ['Temp', 'temp', ' °C'],
-    ['SpO2', 'spo2', '%'],
-    ['RR', 'respiration', ' /min'],
+  const parts: [before: string, kind: VitalKey, write: (value: number) => string][] = [
+    ['Sugar', 'sugar', formatGlucose],
+    ['HR', 'heartRate', value => withUnit(value, 'bpm')],
+    ['BP', 'bpSys', () => withUnit(pressure, 'mmHg')],
+    ['Temp', 'temp', formatTemperature],
+    ['SpO2', 'spo2', value => `${value}%`],
+    ['RR', 'respiration', value => withUnit(value, '/min')],
   ];
   return parts
-    .map(([before, kind, after, text]) => {
+    .map(([before, kind, write]) => {
       const found = read(kind) ?? (kind === 'bpSys' ? read('bpDia') : null);
       if (!found) return '';
       const day = readingDay(found.recordedAt);
-      return `${before} ${text ?? found.value}${after}${day && ` (${day})`}`;
+      return `${before} ${write(found.value)}${day && ` (${day})`}`;
     })
     .filter(Boolean)
     .join(' · ');

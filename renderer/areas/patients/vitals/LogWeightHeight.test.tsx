@@ -37,7 +37,7 @@ test('the last values are only shown, what was not saved is named, and only that
     </VeltoProvider>,
   );
   await expect.element(page.getByLabelText('Height', { exact: true })).toHaveValue('175');
-  await expect.element(page.getByText('Last recorded 175cm on 01/03/2026')).toBeVisible();
+  await expect.element(page.getByText('Last recorded 175cm on 1 Mar 2026')).toBeVisible();
   const save = page.getByRole('button', { name: 'Save' });
   await save.click();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Enter what was measured now');

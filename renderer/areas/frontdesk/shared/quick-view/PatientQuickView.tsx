@@ -8,7 +8,7 @@ import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SideDrawer } from '#ui/dialogs/SideDrawer';
 import { FactList } from '#ui/page/FactList';
-import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
+import { type PatientLike, patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
 import { loadPatientQuickView, patientIdOfRow, type QuickViewList } from './loadPatientQuickView';
 import type { PatientQuickViewRecord, QuickViewSource } from './quickViewRecord';
 import { firstGiven, formatDisplayText, formatGenderLabel } from './quickViewTexts';
@@ -44,7 +44,8 @@ export function PatientQuickView({ row, list, onClose, onOpenProfile, actions }:
   });
   const record = loaded.data;
   const name = record?.name ?? patientName(row);
-  const facts = [patientNumber({ ...row, ...record }), patientAge({ ...row, ...record })];
+  const person: PatientLike = { ...row, ...record };
+  const facts = [patientNumber(person), patientAge(person)];
   const gender = record?.gender ?? formatGenderLabel(row.gender);
 
   return (

@@ -1,8 +1,9 @@
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
+import { formatGlucose, formatTemperature } from '#core/display/measures';
 
 /**
- * A patient's last vital signs in one line, such as "BP 120/80 · HR 72 · Temp 37.2°C · SpO₂ 98%". Each sign
+ * A patient's last vital signs in one line, such as "BP 120/80 · HR 72 · Temp 37.2 °C · SpO₂ 98%". Each sign
  * comes from the newest entry of the history, and where that has none from the snapshot; one of another day
  * names it.
  */
@@ -24,11 +25,11 @@ export function formatVitalsSummary(snapshot: unknown, history: unknown): string
   };
   const pressure = pressureText({ systolic: vitals.systolicBP, diastolic: vitals.diastolicBP });
   return [
-    glucose !== undefined && dated(`Sugar ${glucose} mg/dL`, times.sugar),
+    glucose !== undefined && dated(`Sugar ${formatGlucose(glucose)}`, times.sugar),
     dated(`BP ${pressure || 'N/A'}`, times.bp),
     dated(`HR ${heartRate ?? 'N/A'}`, times.heartRate),
-    dated(`Temp ${temperature ?? 'N/A'}°C`, times.temp),
-    dated(`SpO₂ ${oxygenSaturation ?? 'N/A'}%`, times.spo2),
+    dated(`Temp ${formatTemperature(temperature, 'N/A')}`, times.temp),
+    dated(`SpO₂ ${oxygenSaturation === undefined ? 'N/A' : `${oxygenSaturation}%`}`, times.spo2),
     respiratoryRate !== undefined && dated(`RR ${respiratoryRate} bpm`, times.respiration),
   ]
     .filter(Boolean)

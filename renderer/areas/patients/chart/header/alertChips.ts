@@ -1,4 +1,5 @@
 import { isPresentReading, readingDay } from '#core/clinical/vitalLimits';
+import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { isNoKnownAllergy } from '../../shared/allergenRules';
@@ -32,10 +33,10 @@ interface ChipSources {
 }
 
 const VITAL_NAMES: Record<VitalSeries, [label: string, unit: string]> = {
-  sugar: ['Blood sugar', 'mg/dL'],
+  sugar: ['Blood sugar', ''],
   heartRate: ['Heart rate', 'bpm'],
   bp: ['Blood pressure', 'mmHg'],
-  temp: ['Temperature', '°C'],
+  temp: ['Temperature', ''],
   spo2: ['SpO2', '%'],
   respiration: ['Respiration', 'bpm'],
 };
@@ -120,8 +121,9 @@ export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
     if (!vital || !isPresentReading(time, stayBegan) || pointStatus(id, vital, patient) !== 'Critical')
       continue;
     const day = readingDay(time);
-    const value = id === 'temp' ? vital.value : pointText(id, vital);
-    add('vital', `Critical ${label}: ${value}${unit}${day && ` · ${day}`}`);
+    const write = { sugar: formatGlucose, temp: formatTemperature }[id as string];
+    const value = write ? write(vital.value) : withUnit(pointText(id, vital), unit);
+    add('vital', `Critical ${label}: ${value}${day && ` · ${day}`}`);
   }
   return [...chips.values()];
 }

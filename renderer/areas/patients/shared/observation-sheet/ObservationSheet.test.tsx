@@ -102,6 +102,6 @@ test('values are shown as a chart shows them', () => {
     shown('boolean', false),
     shown('number', 0),
     shown('text', ''),
-  ]).toEqual(['05/03/2026', 'No', '0', '—']);
+  ]).toEqual(['5 Mar 2026', 'No', '0', '—']);
   expect([shown('select', 'ok'), shown('multiselect', ['ok', 'x'])]).toEqual(['Normal', 'Normal, x']);
 });

@@ -24,7 +24,8 @@ export function cellText(field: SheetField, value: unknown): string {
   const moment = parseMoment(value as DateValue);
   if (field.type === 'date' && moment) return formatDay(value as DateValue);
   // A chart spans days, not years.
-  if (field.type === 'datetime' && moment) return `${formatDay(moment).slice(0, 5)} ${formatTime(moment)}`;
+  if (field.type === 'datetime' && moment)
+    return `${formatDay(moment, 'numeric').slice(0, 5)} ${formatTime(moment)}`;
   const labelOf = (each: unknown) =>
     field.options?.find(option => option.value === each)?.label ?? asText(each);
   return Array.isArray(value) ? value.map(labelOf).join(', ') : labelOf(value);

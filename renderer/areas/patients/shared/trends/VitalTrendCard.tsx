@@ -3,6 +3,7 @@ import { useElementSize } from '@mantine/hooks';
 import { IconPlus } from '@tabler/icons-react';
 import { memo, type PointerEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { ageDaysOf, limitsNote, readingDay } from '#core/clinical/vitalLimits';
+import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { asText } from '#core/kit/answers';
 import { formatDateTime, toIsoDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -68,9 +69,11 @@ export function VitalTrendCard({ card, points, period, onPeriod, owner, onAdd }:
   // The record may be made anew with every drawing; only the age matters.
   const [born, age] = [asText(owner?.dateOfBirth || owner?.dob), asText(owner?.age)];
   const person = useMemo(() => ({ dateOfBirth: born, age }), [born, age]);
+  const units = useDisplayPreferences();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the scale is written in the chosen units
   const chart = useMemo(
     () => buildVitalChart(card.id, points, Math.floor(width), person),
-    [card.id, points, width, person],
+    [card.id, points, width, person, units],
   );
   // What counts is how the patient is now.
   const newestFirst = useMemo(() => [...points].reverse(), [points]);

@@ -1,4 +1,5 @@
 import { ageDaysOf, pressureText, type VitalKind, vitalLimits } from '#core/clinical/vitalLimits';
+import { measureNumber, measureUnit } from '#core/display/measures';
 import { formatDay, formatTime } from '#core/kit/dates';
 import type { VitalHistoryRow, VitalSeries } from '../vitals/latestVitals';
 import { readVital, readVitalValue, type VitalKey } from '../vitals/vitalReader';
@@ -14,11 +15,28 @@ export interface VitalCard {
   tab: 'sugar' | 'heartRate' | 'bp' | 'temperature' | 'spo2' | 'respiration';
 }
 
+// Units that the person chooses are asked for each time they are shown.
 export const VITAL_CARDS: readonly VitalCard[] = [
-  { id: 'sugar', label: 'Blood Sugar', unit: 'mg / dL', color: 'yellow', tab: 'sugar' },
+  {
+    id: 'sugar',
+    label: 'Blood Sugar',
+    get unit() {
+      return measureUnit('glucose');
+    },
+    color: 'yellow',
+    tab: 'sugar',
+  },
   { id: 'heartRate', label: 'Heart Rate', unit: 'bpm', color: 'cyan', tab: 'heartRate' },
   { id: 'bp', label: 'B.P', unit: 'mmHg', color: 'red', tab: 'bp' },
-  { id: 'temp', label: 'Temperature', unit: '°C', color: 'green', tab: 'temperature' },
+  {
+    id: 'temp',
+    label: 'Temperature',
+    get unit() {
+      return measureUnit('temperature');
+    },
+    color: 'green',
+    tab: 'temperature',
+  },
   { id: 'spo2', label: 'SpO₂', unit: '%', color: 'violet', tab: 'spo2' },
   { id: 'respiration', label: 'Respiration', unit: 'bpm', color: 'orange', tab: 'respiration' },
 ];
@@ -211,19 +229,24 @@ export function buildVitalChart(
     ...(bandHeight > 1 && { band: { y: bandTop, height: bandHeight } }),
     ticks: [0, 1, 2, 3].map(step => {
       const value = to - (step / 3) * (to - from);
-      return { y: yOf(value), label: value.toFixed(id === 'temp' ? 1 : 0) };
+      return { y: yOf(value), label: numberText(id, value) };
     }),
     single,
   };
 }
 
+/** The number in the unit of its card. */
+function numberText(id: VitalSeries, value: number): string {
+  if (id === 'temp') return measureNumber('temperature', value).toFixed(1);
+  return id === 'sugar' ? String(measureNumber('glucose', value)) : value.toFixed(0);
+}
+
 /** "118/76", "60/–", "37.2" or "82". */
 export function pointText(id: VitalSeries, { value, secondaryValue }: VitalReadingPoint): string {
-  if (id === 'temp') return value.toFixed(1);
   const rounded = (number?: number) => (number === undefined ? undefined : Math.round(number));
   return id === 'bp'
     ? pressureText({ systolic: rounded(value), diastolic: rounded(secondaryValue) })
-    : String(rounded(value));
+    : numberText(id, value);
 }
 
 /** "05 Mar", or "14:05" where all readings are of one day. */

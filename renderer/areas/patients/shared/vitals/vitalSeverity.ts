@@ -7,6 +7,7 @@ import {
   type VitalContext,
   type VitalJudgement,
 } from '#core/clinical/vitalLimits';
+import * as measures from '#core/display/measures';
 import { isRecord } from '#core/kit/answers';
 import type { DateValue } from '#core/kit/dates';
 import { type LatestVitals, latestVitals, type VitalSeries } from './latestVitals';
@@ -109,7 +110,7 @@ export const VITAL_TILES: readonly VitalTileKind[] = [
     series: 'sugar',
     key: 'sugar',
     chip: 'Sugar',
-    label: 'Blood sugar · mg/dL',
+    label: 'Blood sugar',
     fields: ['bloodSugar', 'glucose', 'sugar'],
   },
 ];
@@ -127,9 +128,15 @@ export interface VitalTile extends VitalTileKind {
 const isPresent = (value: unknown) => value !== null && value !== undefined && String(value).trim() !== '';
 
 function shownText(key: VitalTileKey, value: unknown): string {
-  if (key === 'temp') return formatTemperature(value);
+  const text = String(value);
+  if (key === 'temp') {
+    const celsius = celsiusIn(text);
+    return celsius === undefined ? formatTemperature(value) : measures.formatTemperature(celsius);
+  }
+  const sugar = key === 'sugar' ? numberIn(text, /^\s*\d+(\.\d+)?/) : undefined;
+  if (sugar !== undefined) return measures.formatGlucose(sugar);
   // "120/" is half a pressure.
-  return key === 'bp' ? String(value).replace(/\/\s*$/, '/–') : String(value);
+  return key === 'bp' ? text.replace(/\/\s*$/, '/–') : text;
 }
 
 export function vitalTilesOf(snapshot: unknown, owner: VitalsOwner = {}): VitalTile[] {
