@@ -65,6 +65,24 @@ test('an answer that comes after signing out belongs to nobody', async () => {
   expect(nurse.result.current.isSuperAdmin).toBe(false);
 });
 
+test('a lost answer takes nothing away, and the grants are asked for again', async () => {
+  await signIn('frontdesk');
+  await world.fail({ mode: 'down', path: 'my-permissions' });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    const { result } = await renderHook(() => usePermissions());
+    await vi.waitFor(() => expect(result.current.ready).toBe(true));
+    expect(result.current.canAccessScreen('patients')).toBe(true);
+    expect(result.current.canAccessScreen('audit')).toBe(true);
+    await world.heal();
+    await vi.advanceTimersByTimeAsync(20_000);
+    await vi.waitFor(() => expect(result.current.canAccessScreen('audit')).toBe(false));
+    expect(result.current.canAccessScreen('patients')).toBe(true);
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 test('everything is offered when the grants cannot be fetched', async () => {
   await signIn('nurse');
   await world.fail({ mode: 'status', status: 500, path: 'access-control' });

@@ -22,6 +22,8 @@ export const signedInUserId = (): string => idOf(getCurrentUser());
 
 const listIn = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 
+const ASK_AGAIN_MS = 20_000;
+
 type Reading = Omit<PermissionSnapshot, 'failOpen' | 'userId'>;
 
 function readPermissions(answer: Record<string, unknown>): Reading {
@@ -45,6 +47,7 @@ export class SnapshotStore {
   private held: PermissionSnapshot | undefined;
   private lookup: { userId: string; answer: Promise<PermissionSnapshot> } | undefined;
   private readonly subscribers = new Set<() => void>();
+  private retry: ReturnType<typeof setTimeout> | undefined;
 
   constructor(
     private readonly address: string,
@@ -83,14 +86,27 @@ export class SnapshotStore {
 
   private hold(snapshot: PermissionSnapshot | undefined): void {
     this.held = snapshot;
+    if (snapshot?.failOpen) this.askAgainLater();
     for (const changed of this.subscribers) changed();
+  }
+
+  /** One lost answer must not decide for the whole session. */
+  private askAgainLater(): void {
+    clearTimeout(this.retry);
+    this.retry = setTimeout(() => {
+      if (this.held?.failOpen && this.subscribers.size > 0) void this.refresh();
+    }, ASK_AGAIN_MS);
   }
 
   private async fetch(userId: string): Promise<PermissionSnapshot> {
     try {
       const options = this.noOffline ? { noOffline: true } : {};
-      const answer = recordOf(await apiClient.get(this.address, {}, options)) ?? {};
-      return { ...this.read(answer), failOpen: false, userId };
+      const answer = await apiClient.get(this.address, {}, options);
+      // The device's stand-in for an answer that it never had names no grants, and would take everything away.
+      const isKnown = !isRecord(answer) || answer._notCached !== true;
+      const record = isKnown ? recordOf(answer) : undefined;
+      if (!record) throw new Error('The grants are not known.');
+      return { ...this.read(record), failOpen: false, userId };
     } catch {
       return { set: new Set(), roles: [], isSuperAdmin: false, failOpen: true, userId };
     }

@@ -5,6 +5,7 @@ import type { ShellNavItem } from './navItems';
 import { RoleDashboardShell, type RoleDashboardShellProps } from './RoleDashboardShell';
 import { facilityModules } from './shellSlots';
 import { StandingFrame } from './standingFrame';
+import { useAppEvent } from './useAppEvent';
 import { useViews } from './useViews';
 import { ViewSwitch } from './ViewSwitch';
 import type { Navigate, ViewName } from './views';
@@ -55,6 +56,7 @@ export function RoleViews({ navItems, table, around: Around = Bare, frame, ...pr
   const permissions = usePermissions({ enabled: !frame?.isLab });
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => watchFacilityManagementFlags(redraw), []);
+  useAppEvent('velto:features-changed', redraw);
   const entries = navItems.filter(({ id }) =>
     id === 'researchDashboard'
       ? facilityModules.showsResearch(user, permissions)

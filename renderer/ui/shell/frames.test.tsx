@@ -12,6 +12,7 @@ import { VeltoProvider } from '../theme/VeltoProvider';
 import { AdminDashboardShell } from './AdminDashboardShell';
 import { provideBadge } from './badges';
 import { RoleDashboardShell } from './RoleDashboardShell';
+import { provideResearchContext } from './shellSlots';
 
 let world: TestWorld;
 let user: StoredSessionUser;
@@ -108,6 +109,16 @@ describe('the administrators’ frame', () => {
     await userEvent.keyboard('{Enter}');
     await expect.element(page.getByRole('alert')).toHaveTextContent('The session could not be closed.');
     expect(onLogout).toHaveBeenCalledOnce();
+  });
+
+  test('research appears as soon as its module says that there is some', async () => {
+    await open({ user: { ...user, roles: ['admin', 'Research Coordinator'] } });
+    await expect.element(button('Patients')).toBeVisible();
+    expect(button('Research').query()).toBeNull();
+    provideResearchContext(true);
+    await expect.element(button('Research')).toBeVisible();
+    provideResearchContext(false);
+    await expect.element(button('Research')).not.toBeInTheDocument();
   });
 
   test('a switched-off review leaves the list at once', async () => {
