@@ -25,7 +25,7 @@ export const isLocalId = (value: unknown): value is string =>
 export const isTemporaryId = (value: unknown): value is string =>
   typeof value === 'string' && value.startsWith('TEMP-');
 
-const WORDS_WITH_DIGITS = /^(v\d|2fa|dhis2|icd-?1[01]|covid-?19)$/i;
+const WORDS_WITH_DIGITS = /^(v\d|2fa|dhis2|icd-?1[01]|covid-?19)(-[a-z]+)*$/i;
 
 /** Path words are plain words; identifiers carry a digit or the mark of a record made here. */
 export function looksLikeId(segment: string): boolean {
