@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest';
+import { getCurrentShift } from './shifts';
+
+test.each([
+  [[2026, 2, 5, 5, 59], '2026-03-04', 'night'],
+  [[2026, 2, 5, 6, 0], '2026-03-05', 'morning'],
+  [[2026, 2, 5, 13, 59], '2026-03-05', 'morning'],
+  [[2026, 2, 5, 14, 0], '2026-03-05', 'afternoon'],
+  [[2026, 2, 5, 22, 0], '2026-03-05', 'night'],
+  [[2026, 0, 1, 0, 30], '2025-12-31', 'night'],
+] as const)('%j belongs to the shift of %s, %s', ([year, month, day, hour, minute], shiftDate, shiftType) => {
+  expect(getCurrentShift(new Date(year, month, day, hour, minute))).toEqual({ shiftDate, shiftType });
+});

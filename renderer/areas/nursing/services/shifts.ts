@@ -1,0 +1,22 @@
+import { toIsoDay } from '#core/kit/dates';
+
+export const SHIFT_TYPES = ['morning', 'afternoon', 'night'] as const;
+export type ShiftType = (typeof SHIFT_TYPES)[number];
+
+/** A shift is named by the local day on which it begins, and its kind. */
+export interface Shift {
+  shiftDate: string;
+  shiftType: ShiftType;
+}
+
+/** "YYYY-MM-DD" of the local day. */
+export const toLocalDateString = (date: Date = new Date()): string => toIsoDay(date);
+
+/** The shift that a moment belongs to: the hours after midnight are still last evening's night. */
+export function getCurrentShift(date: Date = new Date()): Shift {
+  const hour = date.getHours();
+  if (hour >= 6 && hour < 14) return { shiftDate: toLocalDateString(date), shiftType: 'morning' };
+  if (hour >= 14 && hour < 22) return { shiftDate: toLocalDateString(date), shiftType: 'afternoon' };
+  const began = new Date(date.getFullYear(), date.getMonth(), date.getDate() - (hour < 6 ? 1 : 0));
+  return { shiftDate: toLocalDateString(began), shiftType: 'night' };
+}
