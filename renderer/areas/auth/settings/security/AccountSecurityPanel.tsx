@@ -87,6 +87,8 @@ export function AccountSecurityPanel() {
         <SwitchRow
           label="Lock screen when idle"
           detail="Protects records left open on shared workstations."
+          // A switch that is on would else be trusted.
+          yet="This choice is only kept so far: this computer does not lock by itself yet."
           name="Toggle lock when idle"
           on={locksIdle}
           onChange={setLocksIdle}
@@ -94,6 +96,7 @@ export function AccountSecurityPanel() {
         <SwitchRow
           label="Stay signed in on this device"
           detail="Keep me signed in between app restarts on this device."
+          yet="This choice is only kept so far: whoever is signed in stays so until they log out."
           name="Toggle stay signed in"
           on={staysSignedIn}
           onChange={setStaysSignedIn}

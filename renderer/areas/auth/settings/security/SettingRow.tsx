@@ -22,6 +22,8 @@ export const SettingRow = ({ label, detail, children }: SettingRowProps) => (
 interface SwitchRowProps {
   label: string;
   detail: string;
+  /** What it does not do so far. */
+  yet?: string;
   /** What the switch is called where its row is not seen. */
   name: string;
   on: boolean;
@@ -29,8 +31,16 @@ interface SwitchRowProps {
   onChange: (on: boolean) => void;
 }
 
-export const SwitchRow = ({ label, detail, name, on, disabled, onChange }: SwitchRowProps) => (
-  <SettingRow label={label} detail={detail}>
+export const SwitchRow = ({ label, detail, yet, name, on, disabled, onChange }: SwitchRowProps) => (
+  <SettingRow
+    label={label}
+    detail={
+      <>
+        {detail}
+        {yet && <em>{yet}</em>}
+      </>
+    }
+  >
     <Switch
       aria-label={name}
       checked={on}
