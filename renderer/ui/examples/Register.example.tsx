@@ -46,7 +46,13 @@ const assign = statusActionOf<readonly SamplePatient[]>()({
 
 /** The server searches, filters and pages. */
 export function RegisterExample() {
-  const register = useRegister({ load: listPatients, filters: EVERYBODY, size: 12, changes: ['patients'] });
+  const register = useRegister({
+    name: 'example patients',
+    load: listPatients,
+    filters: EVERYBODY,
+    size: 12,
+    changes: ['patients'],
+  });
   return (
     <div style={{ padding: 20 }}>
       <PageHeader title="Active patients" />

@@ -66,7 +66,7 @@ export function PeriodPicker(props: PeriodPickerProps) {
         <Button
           variant={row && !isNamed ? 'light' : 'default'}
           size={row ? 'xs' : undefined}
-          aria-label={row && isNamed ? `Other ${label.toLowerCase()}` : `${label}: ${text}`}
+          aria-label={row && isNamed ? `Custom ${label.toLowerCase()}` : `${label}: ${text}`}
           leftSection={<IconCalendar size={16} />}
           rightSection={<IconChevronDown size={14} />}
           onClick={() => setOpened(!opened)}

@@ -1,6 +1,7 @@
 import { useDeferredValue, useMemo, useState } from 'react';
 import { type AllPages, readAllPages } from '#core/kit/allPages';
 import { idOf, type Page } from '#core/kit/answers';
+import { useKept } from '../data/useKept';
 import { type LoadRequest, useLoaded } from '../data/useLoaded';
 import { cutText, holds, isSame, pagesOf, searchRows, setFilters } from './registerRules';
 import type { Sort } from './tableRules';
@@ -31,6 +32,8 @@ export interface FilteredHere<Row, Filters> {
 export interface RegisterOptions<Row, Filters extends object>
   extends Pick<LoadRequest<unknown>, 'choice' | 'changes' | 'every' | 'when'> {
   load: (query: RegisterQuery<Filters>, signal?: AbortSignal) => Promise<Page<Row>>;
+  /** Brings the register back as it was left: "invoices". */
+  name?: string;
   /** What the filters begin with. "" and "all" narrow nothing. */
   filters?: Filters;
   /** Rows a page. */
@@ -49,10 +52,10 @@ export function useRegister<Row, Filters extends object = Record<never, never>>(
   options: RegisterOptions<Row, Filters>,
 ) {
   const { load, filters: first = NO_FILTERS as Filters, size = 25, sort, rowKey = idOf, here } = options;
-  const { choice, changes, every, when } = options;
-  const view = useTableView({ size, sort });
+  const { choice, changes, every, when, name: kept } = options;
+  const view = useTableView({ name: kept, size, sort });
   const [begin] = useState(first);
-  const [filters, setFiltersHere] = useState(first);
+  const [filters, setFiltersHere] = useKept(kept && `${kept} filters`, first);
   const limit = here?.limit ?? 500;
 
   const isSent = ([name]: [string, unknown]) => !here || here.sent?.includes(name as keyof Filters & string);
@@ -130,6 +133,8 @@ export function useRegister<Row, Filters extends object = Record<never, never>>(
         ? { rows: [...rows], complete: !page || cutText(page, limit) === '', total: page?.total }
         : readAllPages<Row>((number, many) => load({ ...query, page: number, limit: many })),
     table: {
+      name: kept,
+      outdated: !here && paged.outdated,
       rowKey,
       sort: here ? sort : paged.sort,
       onSort: here ? undefined : paged.onSort,

@@ -1,0 +1,97 @@
+import { Alert, Box, Button, Group } from '@mantine/core';
+import { useDebouncedValue } from '@mantine/hooks';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { ActionError } from '../data/ActionError';
+import { Loaded } from '../data/Loaded';
+import type { ActionOptions } from '../data/useAction';
+import { useLoaded } from '../data/useLoaded';
+import { StatusFields } from './StatusFields';
+import { type Answers, answersOf, checkAnswers, firstAnswers, type Questions } from './statusActions';
+import { useDraft } from './useDraft';
+
+interface ChangePreviewProps<Change, Preview, Ask extends Questions> extends ActionOptions<unknown> {
+  /** What would be applied. As soon as it is another one, its preview is void. */
+  of: Change;
+  /** Asks the server what would happen; it changes nothing. */
+  check: (change: Change, signal: AbortSignal) => Promise<Preview>;
+  apply: (change: Change, answers: Answers<Ask>) => Promise<unknown>;
+  /** The word on the button that applies it: "Save scheme". */
+  submit: string;
+  /** Asked before it is applied; a reason when left out. */
+  ask?: Ask;
+  /** Why it can't be applied as it stands. */
+  blocked?: (preview: Preview) => string | undefined;
+  /** Looks by itself while the change is being entered, once `ready`. */
+  auto?: boolean;
+  /** Enough is entered to look at. */
+  ready?: boolean;
+  /** Says what would happen, with the names of those whom it touches. */
+  children: (preview: Preview) => ReactNode;
+}
+
+const REASON = { reason: { kind: 'reason', min: 3 } } as const satisfies Questions;
+
+/** For changes that reach far: first what they would do, then the reason, then the button. */
+export function ChangePreview<Change, Preview, const Ask extends Questions = typeof REASON>(
+  props: ChangePreviewProps<Change, Preview, Ask>,
+) {
+  const { of, check, apply, submit, blocked, auto = false, ready = true, children, ...options } = props;
+  const questions: Questions = props.ask ?? REASON;
+  const change = JSON.stringify(of);
+  const [asked, setAsked] = useState<string>();
+  const [settled] = useDebouncedValue(change, 400);
+  const preview = useLoaded({
+    choice: [change],
+    when: ready && (auto ? settled : asked) === change,
+    every: 0,
+    load: signal => check(of, signal),
+  });
+  const draft = useDraft<Record<string, unknown>, unknown>({
+    ...options,
+    first: firstAnswers(questions),
+    check: entered => checkAnswers(questions, answersOf(questions, entered)),
+    save: entered => apply(of, answersOf(questions, entered) as Answers<Ask>),
+    onFailed: error => {
+      // Often somebody else has changed something since: what is shown must be true of now.
+      void preview.reload();
+      options.onFailed?.(error);
+    },
+  });
+
+  if (preview.waiting) {
+    if (auto) return null;
+    return (
+      <Button variant="light" disabled={!ready} onClick={() => setAsked(change)}>
+        Preview
+      </Button>
+    );
+  }
+  return (
+    <Loaded from={preview} failed="What this would change could not be found out.">
+      {found => {
+        const problem = blocked?.(found);
+        return (
+          <section aria-label="What would change">
+            <ActionError of={draft} />
+            {children(found)}
+            {problem ? (
+              <Alert color="red" icon={<IconAlertTriangle size={18} />} mt="md">
+                {problem}
+              </Alert>
+            ) : (
+              <Box mt="md">
+                <StatusFields questions={questions} draft={draft} />
+                <Group justify="flex-end">
+                  <Button loading={draft.busy} onClick={() => draft.submit()}>
+                    {submit}
+                  </Button>
+                </Group>
+              </Box>
+            )}
+          </section>
+        );
+      }}
+    </Loaded>
+  );
+}

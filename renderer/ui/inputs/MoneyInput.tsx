@@ -1,0 +1,52 @@
+import { NumberInput, type NumberInputProps } from '@mantine/core';
+import { useState } from 'react';
+import { getCurrencySymbol } from '#core/display/money';
+import { asNumber } from '#core/kit/answers';
+
+type MoneyInputProps = Omit<
+  NumberInputProps,
+  'onChange' | 'prefix' | 'decimalScale' | 'fixedDecimalScale' | 'thousandSeparator' | 'hideControls'
+> & {
+  /** Gets the amount, or "" once the field is empty, which is not zero. */
+  onChange?: (amount: number | '') => void;
+};
+
+/** An amount in the facility's currency. Fits `draft.field(…)`. */
+export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputProps) {
+  // While somebody types, "12." and "12.0" are on their way to 12.05.
+  const [typed, setTyped] = useState<string | number>();
+  const symbol = getCurrencySymbol();
+  return (
+    <NumberInput
+      placeholder="0.00"
+      styles={{ input: { textAlign: 'right' } }}
+      {...field}
+      value={typed ?? value}
+      min={min}
+      // A larger amount is a mistake to be shown, not to be mended in silence.
+      clampBehavior="none"
+      allowNegative={Number(min) < 0}
+      hideControls
+      decimalScale={2}
+      fixedDecimalScale={typed === undefined}
+      // Not while typing, or "12,50" would become 1,250.
+      thousandSeparator={typed === undefined ? ',' : undefined}
+      allowedDecimalSeparators={['.', ',']}
+      leftSection={symbol}
+      leftSectionWidth={symbol.length * 8 + 20}
+      leftSectionPointerEvents="none"
+      onFocus={event => {
+        setTyped(value ?? '');
+        field.onFocus?.(event);
+      }}
+      onChange={next => {
+        setTyped(next);
+        onChange?.(asNumber(next) ?? '');
+      }}
+      onBlur={event => {
+        setTyped(undefined);
+        field.onBlur?.(event);
+      }}
+    />
+  );
+}

@@ -1,0 +1,33 @@
+import { Button, Group } from '@mantine/core';
+import type { ReactNode } from 'react';
+import { ActionError } from '../data/ActionError';
+import type { Draft } from '../dialogs/useDraft';
+
+interface InlineFormProps {
+  /** From `useDraft`. */
+  draft: Draft;
+  submit: string;
+  /** Without it the form always stands there. */
+  onClose?: () => void;
+  children: ReactNode;
+}
+
+/** A form in the middle of a page, as `FormDialog` is one above it. */
+export function InlineForm({ draft, submit, onClose, children }: InlineFormProps) {
+  return (
+    <form onSubmit={draft.submit} noValidate>
+      <ActionError of={draft} />
+      {children}
+      <Group justify="flex-end" gap="xs">
+        {onClose && (
+          <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onClose)}>
+            Cancel
+          </Button>
+        )}
+        <Button type="submit" loading={draft.busy}>
+          {submit}
+        </Button>
+      </Group>
+    </form>
+  );
+}

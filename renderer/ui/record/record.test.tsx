@@ -1,0 +1,100 @@
+import { TextInput } from '@mantine/core';
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { emitDataChanged } from '#core/events/dataChanged';
+import { useLoaded } from '../data/useLoaded';
+import { useDraft } from '../dialogs/useDraft';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { EntryLog } from './EntryLog';
+import { InlineForm } from './InlineForm';
+import { RecordSection } from './RecordSection';
+
+const button = (name: string) => page.getByRole('button', { name });
+
+test('what somebody writes stays while others change the record', async () => {
+  let stored: { note: string } | null = null;
+  const load = vi.fn(async () => stored);
+  function Form({ of, onClose }: { of: { note: string } | null; onClose: () => void }) {
+    const draft = useDraft({
+      first: of ?? { note: '' },
+      save: async entered => {
+        stored = entered;
+      },
+      onDone: onClose,
+    });
+    return (
+      <InlineForm draft={draft} submit="Save" onClose={onClose}>
+        <TextInput label="Airway" {...draft.field('note')} />
+      </InlineForm>
+    );
+  }
+  function Assessment() {
+    const from = useLoaded({ load, changes: ['assessments'] });
+    return (
+      <RecordSection
+        title="Assessment"
+        from={from}
+        empty="No assessment yet."
+        add="Record assessment"
+        form={(record, close) => (
+          <Form
+            of={record}
+            onClose={() => {
+              close();
+              void from.reload();
+            }}
+          />
+        )}
+      >
+        {record => <p>Airway: {record.note}</p>}
+      </RecordSection>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Assessment />
+    </VeltoProvider>,
+  );
+  await button('Record assessment').click();
+  await page.getByLabelText('Airway').fill('Difficult');
+  stored = { note: 'Easy' };
+  emitDataChanged('assessments');
+  await vi.waitFor(() => expect(load.mock.calls.length).toBeGreaterThan(1));
+  await expect.element(page.getByLabelText('Airway')).toHaveValue('Difficult');
+  await button('Save').click();
+  await expect.element(page.getByText('Airway: Difficult')).toBeVisible();
+});
+
+test('an entry made in error stays readable, with the reason', async () => {
+  const notes = [{ id: 'n1', text: 'Left knee opened', error: undefined as string | undefined }];
+  function Notes() {
+    const from = useLoaded({ load: async () => notes.map(note => ({ ...note })) });
+    return (
+      <EntryLog
+        title="Notes"
+        from={from}
+        empty="No notes yet."
+        head={note => ({ title: 'Note 1', voided: note.error })}
+        onVoid={async (_note, reason) => {
+          notes[0]!.error = reason;
+        }}
+      >
+        {note => note.text}
+      </EntryLog>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Notes />
+    </VeltoProvider>,
+  );
+  await button('Mark Note 1 as entered in error').click();
+  await button('Mark as error').click();
+  await expect.element(page.getByText('Please give a reason.')).toBeVisible();
+  await page.getByRole('textbox', { name: 'Reason' }).fill('It was the right knee');
+  await button('Mark as error').click();
+  await expect.element(page.getByText('It was the right knee')).toBeVisible();
+  await expect.element(page.getByText('Left knee opened')).toBeVisible();
+  await expect.element(button('Mark Note 1 as entered in error')).not.toBeInTheDocument();
+});
