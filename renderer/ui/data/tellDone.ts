@@ -1,3 +1,4 @@
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { Toast } from '#ui/feedback/Toast';
 
 const READING_TIME = 8000;
@@ -10,4 +11,10 @@ export const waitingText = (what = 'Saved') =>
 export function tellDone(what: string | undefined, waits: boolean): void {
   if (waits) Toast.warning(waitingText(what), READING_TIME);
   else if (what) Toast.success(what);
+}
+
+/** For a write that no action of the kit runs: says what it answers, and whether that only waits here. */
+export async function tellOutcome(write: () => Promise<string | undefined>): Promise<void> {
+  const { value, waits } = await watchQueuedWrites(write);
+  if (value) tellDone(value, waits);
 }

@@ -27,7 +27,8 @@ export interface DialogProps extends FrameProps {
 export function Dialog(props: DialogProps) {
   const { title, sub, size = 560, className, zIndex, closeLabel } = props;
   const { onClose, foot, onSubmit, unsaved = false, busy } = props;
-  const guard = useUnsaved(unsaved);
+  // A save that ends well may lead away at once: by then nothing would be lost.
+  const guard = useUnsaved(unsaved && !busy);
   const { onLeave = guard.leave } = props;
   const leave = () => {
     if (!busy) onLeave(onClose);

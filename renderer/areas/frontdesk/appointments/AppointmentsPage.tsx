@@ -2,7 +2,7 @@ import { ActionIcon, Button } from '@mantine/core';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
-import { usePrompt } from '#ui/dialogs/usePrompt';
+import { useUnsaved } from '#ui/dialogs/unsaved';
 import { PageHeader } from '#ui/page/PageHeader';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -35,14 +35,6 @@ function firstView({ initialView, initialAppointment }: AppointmentsPageProps): 
   return { name: 'list' };
 }
 
-const DISCARD = {
-  title: 'Discard this booking?',
-  message: 'What you entered has not been booked.',
-  confirmLabel: 'Discard',
-  cancelLabel: 'Keep editing',
-  danger: true,
-};
-
 /** The front desk's appointments: who comes when, and what becomes of them. */
 export function AppointmentsPage(props: AppointmentsPageProps) {
   const { user, onNavigate, onLogout, initialView, initialAppointment } = props;
@@ -54,16 +46,14 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
     setView(firstView(props));
   }
   const view: View = chosen.name === 'assign' && !state.canAssignBeds ? { name: 'list' } : chosen;
-  const prompt = usePrompt();
-  const hasTyped = useRef(false);
+  const [hasTyped, setHasTyped] = useState(false);
+  const guard = useUnsaved(hasTyped);
   const back = () => {
-    hasTyped.current = false;
+    setHasTyped(false);
     setView({ name: 'list' });
     void state.reload();
   };
-  const leave = async () => {
-    if (!hasTyped.current || (await prompt.confirm(DISCARD))) back();
-  };
+  const leave = () => guard.leave(back);
   const finishBooking = async (message: string) => {
     if (view.name === 'book' && view.instead) await state.actions.remove(view.instead);
     state.actions.clearError();
@@ -116,11 +106,7 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
         )}
       </PageHeader>
       {view.name === 'book' && (
-        <div
-          onInput={() => {
-            hasTyped.current = true;
-          }}
-        >
+        <div onInput={() => setHasTyped(true)}>
           <BookingView start={view.start} onBooked={finishBooking} onCancel={leave} />
         </div>
       )}

@@ -1,9 +1,7 @@
 import { AdmitTransferModal } from '#areas/inpatient/shared/inpatientDialogs';
 import { AssignStaffModal } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { AddPatientModal } from '#areas/patients/shared/patientDialogs';
-import { isRecord } from '#core/kit/answers';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
-import { Toast } from '#ui/feedback/Toast';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
 import type { ScreenProps } from '#ui/shell/screen';
 import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
@@ -11,7 +9,7 @@ import { PatientQuickView } from '../shared/quick-view/PatientQuickView';
 import { ScheduleAppointmentModal } from '../shared/ScheduleAppointmentModal';
 import type { DirectoryRow } from './directoryRow';
 import { EmergencyRegistrationModal } from './laterDialogs';
-import { type PatientActions, WAITS } from './usePatientActions';
+import type { PatientActions } from './usePatientActions';
 
 interface PatientDialogsProps {
   actions: PatientActions;
@@ -21,12 +19,6 @@ interface PatientDialogsProps {
 
 const nameAndNumber = (row: DirectoryRow) =>
   [patientName(row), patientNumber(row)].filter(Boolean).join(' · ');
-
-function tellBooked(result: unknown): void {
-  const isWaiting = isRecord(result) && result._offlineQueued === true;
-  if (isWaiting) Toast.info(`Appointment booked. ${WAITS}`);
-  else Toast.success('Appointment booked.');
-}
 
 /** Whatever the patients page opens over itself. */
 export function PatientDialogs({ actions, onReload, onNavigate }: PatientDialogsProps) {
@@ -64,17 +56,7 @@ export function PatientDialogs({ actions, onReload, onNavigate }: PatientDialogs
         />
       );
     case 'schedule':
-      return (
-        <ScheduleAppointmentModal
-          isOpen
-          patient={dialog.row}
-          onBooked={result => {
-            tellBooked(result);
-            finish();
-          }}
-          onClose={close}
-        />
-      );
+      return <ScheduleAppointmentModal isOpen patient={dialog.row} onBooked={finish} onClose={close} />;
     case 'remove':
       return (
         <DeleteConfirmModal

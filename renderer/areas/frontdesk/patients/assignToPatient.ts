@@ -5,7 +5,7 @@ import {
   isTransfer,
   transferPatient,
 } from '#areas/patients/shared/care-team/careAssignments';
-import { asText, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { encountersService } from '../services/encountersService';
 import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
@@ -13,12 +13,6 @@ import type { DirectoryRow } from './directoryRow';
 import { encounterTypeOf } from './patientRowRules';
 
 const NO_PATIENT = 'Could not determine patient ID. Please refresh and try again.';
-
-export interface Assigned {
-  message: string;
-  /** The server has not been reached yet. */
-  isWaiting: boolean;
-}
 
 /** The stay in a ward or the emergency visit that the patient is in; nothing for all others. */
 async function openStayOf(row: DirectoryRow, patientId: string) {
@@ -32,40 +26,34 @@ async function openStayOf(row: DirectoryRow, patientId: string) {
   return open && ({ entityId: idOf(open), entityType: type } as const);
 }
 
-/** Puts into effect what was decided in the dialog; a failure goes back to it. */
-export async function assignToPatient(row: DirectoryRow, decision: StaffDecision): Promise<Assigned> {
+/** Puts into effect what was decided in the dialog, and says what that was; a failure goes back to it. */
+export async function assignToPatient(row: DirectoryRow, decision: StaffDecision): Promise<string> {
   const { doctor, nurse } = decision;
   const departmentId = decision.departmentId ?? undefined;
   const patientId = patientIdOfRow(row, 'patients');
   if (!patientId) throw new Error(NO_PATIENT);
   const facilityId = getFacilityId() ?? undefined;
-  const answers: unknown[] = [];
-  const finish = (message: string): Assigned => ({
-    message,
-    isWaiting: answers.some(answer => isRecord(answer) && answer._offlineQueued === true),
-  });
   if (isTransfer(decision)) {
-    answers.push(...(await transferPatient(patientId, decision)));
-    return finish('Patient transferred to the new department.');
+    await transferPatient(patientId, decision);
+    return 'Patient transferred to the new department.';
   }
 
   if (!departmentId) {
     const reason = 'Assigned without a department';
     await careTeamService.clearDepartmentEnrolments(patientId, { facilityId, reason }).catch(() => {});
   }
-  if (nurse)
-    answers.push(await assignClinician(patientId, { doctorId: nurse.userId, role: 'nurse', departmentId }));
-  if (!doctor) return finish('Nurse assigned.');
+  if (nurse) await assignClinician(patientId, { doctorId: nurse.userId, role: 'nurse', departmentId });
+  if (!doctor) return 'Nurse assigned.';
 
   const doctorId = doctor.userId;
   const isInside = ['IPD', 'ED'].includes(encounterTypeOf(row));
   const stay = departmentId ? undefined : await openStayOf(row, patientId);
   if (stay) {
-    answers.push(await encountersService.assignDoctor({ ...stay, doctorId }));
+    await encountersService.assignDoctor({ ...stay, doctorId });
   } else {
     const where = departmentId ? { departmentId } : !isInside && { startOpdVisit: true };
-    answers.push(await assignClinician(patientId, { doctorId, role: 'primary', ...where }));
+    await assignClinician(patientId, { doctorId, role: 'primary', ...where });
   }
   const who = nurse ? 'Doctor and nurse assigned' : 'Doctor assigned';
-  return finish(isInside ? `${who}.` : `${who} — patient is now OPD.`);
+  return isInside ? `${who}.` : `${who} — patient is now OPD.`;
 }

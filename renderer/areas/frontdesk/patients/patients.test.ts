@@ -180,12 +180,12 @@ describe('with the server', () => {
     await world.heal();
     expect((await rowsOf({ tab: 'opd' })).map(({ _id }) => _id)).toContain(first?._id);
 
-    expect(await removePatient(second!, 'Registered twice')).toBe('removed');
+    expect(await removePatient(second!, 'Registered twice')).toBe(true);
     const held = (await world.records('ehr', 'patients')).find(({ _id }) => _id === second?._id);
     expect(held).toMatchObject({ isActive: false, removalReason: 'Registered twice' });
 
     await world.fail({ server: 'ehr', mode: 'down' });
-    expect(await removePatient(third!)).toBe('waiting');
+    expect(await removePatient(third!)).toBe(true);
     expect((await rowsOf({ tab: 'opd' })).map(({ _id }) => _id)).not.toContain(third?._id);
   });
 
@@ -202,7 +202,7 @@ describe('with the server', () => {
     const [emergency] = await rowsOf({ tab: 'ed' });
     const before = (await stays()).length;
     const inside = await assignToPatient(emergency!, { ...alone, doctor, nurse });
-    expect(inside).toEqual({ message: 'Doctor and nurse assigned.', isWaiting: false });
+    expect(inside).toBe('Doctor and nurse assigned.');
     expect((await stays()).length).toBe(before);
     expect((await stays()).find(({ _id }) => _id === emergency?.activeEncounter?._id)).toMatchObject({
       doctorId: doctor?.userId,
@@ -211,7 +211,7 @@ describe('with the server', () => {
     const outside = (await rowsOf({ size: 100, page: 2 })).find(
       row => !row.activeEncounter && !row.isDeceased,
     );
-    const { message } = await assignToPatient(outside!, { ...alone, doctor });
+    const message = await assignToPatient(outside!, { ...alone, doctor });
     expect(message).toBe('Doctor assigned — patient is now OPD.');
     expect((await rowsOf({ tab: 'opd', search: outside?.mrn ?? '' })).map(({ _id }) => _id)).toEqual([
       outside?._id,

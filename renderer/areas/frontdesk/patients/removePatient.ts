@@ -6,21 +6,21 @@ import type { DirectoryRow } from './directoryRow';
 
 const NO_REASON = 'Removed from hospital by admin';
 
-export type Removal = 'removed' | 'waiting' | 'gone before';
-
-/** Takes a patient out of this hospital; offline that waits in the queue like any other change. */
-export async function removePatient(row: DirectoryRow, reason?: string): Promise<Removal> {
+/**
+ * Takes a patient out of this hospital; offline that waits in the queue like any other change. False where
+ * somebody else had done it before.
+ */
+export async function removePatient(row: DirectoryRow, reason?: string): Promise<boolean> {
   const patientId = patientIdOfRow(row, 'patients');
   if (!patientId) throw new Error('There is no patient record behind this entry yet.');
   try {
-    const answer = await patientService.delete(patientId, reason || NO_REASON);
-    // Only the queue answers nothing.
-    return answer === undefined ? 'waiting' : 'removed';
+    await patientService.delete(patientId, reason || NO_REASON);
+    return true;
   } catch (error) {
     if (isOfflineError(error) || statusOf(error) !== 404) throw error;
     // Somebody else was quicker: what is left here is only this device's copy.
     localCache.deleteItem('patients', patientId);
     localCache.untrackDeletion('patients', patientId);
-    return 'gone before';
+    return false;
   }
 }

@@ -1,7 +1,9 @@
 import { useState } from 'react';
 import type { StaffDecision } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { apiErrorMessage } from '#core/kit/errors';
+import { tellOutcome } from '#ui/data/tellDone';
 import { Toast } from '#ui/feedback/Toast';
+import { patientName } from '#ui/people/patientFacts';
 import { assignToPatient } from './assignToPatient';
 import type { DirectoryRow } from './directoryRow';
 import { removePatient } from './removePatient';
@@ -12,8 +14,6 @@ export type PatientDialog =
   | { name: 'admit'; row: DirectoryRow; mode?: 'ed-to-ipd' | 'opd-to-ipd' }
   | { name: 'add' | 'emergency' };
 
-export const WAITS = 'This waits on this device until there is a connection.';
-
 /** The dialog that is open, and what becomes of it. */
 export function usePatientActions(state: Pick<PatientDirectory, 'reloadLists'>) {
   const [dialog, open] = useState<PatientDialog>();
@@ -23,9 +23,9 @@ export function usePatientActions(state: Pick<PatientDirectory, 'reloadLists'>) 
   const remove = async (row: DirectoryRow, reason?: string) => {
     setPageError('');
     try {
-      const removal = await removePatient(row, reason);
-      if (removal === 'removed') Toast.success('Patient removed from this hospital.');
-      if (removal === 'waiting') Toast.info(`Patient removed from this hospital. ${WAITS}`);
+      await tellOutcome(async () =>
+        (await removePatient(row, reason)) ? `${patientName(row)} was removed from this hospital` : undefined,
+      );
       void state.reloadLists();
     } catch (error) {
       const message = apiErrorMessage(error, 'Could not remove patient. Please try again.');
@@ -36,10 +36,8 @@ export function usePatientActions(state: Pick<PatientDirectory, 'reloadLists'>) 
   };
 
   const assign = async (row: DirectoryRow, decision: StaffDecision) => {
-    const { message, isWaiting } = await assignToPatient(row, decision);
+    await tellOutcome(() => assignToPatient(row, decision));
     close();
-    if (isWaiting) Toast.info(`${message} ${WAITS}`);
-    else Toast.success(message);
     void state.reloadLists();
   };
 

@@ -1,15 +1,15 @@
-import { Button, Group, Select, SimpleGrid, Stack, Switch, Text, Textarea, TextInput } from '@mantine/core';
+import { Group, Select, SimpleGrid, Stack, Switch, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { type PatientRecord, recordIdOf } from '#areas/patients/services/patientRecord';
 import { PatientPicture } from '#areas/patients/shared/PatientPicture';
 import { asText, firstOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
-import { ActionError } from '#ui/data/ActionError';
-import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
-import { Dialog } from '#ui/dialogs/Dialog';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
+import { TimeInput } from '#ui/inputs/TimeInput';
 import { patientName } from '#ui/people/patientFacts';
 import { bookingDisplay } from '../booking/bookingRules';
 import { appointmentsService } from '../services/appointmentsService';
@@ -30,7 +30,7 @@ interface ScheduleAppointmentModalProps {
   lockedDepartment?: string;
   /** Whose doctors are offered while no listed department is chosen. */
   departmentId?: string;
-  /** Gets what the server, or the queue, answered. */
+  /** Gets what the server, or the queue, answered; that it is booked, or waits, is said already. */
   onBooked: (result: unknown) => void;
   onSkip?: () => void;
   onClose: () => void;
@@ -45,19 +45,35 @@ const wide = { gridColumn: '1 / -1' };
 const now = () => ({ scheduledDate: today(), time: clockNow() });
 
 function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
-  const { patient, doctorId = '', doctorName, onBooked, onClose, onSkip = onClose } = props;
-  const [draft, setDraft] = useState<ScheduleDraft>(() => ({
+  const { patient, doctorId = '', doctorName, onBooked, onClose, onSkip } = props;
+  const [first] = useState<ScheduleDraft>(() => ({
     ...now(),
     type: '',
     department: props.lockedDepartment ?? '',
     reasonForVisit: '',
     isWalkIn: false,
+    provider: '',
   }));
-  const [provider, setProvider] = useState('');
-  const change = (fields: Partial<ScheduleDraft>) => setDraft(before => ({ ...before, ...fields }));
+  const draft = useDraft<ScheduleDraft, unknown>({
+    first,
+    check: form => checkSchedule(form, providerId),
+    save: (form): Promise<unknown> => {
+      const patientId = recordIdOf(patient) ?? asText(firstOf(patient._id, patient.id));
+      const request = scheduleRequest(
+        { ...form, department: department?.value ?? form.department },
+        { patientId, providerId, facilityId: getFacilityId(), clinic: getFacilityName() },
+      );
+      const names = { patientName: patientName(patient), doctorName: doctorName ?? chosen?.label };
+      return appointmentsService.create(request, { localOnlyFields: bookingDisplay(request, names) });
+    },
+    done: 'Appointment booked',
+    onDone: onBooked,
+    failed: 'Failed to schedule appointment. Please try again.',
+  });
+  const { values, change, field } = draft;
 
   const departments = useDepartmentChoices();
-  const department = departments.data?.find(({ value, label }) => [value, label].includes(draft.department));
+  const department = departments.data?.find(({ value, label }) => [value, label].includes(values.department));
   const departmentId = department?.value ?? props.departmentId ?? '';
   const providers = useLoaded({
     choice: [departmentId],
@@ -66,57 +82,35 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
   });
   const choices = providers.data?.choices ?? [];
   const [only, ...others] = choices;
-  const chosen = choices.find(({ value }) => value === provider) ?? (others.length === 0 ? only : undefined);
-  const providerId = doctorId || chosen?.value || '';
-
-  const book = useAction(
-    async () => {
-      const problem = checkSchedule(draft, providerId);
-      if (problem) throw new Error(problem);
-      const patientId = recordIdOf(patient) ?? asText(firstOf(patient._id, patient.id));
-      const request = scheduleRequest(
-        { ...draft, department: department?.value ?? draft.department },
-        { patientId, providerId, facilityId: getFacilityId(), clinic: getFacilityName() },
-      );
-      const names = { patientName: patientName(patient), doctorName: doctorName ?? chosen?.label };
-      return appointmentsService.create(request, { localOnlyFields: bookingDisplay(request, names) });
-    },
-    { onDone: onBooked, failed: 'Failed to schedule appointment. Please try again.' },
-  );
+  const chosen =
+    choices.find(({ value }) => value === values.provider) ?? (others.length === 0 ? only : undefined);
+  const providerId: string = doctorId || chosen?.value || '';
 
   const switchWalkIn = (isWalkIn: boolean) =>
     // A walk-in is here now, whatever day was chosen before.
     change({ isWalkIn, type: isWalkIn ? 'walk_in' : '', ...(isWalkIn && now()) });
 
   return (
-    <Dialog
+    <FormDialog
       title="Schedule Appointment"
       closeLabel="Back"
       size={640}
+      draft={draft}
+      submit="Book Appointment"
+      cancel="Skip"
+      onCancel={onSkip}
       onClose={onClose}
-      onSubmit={() => void book.run()}
-      busy={book.busy}
-      foot={
-        <>
-          <Button variant="default" disabled={book.busy} onClick={onSkip}>
-            Skip
-          </Button>
-          <Button type="submit" disabled={book.busy}>
-            {book.busy ? 'Booking...' : 'Book Appointment'}
-          </Button>
-        </>
-      }
     >
       <Stack gap="md">
         <PatientBanner patient={patient} doctorName={doctorName} />
         <Switch
           label="Walk-in Appointment"
           description="(For patients seeking consultation without a pre-booked appointment)"
-          checked={draft.isWalkIn}
+          checked={values.isWalkIn}
           onChange={event => switchWalkIn(event.currentTarget.checked)}
         />
         <SimpleGrid cols={{ base: 1, xs: 2 }}>
-          {!draft.isWalkIn && (
+          {!values.isWalkIn && (
             <Select
               label="Appointment Type"
               withAsterisk
@@ -124,19 +118,19 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
               style={doctorId ? undefined : wide}
               placeholder="Select Type"
               data={BOOKABLE_TYPES}
-              value={draft.type || null}
-              onChange={type => change({ type: type ?? '' })}
+              {...field('type')}
+              value={values.type || null}
             />
           )}
           <LoadedSelect
             label="Department"
-            style={doctorId && draft.isWalkIn ? wide : undefined}
+            style={doctorId && values.isWalkIn ? wide : undefined}
             placeholder={departments.data?.length === 0 ? 'No departments available' : 'Select Department'}
             disabled={departments.data?.length === 0}
             from={departments}
             what="departments"
+            {...field('department')}
             value={department?.value ?? ''}
-            onChange={value => change({ department: value })}
             clearable
           />
           {!doctorId && (
@@ -146,8 +140,8 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
               placeholder="Select Provider"
               from={{ ...providers, data: providers.data?.choices }}
               what="providers"
+              {...field('provider')}
               value={chosen?.value ?? ''}
-              onChange={setProvider}
               description={
                 providers.data?.noDoctor &&
                 'No doctors are assigned to this department yet — add one on its Staff screen or pick another department.'
@@ -156,21 +150,10 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
             />
           )}
         </SimpleGrid>
-        {!draft.isWalkIn && (
+        {!values.isWalkIn && (
           <SimpleGrid cols={{ base: 1, xs: 2 }}>
-            <DateInput
-              label="Date"
-              withAsterisk
-              max={null}
-              value={draft.scheduledDate}
-              onChange={event => change({ scheduledDate: event.target.value })}
-            />
-            <TextInput
-              label="Time"
-              type="time"
-              value={draft.time}
-              onChange={event => change({ time: event.currentTarget.value })}
-            />
+            <DateInput label="Date" withAsterisk max={null} {...field('scheduledDate')} />
+            <TimeInput label="Time" {...field('time')} />
           </SimpleGrid>
         )}
         <Textarea
@@ -178,12 +161,11 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
           placeholder="Optional reason for visit"
           autosize
           minRows={2}
-          value={draft.reasonForVisit}
-          onChange={event => change({ reasonForVisit: event.currentTarget.value })}
+          mb="md"
+          {...field('reasonForVisit')}
         />
-        <ActionError of={book} mb={0} />
       </Stack>
-    </Dialog>
+    </FormDialog>
   );
 }
 

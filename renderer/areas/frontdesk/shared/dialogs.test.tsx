@@ -102,7 +102,7 @@ test('booking for a known patient: a walk-in is here now and waits for its docto
     </VeltoProvider>,
   );
   await button('Book Appointment').click();
-  await expect.element(page.getByRole('alert')).toHaveTextContent('Please select an appointment type.');
+  await expect.element(page.getByText('Please select an appointment type.')).toBeVisible();
   await page.getByRole('textbox', { name: 'Date', exact: true }).fill('01012031');
   await page.getByRole('switch', { name: 'Walk-in Appointment' }).click();
   await page.getByRole('combobox', { name: 'Provider' }).click();

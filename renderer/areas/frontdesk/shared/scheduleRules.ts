@@ -14,6 +14,8 @@ export interface ScheduleDraft {
   department: string;
   reasonForVisit: string;
   isWalkIn: boolean;
+  /** Empty where the doctor is settled, or the only one. */
+  provider: string;
 }
 
 export interface Providers {
@@ -50,11 +52,12 @@ export async function loadProviders(departmentId: string, signal?: AbortSignal):
   return { choices, noDoctor: choices.length === 0 };
 }
 
-export function checkSchedule(draft: ScheduleDraft, providerId: string): string | undefined {
-  if (!draft.type) return 'Please select an appointment type.';
-  if (!draft.isWalkIn && !draft.scheduledDate) return 'Please select a date.';
-  return providerId ? undefined : 'Please select a provider.';
-}
+/** What is wrong, by field. */
+export const checkSchedule = (draft: ScheduleDraft, providerId: string) => ({
+  ...(!draft.type && { type: 'Please select an appointment type.' }),
+  ...(!draft.isWalkIn && !draft.scheduledDate && { scheduledDate: 'Please select a date.' }),
+  ...(!providerId && { provider: 'Please select a provider.' }),
+});
 
 interface ScheduleContext {
   patientId: string;

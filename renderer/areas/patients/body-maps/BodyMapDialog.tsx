@@ -4,8 +4,8 @@ import { asText, recordOf } from '#core/kit/answers';
 import type { DateValue } from '#core/kit/dates';
 import { useLoaded } from '#ui/data/useLoaded';
 import { keptInside } from '#ui/dialogs/ModalFrame';
+import { useUnsaved } from '#ui/dialogs/unsaved';
 import { useLayer } from '#ui/dialogs/useLayer';
-import { usePrompt } from '#ui/dialogs/usePrompt';
 import type { BodyMapKind } from '../services/bodyMap';
 import { patientService } from '../services/patientService';
 import { BodyMapsPanel } from './BodyMapsPanel';
@@ -26,16 +26,8 @@ export interface BodyMapDialogProps {
 export function BodyMapDialog(props: BodyMapDialogProps) {
   const { patientId, patientName, encounter, dateOfBirth, initialKind, onClose } = props;
   const [isEditing, setEditing] = useState(false);
-  const prompt = usePrompt();
-  const leave = async () => {
-    const question = {
-      title: 'Discard this map?',
-      message: 'What you marked here has not been saved.',
-      confirmLabel: 'Discard',
-      cancelLabel: 'Keep editing',
-    };
-    if (!isEditing || (await prompt.confirm(question))) onClose();
-  };
+  const guard = useUnsaved(isEditing);
+  const leave = () => guard.leave(onClose);
   const layer = useLayer(leave);
   const record = useLoaded({
     choice: [patientId],

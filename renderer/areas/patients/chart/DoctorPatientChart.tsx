@@ -2,8 +2,7 @@ import { Button, Tabs } from '@mantine/core';
 import { IconMessageQuestion, IconPlus } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { firstOf } from '#core/kit/answers';
-import { usePrompt } from '#ui/dialogs/usePrompt';
-import { Toast } from '#ui/feedback/Toast';
+import { useUnsaved } from '#ui/dialogs/unsaved';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { AddVitalsModal, type RecordedVital } from '../shared/vitals/AddVitalsModal';
 import { chartSections } from './chartSections';
@@ -41,7 +40,6 @@ function Chart(props: DoctorPatientChartProps) {
   const { patient, readOnly = false, canPublish = true, onBack } = props;
   const chart = usePatientChart(patient);
   const { patientId, name } = chart;
-  const prompt = usePrompt();
   const [tab, setTab] = useState('overview');
   // A section stays once it was opened: what was typed there waits for the way back.
   const [opened, setOpened] = useState(['overview']);
@@ -59,23 +57,12 @@ function Chart(props: DoctorPatientChartProps) {
     setTab(section);
     setOpened(before => (before.includes(section) ? before : [...before, section]));
   };
-  const leave = async () => {
-    const isSafe =
-      !Object.values(unsaved).includes(true) ||
-      (await prompt.confirm({
-        title: 'Discard your changes?',
-        message: 'What you entered in this chart has not been saved.',
-        confirmLabel: 'Discard',
-        cancelLabel: 'Keep editing',
-        danger: true,
-      }));
-    if (isSafe) onBack?.();
-  };
+  const guard = useUnsaved(Object.values(unsaved).includes(true));
+  const leave = () => guard.leave(() => onBack?.());
   const onVital = (reading?: RecordedVital) => {
     chart.addReading(reading);
     void chart.latest.reload();
     void chart.history.reload();
-    Toast.success('Vitals recorded successfully', 3_000);
   };
   const groups = chartSections({ chart, readOnly, canPublish, onAddVitals: setMeasured, onUnsaved });
 

@@ -6,7 +6,8 @@ import { dischargeOutcome } from '#areas/inpatient/vocabulary';
 import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
-import { usePrompt } from '#ui/dialogs/usePrompt';
+import { tellOutcome } from '#ui/data/tellDone';
+import { useUnsaved } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
 import type { Fact } from '#ui/page/FactList';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
@@ -84,19 +85,8 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
   const [isEditing, setIsEditing] = useState(false);
   // Of the assignment that the dialog is about: what a first try has done is not done again.
   const steps = useRef(assignmentSteps());
-  const prompt = usePrompt();
-  const onNavigate: ScreenProps['onNavigate'] = async (page, options) => {
-    const isSafe =
-      !isEditing ||
-      (await prompt.confirm({
-        title: 'Discard your changes?',
-        message: 'The body map that you are drawing has not been saved.',
-        confirmLabel: 'Discard',
-        cancelLabel: 'Keep editing',
-        danger: true,
-      }));
-    if (isSafe) props.onNavigate(page, options);
-  };
+  useUnsaved(isEditing);
+  const { onNavigate } = props;
   const close = () => setOpen(undefined);
   const assignStaff = () => {
     steps.current = assignmentSteps();
@@ -205,7 +195,6 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           onClose={close}
           onSaved={saved => {
             profile.remember(saved);
-            Toast.success('The patient record was saved');
             afterChange();
           }}
         />
@@ -227,8 +216,10 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
         patientName={view.name}
         onClose={close}
         onConfirm={async decision => {
-          await confirmAssignStaff(decision, context, steps.current);
-          Toast.success('The staff was assigned');
+          await tellOutcome(async () => {
+            await confirmAssignStaff(decision, context, steps.current);
+            return 'The staff was assigned';
+          });
           afterChange();
         }}
       />

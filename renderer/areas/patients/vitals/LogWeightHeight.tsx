@@ -63,6 +63,7 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
       return { ...values, bmi: index };
     },
     {
+      done: 'Weight and height recorded',
       onDone: values => {
         onSuccess?.(values);
         onClose();

@@ -39,7 +39,7 @@ export function useVitalsEntry({ patient, type, visitLink, onClose, onSaved }: A
     if (failure) throw new Error(saveErrorText(failure.reason));
   };
 
-  const save = useAction(saveVitals, { onDone: onClose });
+  const save = useAction(saveVitals, { done: 'Vitals recorded successfully', onDone: onClose });
   const isTouched =
     VITAL_KINDS.some(kind => enteredText(draft, kind.type)) || Object.values(draft.notes).some(Boolean);
   return {

@@ -1,8 +1,6 @@
-import { Button, Textarea } from '@mantine/core';
-import { useState } from 'react';
-import { ActionError } from '#ui/data/ActionError';
-import { useAction } from '#ui/data/useAction';
-import { Dialog } from '#ui/dialogs/Dialog';
+import { Textarea } from '@mantine/core';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
 
 interface AcceptReferralModalProps {
   isOpen: boolean;
@@ -16,22 +14,15 @@ export const AcceptReferralModal = ({ isOpen, ...props }: AcceptReferralModalPro
   isOpen ? <OpenModal {...props} /> : null;
 
 function OpenModal({ onClose, onAccept }: Omit<AcceptReferralModalProps, 'isOpen'>) {
-  const [notes, setNotes] = useState('Patient has been seen by the receiving doctor');
-  const accept = useAction(onAccept, { onDone: onClose, failed: 'Failed to accept referral.' });
+  const draft = useDraft({
+    first: { notes: 'Patient has been seen by the receiving doctor' },
+    save: ({ notes }) => onAccept(notes),
+    done: 'Referral accepted',
+    failed: 'Failed to accept referral.',
+    onDone: onClose,
+  });
   return (
-    <Dialog
-      title="Accept Referral"
-      size={480}
-      onClose={onClose}
-      onSubmit={() => accept.run(notes)}
-      busy={accept.busy}
-      foot={
-        <Button type="submit" disabled={accept.busy}>
-          {accept.busy ? 'Accepting...' : 'Accept'}
-        </Button>
-      }
-    >
-      <ActionError of={accept} />
+    <FormDialog title="Accept Referral" size={480} draft={draft} submit="Accept" onClose={onClose}>
       <Textarea
         label="Notes"
         autosize
@@ -39,9 +30,8 @@ function OpenModal({ onClose, onAccept }: Omit<AcceptReferralModalProps, 'isOpen
         maxRows={8}
         mb="md"
         data-autofocus
-        value={notes}
-        onChange={event => setNotes(event.currentTarget.value)}
+        {...draft.field('notes')}
       />
-    </Dialog>
+    </FormDialog>
   );
 }

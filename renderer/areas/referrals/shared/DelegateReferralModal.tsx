@@ -1,13 +1,13 @@
 import { Button, Textarea } from '@mantine/core';
-import { useState } from 'react';
-import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
-import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
-import { Dialog } from '#ui/dialogs/Dialog';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { StoredAvatar } from '#ui/people/StoredAvatar';
 import { type DoctorCard, loadDoctorChoice } from './delegateRules';
 import './delegate.css';
+
+const NO_DOCTOR = 'Please select a doctor.';
 
 interface DelegateReferralModalProps {
   isOpen: boolean;
@@ -24,32 +24,21 @@ export const DelegateReferralModal = ({ isOpen, ...props }: DelegateReferralModa
 
 function OpenModal(props: Omit<DelegateReferralModalProps, 'isOpen'>) {
   const { onClose, onDelegate, referringClinicianId } = props;
-  const [doctor, setDoctor] = useState('');
-  const [notes, setNotes] = useState('Delegating to on-call specialist');
   const doctors = useLoaded({
     choice: [referringClinicianId],
     load: signal => loadDoctorChoice(referringClinicianId, signal),
   });
-  const delegate = useAction(
-    async () => {
-      if (!doctor) throw new Error('Please select a doctor.');
-      await onDelegate(doctor, notes);
-    },
-    { onDone: onClose, failed: 'Failed to delegate referral.' },
-  );
+  const draft = useDraft({
+    first: { doctor: '', notes: 'Delegating to on-call specialist' },
+    check: ({ doctor }) => (doctor ? {} : { doctor: NO_DOCTOR }),
+    wrong: NO_DOCTOR,
+    save: ({ doctor, notes }) => onDelegate(doctor, notes),
+    done: 'Referral delegated',
+    failed: 'Failed to delegate referral.',
+    onDone: onClose,
+  });
   return (
-    <Dialog
-      title="Delegate Referral"
-      onClose={onClose}
-      onSubmit={delegate.run}
-      busy={delegate.busy}
-      foot={
-        <Button type="submit" disabled={delegate.busy || !doctor}>
-          {delegate.busy ? 'Delegating...' : 'Confirm Delegation'}
-        </Button>
-      }
-    >
-      <ActionError of={delegate} />
+    <FormDialog title="Delegate Referral" draft={draft} submit="Confirm Delegation" onClose={onClose}>
       <fieldset className="rf-doctors">
         <legend>Select Doctor</legend>
         <Loaded
@@ -63,23 +52,15 @@ function OpenModal(props: Omit<DelegateReferralModalProps, 'isOpen'>) {
               <Card
                 key={card._id}
                 of={card}
-                isChosen={card._id === doctor}
-                onChoose={() => setDoctor(card._id)}
+                isChosen={card._id === draft.values.doctor}
+                onChoose={() => draft.change({ doctor: card._id })}
               />
             ))
           }
         </Loaded>
       </fieldset>
-      <Textarea
-        label="Notes"
-        autosize
-        minRows={2}
-        maxRows={6}
-        my="md"
-        value={notes}
-        onChange={event => setNotes(event.currentTarget.value)}
-      />
-    </Dialog>
+      <Textarea label="Notes" autosize minRows={2} maxRows={6} my="md" {...draft.field('notes')} />
+    </FormDialog>
   );
 }
 

@@ -1,11 +1,9 @@
 import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { getUserDisplayName } from '#core/display/names';
-import { isRecord } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useAction } from '../../data/useAction';
-import { Toast } from '../../feedback/Toast';
 import { savePdf } from '../../files/pdf';
 import { printElement } from '../../files/print';
 import { patientNumber } from '../../people/patientFacts';
@@ -57,12 +55,8 @@ export function useMedicalDocument(document: MedicalDocument, about: DocumentSub
   async function saveMedicalReport(): Promise<void> {
     const patientId = patientIdOf(about, document);
     const report = payloadOf(document, { ...about, values, signature, notes });
-    if (!patientId || !report) return;
-    const answer = await document.save?.create(patientId, report);
-    const waits = isRecord(answer) && answer._offlineQueued === true;
-    if (waits) Toast.info(`${document.title} waits on this device and is sent once there is a connection.`);
-    else Toast.success(`${document.title} saved`);
-    onSaved();
+    if (!patientId || !report) throw new Error('There is no patient to save this report for.');
+    await document.save?.create(patientId, report);
   }
 
   const change = <Value>(set: (value: Value) => void) => {
@@ -96,6 +90,10 @@ export function useMedicalDocument(document: MedicalDocument, about: DocumentSub
         failed: 'The document could not be printed or saved.',
       },
     ),
-    save: useAction(saveMedicalReport, { failed: 'The report could not be saved. Please try again.' }),
+    save: useAction(saveMedicalReport, {
+      done: `${document.title} saved`,
+      failed: 'The report could not be saved. Please try again.',
+      onDone: onSaved,
+    }),
   };
 }

@@ -1,11 +1,11 @@
-import { Button, Stack, Textarea } from '@mantine/core';
+import { Stack, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
-import { ActionError } from '#ui/data/ActionError';
-import { useAction } from '#ui/data/useAction';
+import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
-import { Dialog } from '#ui/dialogs/Dialog';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { BookingTimesFields } from '../../booking/BookingTimesFields';
 import type { Appointment } from '../../services/appointment';
 import { resolvePatientName, shownDoctor } from '../appointmentNames';
@@ -22,67 +22,47 @@ interface RescheduleDialogProps {
 
 /** Moves an appointment to another day or hour of the same doctor. */
 export function RescheduleDialog({ appointment, reschedule, onDone, onClose }: RescheduleDialogProps) {
-  const [first] = useState(() => presentTimes(appointment));
-  const [times, setTimes] = useState(first);
-  const [reason, setReason] = useState('');
-  const date = times.scheduledDate;
-  const shifts = useLoaded({
-    choice: [idOf(appointment), date],
-    when: date !== '',
-    load: signal => loadProviderShifts(appointment, date, signal),
-  });
-  const save = useAction(
-    async () => {
+  const name = resolvePatientName(appointment);
+  const [first] = useState(() => ({ ...presentTimes(appointment), reason: '' }));
+  const draft = useDraft({
+    first,
+    save: async ({ reason, ...times }) => {
       const planned = rescheduleRequest(times, reason);
       if ('problem' in planned) throw new Error(planned.problem);
-      try {
-        await reschedule(appointment, planned.request);
-      } catch (error) {
-        const message = error instanceof Error && error.message ? error.message : 'Please try again.';
-        throw new Error(`Could not reschedule: ${message}`);
-      }
+      await reschedule(appointment, planned.request).catch(error => {
+        throw new Error(`Could not reschedule: ${apiErrorMessage(error, 'Please try again.')}`);
+      });
     },
-    { onDone },
-  );
+    done: `The appointment of ${name} was moved`,
+    onDone,
+  });
+  const { scheduledDate } = draft.values;
+  const shifts = useLoaded({
+    choice: [idOf(appointment), scheduledDate],
+    when: scheduledDate !== '',
+    load: signal => loadProviderShifts(appointment, scheduledDate, signal),
+  });
   return (
-    <Dialog
+    <FormDialog
       title="Reschedule"
-      sub={`${resolvePatientName(appointment)} · ${shownDoctor(appointment)}`}
+      sub={`${name} · ${shownDoctor(appointment)}`}
       size={640}
+      draft={draft}
+      submit="Reschedule"
       onClose={onClose}
-      onSubmit={() => void save.run()}
-      busy={save.busy}
-      unsaved={reason !== '' || JSON.stringify(times) !== JSON.stringify(first)}
-      foot={
-        <>
-          <Button variant="default" disabled={save.busy} onClick={onClose}>
-            Cancel
-          </Button>
-          <Button type="submit" loading={save.busy}>
-            Reschedule
-          </Button>
-        </>
-      }
     >
       <Stack gap="md">
-        <ActionError of={save} mb={0} />
         <BookingTimesFields
-          value={times}
+          value={draft.values}
           min={today()}
           day={{ sessions: shifts.data }}
           onChange={change => {
-            save.clearError();
-            setTimes(before => ({ ...before, ...leadTime(change, before.scheduledDate) }));
+            draft.clearError();
+            draft.change(leadTime(change, scheduledDate));
           }}
         />
-        <Textarea
-          label="Reason"
-          autosize
-          minRows={2}
-          value={reason}
-          onChange={event => setReason(event.currentTarget.value)}
-        />
+        <Textarea label="Reason" autosize minRows={2} {...draft.field('reason')} />
       </Stack>
-    </Dialog>
+    </FormDialog>
   );
 }

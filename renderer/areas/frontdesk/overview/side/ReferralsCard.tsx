@@ -9,7 +9,6 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
-import { Toast } from '#ui/feedback/Toast';
 import { CutText } from '#ui/page/CutText';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewAll } from '../ViewAll';
@@ -99,7 +98,6 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
         onClose={close}
         onAccept={async notes => {
           await referralsService.act(idOf(deciding?.referral), { action: 'accept', notes });
-          Toast.success('Referral accepted');
           await inbox.reload();
         }}
       />
@@ -108,10 +106,7 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
         onClose={close}
         referringClinicianId={idOf(deciding?.referral.referringClinician)}
         onDelegate={async (doctorId, notes) => {
-          const answer = await referralsService.delegate(idOf(deciding?.referral), { doctorId, notes });
-          if ((answer as { _offlineQueued?: boolean } | null)?._offlineQueued)
-            Toast.info('The delegation waits on this device until there is a connection.');
-          else Toast.success('Referral delegated');
+          await referralsService.delegate(idOf(deciding?.referral), { doctorId, notes });
           await inbox.reload();
         }}
       />

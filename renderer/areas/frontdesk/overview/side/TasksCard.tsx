@@ -8,7 +8,6 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
-import { Toast } from '#ui/feedback/Toast';
 import { CutText } from '#ui/page/CutText';
 import { PageCard } from '#ui/page/PageCard';
 import { scheduleEventsService } from '../../services/scheduleEventsService';
@@ -38,7 +37,7 @@ export function TasksCard({ userId, every, onViewAll }: TasksCardProps) {
   });
   const accept = useAction((task: TaskItem) => scheduleEventsService.accept(idOf(task)), {
     reload: tasks,
-    onDone: () => Toast.success('Task accepted'),
+    done: 'Task accepted',
     failed: 'The task could not be accepted.',
   });
   const mayView = hasOperation('dashboard.task.overview.view');
@@ -113,10 +112,9 @@ export function TasksCard({ userId, every, onViewAll }: TasksCardProps) {
           sub={taskSnippet(declining).title || declining.patientName}
           required={false}
           confirmLabel="Decline"
-          onConfirm={async reason => {
-            await scheduleEventsService.decline(idOf(declining), reason ? { reason } : {});
-            await tasks.reload();
-          }}
+          onConfirm={reason => scheduleEventsService.decline(idOf(declining), reason ? { reason } : {})}
+          reload={tasks}
+          done="Task declined"
           onClose={() => decline(undefined)}
         />
       )}

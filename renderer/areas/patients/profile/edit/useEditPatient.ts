@@ -81,7 +81,11 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
       if (notice) Toast.warning(notice);
       return form;
     },
-    { failed: 'Failed to update patient. Please try again.', onDone: onSaved },
+    {
+      done: 'The patient record was saved',
+      failed: 'Failed to update patient. Please try again.',
+      onDone: onSaved,
+    },
   );
 
   const isChanged =

@@ -1,7 +1,7 @@
 import { Alert, Button, Group, Text, Title } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { type FormEvent, useState } from 'react';
-import { type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { type Fields, idOf, recordOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -162,7 +162,6 @@ function NewObservation(props: NewObservationProps) {
   const { forms, formCode, patientId, admissionId, definition, columns, onRecorded } = props;
   const [answers, setAnswers] = useState<Fields>({});
   const [missing, setMissing] = useState<Record<string, string>>({});
-  const [isWaiting, setIsWaiting] = useState(false);
   const shown = columns.filter(field => forms.isFieldVisible(field, answers));
   // What was typed into a field that another answer has hidden since is no observation.
   const observed = Object.fromEntries(shown.map(({ code }) => [code, answers[code]]));
@@ -174,10 +173,10 @@ function NewObservation(props: NewObservationProps) {
         ...forms.collectColumnBindings(definition, observed),
       }),
     {
+      done: 'Observation recorded',
       failed: 'Could not record the observation',
-      onDone: answer => {
+      onDone: () => {
         setAnswers({});
-        setIsWaiting(isRecord(answer) && answer._offlineQueued === true);
         onRecorded();
       },
     },
@@ -214,11 +213,6 @@ function NewObservation(props: NewObservationProps) {
       {record.error && (
         <Text fz="sm" c="red.7" role="alert">
           {record.error}
-        </Text>
-      )}
-      {isWaiting && (
-        <Text fz="sm" c="gray.7" role="status">
-          The observation waits on this device and is sent when the server can be reached.
         </Text>
       )}
       <Group justify="flex-end">
