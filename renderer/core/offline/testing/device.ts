@@ -105,6 +105,7 @@ export const device = {
     space = 'enough';
     device.breakStore('works');
     for (const name of ['VeltoEHR_OfflineDB', 'VeltoEHR_WaitingFiles']) {
+      if (!(await Dexie.exists(name))) continue;
       const db = await new Dexie(name).open();
       await Promise.all(db.tables.map(table => table.clear()));
       db.close();
