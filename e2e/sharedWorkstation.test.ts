@@ -137,6 +137,39 @@ test('an invited person doesn’t get into the session that they found', async (
   await expect.poll(() => sessionsOn(page)).toEqual([]);
 });
 
+test('a link to a set-up waits until nobody works there', async () => {
+  const { page, openLink } = await begin();
+  await signIn(page, 'frontdesk');
+  await isAtWork(page, 'frontdesk');
+  await page.getByRole('button', { name: 'Patients', exact: true }).click();
+  await page.getByRole('button', { name: 'Register patient' }).click();
+  await page.getByText('New Patient', { exact: true }).click();
+  const typed = page.getByRole('textbox', { name: 'First name', exact: true });
+  await typed.fill('Zinaida');
+  openLink('velto-surveillance://setup?email=director%40health.gov.pg');
+  await page.getByRole('textbox', { name: 'Last name', exact: true }).fill('Faletau');
+  expect(await typed.inputValue()).toBe('Zinaida');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: /Discard/ }).click();
+  await pressLogout(page);
+  await page.waitForURL('**/surveillance/**');
+  await expect.poll(() => page.getByLabel(/email/i).first().inputValue()).toBe('director@health.gov.pg');
+});
+
+test('over the work of an officer it asks first, and leads back to it', async () => {
+  const { page, openLink } = await begin({ page: 'surveillance', as: 'surveillance' });
+  await isAtWork(page, 'surveillance', 'surveillance');
+  await page.getByRole('button', { name: 'Settings' }).first().click();
+  const title = page.getByRole('textbox', { name: 'Title', exact: true });
+  await title.fill('Half a title');
+  openLink('velto-surveillance://setup?email=director%40health.gov.pg');
+  await page.getByRole('button', { name: 'Open the set-up' }).click();
+  await page.getByText('STEP 1 OF 4').waitFor();
+  await page.getByRole('button', { name: 'Go back' }).click();
+  expect(await title.inputValue()).toBe('Half a title');
+  expect(await sessionsOn(page)).toEqual(['surveillance']);
+});
+
 test('somebody who comes back goes on in the facility where they were', async () => {
   const { page, goTo } = await begin();
   await signIn(page, 'doctor');

@@ -101,6 +101,11 @@ export class Runtime {
     this.app.start();
   }
 
+  /** What the operating system does when a link is opened while the application runs. */
+  openLink(link: string): void {
+    this.app.emit('second-instance', {}, ['velto', link]);
+  }
+
   private modules(): object {
     return {
       app: this.app,

@@ -17,6 +17,8 @@ export interface BrowserHost {
   address: string;
   store: Store;
   log: readonly string[];
+  /** What the operating system does when a link is opened while the application runs. */
+  openLink(link: string): void;
   close(): Promise<void>;
 }
 
@@ -49,6 +51,7 @@ export async function serveForBrowser(options: BrowserServerOptions): Promise<Br
     address: screen.address,
     store,
     log: runtime.log,
+    openLink: link => runtime.openLink(link),
     async close() {
       runtime.app.quit();
       await screen.close();

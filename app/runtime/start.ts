@@ -88,9 +88,7 @@ export async function startHost(options: StartOptions): Promise<RunningHost> {
     takePrintJobs: receiver => {
       runtime.printing.receiver = receiver;
     },
-    openLink: link => {
-      runtime.app.emit('second-instance', {}, ['velto', link]);
-    },
+    openLink: link => runtime.openLink(link),
     setOnline: async online => {
       runtime.net.online = online;
       await screen.windows[0]!.page.context().setOffline(!online);

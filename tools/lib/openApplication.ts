@@ -24,6 +24,8 @@ export interface OpenApplication {
   page: Page;
   /** Shows another page of the application, and signs somebody in there if told whom. */
   goTo(name: PageName, as?: string): Promise<void>;
+  /** Opens a link of the application, as a letter or a web page does. */
+  openLink(link: string): void;
   close(): Promise<void>;
 }
 
@@ -58,6 +60,7 @@ export async function openApplication(browser: Browser, opening: Opening): Promi
   return {
     page,
     goTo,
+    openLink: host.openLink,
     async close() {
       await context.close();
       await host.close();

@@ -21,10 +21,12 @@ export function readSetupLink(address: string): DeepLinkSetupPayload | undefined
   return token || email ? { token, email } : undefined;
 }
 
-/** Brings an invitation to the surveillance page, however long it takes until that page is there. */
+/**
+ * Brings an invitation to the surveillance page, however long it takes until that page is there. Any web page can
+ * hold such a link, so it never takes a page away: whether somebody works on one, only the page itself knows.
+ */
 export class SetupLinks {
   private pendingDeepLink: DeepLinkSetupPayload | undefined;
-  private cameWhileLoading = false;
 
   constructor(private readonly windows: () => MainWindow) {}
 
@@ -42,37 +44,21 @@ export class SetupLinks {
     }
     if (!payload) return;
     this.pendingDeepLink = payload;
-    this.bringToPage();
+    const { getMainWindow, createWindow } = this.windows();
+    if (getMainWindow()) this.deliver();
+    // Before the host is ready, its start opens the page; later this is macOS without a window.
+    else if (app.isReady()) createWindow(SETUP_PAGE);
   }
 
-  /** Hands over what waits, if the surveillance page is there. */
-  private deliver(): void {
+  /**
+   * Hands over what waits; called again for each page that has loaded. On other pages than the one for it, a
+   * sign-in form with nobody signed in listens, and opens that one.
+   */
+  deliver(): void {
     const { getMainWindow, getLoadedPage } = this.windows();
-    if (!this.pendingDeepLink || getLoadedPage() !== SETUP_PAGE) return;
-    getMainWindow()?.webContents.send('deep-link:setup', this.pendingDeepLink);
-    this.pendingDeepLink = undefined;
-  }
-
-  /** For whoever loads a page: an invitation that came meanwhile is looked at again. */
-  pageLoaded(): void {
-    this.deliver();
-    if (!this.cameWhileLoading) return;
-    this.cameWhileLoading = false;
-    // The switch that loaded this page ends only after this event.
-    setImmediate(() => this.bringToPage());
-  }
-
-  private bringToPage(): void {
-    const { getMainWindow, getLoadedPage, createWindow, switchDashboard } = this.windows();
-    if (!getMainWindow()) {
-      // Before the host is ready, its start opens the page; later this is macOS without a window.
-      if (app.isReady()) createWindow(SETUP_PAGE);
-      return;
-    }
-    this.deliver();
     const page = getLoadedPage();
-    this.cameWhileLoading = this.waiting && page === undefined;
-    // Nobody works on a sign-in page. On any other, the invitation waits rather than end somebody's work.
-    if (this.waiting && page?.endsWith('-auth')) switchDashboard(SETUP_PAGE);
+    if (!this.pendingDeepLink || page === undefined) return;
+    getMainWindow()?.webContents.send('deep-link:setup', this.pendingDeepLink);
+    if (page === SETUP_PAGE) this.pendingDeepLink = undefined;
   }
 }

@@ -476,24 +476,24 @@ describe('setup links', () => {
   const invitations = () => host.page.evaluate('window.invitations');
   const link = (name: string) => `velto-surveillance://setup?email=${name}%40health.gov`;
 
-  test('one waits while somebody works, and opens the set-up from a sign-in page', async () => {
+  test('one takes no page away, and waits until the page for it is there', async () => {
     await call(({ dashboard }) => void dashboard.switch('nurse'));
     await host.page.waitForURL('**/nurse/index.html');
     await eventually(() => host.store.get('lastDashboard')).toBe('nurse');
     host.openLink('velto-surveillance://elsewhere?token=x');
     host.openLink(link('first'));
     host.openLink(link('second'));
-    expect(host.page.url()).toContain('/nurse/');
-    await call(({ dashboard }) => void dashboard.switch('surveillance'));
-    await host.page.waitForURL('**/surveillance/index.html');
-    await eventually(invitations).toEqual([{ token: '', email: 'second@health.gov' }]);
-    await eventually(() => host.store.get('lastDashboard')).toBe('surveillance');
-
     await call(({ dashboard }) => void dashboard.switch('admin-auth'));
     await host.page.waitForURL('**/admin-auth/index.html');
-    host.openLink(link('third'));
+    const second = [{ token: '', email: 'second@health.gov' }];
+    await eventually(invitations).toEqual(second);
+    await call(({ dashboard }) => void dashboard.switch('surveillance'));
     await host.page.waitForURL('**/surveillance/index.html');
-    await eventually(invitations).toEqual([{ token: '', email: 'third@health.gov' }]);
+    await eventually(invitations).toEqual(second);
+    await call(({ dashboard }) => void dashboard.switch('admin-auth'));
+    await host.page.waitForURL('**/admin-auth/index.html');
+    await eventually(() => host.store.get('lastDashboard')).toBe('admin-auth');
+    expect(await invitations()).toEqual([]);
   });
 });
 

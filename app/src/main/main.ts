@@ -22,7 +22,7 @@ process.on('uncaughtException', error => log.error('[FATAL] Uncaught exception:'
 process.on('unhandledRejection', reason => log.error('[FATAL] Unhandled rejection:', reason));
 
 const setupLinks = new SetupLinks(() => mainWindow);
-const mainWindow = makeMainWindow(store, () => setupLinks.pageLoaded());
+const mainWindow = makeMainWindow(store, () => setupLinks.deliver());
 const { createWindow, getMainWindow, switchDashboard } = mainWindow;
 
 registerAllHandlers({ store, getMainWindow, switchDashboard });

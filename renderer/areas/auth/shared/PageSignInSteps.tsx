@@ -4,6 +4,7 @@ import { leaveForSignIn } from './roleRouting';
 import { StaffLoginScreen } from './StaffLoginScreen';
 import { TwoStepVerificationScreen } from './TwoStepVerificationScreen';
 import type { PageSignIn } from './usePageSignIn';
+import { useWaitingInvitation } from './useWaitingInvitation';
 
 /** Asks for the code that the server has sent, while it waits for one. */
 export function CodeStep({ signIn }: { signIn: PageSignIn }) {
@@ -21,6 +22,7 @@ export function CodeStep({ signIn }: { signIn: PageSignIn }) {
 
 /** Waiting, form and code of a page that signs people in itself. */
 export function PageSignInSteps({ signIn, title }: { signIn: PageSignIn; title: string }) {
+  useWaitingInvitation(!signIn.restoring && !signIn.leaving && !signIn.challenge && !signIn.busy);
   if (signIn.restoring || signIn.leaving) return <AuthWaiting />;
   if (signIn.challenge) return <CodeStep signIn={signIn} />;
   return (

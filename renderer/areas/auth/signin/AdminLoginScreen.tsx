@@ -6,6 +6,7 @@ import { ResetPasswordScreen } from '../shared/ResetPasswordScreen';
 import { SignInFields } from '../shared/SignInFields';
 import { TermsFooter } from '../shared/TermsFooter';
 import type { Credentials } from '../shared/usePageSignIn';
+import { useWaitingInvitation } from '../shared/useWaitingInvitation';
 
 // Few ever need it, and everybody waits for this page.
 const PlatformAdminInvitationScreen = lazy(() =>
@@ -30,6 +31,7 @@ export function AdminLoginScreen(props: AdminLoginScreenProps) {
   const [resetFor, setResetFor] = useState('');
   const [notice, setNotice] = useState('');
   const toForm = () => setInner('form');
+  useWaitingInvitation(inner === 'form' && !props.loading);
 
   switch (inner) {
     case 'forgot':

@@ -1,9 +1,11 @@
 import { Button } from '@mantine/core';
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { DeepLinkSetupPayload } from '#app/src/shared/bridgeTypes';
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
 import { getFacilityId, setSessionScope } from '#core/session/sessionStore';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { Toast } from '#ui/feedback/Toast';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { AuthWaiting } from '../shared/AuthFrame';
 import type { DashboardSlot } from '../shared/dashboardSlot';
@@ -27,6 +29,9 @@ export function SurveillanceApp({ Dashboard }: DashboardSlot) {
   const [settingUp, setSettingUp] = useState(false);
   const [link, setLink] = useState<DeepLinkSetupPayload>();
   const [isNew, setIsNew] = useState(false);
+  /** The set-up stands over the work of somebody who goes on with it afterwards. */
+  const [interrupts, setInterrupts] = useState(false);
+  const prompt = usePrompt();
   const signIn = usePageSignIn({
     admit: ({ user }) =>
       orderedRolesOf(user).some(role => ROLES.has(role)) ? { stay: user } : { refused: REFUSAL },
@@ -40,44 +45,60 @@ export function SurveillanceApp({ Dashboard }: DashboardSlot) {
   });
 
   useRequestedSetup('surveillance_start_setup', signIn, () => setSettingUp(true));
+
+  const { user } = signIn;
+  const takeInvitation = async (invitation: DeepLinkSetupPayload) => {
+    // A session on a page that nobody has touched was found there: it is no work of whoever opened the link.
+    const works = !settingUp && user !== undefined && navigator.userActivation.hasBeenActive;
+    const question = {
+      title: 'Set up an invited account now?',
+      message: `A setup link for ${invitation.email || 'a new account'} was opened. Your work stays open behind it.`,
+      confirmLabel: 'Open the set-up',
+      cancelLabel: 'Not now',
+    };
+    if (works && !(await prompt.confirm(question))) return;
+    if (!settingUp) setInterrupts(works);
+    setLink(invitation);
+    setSettingUp(true);
+  };
+  const latest = useRef(takeInvitation);
+  useEffect(() => {
+    latest.current = takeInvitation;
+  });
   useEffect(() => {
     const links = desktopBridge()?.deepLink;
     if (!links) return;
-    const id = links.onSetup(payload => {
-      setLink(payload);
-      setSettingUp(true);
-    });
+    const id = links.onSetup(invitation => void latest.current(invitation));
     return () => links.removeSetupListener(id);
   }, []);
 
-  const { user } = signIn;
   const leaveSetup = () => {
     setSettingUp(false);
     // Whoever was invited is not whoever has worked here before.
-    if (user) void signIn.end();
+    if (user && !interrupts) void signIn.end();
   };
+  const finishSetup = () => {
+    setLink(undefined);
+    if (user && interrupts) Toast.success('The new account is ready. Log out to sign in with it.');
+    else setIsNew(true);
+    leaveSetup();
+  };
+  const setup = settingUp && (
+    <SurveillanceAccountSetup deepLinkData={link} onBack={leaveSetup} onComplete={finishSetup} />
+  );
   if (signIn.restoring || signIn.leaving) return <AuthWaiting />;
-  if (settingUp) {
-    return (
-      <SurveillanceAccountSetup
-        deepLinkData={link}
-        onBack={leaveSetup}
-        onComplete={() => {
-          setLink(undefined);
-          setIsNew(true);
-          leaveSetup();
-        }}
-      />
-    );
-  }
-  if (user) {
+  if (user && (interrupts || !settingUp)) {
     return (
       <>
-        <Dashboard user={user} onLogout={logout} onUserUpdate={signIn.updateUser} />
+        <div hidden={settingUp}>
+          <Dashboard user={user} onLogout={logout} onUserUpdate={signIn.updateUser} />
+        </div>
+        {setup}
         {dialog}
       </>
     );
   }
+  if (setup) return setup;
   if (signIn.challenge) return <CodeStep signIn={signIn} />;
   return (
     <StaffLoginScreen
