@@ -1,6 +1,6 @@
 import { apiClient } from '#core/http/apiClient';
 import { type Fields, idOf, isRecord, listOf } from '#core/kit/answers';
-import { knownPatients, rememberPatients } from '#ui/people/knownPatients';
+import { knownPatients, onePerPatient, rememberPatients } from '#ui/people/knownPatients';
 import { PatientCell } from '#ui/people/PatientCell';
 import { type PatientLike, patientName, patientNumber } from '#ui/people/patientFacts';
 import { RecordSearch, type RecordSearchProps } from './RecordSearch';
@@ -34,16 +34,15 @@ const NOBODY_HERE = 'There is no connection to the server, and this device knows
  */
 export async function searchPatients(search: string, signal?: AbortSignal): Promise<FoundPatient[]> {
   const answer = await apiClient.get('/patients/search', { search, limit: 10 }, { signal });
-  const found = listOf(answer, 'patients').filter(
-    patient => !isFromDevice(patient) || matches(patient, search.trim()),
+  const found = onePerPatient(
+    listOf(answer, 'patients').filter(patient => !isFromDevice(patient) || matches(patient, search.trim())),
   );
   if (!isRecord(answer) || answer._offlineCache !== true) {
     rememberPatients(found);
     return found;
   }
-  const ids = new Set(found.map(idOf));
-  const shown = knownPatients().filter(patient => !ids.has(idOf(patient)) && matches(patient, search.trim()));
-  const known = [...found, ...shown].slice(0, 10);
+  const shown = knownPatients().filter(patient => matches(patient, search.trim()));
+  const known = onePerPatient([...found, ...shown]).slice(0, 10);
   if (known.length === 0) throw new Error(NOBODY_HERE);
   return known;
 }

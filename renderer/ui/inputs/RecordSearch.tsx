@@ -9,7 +9,7 @@ import {
   useCombobox,
 } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { type SearchFunction, useSearch } from './useSearch';
 
@@ -59,6 +59,7 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
     ...field
   } = props;
   const [typed, setTyped] = useState<string>();
+  const input = useRef<HTMLInputElement>(null);
   const combobox = useCombobox({ onDropdownClose: () => combobox.resetSelectedOption() });
   const found = useSearch(typed ?? '', search, { atLeast });
   const text = typed ?? (value ? itemName(value) : '');
@@ -89,6 +90,7 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
     >
       <Combobox.Target withExpandedAttribute>
         <TextInput
+          ref={input}
           {...field}
           aria-label={typeof field.label === 'string' ? undefined : field.placeholder}
           value={text}
@@ -98,7 +100,19 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
               <Loader size={14} />
             ) : (
               text &&
-              !field.disabled && <CloseButton size="sm" aria-label="Clear" onClick={() => choose(null)} />
+              !field.disabled && (
+                <CloseButton
+                  size="sm"
+                  aria-label="Clear"
+                  // For the pointer: on the way to the next field, Enter would take the choice back.
+                  tabIndex={-1}
+                  onMouseDown={event => event.preventDefault()}
+                  onClick={() => {
+                    choose(null);
+                    input.current?.focus();
+                  }}
+                />
+              )
             )
           }
           onChange={event => type(event.currentTarget.value)}

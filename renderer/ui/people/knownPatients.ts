@@ -13,6 +13,17 @@ const KEPT = [
 const shortened = (patient: Fields): Fields =>
   Object.fromEntries(KEPT.filter(field => patient[field]).map(field => [field, patient[field]]));
 
+/** A list of visits names somebody as often as they came: the first entry of each stays. */
+export function onePerPatient<Patient extends Fields>(patients: readonly Patient[]): Patient[] {
+  const ids = new Set<string>();
+  return patients.filter(patient => {
+    const id = idOf(patient);
+    const isNew = !id || !ids.has(id);
+    ids.add(id);
+    return isNew;
+  });
+}
+
 /** The patients whom this device has shown lately, the last ones first. */
 export const knownPatients = (): Fields[] => localCache.getCachedResponse<Fields[]>(COPY) ?? [];
 
@@ -20,7 +31,6 @@ export const knownPatients = (): Fields[] => localCache.getCachedResponse<Fields
 export function rememberPatients(patients: readonly unknown[]): void {
   const shown = patients.filter(isRecord).filter(patient => idOf(patient) && !patient._isLocal);
   if (shown.length === 0) return;
-  const ids = new Set(shown.map(idOf));
-  const others = knownPatients().filter(patient => !ids.has(idOf(patient)));
-  localCache.cacheResponseLater(COPY, [...shown.map(shortened), ...others].slice(0, MOST));
+  const known = onePerPatient([...shown.map(shortened), ...knownPatients()]);
+  localCache.cacheResponseLater(COPY, known.slice(0, MOST));
 }

@@ -104,6 +104,8 @@ function AppointmentTable({ state, ...handlers }: AppointmentsListProps) {
     <div ref={top}>
       <DataTable
         label="Appointments"
+        name="appointments"
+        outdated={filters.outdated}
         rows={list.rows}
         columns={columns}
         people

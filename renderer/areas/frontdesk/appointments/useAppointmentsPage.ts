@@ -4,6 +4,7 @@ import { useDataChanged } from '#core/events/useDataChanged';
 import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { StoredSessionUser } from '#core/session/sessionStore';
+import { useKept } from '#ui/data/useKept';
 import type { Appointment } from '../services/appointment';
 import { canCheckInPatients, getAppointmentActions } from '../shared/appointmentRules';
 import { useClinicName, useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
@@ -27,10 +28,10 @@ export function useAppointmentsPage(user: StoredSessionUser) {
   const isCompact = useMediaQuery('(max-width: 1200px)', false, { getInitialValueInEffect: false });
 
   const calendar = useCalendar();
-  const [status, setStatus] = useState('all');
-  const [search, setSearch] = useState('');
-  const [doctor, setDoctor] = useState<Choice>();
-  const [listPage, setListPage] = useState<ListPage>({ page: 1, size: 20 });
+  const [status, setStatus] = useKept('appointments.status', 'all');
+  const [search, setSearch] = useKept('appointments.search', '');
+  const [doctor, setDoctor] = useKept<Choice | undefined>('appointments.doctor', undefined);
+  const [listPage, setListPage] = useKept<ListPage>('appointments.page', { page: 1, size: 20 });
   const [queueFilter, setQueueFilter] = useState<QueueFilter>();
   const [asked] = useDebouncedValue(search.trim(), 300);
   const doctors = useDoctorChoices();
@@ -109,6 +110,8 @@ export function useAppointmentsPage(user: StoredSessionUser) {
       doctor,
       setDoctor,
       doctors,
+      /** The rows don't answer what is typed yet. */
+      outdated: search.trim() !== asked,
       isSet: status !== 'all' || asked !== '' || doctor !== undefined,
       clear: () => {
         setStatus('all');

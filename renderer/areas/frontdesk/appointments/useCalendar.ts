@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useKept } from '#ui/data/useKept';
 import { useToday } from '#ui/data/useToday';
 import { type CalendarMode, formatRangeLabel, getAppointmentRange } from './appointmentRange';
 
@@ -6,11 +6,11 @@ export type DisplayMode = 'list' | 'grid' | 'queue';
 
 /** The time that the whole page speaks of: list, figures and boards alike. */
 export function useCalendar() {
-  const [listMode, setMode] = useState<CalendarMode>('month');
-  const [display, setDisplay] = useState<DisplayMode>('list');
+  const [listMode, setMode] = useKept<CalendarMode>('appointments.mode', 'month');
+  const [display, setDisplay] = useKept<DisplayMode>('appointments.display', 'list');
   const present = useToday();
   // Empty for today: whoever looks at today goes on doing so after midnight.
-  const [chosen, setChosen] = useState('');
+  const [chosen, setChosen] = useKept('appointments.day', '');
   const day = chosen || present;
   const setDay = (date: string) => setChosen(date === present ? '' : date);
   const mode: CalendarMode = display === 'list' ? listMode : 'day';

@@ -3,6 +3,7 @@ import { IconAlertTriangle, IconCalendarX } from '@tabler/icons-react';
 import { useState } from 'react';
 import type { PatientRecord } from '#areas/patients/services/patientRecord';
 import { today } from '#core/kit/dates';
+import { useInSight } from '#ui/data/useInSight';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { patientName } from '#ui/people/patientFacts';
 import { doctorAvailabilityMessage } from '../shared/doctorDayRules';
@@ -29,6 +30,7 @@ export function AppointmentBookingForm({ onSubmit, onCancel, start = {} }: Appoi
   const form = useBookingForm(onSubmit, start);
   const [asksDepartment, setAsksDepartment] = useState(false);
   const { draft, problem, busy, change } = form;
+  const place = useInSight<HTMLDivElement>(problem);
 
   const book = () => {
     if (!form.check()) return;
@@ -48,6 +50,8 @@ export function AppointmentBookingForm({ onSubmit, onCancel, start = {} }: Appoi
       <Stack gap="md">
         {problem && (
           <Alert
+            ref={place}
+            className="ui-in-sight"
             role="alert"
             color={problem.isClash ? 'warning' : 'red'}
             icon={problem.isClash ? <IconCalendarX size={18} /> : <IconAlertTriangle size={18} />}

@@ -1,5 +1,6 @@
-import { Input, SegmentedControl, SimpleGrid, TextInput, UnstyledButton } from '@mantine/core';
+import { Input, SegmentedControl, SimpleGrid, UnstyledButton } from '@mantine/core';
 import { DateInput } from '#ui/inputs/DateInput';
+import { TimeInput } from '#ui/inputs/TimeInput';
 import type { BookingType, DoctorAvailability } from '../services/appointment';
 import { addMinutesToTime, type SessionCard, sessionCards, timesInSession } from '../shared/doctorDayRules';
 import type { BookingTimes } from './bookingRules';
@@ -87,21 +88,19 @@ export function BookingTimesFields({ value, onChange, day, min, errors = {} }: B
         </Input.Wrapper>
       )}
       <SimpleGrid cols={{ base: 1, xs: 2 }}>
-        <TextInput
+        <TimeInput
           label="From"
-          type="time"
           withAsterisk={bookingType === 'timed'}
           value={time}
           error={errors.time}
-          onChange={event => setFrom(event.currentTarget.value)}
+          onChange={event => setFrom(event.target.value)}
         />
-        <TextInput
+        <TimeInput
           label="To"
-          type="time"
           withAsterisk={bookingType === 'timed'}
           value={toTime}
           error={errors.toTime}
-          onChange={event => onChange({ toTime: event.currentTarget.value })}
+          onChange={event => onChange({ toTime: event.target.value })}
         />
       </SimpleGrid>
     </>

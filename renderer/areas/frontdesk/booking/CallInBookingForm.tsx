@@ -3,6 +3,7 @@ import { IconAlertTriangle } from '@tabler/icons-react';
 import { COUNTRIES, digitsOf } from '#areas/patients/shared/phoneNumbers';
 import { gender } from '#areas/patients/vocabulary';
 import { today } from '#core/kit/dates';
+import { useInSight } from '#ui/data/useInSight';
 import { DateInput } from '#ui/inputs/DateInput';
 import { LoadedSelect } from '../shared/LoadedSelect';
 import { BookingTimesFields } from './BookingTimesFields';
@@ -21,10 +22,11 @@ interface CallInBookingFormProps {
 /** Books somebody who telephones and may not be a patient yet, after looking whether they are one. */
 export function CallInBookingForm({ onSubmit, onCancel, date }: CallInBookingFormProps) {
   const form = useCallInForm(onSubmit, date);
-  if (form.isComparing) return <DuplicatePatients form={form} />;
-
   const { draft, busy, change, errorOf } = form;
   const general = errorOf('form');
+  const place = useInSight<HTMLDivElement>(general);
+  if (form.isComparing) return <DuplicatePatients form={form} />;
+
   return (
     <form
       noValidate
@@ -35,7 +37,13 @@ export function CallInBookingForm({ onSubmit, onCancel, date }: CallInBookingFor
     >
       <Stack gap="md">
         {general && (
-          <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />}>
+          <Alert
+            ref={place}
+            className="ui-in-sight"
+            role="alert"
+            color="red"
+            icon={<IconAlertTriangle size={18} />}
+          >
             {general}
           </Alert>
         )}

@@ -24,6 +24,8 @@ export function TypePicker({ value, onChange }: TypePickerProps) {
   const pick = (type: string) => {
     onChange(type);
     store.closeDropdown();
+    // The search field had the focus, and is gone.
+    store.focusTarget();
   };
   return (
     <Combobox store={store} onOptionSubmit={pick}>

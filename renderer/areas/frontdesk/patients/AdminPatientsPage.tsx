@@ -1,6 +1,7 @@
-import { Alert, Button } from '@mantine/core';
-import { IconAlertTriangle, IconAmbulance, IconPlus } from '@tabler/icons-react';
+import { Button } from '@mantine/core';
+import { IconAmbulance, IconPlus } from '@tabler/icons-react';
 import { periodLabel } from '#core/kit/periods';
+import { ActionError } from '#ui/data/ActionError';
 import { PeriodPicker } from '#ui/inputs/PeriodPicker';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -47,19 +48,7 @@ export function AdminPatientsPage({ user, onNavigate, onLogout, initialTab }: Ad
           Register patient
         </Button>
       </PageHeader>
-      {actions.pageError && (
-        <Alert
-          role="alert"
-          color="red"
-          icon={<IconAlertTriangle size={18} />}
-          mb="md"
-          withCloseButton
-          closeButtonLabel="Close message"
-          onClose={actions.clearPageError}
-        >
-          {actions.pageError}
-        </Alert>
-      )}
+      <ActionError of={{ error: actions.pageError, clearError: actions.clearPageError }} />
       <StatTiles tiles={censusTiles(state)} />
       <div className="pt-page">
         <PageCard flush>

@@ -52,6 +52,8 @@ export function PatientsTable({ state, open }: PatientsTableProps) {
           <>
             <DataTable
               label="Patients"
+              name="patients"
+              outdated={state.outdated}
               rows={rows}
               columns={patientColumns}
               people

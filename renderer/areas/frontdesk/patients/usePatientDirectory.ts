@@ -1,7 +1,7 @@
 import { useDebouncedValue } from '@mantine/hooks';
-import { useState } from 'react';
 import { useNursesAtHand } from '#areas/patients/shared/care-team/findClinicians';
 import { daysOfPeriod, PERIODS } from '#core/kit/periods';
+import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { useDepartmentChoices, useDoctorChoices } from '../shared/bookingLists';
@@ -16,13 +16,14 @@ const SOMETIMES = 60_000;
 
 /** What the patients page shows: who is chosen, and all that is loaded of them. */
 export function usePatientDirectory(initialTab: unknown) {
-  const [chosen, setTab] = useState<PatientTab>(isPatientTab(initialTab) ? initialTab : 'all');
-  const [search, setSearch] = useState('');
+  const wanted = isPatientTab(initialTab) ? initialTab : undefined;
+  const [chosen, setTab] = useKept<PatientTab>('patients.tab', 'all', wanted);
+  const [search, setSearch] = useKept('patients.search', '');
   const [asked] = useDebouncedValue(search.trim(), 300);
-  const [listPage, setListPage] = useState({ page: 1, size: 20 });
-  const [period, setPeriod] = useState('all');
-  const [doctorId, setDoctorId] = useState('');
-  const [departmentId, setDepartmentId] = useState('');
+  const [listPage, setListPage] = useKept('patients.page', { page: 1, size: 20 });
+  const [period, setPeriod] = useKept('patients.period', 'all');
+  const [doctorId, setDoctorId] = useKept('patients.doctor', '');
+  const [departmentId, setDepartmentId] = useKept('patients.department', '');
   const hasWards = useHasWards();
   const tab = chosen === 'ipd' && !hasWards ? 'all' : chosen;
   const { page, size } = listPage;
@@ -69,6 +70,8 @@ export function usePatientDirectory(initialTab: unknown) {
     tabs: PATIENT_TABS.filter(({ value }) => hasWards || value !== 'ipd'),
     hasWards,
     search,
+    /** The rows don't answer what is typed yet. */
+    outdated: search.trim() !== asked,
     setSearch: fromStart(setSearch),
     period,
     setPeriod: fromStart(setPeriod),

@@ -59,7 +59,7 @@ test('a new reading shows at once and becomes an alert when it is critical', asy
   await dialog.getByRole('button', { name: 'Save vitals' }).click();
   await expect.element(page.getByText('Vitals recorded successfully')).toBeVisible();
   await expect.element(button(/^Heart Rate 230 bpm Critical/)).toBeVisible();
-  await expect.element(page.getByText('Critical Heart rate: 230bpm')).toBeVisible();
+  await expect.element(page.getByText(/Critical Heart rate: 230\sbpm/)).toBeVisible();
 });
 
 test('what could not be loaded is never shown as none', async () => {

@@ -5,6 +5,7 @@ import { asText, firstOf, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { Loaded } from '#ui/data/Loaded';
+import { useInSight } from '#ui/data/useInSight';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { type Appointment, appointmentOf, appointmentsService } from '../../services/appointmentsService';
@@ -86,12 +87,19 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
       setBusy(false);
     }
   };
+  const place = useInSight<HTMLDivElement>(problem);
 
   return (
     <PageCard title={`Bed for ${resolvePatientName(appointment)}`}>
       <Stack gap="md">
         {problem && (
-          <Alert role="alert" color="red" icon={<IconAlertTriangle size={18} />}>
+          <Alert
+            ref={place}
+            className="ui-in-sight"
+            role="alert"
+            color="red"
+            icon={<IconAlertTriangle size={18} />}
+          >
             {problem}
           </Alert>
         )}
