@@ -8,7 +8,8 @@ import { wards } from './places';
 export function transfers(sample: Sample): object[] {
   const dice = sample.dice('transfers');
   const stays = sample.rows<Encounter>('ehr/encounters').filter(each => each.status === 'active');
-  const inpatients = stays.filter(each => each.type === 'IPD' && each.bedId);
+  const isIntensive = ({ ward }: Encounter) => /Intensive|Dependency/.test(ward ?? '');
+  const inpatients = stays.filter(each => each.type === 'IPD' && each.bedId && !isIntensive(each));
   const outpatients = stays.filter(each => each.type === 'OPD');
   const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
   const mother = outpatients.find(({ patientId }) => {

@@ -48,7 +48,15 @@ export function shownBed(call: Call, bed: Bed): Fields {
     expectedDischarge: stay?.expectedDischargeDate,
     admissionId: stay?._id,
     admittedAt: stay?.startedAt,
+    birth: birthDuring(call, stay),
   };
+}
+
+/** A child born to somebody since they came. */
+function birthDuring(call: Call, stay: Stay | undefined): Fields | undefined {
+  const births = stay ? call.table('births').by('motherId', stay.patientId) : [];
+  const birth = births.find(each => String(each.dateOfBirth) >= String(stay?.startedAt).slice(0, 10));
+  return birth && { childFirstName: birth.childFirstName };
 }
 
 export function allocationOf(call: Call, stay: Stay): Fields {

@@ -30,14 +30,6 @@ const waiting: ViewTable = {
     props: initialOptions('patient-worklist'),
     keep: (options, former) => options ?? former,
   }),
-  beds: view(notBuilt('beds', 'Beds & Wards'), { props: initialOptions('beds') }),
-  bedsManagement: view(notBuilt('beds', 'Ward & Bed Setup'), {
-    props: context => ({
-      onBack: () => context.onNavigate('beds'),
-      initialOptions: given(context, 'bedsManagement'),
-    }),
-    keep: (options, former) => (options === null ? former : (options ?? {})),
-  }),
   patientAccess: view(notBuilt('staff', 'Patient Access')),
   staff: view(notBuilt('staff', 'Staff Management'), {
     props: initialOptions('staff'),

@@ -13,8 +13,6 @@ import { commonViews } from '../commonViews';
 
 const added = import.meta.glob<AreaViews>('../../areas/*/doctorViews.tsx', { eager: true });
 
-const beds = view(notBuiltPage('Beds & Wards'));
-
 /** A doctor's views that no area has brought yet; an area takes a row over in its `doctorViews.tsx`. */
 const waiting: ViewTable = {
   dashboard: view(notBuiltPage('Doctor dashboard')),
@@ -39,8 +37,6 @@ const waiting: ViewTable = {
   myShifts: view(notBuiltPage('My Shifts')),
   calendar: view(notBuiltPage('Calendar'), { toggle: true }),
   profile: view(notBuiltPage('My Profile'), { toggle: true }),
-  beds,
-  bedsManagement: beds,
 };
 
 /** Every view of the doctor's dashboard. */

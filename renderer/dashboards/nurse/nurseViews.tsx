@@ -21,7 +21,6 @@ const waiting: ViewTable = {
   patients: view(notBuiltPage('Patients')),
   medications: view(notBuiltPage('Medications')),
   tasks: view(notBuiltPage('Tasks')),
-  beds: view(notBuiltPage('Beds'), { offered: hasWards }),
   transfusions: view(notBuiltPage('Blood Transfusions')),
   theatrePreparation: view(notBuiltPage('Theatre Preparation')),
   departmentWorkspace: view(notBuiltPage('My Department')),

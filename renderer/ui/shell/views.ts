@@ -23,8 +23,6 @@ type PlainView =
   | 'allStaff'
   | 'approvals'
   | 'audit'
-  | 'beds'
-  | 'bedsManagement'
   | 'billing'
   | 'birth-child-management'
   | 'calendar'

@@ -1,6 +1,7 @@
 import { Alert, Button, Checkbox, Select, Text, Textarea } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { type FormEvent, useRef } from 'react';
+import { useRequiredFormsCheck } from '#areas/forms/shared/useRequiredFormsCheck';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -105,6 +106,13 @@ function formOf(entered: Entered, isClinical: boolean, isRelease: boolean): Disc
   };
 }
 
+/** What the forms that are required before a discharge are filed under. */
+const encounterOf = ({ patientId, admissionId, emergencyVisitId }: FoundStay) => ({
+  patientId,
+  encounterId: emergencyVisitId ?? admissionId,
+  encounterType: emergencyVisitId ? 'ED' : 'IPD',
+});
+
 function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
   const { found, isClinical = false, children, mayDischarge, onDischarged, onClose } = props;
   const name = patientName(found.patient);
@@ -124,9 +132,11 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
     },
   });
   const { field, tick, values, change } = draft;
+  const forms = useRequiredFormsCheck();
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
-    if (!mayDischarge || (await mayDischarge())) draft.submit();
+    if (mayDischarge && !(await mayDischarge())) return;
+    if (await forms.mayClose(encounterOf(found))) draft.submit();
   };
   return (
     <FormDialog
@@ -184,6 +194,7 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
           There is no connection: the server finds the admission once the discharge is sent.
         </Text>
       )}
+      {forms.dialog}
     </FormDialog>
   );
 }

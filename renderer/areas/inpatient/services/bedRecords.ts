@@ -43,6 +43,12 @@ export interface Bed extends Fields {
   expectedDischarge?: string;
   admissionId?: string;
   admittedAt?: string;
+  /** A child that the patient has given birth to here. */
+  birth?: { childFirstName?: string };
+  /** Somebody was placed here on this device; the write that waits to be sent. */
+  waitingKey?: string;
+  /** A discharge or transfer out of the bed waits on this device. */
+  isLeaving?: boolean;
 }
 
 /** One patient's hold on one bed. */

@@ -1,9 +1,13 @@
 import { waitingWrites } from '#core/http/waitingWrites';
 import { asText, firstOf } from '#core/kit/answers';
+import { discardQueuedWrites } from '#core/offline/database';
 import type { Bed } from './bedRecords';
+import { moving } from './placeChanges';
 
 /** A bed that somebody was given on this device, which its server has not heard of yet. */
 interface Placement {
+  /** The write that waits, for taking it back. */
+  waitingKey: string;
   patientId: string;
   patientName: string;
   patientCondition: string;
@@ -22,7 +26,7 @@ async function waitingHere(): Promise<Waiting> {
   const ending = new Set<string>();
   const asked = new Set<string>();
   const { changes } = await waitingWrites();
-  for (const { source, kind, collection, fields, id, refused } of changes) {
+  for (const { source, kind, collection, fields, id, key, refused } of changes) {
     if (source !== 'ehr' || refused) continue;
     if (kind === 'changed' && collection === 'admissions' && 'dischargeOutcome' in fields) ending.add(id);
     if (kind === 'new' && fields.requestType === 'admission') asked.add(asText(fields.patientId));
@@ -30,6 +34,7 @@ async function waitingHere(): Promise<Waiting> {
     const bedId = asText(firstOf(fields.toBedId, fields.bedId));
     if (!bedId || !['admissions', 'transfers', 'allocations'].includes(collection)) continue;
     byBed.set(bedId, {
+      waitingKey: key,
       patientId: asText(fields.patientId),
       patientName: asText(fields.patientName),
       patientCondition: asText(fields.condition),
@@ -59,3 +64,7 @@ export async function withWaitingPlacements(beds: readonly Bed[]): Promise<Bed[]
 /** Whether a request for a bed for this patient still waits on this device. */
 export const isRequestWaiting = async (patientId: string): Promise<boolean> =>
   (await waitingHere()).asked.has(patientId);
+
+/** Gives up an admission or transfer that no server has heard of. */
+export const takeBackPlacement = (waitingKey: string): Promise<unknown> =>
+  moving(discardQueuedWrites(row => row.idempotencyKey === waitingKey));

@@ -1,0 +1,165 @@
+import type { ScreenProps } from '#ui/shell/screen';
+import type { Bed, Ward } from '../services/bedManagementService';
+import { BedFormDialog } from '../setup/BedFormDialog';
+import { WardFormDialog } from '../setup/WardFormDialog';
+import type { ChosenBed, InpatientPerson } from '../shared/admissionTypes';
+import { isHeld } from '../shared/bedFacts';
+import { AdmitTransferModal, DischargeDialog, TransferRequestModal } from '../shared/inpatientDialogs';
+import { BedBoard } from './BedBoard';
+import { BedDialog } from './BedDialog';
+import { BedFinder } from './BedFinder';
+import { BedPatientDetailsDialog } from './BedPatientDetailsDialog';
+import type { OpenedOfBed } from './bedActions';
+import { DeleteWardOrBedDialog } from './DeleteWardOrBedDialog';
+import { ForceReleaseDialog } from './ForceReleaseDialog';
+import type { BedRights } from './useBedRights';
+import type { BedsState } from './useBedsPage';
+
+export type Opened =
+  | { name: OpenedOfBed; bed: Bed }
+  | { name: 'finder' | 'board' | 'directTransfer' | 'addWard' }
+  | { name: 'addBeds' | 'editWard' | 'deleteWard'; ward: Ward };
+
+interface BedDialogsProps {
+  opened: Opened;
+  open: (next: Opened | undefined) => void;
+  state: BedsState;
+  rights: BedRights;
+  onNavigate: ScreenProps['onNavigate'];
+}
+
+const personIn = (bed: Bed): InpatientPerson => ({
+  name: bed.patientName,
+  ...bed.patient,
+  type: 'IPD',
+  _id: bed.patientId,
+  id: bed.patientId,
+});
+const chosen = (bed: Bed): ChosenBed => ({
+  wardId: bed.wardId,
+  wardName: bed.wardName,
+  bedId: bed.id,
+  bedNumber: bed.bedNumber,
+});
+
+/** Whatever the beds page opens over itself. */
+export function BedDialogs({ opened, open, state, rights }: BedDialogsProps) {
+  const close = () => open(undefined);
+  const wards = state.wards.data ?? [];
+  const { reload } = state;
+  if (opened.name === 'finder')
+    return (
+      <BedFinder
+        wards={wards}
+        scope={state.scope}
+        onAdmit={rights.mayPlace ? bed => open({ name: 'admit', bed }) : undefined}
+        onGoToWard={bed => {
+          state.showWard(bed.wardId, bed.id);
+          close();
+        }}
+        onOpen={bed => open({ name: 'bed', bed })}
+        onClose={close}
+      />
+    );
+  if (opened.name === 'board')
+    return <BedBoard wards={wards} reloadWards={() => void state.wards.reload()} onClose={close} />;
+  if (opened.name === 'directTransfer')
+    return <AdmitTransferModal mode="ipd-transfer" onClose={close} onDone={() => void reload()} />;
+  if (opened.name === 'addWard') return <WardFormDialog reload={reload} onClose={close} />;
+  if (opened.name === 'addBeds') return <BedFormDialog ward={opened.ward} reload={reload} onClose={close} />;
+  if (opened.name === 'editWard')
+    return <WardFormDialog ward={opened.ward} reload={reload} onClose={close} />;
+  if (opened.name === 'deleteWard') {
+    const { ward } = opened;
+    const known = ward.id === state.wardId ? state.beds.data : undefined;
+    const counted = (ward.occupiedBeds ?? 0) + (ward.pendingDischargeBeds ?? 0) > 0;
+    const holdsPatients = known ? known.some(isHeld) : counted;
+    return (
+      <DeleteWardOrBedDialog
+        target={{ kind: 'ward', id: ward.id, name: ward.name, holdsPatients }}
+        reload={reload}
+        onClose={close}
+      />
+    );
+  }
+
+  if (!('bed' in opened)) return null;
+
+  // What others changed meanwhile holds, not what the bed was when the dialog opened.
+  const bed = state.beds.data?.find(({ id }) => id === opened.bed.id) ?? opened.bed;
+  const allocation = state.allocationOf(bed);
+  const ward = wards.find(({ id }) => id === bed.wardId);
+  const place = [bed.bedNumber && `Bed ${bed.bedNumber}`, bed.wardName].filter(Boolean).join(', ');
+  switch (opened.name) {
+    case 'bed':
+      return (
+        <BedDialog
+          bed={bed}
+          allocation={allocation}
+          rights={rights}
+          open={(name, of) => open({ name, bed: of })}
+          onClose={close}
+        />
+      );
+    case 'admit':
+      return <AdmitTransferModal bed={chosen(bed)} onClose={close} onDone={() => void reload()} />;
+    case 'transfer':
+      return (
+        <AdmitTransferModal
+          patient={personIn(bed)}
+          mode="ipd-transfer"
+          onClose={close}
+          onDone={() => void reload()}
+        />
+      );
+    case 'requestTransfer':
+      return (
+        <TransferRequestModal
+          patient={personIn(bed)}
+          admissionId={bed.admissionId}
+          onClose={close}
+          onSuccess={reload}
+        />
+      );
+    case 'release':
+    case 'discharge':
+      return (
+        <DischargeDialog
+          stay={{
+            patient: personIn(bed),
+            patientId: bed.patientId ?? '',
+            admissionId: bed.admissionId || allocation?.admissionId,
+            allocationId: opened.name === 'release' ? allocation?.id : undefined,
+            place,
+          }}
+          isClinical={opened.name === 'discharge'}
+          onDischarged={() => void reload()}
+          onClose={close}
+        />
+      );
+    case 'forceRelease':
+    case 'takeBack':
+      return <ForceReleaseDialog name={opened.name} bed={bed} reload={reload} onClose={close} />;
+    case 'patient':
+      return (
+        <BedPatientDetailsDialog
+          key={bed.patientId}
+          bed={bed}
+          admissionId={bed.admissionId || allocation?.admissionId || ''}
+          admittedAt={bed.admittedAt || allocation?.admittedAt}
+          reload={reload}
+          onClose={close}
+        />
+      );
+    case 'editBed':
+      return ward ? <BedFormDialog ward={ward} bed={bed} reload={reload} onClose={close} /> : null;
+    case 'deleteBed':
+      return (
+        <DeleteWardOrBedDialog
+          target={{ kind: 'bed', id: bed.id, name: bed.bedNumber, holdsPatients: isHeld(bed) }}
+          reload={reload}
+          onClose={close}
+        />
+      );
+  }
+}

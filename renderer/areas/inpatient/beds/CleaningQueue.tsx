@@ -1,0 +1,93 @@
+import { Button, Text } from '@mantine/core';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { PageCard } from '#ui/page/PageCard';
+import { type Bed, bedManagementService } from '../services/bedManagementService';
+import { isForbidden } from './bulkStatus';
+import { cleaningPriority, minutesWaiting, waitingText } from './cleaningRules';
+import { priority } from './queueWords';
+import type { BedsState } from './useBedsPage';
+
+async function markClean(bed: Bed, isTerminalDone: boolean): Promise<unknown> {
+  try {
+    return await bedManagementService.completeCleaning(bed.id, isTerminalDone);
+  } catch (error) {
+    if (isForbidden(error))
+      throw new Error("You don't have permission to mark beds clean. Ask an administrator.");
+    throw error;
+  }
+}
+
+interface CleaningQueueProps {
+  state: BedsState;
+  /** Nobody else may say that a bed is clean. */
+  mayClean: boolean;
+}
+
+/** Beds that wait for the cleaners, those that are needed most first. */
+export function CleaningQueue({ state, mayClean }: CleaningQueueProps) {
+  const prompt = usePrompt();
+  const clean = useAction(markClean, {
+    reload: [state.cleaning, state.beds, state.wards],
+    done: 'The bed is free again',
+    failed: 'Could not mark this bed clean.',
+  });
+  const complete = async (bed: Bed) => {
+    const isTerminal = bed.terminalClean === true;
+    const isSure =
+      !isTerminal ||
+      (await prompt.confirm({
+        title: `Was the terminal clean of ${bed.bedNumber} done?`,
+        message: 'An infectious patient lay there. The next one is safe only after a terminal clean.',
+        confirmLabel: 'Terminal clean done',
+        cancelLabel: 'Not yet',
+      }));
+    if (isSure) void clean.run(bed, isTerminal);
+  };
+  return (
+    <PageCard title="Cleaning" count={state.cleaning.data?.length} flush>
+      <ActionError of={clean} />
+      <Loaded
+        from={state.cleaning}
+        failed="The cleaning queue could not be loaded."
+        empty="No bed waits for cleaning"
+      >
+        {beds =>
+          beds.map(bed => {
+            const urgency = cleaningPriority(bed);
+            const minutes = minutesWaiting(bed);
+            const isRunning = clean.running?.[0].id === bed.id;
+            return (
+              <article className={`bw-task bw-cleaning-item bw-cleaning-${urgency}`} key={bed.id}>
+                <div className="bw-task-head">
+                  <strong>{bed.bedNumber}</strong>
+                  <Tag color={priority.color(urgency)}>{urgency.toUpperCase()}</Tag>
+                  {mayClean && (
+                    <Button
+                      size="compact-sm"
+                      variant="default"
+                      ml="auto"
+                      disabled={clean.busy}
+                      onClick={() => complete(bed)}
+                    >
+                      {isRunning ? 'Completing...' : 'Mark Complete'}
+                    </Button>
+                  )}
+                </div>
+                <Text component="p" className="bw-detail">
+                  {bed.wardName} · {String(bed.floor || '—')}
+                  {bed.building ? ` · ${bed.building}` : ''}
+                  {minutes !== undefined && ` · Departed ${waitingText(minutes)} ago`}{' '}
+                  {bed.terminalClean === true && <Tag color="critical">Terminal Clean</Tag>}
+                </Text>
+              </article>
+            );
+          })
+        }
+      </Loaded>
+    </PageCard>
+  );
+}

@@ -1,0 +1,174 @@
+import { ActionIcon, Button, Group, SegmentedControl, Select, Text, VisuallyHidden } from '@mantine/core';
+import { IconDots, IconLayoutGrid, IconList, IconSquares } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
+import { PageCard } from '#ui/page/PageCard';
+import { DataTable } from '#ui/table/DataTable';
+import { type OpenMenu, type RowAction, RowMenu } from '#ui/table/RowMenu';
+import type { Bed, Ward } from '../services/bedManagementService';
+import { byBedNumber, placeOf } from '../shared/bedFacts';
+import { BED_STATUSES, MANUAL_BED_STATUSES } from '../vocabulary';
+import { BedTile, CompactTile } from './BedTile';
+import { bedActions, type OpenedOfBed } from './bedActions';
+import { bedColumns } from './bedColumns';
+import { applyBulkBedStatus, bedsToChange } from './bulkStatus';
+import type { BedRights } from './useBedRights';
+import type { BedsState } from './useBedsPage';
+
+const TARGETS = MANUAL_BED_STATUSES.map(value => ({ value, label: BED_STATUSES[value].label }));
+
+const ModeIcon = ({ icon: Icon, name }: { icon: typeof IconList; name: string }) => (
+  <span title={name} className="bw-mode">
+    <Icon size={16} aria-hidden />
+    <VisuallyHidden>{name}</VisuallyHidden>
+  </span>
+);
+const MODES = [
+  { value: 'tiles', label: <ModeIcon icon={IconLayoutGrid} name="Tiles" /> },
+  { value: 'compact', label: <ModeIcon icon={IconSquares} name="Compact tiles" /> },
+  { value: 'list', label: <ModeIcon icon={IconList} name="List" /> },
+];
+
+interface WardBedsProps {
+  state: BedsState;
+  ward: Ward;
+  rights: BedRights;
+  open: (name: OpenedOfBed, bed: Bed) => void;
+  /** What can be done to the ward itself. */
+  wardActions: readonly RowAction[];
+}
+
+/** The beds of one ward: tiles, small tiles or a list, and several at once. Mount it for each ward anew. */
+export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsProps) {
+  const [mode, setMode] = useKept('beds mode', 'tiles');
+  const [ticked, setTicked] = useState<ReadonlySet<string>>();
+  const [target, setTarget] = useState<string | null>(null);
+  const [menu, setMenu] = useState<OpenMenu>();
+  const beds = useMemo(() => state.beds.data?.toSorted(byBedNumber) ?? [], [state.beds.data]);
+  const chosen = ticked ? beds.filter(({ id }) => ticked.has(id)) : [];
+  const change = useAction(() => applyBulkBedStatus(chosen, target ?? ''), {
+    reload: [state.beds, state.wards, state.cleaning],
+    done: count => `${count} bed${count === 1 ? '' : 's'} changed`,
+    onDone: () => {
+      setTicked(new Set());
+      setTarget(null);
+    },
+    // What did change shows, and only the rest stays chosen.
+    onFailed: () => void state.reload(),
+  });
+  const toggle = (bed: Bed) =>
+    setTicked(before => {
+      const next = new Set(before);
+      if (!next.delete(bed.id)) next.add(bed.id);
+      return next;
+    });
+  const actionsOf = (bed: Bed) => bedActions(bed, state.allocationOf(bed), rights, open);
+  const press = ticked ? toggle : (bed: Bed) => open('bed', bed);
+  const tileProps = (bed: Bed) => ({
+    bed,
+    since: state.allocationOf(bed)?.admittedAt,
+    highlighted: bed.id === state.highlighted,
+    ticked: ticked?.has(bed.id),
+    onOpen: press,
+  });
+
+  return (
+    <PageCard
+      title={
+        <>
+          {ward.name}{' '}
+          <span className="bw-place">
+            {[placeOf(ward), `${ward.occupiedBeds ?? 0}/${ward.totalBeds} occupied`]
+              .filter(Boolean)
+              .join(' · ')}
+          </span>
+        </>
+      }
+      tools={
+        <div className="bw-tools">
+          {rights.mayEdit && (
+            <Button
+              variant="default"
+              size="xs"
+              fz="sm"
+              disabled={change.busy}
+              onClick={() => setTicked(ticked ? undefined : new Set())}
+            >
+              {ticked ? 'Done selecting' : 'Select beds'}
+            </Button>
+          )}
+          <SegmentedControl
+            aria-label="Show beds as"
+            size="xs"
+            value={mode}
+            onChange={setMode}
+            data={MODES}
+          />
+        </div>
+      }
+    >
+      {ticked && (
+        <Group className="bw-bulk" gap="sm">
+          <Text size="sm">
+            {chosen.length} selected
+            {target && chosen.length > 0 && `, ${bedsToChange(chosen, target).length} of them can be changed`}
+          </Text>
+          <Select
+            aria-label="Change to"
+            placeholder="Change to"
+            size="xs"
+            w={170}
+            data={TARGETS}
+            value={target}
+            onChange={setTarget}
+          />
+          <Button
+            size="xs"
+            disabled={!target || bedsToChange(chosen, target).length === 0}
+            loading={change.busy}
+            onClick={() => change.run()}
+          >
+            Change state
+          </Button>
+        </Group>
+      )}
+      <ActionError of={change} />
+      <Loaded from={state.beds} failed="The beds could not be loaded." empty="No beds in this ward">
+        {() =>
+          mode === 'list' ? (
+            <DataTable
+              label={`Beds of ${ward.name}`}
+              rows={beds}
+              columns={bedColumns}
+              people
+              onOpen={bed => open('bed', bed)}
+              actions={actionsOf}
+              selected={ticked}
+              onSelect={ticked && setTicked}
+              critical={bed => bed.status === 'occupied' && bed.patientCondition === 'critical'}
+            />
+          ) : (
+            <div className={mode === 'compact' ? 'bw-tiles bw-tiles-compact' : 'bw-tiles'}>
+              {beds.map(bed =>
+                mode === 'compact' ? (
+                  <CompactTile key={bed.id} {...tileProps(bed)} />
+                ) : (
+                  <BedTile
+                    key={bed.id}
+                    {...tileProps(bed)}
+                    onMenu={(of, button) => setMenu({ button, actions: actionsOf(of) })}
+                    onAdmit={rights.mayPlace ? of => open('admit', of) : undefined}
+                  />
+                ),
+              )}
+            </div>
+          )
+        }
+      </Loaded>
+      <RowMenu open={menu} onClose={() => setMenu(undefined)} />
+    </PageCard>
+  );
+}

@@ -1,0 +1,43 @@
+import { UnstyledButton } from '@mantine/core';
+import { Tag } from '#ui/badges/Tag';
+import { PageCard } from '#ui/page/PageCard';
+import type { Ward } from '../services/bedManagementService';
+import { fullnessOf, inWords, shareOf } from '../shared/bedFacts';
+import { occupancyColor } from './wardRules';
+
+/** One bar a ward, the fullest first: where there is room, and where there is none. */
+export function WardOverview({
+  wards,
+  onOpen,
+}: {
+  wards: readonly Ward[];
+  onOpen: (wardId: string) => void;
+}) {
+  const share = (ward: Ward) => shareOf(ward.occupiedBeds, ward.totalBeds);
+  const rows = wards.toSorted((a, b) => share(b) - share(a) || a.name.localeCompare(b.name));
+  return (
+    <PageCard title="Occupancy by ward" count={wards.length} flush>
+      {rows.map(ward => {
+        const percent = share(ward);
+        const mark = fullnessOf(percent);
+        const color = occupancyColor(percent);
+        return (
+          <UnstyledButton key={ward.id} className="bw-overview-row" onClick={() => onOpen(ward.id)}>
+            <span>
+              <strong>{ward.name}</strong> <span className="bw-detail">{inWords(ward.type)}</span>{' '}
+              {mark && <Tag color="critical">{mark}</Tag>}
+              <span className="bw-detail bw-overview-place">
+                {ward.occupiedBeds ?? 0}/{ward.totalBeds} beds · {ward.floor}
+                {ward.building && ` · ${ward.building}`}
+              </span>
+            </span>
+            <span className="bw-bar bw-overview-bar">
+              <span style={{ width: `${percent}%`, background: color }} />
+            </span>
+            <b data-level={percent >= 90 ? 'high' : percent >= 70 ? 'warning' : 'good'}>{percent}%</b>
+          </UnstyledButton>
+        );
+      })}
+    </PageCard>
+  );
+}

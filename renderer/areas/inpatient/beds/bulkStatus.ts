@@ -1,0 +1,44 @@
+import type { ApiError } from '#core/http/ApiError';
+import { apiErrorMessage } from '#core/kit/errors';
+import { type Bed, bedManagementService } from '../services/bedManagementService';
+import { MANUAL_BED_STATUSES, PROTECTED_BED_STATUSES } from '../vocabulary';
+
+interface FailedBed {
+  bed: Bed;
+  error: unknown;
+}
+
+export const isForbidden = (error: unknown): boolean => (error as ApiError | undefined)?.status === 403;
+
+/** "2 beds not changed (A1, A2): you don't have permission to change these beds." */
+export function failedBedsText(failed: readonly FailedBed[], target: string): string {
+  const [first] = failed;
+  if (!first) return '';
+  const numbers = failed.slice(0, 5).map(({ bed }) => bed.bedNumber);
+  const wasCleaned = first.bed.status === 'cleaning' && target === 'available';
+  const reason = isForbidden(first.error)
+    ? `you don't have permission to ${wasCleaned ? 'mark beds clean' : 'change these beds'}`
+    : apiErrorMessage(first.error, 'the server refused the change').replace(/\.$/, '');
+  const beds = `${failed.length} bed${failed.length === 1 ? '' : 's'}`;
+  return `${beds} not changed (${numbers.join(', ')}${failed.length > 5 ? '…' : ''}): ${reason}.`;
+}
+
+/** The beds that a change by hand would touch: not those with their patient, nor those in that state already. */
+export const bedsToChange = (chosen: readonly Bed[], target: string): Bed[] =>
+  chosen.filter(({ status }) => status !== target && !PROTECTED_BED_STATUSES.includes(status));
+
+/** Moves beds to one of the states that people set by hand, one after the other; a failure stops none. */
+export async function applyBulkBedStatus(chosen: readonly Bed[], target: string): Promise<number> {
+  if (!(MANUAL_BED_STATUSES as readonly string[]).includes(target)) return 0;
+  const failed: FailedBed[] = [];
+  const beds = bedsToChange(chosen, target);
+  for (const bed of beds) {
+    const change =
+      bed.status === 'cleaning' && target === 'available'
+        ? bedManagementService.completeCleaning(bed.id)
+        : bedManagementService.update(bed.id, { status: target });
+    await change.catch((error: unknown) => void failed.push({ bed, error }));
+  }
+  if (failed.length > 0) throw new Error(failedBedsText(failed, target));
+  return beds.length;
+}

@@ -1,0 +1,145 @@
+import { getUserDisplayName } from '#core/display/names';
+import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import type { Bed, InpatientTransfer, Ward } from '../services/bedManagementService';
+
+const REQUIREMENTS = /(?:\r?\n|^)[ \t]*bed requirements:[ \t]*(.*)$/i;
+
+/** Doctors' wishes travel as the last line of the notes. */
+export function readNotes(notes: unknown): { requirements: string[]; text: string } {
+  const all = asText(notes);
+  const found = REQUIREMENTS.exec(all);
+  const requirements = (found?.[1] ?? '')
+    .split(',')
+    .map(each => each.trim())
+    .filter(Boolean);
+  return { requirements, text: (found ? all.slice(0, found.index) : all).trim() };
+}
+
+/** The notes as they are sent, with what the bed needs as their last line; nothing where there is neither. */
+export function writeNotes(notes: string, requirements: readonly string[]): string | undefined {
+  const line = requirements.length > 0 ? `Bed requirements: ${requirements.join(', ')}` : '';
+  return [notes.trim(), line].filter(Boolean).join('\n') || undefined;
+}
+
+export const isPending = ({ status }: InpatientTransfer): boolean =>
+  status === 'pending' || status === 'requested';
+export const isDirect = ({ isRequest }: InpatientTransfer): boolean => isRequest === false;
+export const isAdmissionRequest = ({ requestType }: InpatientTransfer): boolean =>
+  requestType === 'admission';
+
+export type Priority = 'high' | 'medium' | 'low';
+
+const HOUR = 3_600_000;
+
+export function transferPriority(
+  { reason, notes, at }: { reason?: string; notes?: string; at?: string },
+  now = Date.now(),
+): Priority {
+  if (/urgent|critical|emergency|deteriorat/i.test(reason || notes || '')) return 'high';
+  const asked = parseMoment(at)?.getTime();
+  if (asked === undefined) return 'low';
+  if (now - asked > 4 * HOUR) return 'high';
+  return now - asked > HOUR ? 'medium' : 'low';
+}
+
+/** "just now", "25m ago", "1h 40m ago", "3d ago". */
+export function agoText(at: unknown, now = Date.now()): string {
+  const moment = parseMoment(asText(at))?.getTime();
+  if (moment === undefined) return '';
+  const minutes = Math.round((now - moment) / 60_000);
+  if (now - moment < 60_000) return 'just now';
+  if (minutes < 60) return `${minutes}m ago`;
+  const hours = Math.floor(minutes / 60);
+  return hours < 24 ? `${hours}h ${minutes % 60}m ago` : `${Math.floor(hours / 24)}d ago`;
+}
+
+export interface TransferEnd {
+  wardId: string;
+  ward: string;
+  bed: string;
+}
+
+function endOf(ward: unknown, bed: unknown, wards: readonly Ward[]): TransferEnd {
+  const wardId = idOf(ward);
+  const name = isRecord(ward)
+    ? asText(ward.name)
+    : (wards.find(each => each.id === wardId)?.name ?? asText(ward));
+  const number = isRecord(bed) ? asText(firstOf(bed.bedNumber, bed.number)) : '';
+  return { wardId, ward: name || '—', bed: number };
+}
+
+/** A transfer as its card shows it. */
+export interface TransferView {
+  from: TransferEnd;
+  to: TransferEnd;
+  patientName: string;
+  reason: string;
+  /** What the notes say besides the reason. */
+  notes: string;
+  requirements: string[];
+  doctor: string;
+  at: string;
+  priority: Priority;
+}
+
+export function viewTransfer(
+  transfer: InpatientTransfer,
+  wards: readonly Ward[],
+  now?: number,
+): TransferView {
+  const { requirements, text } = readNotes(transfer.notes);
+  const doctor = firstOf(transfer.requestedBy, transfer.doctor, transfer.requestingDoctor);
+  const at = asText(firstOf(transfer.requestedAt, transfer.transferDate, transfer.createdAt));
+  const reason = transfer.reason || text;
+  const person: Fields = isRecord(doctor) ? doctor : {};
+  return {
+    from: endOf(firstOf(transfer.fromWard, transfer.fromWardId), transfer.fromBed, wards),
+    to: endOf(firstOf(transfer.toWard, transfer.toWardId), transfer.toBed, wards),
+    patientName:
+      asText(transfer.patientName) ||
+      getUserDisplayName(isRecord(transfer.patient) ? transfer.patient : {}) ||
+      'Unknown patient',
+    reason,
+    notes: text === reason ? '' : text,
+    requirements,
+    doctor: getUserDisplayName({ ...person, name: firstOf(person.name, person.fullName) }),
+    at,
+    priority: transferPriority({ reason: transfer.reason, notes: transfer.notes, at }, now),
+  };
+}
+
+export type TransferFilter = 'all' | 'pending' | 'approved' | 'completed' | 'rejected';
+
+export function fitsFilter(transfer: InpatientTransfer, filter: TransferFilter): boolean {
+  if (filter === 'all') return true;
+  if (filter === 'pending') return isPending(transfer) && !isDirect(transfer);
+  if (filter === 'completed') return ['completed', 'approved'].includes(transfer.status);
+  return transfer.status === filter;
+}
+
+const URGENCY: readonly Priority[] = ['high', 'medium', 'low'];
+
+/** What waits for a decision: the most urgent first, of the same urgency who has waited longest. */
+export function pendingFirst(transfers: readonly InpatientTransfer[], now?: number): InpatientTransfer[] {
+  const rated = transfers
+    .filter(each => fitsFilter(each, 'pending'))
+    .map(transfer => ({ transfer, ...viewTransfer(transfer, [], now) }));
+  rated.sort((a, b) => URGENCY.indexOf(a.priority) - URGENCY.indexOf(b.priority) || a.at.localeCompare(b.at));
+  return rated.map(({ transfer }) => transfer);
+}
+
+const NEEDS: readonly [words: RegExp, isMet: (bed: Bed) => boolean][] = [
+  [/oxygen/, bed => bed.hasOxygen === true],
+  [/suction/, bed => bed.hasSuction === true],
+  [/monitor|cardiac/, bed => bed.hasMonitor === true],
+  [/ventilator/, bed => bed.hasVentilator === true],
+  [/isolation/, bed => bed.bedType === 'isolation' || bed.roomType === 'isolation'],
+  [/private/, bed => bed.bedType === 'private' || bed.roomType === 'private'],
+  [/icu/, bed => bed.bedType === 'icu'],
+];
+
+/** How many of the wishes a bed meets; what no bed can tell, such as a pump, is met by none. */
+export const bedRequirementMatch = (bed: Bed, requirements: readonly string[]): number =>
+  requirements.filter(wish => NEEDS.some(([words, isMet]) => words.test(wish.toLowerCase()) && isMet(bed)))
+    .length;

@@ -1,0 +1,96 @@
+import { useEffect, useMemo, useState } from 'react';
+import { useKept } from '#ui/data/useKept';
+import { useLive } from '#ui/data/useLive';
+import { useLoaded } from '#ui/data/useLoaded';
+import { type Bed, type BedAllocation, bedManagementService } from '../services/bedManagementService';
+import { bedManagementLiveUpdates } from '../services/bedNews';
+import { cleaningOrder } from './cleaningRules';
+import { wardGroups } from './wardRules';
+
+/** Only the wards of this department. */
+export interface DepartmentScope {
+  departmentId: string;
+  departmentName?: string;
+}
+
+const PLACES = ['beds', 'wards', 'allocations', 'admissions', 'transfers'];
+const LEFT = 'cleaning,patient_departed';
+
+/** Wards, the beds of the chosen one, who holds them and what waits for somebody; all follow what others do. */
+export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: string | undefined) {
+  const departmentId = scope?.departmentId ?? '';
+  const wards = useLoaded({
+    choice: [departmentId],
+    load: signal =>
+      departmentId
+        ? bedManagementService.searchWardsByDepartment({ departmentIds: departmentId, limit: 100 }, signal)
+        : bedManagementService.getWards({}, signal),
+    changes: PLACES,
+  });
+  const [chosenId, setWardId] = useKept(`beds ward ${departmentId}`, '', askedWardId);
+  // Before the wards are there, a ward that was asked for can load its beds already.
+  const first = useMemo(() => wards.data && wardGroups(wards.data)[0]?.wards[0]?.id, [wards.data]);
+  const isKnown = !wards.data || wards.data.some(({ id }) => id === chosenId);
+  const wardId = chosenId && isKnown ? chosenId : (first ?? '');
+
+  const beds = useLoaded({
+    choice: [wardId],
+    when: wardId !== '',
+    load: signal => bedManagementService.getBedTiles(wardId, {}, signal),
+    changes: PLACES,
+  });
+  const allocations = useLoaded({
+    load: signal => bedManagementService.getAllocations({}, signal),
+    changes: PLACES,
+  });
+  const transfers = useLoaded({
+    load: signal => bedManagementService.getAllTransfers({}, signal),
+    changes: ['transfers'],
+  });
+  const cleaning = useLoaded({
+    load: signal => bedManagementService.searchAll({ status: LEFT, limit: 500 }, signal),
+    changes: PLACES,
+  });
+  const all = [wards, beds, allocations, transfers, cleaning];
+  const reload = async () => {
+    await Promise.all(all.map(state => state.reload()));
+  };
+  const live = useLive(bedManagementLiveUpdates, { refresh: reload });
+
+  const ofWards = useMemo(() => new Set(wards.data?.map(({ id }) => id)), [wards.data]);
+  const waiting = useMemo(
+    () =>
+      cleaning.data && cleaningOrder(cleaning.data.filter(bed => !departmentId || ofWards.has(bed.wardId))),
+    [cleaning.data, departmentId, ofWards],
+  );
+  const byBed = useMemo(
+    () => new Map(allocations.data?.map(allocation => [allocation.bedId, allocation])),
+    [allocations.data],
+  );
+
+  const [highlighted, highlight] = useState('');
+  useEffect(() => {
+    if (!highlighted || !beds.data) return;
+    document.querySelector(`[data-bed-id="${CSS.escape(highlighted)}"]`)?.scrollIntoView({ block: 'center' });
+  }, [highlighted, beds.data]);
+
+  return {
+    scope,
+    wards,
+    ward: wards.data?.find(({ id }) => id === wardId),
+    wardId,
+    beds,
+    transfers,
+    cleaning: { ...cleaning, data: waiting },
+    live,
+    reload,
+    /** Who holds a bed; without an answer nobody can be moved out of it. */
+    allocationOf: (bed: Bed): BedAllocation | undefined => byBed.get(bed.id),
+    highlighted,
+    showWard: (id: string, bedId = '') => {
+      setWardId(id);
+      highlight(bedId);
+    },
+  };
+}
+export type BedsState = ReturnType<typeof useBedsPage>;

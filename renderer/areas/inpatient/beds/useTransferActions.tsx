@@ -1,0 +1,46 @@
+import { useState } from 'react';
+import { useAction } from '#ui/data/useAction';
+import { bedManagementService, type InpatientTransfer } from '../services/bedManagementService';
+import { ApproveTransferDialog } from './ApproveTransferDialog';
+import { TransferDetails } from './TransferDetails';
+import type { BedsState } from './useBedsPage';
+
+/** Deciding about wishes for beds, from the narrow column and from the whole list alike. */
+export function useTransferActions(state: BedsState, mayDecide: boolean) {
+  const [open, setOpen] = useState<{ name: 'approve' | 'details'; transfer: InpatientTransfer }>();
+  const reject = useAction(
+    (transfer: InpatientTransfer) => bedManagementService.rejectTransfer(transfer.id),
+    {
+      reload: state.transfers,
+      done: 'The request was rejected',
+      failed: 'Failed to reject transfer',
+    },
+  );
+  const wards = state.wards.data ?? [];
+  const close = () => setOpen(undefined);
+  const dialog =
+    open?.name === 'approve' ? (
+      <ApproveTransferDialog
+        transfer={open.transfer}
+        wards={wards}
+        onApproved={state.reload}
+        onClose={close}
+      />
+    ) : (
+      open && <TransferDetails transfer={open.transfer} wards={wards} onClose={close} />
+    );
+  return {
+    error: reject,
+    dialog,
+    cardProps: (transfer: InpatientTransfer) => ({
+      transfer,
+      wards,
+      mayDecide,
+      busy: reject.running?.[0].id === transfer.id,
+      onApprove: () => setOpen({ name: 'approve', transfer }),
+      onReject: () => void reject.run(transfer),
+      onDetails: () => setOpen({ name: 'details', transfer }),
+    }),
+  };
+}
+export type TransferActions = ReturnType<typeof useTransferActions>;
