@@ -20,6 +20,7 @@ import {
   adoptPendingSetupFacility,
   firstAdminView,
   isAwaited,
+  REGISTERED_ALREADY,
 } from './signin/administratorAdmission';
 import { tryLisLoginFirst } from './signin/laboratorySignIn';
 import { useFacilitySetup } from './useFacilitySetup';
@@ -71,8 +72,9 @@ function AuthSteps({ loadDashboard }: AdminAuthAppProps) {
       const admission = await admitAdministrator(arrival, awaited !== undefined);
       if (arrival.how === 'restored') setup.goTo('login');
       if (awaited && 'stay' in admission) {
-        await adoptPendingSetupFacility(awaited);
+        const isTheirs = await adoptPendingSetupFacility(awaited);
         setup.adopted();
+        if (!isTheirs && arrival.how === 'code') return { refused: REGISTERED_ALREADY };
         if (arrival.how === 'code') setup.goTo('setupSuccess');
       }
       return admission;

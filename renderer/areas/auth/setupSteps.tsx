@@ -27,6 +27,8 @@ export interface PendingSetupFacility {
   name: string;
   /** Under which names its administrator may sign in. Nobody else takes the facility up. */
   administrators: string[];
+  /** It was registered before, so that only the server knows whose it is. */
+  existed?: boolean;
 }
 
 export interface ProvisionedDepartment {

@@ -2,6 +2,7 @@ import { API_BASE_URL } from '#core/config/settings';
 import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
 import { exchange } from '#core/http/exchange';
 import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
 import { postAuthJson } from './authCalls';
 import { type FacilityRecord, facilityIdOf } from './facilityRecord';
 import { type Registration, registrationBody } from './registrationBody';
@@ -20,6 +21,11 @@ export interface RegisteredFacility {
   adminLastName?: string;
   facilityName: string;
   departments: unknown[];
+  /**
+   * It was registered before: by an earlier attempt whose answer was lost, or by somebody else. Nobody has an
+   * account there from what was typed now, and nothing of it is stored.
+   */
+  existed: boolean;
 }
 
 const sameText = (one: unknown, other: unknown) =>
@@ -41,35 +47,40 @@ async function findOwnFacility({
   return own;
 }
 
-async function register(input: Registration): Promise<Fields> {
+async function register(input: Registration): Promise<{ answer: Fields; existed: boolean }> {
   try {
-    return await postAuthJson('/facilities', registrationBody(input));
+    return { answer: await postAuthJson('/facilities', registrationBody(input)), existed: false };
   } catch (error) {
     const status = statusOf(error);
     if (status === undefined || isOfflineError(error)) {
       throw new ApiError(OUT_OF_REACH, { isOffline: true });
     }
-    if (status !== 409) throw error;
-    return findOwnFacility(input.facilityInfo);
+    // Another name would not help against an e-mail address or a user name that is taken.
+    if (status !== 409 || /e-?mail|user ?name/i.test(apiErrorMessage(error, ''))) throw error;
+    return { answer: await findOwnFacility(input.facilityInfo), existed: true };
+  }
+}
+
+function storeFacts({ facilityInfo, securitySettings }: Registration, name: string, type?: string): void {
+  if (securitySettings.currency) writeKey('velto_currency', securitySettings.currency);
+  writeKey('velto_facility_name', name);
+  if (type) writeKey('velto_facility_type', type);
+  if (facilityInfo.hasBirthManagement !== undefined) {
+    writeKey('velto_birth_management', String(Boolean(facilityInfo.hasBirthManagement)));
   }
 }
 
 /** Registers a facility with its first administrator, who signs in afterwards. */
 export async function registerFacility(input: Registration): Promise<RegisteredFacility> {
   const { facilityInfo, securitySettings } = input;
-  const answer = await register(input);
+  const { answer, existed } = await register(input);
   const record = isRecord(answer.data) ? answer.data : answer;
   const facility: FacilityRecord = isRecord(record.facility) ? record.facility : record;
   const admin = [record.admin, answer.admin].find(isRecord) ?? {};
 
-  if (securitySettings.currency) writeKey('velto_currency', securitySettings.currency);
   const facilityName = asText(facility.name) || facilityInfo.hospitalName;
-  const type = asText(facility.organizationType) || facilityInfo.facilityType;
-  writeKey('velto_facility_name', facilityName);
-  if (type) writeKey('velto_facility_type', type);
-  if (facilityInfo.hasBirthManagement !== undefined) {
-    writeKey('velto_birth_management', String(Boolean(facilityInfo.hasBirthManagement)));
-  }
+  if (!existed)
+    storeFacts(input, facilityName, asText(facility.organizationType) || facilityInfo.facilityType);
   return {
     facility: answer,
     facilityId: facilityIdOf(record) || idOf(facility) || idOf(answer),
@@ -78,5 +89,6 @@ export async function registerFacility(input: Registration): Promise<RegisteredF
     adminLastName: asText(admin.lastName) || securitySettings.adminLastName,
     facilityName,
     departments: Array.isArray(facility.provisionedDepartments) ? facility.provisionedDepartments : [],
+    existed,
   };
 }

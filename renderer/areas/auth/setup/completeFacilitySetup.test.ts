@@ -1,9 +1,10 @@
 import 'fake-indexeddb/auto';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { getFacilityName, getTaxRate, setSessionScope } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { SAMPLE_PASSWORD } from '#servers/sample/people';
 import type { FacilitySetupPage } from '../setupSteps';
 import { emptyAccount } from './accountRules';
 import { completeFacilitySetup } from './completeFacilitySetup';
@@ -85,4 +86,39 @@ test.each([
   await expect(completeFacilitySetup({ ...account, ...changes }, page)).rejects.toThrow(text);
   expect(page.registered).not.toHaveBeenCalled();
   expect(localStorage.getItem('velto_auth_token_admin')).toBeNull();
+});
+
+describe('a facility that exists already', () => {
+  const stored = () => Object.keys(localStorage).filter(key => /auth_|facility_(id|name|type)/.test(key));
+
+  test('is not announced as set up to who has no account there', async () => {
+    await completeFacilitySetup(account, pageFor('clinic'));
+    vi.stubGlobal('localStorage', new MemoryStorage());
+    const page = pageFor('clinic');
+    const again = completeFacilitySetup({ ...account, password: 'Another-2026!' }, page);
+    await expect(again).rejects.toThrow('This facility is registered already.');
+    expect(page.registered).not.toHaveBeenCalled();
+    expect(stored()).toEqual([]);
+  });
+
+  test('does not give its name to the session of who works elsewhere', async () => {
+    const emailAddress = 'admin@velto.example';
+    await world.put('ehr', 'facilities', [
+      { _id: 'hill', name: 'Hill Clinic', email: emailAddress, organizationType: 'clinic' },
+    ]);
+    const page = pageFor('clinic', { hospitalName: 'Hill Clinic', emailAddress });
+    const set = completeFacilitySetup({ ...account, password: SAMPLE_PASSWORD }, page);
+    await expect(set).rejects.toThrow('This facility is registered already.');
+    expect(page.signedIn).not.toHaveBeenCalled();
+    expect(stored()).toEqual([]);
+  });
+
+  test('is gone on with by its own administrator, whose first answer was lost', async () => {
+    await completeFacilitySetup(account, pageFor('clinic'));
+    vi.stubGlobal('localStorage', new MemoryStorage());
+    const page = pageFor('clinic');
+    await completeFacilitySetup(account, page);
+    expect(page.signedIn).toHaveBeenCalledWith(expect.objectContaining({ username: 'ana' }));
+    expect(getFacilityName()).toBe('Bay Health');
+  });
 });

@@ -5,7 +5,9 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { path } from '#core/kit/paths';
 import { writeKey } from '#core/session/sessionKeys';
 import {
+  clearSessionKeys,
   loginWithPassword,
+  logoutSession,
   type RegisteredFacility,
   registerFacility,
   type StoredSessionUser,
@@ -13,7 +15,7 @@ import {
   updateStoredUser,
 } from '#core/session/sessionStore';
 import type { FacilitySetupPage, ProvisionedDepartment } from '../setupSteps';
-import { adoptPendingSetupFacility } from '../signin/administratorAdmission';
+import { adoptPendingSetupFacility, REGISTERED_ALREADY } from '../signin/administratorAdmission';
 import type { AdminAccountValues } from './accountRules';
 import type { FacilityInfoValues } from './facilityRules';
 
@@ -67,30 +69,46 @@ export async function completeFacilitySetup(values: Fields, page: FacilitySetupP
   const info = page.facilityInfo as FacilityInfoValues;
   const orgType = info.facilityType || page.orgType;
   const registered = await register(info, account);
-  const { facilityId, facilityName, adminUsername } = registered;
+  const { facilityId, facilityName, adminUsername, existed } = registered;
   const identifier = info.emailAddress || adminUsername;
   const facility = {
     id: facilityId,
     orgType,
     name: facilityName || info.hospitalName,
     administrators: [info.emailAddress, adminUsername].filter(Boolean),
+    existed,
   };
   // Pharmacists work on a page of their own, which asks nobody here to take the facility up.
-  const isAwaited = facilityId !== '' && orgType !== 'pharmacy';
-  page.registered(
-    isAwaited ? facility : undefined,
-    orgType === 'pharmacy' ? [] : (registered.departments as ProvisionedDepartment[]),
-    adminUsername || identifier,
-  );
+  const isAwaited = facilityId !== '' && (orgType !== 'pharmacy' || existed);
+  const tellRegistered = () =>
+    page.registered(
+      isAwaited ? facility : undefined,
+      orgType === 'pharmacy' ? [] : (registered.departments as ProvisionedDepartment[]),
+      adminUsername || identifier,
+    );
+  if (!existed) tellRegistered();
 
   const answer = await loginWithPassword({ emailOrUsername: identifier, password: account.password }).catch(
-    () => undefined,
+    error => {
+      if (!existed) return undefined;
+      throw isOfflineError(error) ? error : new Error(REGISTERED_ALREADY);
+    },
   );
   if (!answer) return page.askToSignIn();
-  if (answer.requires2FA) return page.askForCode(answer);
+  if (answer.requires2FA) {
+    if (existed) tellRegistered();
+    return page.askForCode(answer);
+  }
 
   // Signing in has emptied the copies of former sessions, so what is stored from here on stays.
-  if (isAwaited) await adoptPendingSetupFacility(facility);
+  const isTheirs = !isAwaited || (await adoptPendingSetupFacility(facility));
+  if (!isTheirs && existed) {
+    // They work elsewhere, and have not asked to go there.
+    clearSessionKeys();
+    await logoutSession({ force: true }).catch(() => {});
+    throw new Error(REGISTERED_ALREADY);
+  }
+  if (existed) tellRegistered();
   writeKey('velto_facility_type', orgType);
   if (account.currency) writeKey('velto_currency', account.currency);
   setFacilityName(facility.name);

@@ -19,6 +19,10 @@ import {
 import type { Admission, Arrival } from '../shared/usePageSignIn';
 import { openLaboratoryAccount } from './laboratorySignIn';
 
+/** For who sets up what is there already: nothing was made, and no account exists from what they typed. */
+export const REGISTERED_ALREADY =
+  'This facility is registered already. Sign in with its administrator’s account, or reset the password.';
+
 const LABORATORY_ACCOUNT = 'This account belongs to a laboratory. Please use the Laboratory login screen.';
 
 const isLaboratory = (type: string | undefined) => ['laboratory', 'lab'].includes(type?.toLowerCase() ?? '');
@@ -35,17 +39,19 @@ export function isAwaited(facility: PendingSetupFacility | undefined, arrival: A
   );
 }
 
-/** Puts a new administrator into the facility that their set-up has registered. */
-export async function adoptPendingSetupFacility({ id, orgType, name }: PendingSetupFacility): Promise<void> {
+/** Puts a new administrator into the facility that their set-up has registered; false where it isn't theirs. */
+export async function adoptPendingSetupFacility(facility: PendingSetupFacility): Promise<boolean> {
+  const { id, orgType, name, existed } = facility;
   try {
     if (getFacilityId() !== id) await selectFacility(id);
   } catch (error) {
-    // A facility that the server refuses is not theirs; one that could not be asked for is.
-    if (!isOfflineError(error)) return;
+    // One that the server refuses is not theirs; a new one that could not be asked for is.
+    if (existed || !isOfflineError(error)) return false;
     writeKey('velto_facility_id', id);
   }
   if (orgType) writeKey('velto_facility_type', orgType);
   setFacilityName(name);
+  return true;
 }
 
 /**
