@@ -8,7 +8,6 @@ import { type UnsentReading, unsentVitals } from './unsentVitals';
 import {
   type EncounterLink,
   multiVitalsEntries,
-  temperatureUnit,
   toVisitVitals,
   type VitalEntry,
   type VitalsReading,
@@ -171,7 +170,8 @@ const add = (patientId: string, type: VitalsReading['type'], value: unknown, mor
 async function recordBodyMetrics(patientId: string, input: BodyMetricsInput): Promise<SavedReadings> {
   const weight = asNumber(input.weight);
   const height = asNumber(input.height);
-  const link = linkOf(input);
+  // Taken when the person saves, not when the line is back.
+  const link = { ...linkOf(input), recordedAt: new Date().toISOString() };
   const wanted: [slug: string, body: Fields][] = [];
   if (weight !== undefined) wanted.push(['weight', { weight, unit: input.weightUnit || 'kg', ...link }]);
   if (height !== undefined) wanted.push(['height', { height, unit: input.heightUnit || 'cm', ...link }]);
@@ -262,7 +262,7 @@ export const patientVitals = {
   addTemperature: (
     patientId: string,
     { temperature, unit, notes }: { temperature: number; unit?: string } & Noted,
-  ) => add(patientId, 'temperature', temperature, { unit: temperatureUnit(unit), notes }),
+  ) => add(patientId, 'temperature', temperature, { unit, notes }),
   addOxygenSaturation: (patientId: string, { saturation, notes }: { saturation: number } & Noted) =>
     add(patientId, 'spo2', saturation, { notes }),
   addRespiratoryRate: (patientId: string, { rate, notes }: { rate: number } & Noted) =>

@@ -50,12 +50,17 @@ const timeOf = (value: VitalsReading['recordedAt']): string | undefined => {
   return Number.isNaN(time.getTime()) ? undefined : time.toISOString();
 };
 
-/** Temperatures are sent as "C" or "F", whatever sign people see. */
-export const temperatureUnit = (unit?: string): 'C' | 'F' => (/^\W*c/i.test(unit?.trim() ?? '') ? 'C' : 'F');
+/** Temperatures are sent as "C" or "F", whatever sign people see. Without one the number tells: nobody has 50 °C. */
+export function temperatureUnit(unit?: string, value?: unknown): 'C' | 'F' {
+  const sign = /^\W*([cf])/i.exec(unit?.trim() ?? '')?.[1]?.toUpperCase();
+  if (sign) return sign as 'C' | 'F';
+  return (asNumber(value) ?? Infinity) > 50 ? 'F' : 'C';
+}
 
+/** The time is taken here, when the person saves: a queued reading may reach the server hours later. */
 const sharedFields = ({ notes, recordedAt }: Omit<VitalsReading, 'type'>): Fields => ({
   ...(notes && { notes }),
-  ...(timeOf(recordedAt) && { recordedAt: timeOf(recordedAt) }),
+  recordedAt: timeOf(recordedAt) ?? new Date().toISOString(),
 });
 
 const simple = (slug: VitalSlug, label: string, field: string): VitalKind => ({
@@ -73,7 +78,6 @@ export const VITAL_TYPES: Record<Exclude<VitalType, 'multiVitals'>, VitalKind> =
       level: numberOf(reading.value),
       ...(reading.measurementType && { testType: reading.measurementType }),
       ...sharedFields(reading),
-      recordedAt: timeOf(reading.recordedAt) ?? new Date().toISOString(),
     }),
   },
   heartRate: {
@@ -104,7 +108,7 @@ export const VITAL_TYPES: Record<Exclude<VitalType, 'multiVitals'>, VitalKind> =
     label: 'Temperature',
     body: reading => ({
       temperature: numberOf(reading.value),
-      unit: temperatureUnit(reading.unit),
+      unit: temperatureUnit(reading.unit, reading.value),
       ...sharedFields(reading),
     }),
   },
@@ -130,7 +134,7 @@ export function multiVitalsEntries(reading: Omit<VitalsReading, 'type'>): VitalE
   const parts: Fields = isRecord(pressure) ? pressure : {};
   const systolic = numberOf(parts.systolic) ?? numberOf(value.systolicBP) ?? numberOf(pressure);
   const diastolic = numberOf(parts.diastolic) ?? numberOf(value.diastolicBP);
-  const { recordedAt } = reading;
+  const shared = { recordedAt: reading.recordedAt ?? new Date(), notes: reading.notes };
   const measurementType = asText(value.measurementType) || reading.measurementType;
   const testType = asText(value.testType) || reading.measurementType;
   const unit = asText(value.unit) || reading.unit;
@@ -139,11 +143,16 @@ export function multiVitalsEntries(reading: Omit<VitalsReading, 'type'>): VitalE
     { type: 'spo2', value: value.oxygenSaturation ?? value.spo2 },
     { type: 'respiration', value: value.respiratoryRate ?? value.respiration },
     { type: 'temperature', value: value.temperature, unit },
-    { type: 'sugar', value: value.glucoseLevel ?? value.sugar, measurementType: testType, recordedAt },
+    { type: 'sugar', value: value.glucoseLevel ?? value.sugar, measurementType: testType },
   ];
-  const entries = given.filter(each => numberOf(each.value) !== null).map(vitalEntry);
+  const entries = given
+    .filter(each => numberOf(each.value) !== null)
+    .map(each => vitalEntry({ ...shared, ...each }));
   if (systolic !== null || diastolic !== null)
-    entries.unshift({ slug: 'blood-pressure', body: { systolic, diastolic } });
+    entries.unshift({
+      slug: 'blood-pressure',
+      body: { systolic, diastolic, ...sharedFields({ ...shared, value }) },
+    });
   return entries;
 }
 

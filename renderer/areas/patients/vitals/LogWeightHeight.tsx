@@ -1,6 +1,7 @@
 import { Button, Group, SegmentedControl, Text, TextInput } from '@mantine/core';
 import { IconScale } from '@tabler/icons-react';
 import { useState } from 'react';
+import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { getUserDisplayName } from '#core/display/names';
 import { idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -29,6 +30,8 @@ const WANTED = [
   { name: 'height', unit: 'heightUnit', label: 'Height', units: ['cm', 'inch'], example: 'e.g. 175' },
 ] as const;
 
+const ADULT_DAYS = 6575;
+
 const NOTHING_NEW = 'These are the last recorded values. Enter what was measured now.';
 
 export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogWeightHeightModalProps) {
@@ -45,7 +48,9 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
   const draft = typed ?? (last.data ? draftOfMetrics(last.data) : NO_METRICS);
   const index = bodyMassIndex(draft);
   const lastText = last.data && lastMetricsText(last.data);
-  const category = index === null ? undefined : bodyMassCategory(index);
+  // The words are those of adults; a child's index means something else at every age.
+  const isAdult = (ageDaysOf(patient) ?? Infinity) >= ADULT_DAYS;
+  const category = index === null || !isAdult ? undefined : bodyMassCategory(index);
 
   const save = useAction(
     async () => {
@@ -133,7 +138,7 @@ export function LogWeightHeight({ patient, onClose, onSuccess, visitLink }: LogW
           <Tag color={category.color}>{category.label}</Tag>
         ) : (
           <Text c="dimmed" size="sm">
-            Enter weight & height
+            {index === null ? 'Enter weight & height' : 'No category under 18 years'}
           </Text>
         )}
       </Group>

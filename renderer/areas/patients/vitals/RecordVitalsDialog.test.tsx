@@ -50,6 +50,11 @@ test('what the server took is not sent again after a failure', async () => {
   await expect.element(page.getByRole('button', { name: /^Systolic: not entered/ })).toHaveFocus();
   await userEvent.keyboard('128{Enter}');
   await page.getByRole('slider', { name: 'Diastolic' }).click();
+  // So it does after choosing another vital.
+  await tab('SpO₂').click();
+  await userEvent.keyboard('9');
+  await tab('SpO₂').click();
+  await userEvent.keyboard('{Backspace}');
   await tab('Heart rate').click();
   await page.getByRole('textbox', { name: 'Heart Rate (bpm)' }).fill('72');
   await expect.element(tab('Blood pressure')).toHaveTextContent('128/80');

@@ -1,17 +1,23 @@
-import { Button, Chip, Group, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { Button, Chip, Group, SimpleGrid, Textarea } from '@mantine/core';
+import { useRef } from 'react';
+import { flushSync } from 'react-dom';
+import { allergiesInWords } from '#core/clinical/allergyState';
+import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
 import { asText } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { DateInput } from '#ui/inputs/DateInput';
-import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
+import { TimeInput } from '#ui/inputs/TimeInput';
+import { patientName } from '#ui/people/patientFacts';
+import { patientBirth, patientMrn, patientSex } from '#ui/people/patientIdentity';
+import { usePatientAllergies } from '../services/usePatientAllergies';
 import { PatientPicture } from '../shared/PatientPicture';
 import type { AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
-import { gender } from '../vocabulary';
 import { useVitalsEntry } from './useVitalsEntry';
 import { VitalField } from './VitalField';
 import { VitalTabs } from './VitalTabs';
-import { VITAL_KINDS } from './vitalsEntryRules';
+import { type EntryType, judgedText, VITAL_KINDS } from './vitalsEntryRules';
 import './vitals-entry.css';
 
 export function RecordVitalsDialog(props: AddVitalsModalProps) {
@@ -19,7 +25,15 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
   const { draft, change, active, setActive, saved, save, isTouched } = useVitalsEntry(props);
   const { ways, tab } = VITAL_KINDS.find(kind => kind.type === active)!;
   const name = patientName(patient);
-  const sex = gender.label((patient as { gender?: unknown }).gender);
+  const { allergies } = usePatientAllergies(patient);
+  const ageDays = ageDaysOf(patient, draft.date);
+  const judged = judgedText(draft, active, ageDays);
+  const panel = useRef<HTMLDivElement>(null);
+  /** Who picks a vital wants to type its value. With the arrows one only looks through them. */
+  const choose = (type: EntryType, isPicked: boolean) => {
+    flushSync(() => setActive(type));
+    if (isPicked) panel.current?.querySelector<HTMLElement>('[data-autofocus]')?.focus();
+  };
   const set = (part: 'ways' | 'notes', value: string) =>
     change({ [part]: { ...draft[part], [active]: value } });
 
@@ -43,12 +57,21 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
         <PatientPicture name={name} photo={asText(patient.photo) || asText(patient.avatar)} size={36} />
         <div>
           <b>{name}</b>
-          <span>{[patientAge(patient), sex].filter(Boolean).join(' · ')}</span>
+          <span>{[patientBirth(patient), patientSex(patient)].join(' · ')}</span>
+          <span data-warns={allergies.kind !== 'none' && allergies.kind !== 'loading'}>
+            {allergiesInWords(allergies)}
+          </span>
         </div>
-        <span>{patientNumber(patient)}</span>
+        <span>{patientMrn(patient)}</span>
       </div>
-      <VitalTabs draft={draft} saved={saved} active={active} onChoose={setActive} />
-      <div role="tabpanel" id="ve-panel" aria-labelledby={`ve-tab-${active}`} className="ve-panel">
+      <VitalTabs draft={draft} saved={saved} active={active} onChoose={choose} />
+      <div
+        ref={panel}
+        role="tabpanel"
+        id="ve-panel"
+        aria-labelledby={`ve-tab-${active}`}
+        className="ve-panel"
+      >
         {ways && (
           <Chip.Group
             value={draft.ways[active] ?? ways[0]!.value}
@@ -64,6 +87,10 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
           </Chip.Group>
         )}
         <VitalField type={active} draft={draft} onChange={change} />
+        <output className="ve-judged" data-critical={judged.includes('critical') || undefined}>
+          {judged}
+          {judged && ageDays === undefined && ` · ${limitsNote()}`}
+        </output>
       </div>
       <Textarea
         label={`Note on ${tab}`}
@@ -81,9 +108,8 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
           max={today()}
           onChange={event => change({ date: event.target.value })}
         />
-        <TextInput
+        <TimeInput
           label="Time taken"
-          type="time"
           value={draft.time}
           onChange={event => change({ time: event.target.value })}
         />

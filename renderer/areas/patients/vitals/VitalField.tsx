@@ -1,9 +1,16 @@
-import { TextInput } from '@mantine/core';
+import { Group, SegmentedControl, TextInput } from '@mantine/core';
 import { CounterBox } from './CounterBox';
 import { PRESSURE_RANGES } from './gaugeRules';
 import { TemperatureGauge } from './TemperatureGauge';
 import { ValueGauge } from './ValueGauge';
-import { type EntryType, VITAL_KINDS, type VitalsDraft, vitalFieldLabel } from './vitalsEntryRules';
+import {
+  type EntryType,
+  type SugarUnit,
+  sugarInUnit,
+  VITAL_KINDS,
+  type VitalsDraft,
+  vitalFieldLabel,
+} from './vitalsEntryRules';
 
 interface VitalFieldProps {
   type: EntryType;
@@ -11,26 +18,59 @@ interface VitalFieldProps {
   onChange: (part: Partial<VitalsDraft>) => void;
 }
 
+const SUGAR_UNITS: SugarUnit[] = ['mg/dL', 'mmol/L'];
+
+/** The number in the unit of the meter, and beside it what the record will hold. */
+function SugarField({
+  label,
+  draft,
+  onChange,
+}: Pick<VitalFieldProps, 'draft' | 'onChange'> & { label: string }) {
+  const { sugar, sugarUnit: unit } = draft;
+  const other = unit === 'mg/dL' ? 'mmol/L' : 'mg/dL';
+  const inOther = sugar.trim() && sugarInUnit(sugar, unit, other);
+  return (
+    <Group align="start" wrap="nowrap" gap="sm">
+      <TextInput
+        label={label}
+        flex={1}
+        value={sugar}
+        onChange={event => onChange({ sugar: event.target.value })}
+        inputMode="decimal"
+        placeholder={unit === 'mg/dL' ? 'e.g. 110' : 'e.g. 6.1'}
+        description={
+          inOther && inOther !== sugar
+            ? `${inOther} ${other}`
+            : unit === 'mg/dL'
+              ? 'From 10 to 1000 mg/dL'
+              : 'From 0.6 to 55 mmol/L'
+        }
+        inputWrapperOrder={['label', 'input', 'description', 'error']}
+        rightSection={unit}
+        rightSectionWidth={68}
+        size="lg"
+        data-autofocus
+      />
+      <SegmentedControl
+        aria-label="Unit of blood sugar"
+        data={SUGAR_UNITS}
+        value={unit}
+        // The number goes along: 5.5 must never become 5.5 mg/dL.
+        onChange={next =>
+          onChange({ sugarUnit: next as SugarUnit, sugar: sugarInUnit(sugar, unit, next as SugarUnit) })
+        }
+        mt={26}
+      />
+    </Group>
+  );
+}
+
 /** The control that fits the vital. */
 export function VitalField({ type, draft, onChange }: VitalFieldProps) {
   const label = vitalFieldLabel(type);
   switch (type) {
     case 'sugar':
-      return (
-        <TextInput
-          label={label}
-          value={draft.sugar}
-          onChange={event => onChange({ sugar: event.target.value })}
-          inputMode="decimal"
-          placeholder="e.g. 110"
-          description="From 40 to 600 mg/dL"
-          inputWrapperOrder={['label', 'input', 'description', 'error']}
-          rightSection="mg/dL"
-          rightSectionWidth={60}
-          size="lg"
-          data-autofocus
-        />
-      );
+      return <SugarField label={label} draft={draft} onChange={onChange} />;
     case 'bp':
       return (
         <>

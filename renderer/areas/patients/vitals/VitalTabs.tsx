@@ -8,7 +8,8 @@ interface VitalTabsProps {
   draft: VitalsDraft;
   saved: readonly EntryType[];
   active: EntryType;
-  onChoose: (type: EntryType) => void;
+  /** `isPicked`: chosen with a press, and not passed by with the arrows. */
+  onChoose: (type: EntryType, isPicked: boolean) => void;
 }
 
 const DRAG = 4;
@@ -53,11 +54,11 @@ export function VitalTabs({ draft, saved, active, onChoose }: VitalTabsProps) {
     if (!by) return;
     const place = VITAL_KINDS.findIndex(kind => kind.type === active);
     const next = VITAL_KINDS.at((place + by) % VITAL_KINDS.length)!;
-    onChoose(next.type);
+    onChoose(next.type, false);
     strip.current?.querySelector<HTMLElement>(`[data-vital="${next.type}"]`)?.focus();
   };
   const choose = (type: EntryType) => {
-    if (!drag.current.moved) onChoose(type);
+    if (!drag.current.moved) onChoose(type, true);
     drag.current.moved = false;
   };
 

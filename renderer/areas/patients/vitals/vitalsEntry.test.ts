@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest';
 import { inScale, TEMPERATURE_RANGES, temperatureColor, tickCount, tickOf, typedValue } from './gaugeRules';
-import { newDraft, readingsOf, saveErrorText, type VitalsDraft } from './vitalsEntryRules';
+import {
+  judgedText,
+  newDraft,
+  readingsOf,
+  saveErrorText,
+  sugarInUnit,
+  type VitalsDraft,
+} from './vitalsEntryRules';
 
 const noon = new Date(2026, 2, 5, 12, 0);
 const draft = (part: Partial<VitalsDraft>): VitalsDraft => ({
@@ -17,18 +24,20 @@ const read = (part: Partial<VitalsDraft>, now = noon.getTime()) => {
   }
 };
 
-const SUGAR = 'Blood sugar must be between 40 and 600 mg/dL.';
+const SUGAR = 'Blood sugar must be between 10 and 1000 mg/dL.';
 const MOMENT = 'Enter the date and time the reading was taken.';
 
 test.each<[Partial<VitalsDraft>, string]>([
-  [{ sugar: '39.9' }, SUGAR],
-  [{ sugar: '600.1' }, SUGAR],
+  [{ sugar: '5.5' }, `${SUGAR} Was it measured in mmol/L?`],
+  [{ sugar: '1000.1' }, SUGAR],
+  [{ sugar: '99', sugarUnit: 'mmol/L' }, 'Blood sugar must be between 0.6 and 55 mmol/L.'],
   [{ sugar: '120/80' }, SUGAR],
   [{ heartRate: 720 }, 'Heart rate must be between 0 and 350.'],
   [{ temperature: 375 }, 'Temperature must be between 20 and 46 °C.'],
   [{ temperature: 37, scale: 'F' }, 'Temperature must be between 68 and 114.8 °F.'],
   [{ systolic: 1200 }, 'Systolic pressure must be between 0 and 350.'],
   [{ diastolic: 80 }, 'Enter the systolic pressure too.'],
+  [{ systolic: 80, diastolic: 120 }, 'The diastolic pressure is above the systolic one. Were they swapped?'],
   [{ pain: 3, time: '' }, MOMENT],
   [{ pain: 3, date: '2026-02-31' }, MOMENT],
   [{}, 'Please enter at least one valid vital reading.'],
@@ -70,7 +79,23 @@ test('each vital keeps its own way, note and unit, whichever is open when it is 
     },
     { type: 'temperature', value: 98.6, unit: '°F', recordedAt, ...link },
   ]);
-  expect(read({ sugar: '40' })).toMatchObject([{ value: 40, measurementType: 'random' }]);
+  expect(read({ sugar: '20' })).toMatchObject([{ value: 20, measurementType: 'random' }]);
+});
+
+test('sugar is recorded in mg/dL, whatever the meter shows, and the number changes with its unit', () => {
+  expect(read({ sugar: '1,4', sugarUnit: 'mmol/L' })).toMatchObject([{ value: 25, unit: 'mg/dL' }]);
+  expect([sugarInUnit('99', 'mg/dL', 'mmol/L'), sugarInUnit('5.5', 'mmol/L', 'mg/dL')]).toEqual([
+    '5.5',
+    '99',
+  ]);
+});
+
+test('what was typed is judged by the age before it is saved', () => {
+  const entered = draft({ heartRate: 148, systolic: 60, temperature: 102.2, scale: 'F' });
+  const judged = (ageDays?: number) =>
+    (['heartRate', 'bp', 'temperature', 'spo2'] as const).map(type => judgedText(entered, type, ageDays));
+  expect(judged(2)).toEqual(['', '', '↑ critical, 38 or more', '']);
+  expect(judged()).toEqual(['↑ critical, over 130', '↓ critical, under 80', '↑ critical, 39 or more', '']);
 });
 
 test('the temperature scale', () => {

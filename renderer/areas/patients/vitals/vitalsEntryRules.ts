@@ -1,6 +1,9 @@
+import { judgeVital } from '#core/clinical/vitalLimits';
+import { displayPreferences } from '#core/display/preferences';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { parseMoment, today } from '#core/kit/dates';
 import type { EncounterLink, VitalsReading, VitalType } from '../services/vitalTypes';
+import { MG_PER_MMOL, toCelsius, toMgPerDl, toOneDecimal } from '../shared/vitals/vitalNumbers';
 import {
   isWithin,
   type Limits,
@@ -51,9 +54,31 @@ const FIELD_LABELS: Record<EntryType, string> = {
 export const vitalFieldLabel = (type: string): string =>
   Object.hasOwn(FIELD_LABELS, type) ? FIELD_LABELS[type as EntryType] : 'Value';
 
+/** Meters show one or the other; the record holds mg/dL. */
+export type SugarUnit = 'mg/dL' | 'mmol/L';
+
+const SUGAR_LIMITS: Record<SugarUnit, Limits> = { 'mg/dL': [10, 1000], 'mmol/L': [0.6, 55] };
+
+const typedSugar = (text: string) =>
+  /^\d+([.,]\d+)?$/.test(text.trim()) ? Number(text.trim().replace(',', '.')) : undefined;
+
+/** The typed sugar in mg/dL; nothing for what is no number. */
+export const sugarInRecord = (text: string, unit: SugarUnit): number | undefined => {
+  const typed = typedSugar(text);
+  return typed === undefined ? undefined : toMgPerDl(typed, unit);
+};
+
+/** What was typed, in the other unit: the number changes along with it. */
+export function sugarInUnit(text: string, from: SugarUnit, to: SugarUnit): string {
+  const typed = typedSugar(text);
+  if (typed === undefined || from === to) return text;
+  return String(to === 'mg/dL' ? toMgPerDl(typed, from) : toOneDecimal(typed / MG_PER_MMOL));
+}
+
 /** What somebody has entered and not saved yet. A vital that nobody touched has no value. */
 export interface VitalsDraft {
   sugar: string;
+  sugarUnit: SugarUnit;
   heartRate: number | null;
   systolic: number | null;
   diastolic: number | null;
@@ -82,7 +107,8 @@ export const emptyValues = {
 
 export function newDraft(now = new Date()): VitalsDraft {
   const time = [now.getHours(), now.getMinutes()].map(part => String(part).padStart(2, '0')).join(':');
-  return { ...emptyValues, scale: 'C', ways: {}, notes: {}, date: today(), time };
+  const sugarUnit = displayPreferences().bloodGlucose === 'mmol/L' ? 'mmol/L' : 'mg/dL';
+  return { ...emptyValues, sugarUnit, scale: 'C', ways: {}, notes: {}, date: today(), time };
 }
 
 /** The draft without a vital that the server has by now, so that a second save cannot send it again. */
@@ -126,11 +152,17 @@ function possible(value: number | null, limits: Limits, name: string, unit = '')
 
 function enteredValue(draft: VitalsDraft, type: EntryType): VitalsReading['value'] | null {
   if (type === 'sugar') {
-    const text = draft.sugar.trim();
-    if (!text) return null;
-    const level = /^\d+([.,]\d+)?$/.test(text) ? Number(text.replace(',', '.')) : Number.NaN;
-    if (!(level >= 40 && level <= 600)) throw new Error('Blood sugar must be between 40 and 600 mg/dL.');
-    return level;
+    if (!draft.sugar.trim()) return null;
+    const { sugarUnit: unit } = draft;
+    const [least, most] = SUGAR_LIMITS[unit];
+    const typed = typedSugar(draft.sugar);
+    if (typed === undefined || !isWithin(typed, [least, most])) {
+      const other = typed !== undefined && unit === 'mg/dL' && typed < least;
+      throw new Error(
+        `Blood sugar must be between ${least} and ${most} ${unit}.${other ? ' Was it measured in mmol/L?' : ''}`,
+      );
+    }
+    return toMgPerDl(typed, unit);
   }
   if (type === 'temperature') {
     const { temperature, scale } = draft;
@@ -141,6 +173,8 @@ function enteredValue(draft: VitalsDraft, type: EntryType): VitalsReading['value
   const diastolic = possible(draft.diastolic, PRESSURE_RANGES.diastolic.possible, 'Diastolic pressure');
   if (systolic === null && diastolic === null) return null;
   if (systolic === null) throw new Error('Enter the systolic pressure too.');
+  if (diastolic !== null && diastolic > systolic)
+    throw new Error('The diastolic pressure is above the systolic one. Were they swapped?');
   // Without a stethoscope only the systolic pressure can be felt.
   return { systolic, diastolic };
 }
@@ -179,4 +213,25 @@ export function saveErrorText(error: unknown): string {
   const message = firstOf(...messages);
   const text = Array.isArray(message) ? message.map(asText).filter(Boolean).join('. ') : asText(message);
   return `Failed to save vitals: ${text.trim() || 'Please try again.'}`;
+}
+
+/** How the entered value is to be judged, while there is still time to look again; empty when it is usual. */
+export function judgedText(draft: VitalsDraft, type: EntryType, ageDays?: number): string {
+  const context = { ageDays, testType: draft.ways.sugar };
+  switch (type) {
+    case 'sugar':
+      return judgeVital('sugar', sugarInRecord(draft.sugar, draft.sugarUnit), context)?.text ?? '';
+    case 'bp':
+      return judgeVital('bp', draft, context)?.text ?? '';
+    case 'temperature': {
+      const { temperature, scale } = draft;
+      return (
+        judgeVital('temp', temperature === null ? null : toCelsius(temperature, scale), context)?.text ?? ''
+      );
+    }
+    case 'pain':
+      return '';
+    default:
+      return judgeVital(type, draft[type], context)?.text ?? '';
+  }
 }

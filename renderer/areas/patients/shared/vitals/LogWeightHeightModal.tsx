@@ -13,7 +13,7 @@ export interface LoggedBodyMetrics {
 }
 
 export interface LogWeightHeightModalProps {
-  patient: NamedPerson & { _id?: unknown; id?: unknown };
+  patient: NamedPerson & { _id?: unknown; id?: unknown; dateOfBirth?: unknown; dob?: unknown; age?: unknown };
   onClose: () => void;
   onSuccess?: (values: LoggedBodyMetrics) => void;
   /** The visit during which it is measured. */

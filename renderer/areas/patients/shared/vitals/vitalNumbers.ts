@@ -31,9 +31,11 @@ export function toCelsius(value: unknown, unit?: unknown): unknown {
   return toOneDecimal(isFahrenheit ? ((number - 32) * 5) / 9 : number);
 }
 
+export const MG_PER_MMOL = 18.016;
+
 /** Blood sugar in mg/dL: some meters and laboratories report mmol/L. */
 export const toMgPerDl = (value: number, unit: unknown): number =>
-  /mmol/i.test(String(unit ?? '')) ? Math.round(value * 18.016) : value;
+  /mmol/i.test(String(unit ?? '')) ? Math.round(value * MG_PER_MMOL) : value;
 
 /** "37.2°C", "98.6°F"; a text without a number stays as it is, and nothing is "--". */
 export function formatTemperature(value: unknown): string {
