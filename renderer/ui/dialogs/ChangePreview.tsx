@@ -6,8 +6,8 @@ import { ActionError } from '../data/ActionError';
 import { Loaded } from '../data/Loaded';
 import type { ActionOptions } from '../data/useAction';
 import { useLoaded } from '../data/useLoaded';
-import { StatusFields } from './StatusFields';
-import { type Answers, answersOf, checkAnswers, firstAnswers, type Questions } from './statusActions';
+import { QuestionFields } from './QuestionFields';
+import { type Answers, answersOf, checkAnswers, firstAnswers, type Questions } from './questions';
 import { useDraft } from './useDraft';
 
 interface ChangePreviewProps<Change, Preview, Ask extends Questions> extends ActionOptions<unknown> {
@@ -15,9 +15,10 @@ interface ChangePreviewProps<Change, Preview, Ask extends Questions> extends Act
   of: Change;
   /** Asks the server what would happen; it changes nothing. */
   check: (change: Change, signal: AbortSignal) => Promise<Preview>;
-  apply: (change: Change, answers: Answers<Ask>) => Promise<unknown>;
+  /** Without it the preview only informs, beside a form that saves by itself. */
+  apply?: (change: Change, answers: Answers<Ask>) => Promise<unknown>;
   /** The word on the button that applies it: "Save scheme". */
-  submit: string;
+  submit?: string;
   /** Asked before it is applied; a reason when left out. */
   ask?: Ask;
   /** Why it can't be applied as it stands. */
@@ -36,7 +37,17 @@ const REASON = { reason: { kind: 'reason', min: 3 } } as const satisfies Questio
 export function ChangePreview<Change, Preview, const Ask extends Questions = typeof REASON>(
   props: ChangePreviewProps<Change, Preview, Ask>,
 ) {
-  const { of, check, apply, submit, blocked, auto = false, ready = true, children, ...options } = props;
+  const {
+    of,
+    check,
+    apply,
+    submit = 'Apply',
+    blocked,
+    auto = false,
+    ready = true,
+    children,
+    ...options
+  } = props;
   const questions: Questions = props.ask ?? REASON;
   const change = JSON.stringify(of);
   const [asked, setAsked] = useState<string>();
@@ -50,8 +61,8 @@ export function ChangePreview<Change, Preview, const Ask extends Questions = typ
   const draft = useDraft<Record<string, unknown>, unknown>({
     ...options,
     first: firstAnswers(questions),
-    check: entered => checkAnswers(questions, answersOf(questions, entered)),
-    save: entered => apply(of, answersOf(questions, entered) as Answers<Ask>),
+    check: entered => checkAnswers(questions, entered),
+    save: async entered => apply?.(of, answersOf(questions, entered) as Answers<Ask>),
     onFailed: error => {
       // Often somebody else has changed something since: what is shown must be true of now.
       void preview.reload();
@@ -75,13 +86,14 @@ export function ChangePreview<Change, Preview, const Ask extends Questions = typ
           <section aria-label="What would change">
             <ActionError of={draft} />
             {children(found)}
-            {problem ? (
+            {problem && (
               <Alert color="red" icon={<IconAlertTriangle size={18} />} mt="md">
                 {problem}
               </Alert>
-            ) : (
+            )}
+            {!problem && apply && (
               <Box mt="md">
-                <StatusFields questions={questions} draft={draft} />
+                <QuestionFields questions={questions} draft={draft} />
                 <Group justify="flex-end">
                   <Button loading={draft.busy} onClick={() => draft.submit()}>
                     {submit}

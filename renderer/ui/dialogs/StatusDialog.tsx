@@ -5,8 +5,9 @@ import type { ReactNode } from 'react';
 import { ActionError } from '../data/ActionError';
 import type { ActionOptions } from '../data/useAction';
 import { Dialog } from './Dialog';
-import { StatusFields } from './StatusFields';
-import { type AskingAction, answersOf, checkAnswers, firstAnswers, questionsOf } from './statusActions';
+import { QuestionFields } from './QuestionFields';
+import { answersOf, checkAnswers, firstAnswers } from './questions';
+import { type AskingAction, questionsOf } from './statusActions';
 import { useDraft } from './useDraft';
 
 interface StatusDialogProps<Rec> extends Pick<ActionOptions<unknown>, 'reload' | 'onDone'> {
@@ -31,10 +32,10 @@ export function StatusDialog<Rec>({
   const { online } = useNetwork();
   const draft = useDraft<Record<string, unknown>, unknown>({
     first: firstAnswers(questions),
-    check: entered => {
-      const answers = answersOf(questions, entered);
-      return { ...action.check?.(answers, record), ...checkAnswers(questions, answers) };
-    },
+    check: entered => ({
+      ...action.check?.(answersOf(questions, entered), record),
+      ...checkAnswers(questions, entered),
+    }),
     save: entered => action.send(record, answersOf(questions, entered)),
     done: result => doneText(action, record, result),
     failed: action.failed,
@@ -45,6 +46,7 @@ export function StatusDialog<Rec>({
     },
   });
   const warning = action.warn && action.warn(record);
+  const blocked = action.blocked?.(record);
   const cut = action.needsConnection && !online;
   const fieldless = Object.keys(questions).length === 0;
 
@@ -58,7 +60,7 @@ export function StatusDialog<Rec>({
       type="submit"
       color={warning ? 'critical' : COLORS[action.tone ?? 'main']}
       loading={draft.busy}
-      disabled={cut}
+      disabled={cut || blocked !== undefined}
       // Where people press to be rid of a dialog, nothing may happen that can't be undone.
       mr={warning ? 'auto' : undefined}
     >
@@ -98,8 +100,8 @@ export function StatusDialog<Rec>({
           {warning}
         </Alert>
       )}
-      {action.show?.(record)}
-      <StatusFields questions={questions} draft={draft} />
+      {action.show?.(record, answersOf(questions, draft.values))}
+      {blocked ? <Text size="sm">{blocked}</Text> : <QuestionFields questions={questions} draft={draft} />}
     </Dialog>
   );
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { actionsIn, answersOf, checkAnswers, type Question, statusActionOf } from './statusActions';
+import { answersOf, checkAnswers, type Question } from './questions';
+import { actionsIn, statusActionOf } from './statusActions';
 
 const weight: Question = { kind: 'number', min: 1, max: 300, unit: 'kg' };
 
@@ -21,9 +22,18 @@ test.each<[Question, unknown, unknown, string?]>([
     'Show the paper first.',
   ],
 ])('%j answered with %j', (question, entered, answer, problem) => {
-  const answers = answersOf({ it: question }, { it: entered });
-  expect(answers).toEqual({ it: answer });
-  expect(checkAnswers({ it: question }, answers)).toEqual(problem ? { it: problem } : {});
+  expect(answersOf({ it: question }, { it: entered })).toEqual({ it: answer });
+  expect(checkAnswers({ it: question }, { it: entered })).toEqual(problem ? { it: problem } : {});
+});
+
+test('what is no longer asked is neither missing nor sent', () => {
+  const questions = {
+    why: { kind: 'choice', options: [] },
+    note: { kind: 'note', required: true, when: { why: 'other' } },
+  } satisfies Record<string, Question>;
+  expect(checkAnswers(questions, { why: 'other', note: '' })).toEqual({ note: 'Please write a note.' });
+  expect(checkAnswers(questions, { why: 'late', note: '' })).toEqual({});
+  expect(answersOf(questions, { why: 'late', note: 'typed before' })).toEqual({ why: 'late', note: '' });
 });
 
 test('a state offers its own steps, an unknown one none', () => {

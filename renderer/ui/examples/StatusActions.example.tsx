@@ -62,9 +62,8 @@ const cancel = taskAction({
       label: 'Why',
       options: ['No longer needed', 'Entered twice', 'Other'].map(value => ({ value, label: value })),
     },
-    note: { kind: 'note' },
+    note: { kind: 'note', required: true, when: { code: 'Other' } },
   },
-  check: ({ code, note }) => (code === 'Other' && !note ? { note: 'Explain the reason in the note.' } : {}),
   send: (task, { code, note }) => move(task.id, 'cancelled', { code, note }),
   done: task => `Cancelled: ${task.title}`,
 });

@@ -7,14 +7,8 @@ import { ActionError } from '../data/ActionError';
 import { type ActionOptions, useAction } from '../data/useAction';
 import { useLoaded } from '../data/useLoaded';
 import { Dialog } from '../dialogs/Dialog';
-import { StatusFields } from '../dialogs/StatusFields';
-import {
-  type Answers,
-  answersOf,
-  checkAnswers,
-  firstAnswers,
-  type Questions,
-} from '../dialogs/statusActions';
+import { QuestionFields } from '../dialogs/QuestionFields';
+import { type Answers, answersOf, checkAnswers, firstAnswers, type Questions } from '../dialogs/questions';
 import { useDraft } from '../dialogs/useDraft';
 import { type FileToSave, saveFile } from './saveFile';
 import './import-dialog.css';
@@ -82,7 +76,7 @@ export function ImportDialog<Sheet, const Ask extends Questions = Record<never, 
 
   const draft = useDraft<Record<string, unknown>, string>({
     first: firstAnswers(questions),
-    check: entered => checkAnswers(questions, answersOf(questions, entered)),
+    check: entered => checkAnswers(questions, entered),
     save: entered => sent(apply(tried.data!.sheet, answersOf(questions, entered) as Answers<Ask>)),
     done: text => text,
     reload: props.reload,
@@ -157,7 +151,7 @@ export function ImportDialog<Sheet, const Ask extends Questions = Record<never, 
         </Alert>
       )}
       {report && <Report of={report} />}
-      {report && report.ready > 0 && <StatusFields questions={questions} draft={draft} />}
+      {report && report.ready > 0 && <QuestionFields questions={questions} draft={draft} />}
     </Dialog>
   );
 }

@@ -36,6 +36,10 @@ export interface DataTableProps<Row> {
   onOpen?: (row: Row) => void;
   /** Word on the row's button; an empty text leaves the button out. */
   openLabel?: string;
+  /** The row's next step, as a button of its own. */
+  next?: (row: Row) => RowAction | undefined;
+  /** The key of the row that is open beside the table. */
+  openKey?: string;
   /** The row's further actions, behind "…"; entries that are false are left out. */
   actions?: (row: Row) => readonly (RowAction | false | undefined)[];
   /** Rows hold a person: 52 pixels high instead of 40. */
@@ -70,7 +74,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
   const { rows, columns, label, rowKey = idOf, onOpen, openLabel = 'View', actions, people = false } = props;
   const { critical, pageSize, pages, selected, onSelect, onSort, empty = 'Nothing here yet' } = props;
   const { filtered = false, onClearFilters, maxHeight = 'max(360px, calc(100vh - 260px))' } = props;
-  const { name, outdated = false } = props;
+  const { name, outdated = false, next, openKey } = props;
   const [ownSort, setOwnSort] = useKept(onSort ? undefined : name && `${name} sort`, props.sort);
   const [ownPage, setOwnPage] = useKept(pages ? undefined : name && `${name} page`, 1);
   const [menu, setMenu] = useState<OpenMenu>();
@@ -181,8 +185,10 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
         handlers={handlers}
         name={asText(columns[0]?.value?.(row)) || `row ${start + index + 1}`}
         openLabel={onOpen && openLabel}
+        next={next}
         actions={actions}
         critical={critical?.(row) ?? false}
+        open={openKey !== undefined && key === openKey}
         selected={onSelect && (selected?.has(key) ?? false)}
         current={takesFocus ? keys.current === index : undefined}
       />
@@ -222,7 +228,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
                     : 'all'
             }
             onTickAll={tickAll}
-            hasActions={Boolean((onOpen && openLabel) || actions)}
+            hasActions={Boolean((onOpen && openLabel) || next || actions)}
           />
           <tbody
             ref={body}

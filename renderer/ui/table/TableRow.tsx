@@ -19,8 +19,11 @@ interface TableRowProps<Row> {
   handlers: RowHandlers<Row>;
   name: string;
   openLabel?: string;
+  next?: (row: Row) => RowAction | undefined;
   actions?: (row: Row) => readonly (RowAction | false | undefined)[];
   critical: boolean;
+  /** It is shown beside the table. */
+  open: boolean;
   /** Undefined where rows cannot be chosen. */
   selected?: boolean;
   /** This row takes part in the tab order; undefined where rows take no focus. */
@@ -47,6 +50,7 @@ function DrawnRow<Row>(props: TableRowProps<Row>) {
   useDisplayPreferences();
   const { row, index, columns, handlers, name, openLabel, actions, critical, selected, current, measure } =
     props;
+  const step = props.next?.(row);
   const tabIndex = current === false ? -1 : 0;
   const hasMenu = actions?.(row).some(Boolean) ?? false;
   return (
@@ -55,6 +59,7 @@ function DrawnRow<Row>(props: TableRowProps<Row>) {
       data-index={index}
       data-critical={critical || undefined}
       data-selected={selected || undefined}
+      aria-current={props.open || undefined}
       aria-rowindex={index + 2}
       aria-selected={selected}
       tabIndex={current === undefined ? undefined : tabIndex}
@@ -80,8 +85,22 @@ function DrawnRow<Row>(props: TableRowProps<Row>) {
           </td>
         );
       })}
-      {(openLabel || actions) && (
+      {(openLabel || props.next || actions) && (
         <td className="ui-table-acts">
+          {step && (
+            <button
+              type="button"
+              className="ui-table-open"
+              data-next
+              aria-label={`${step.label} ${name}`}
+              title={step.hint}
+              disabled={step.disabled}
+              tabIndex={tabIndex}
+              onClick={step.onClick}
+            >
+              {step.label}
+            </button>
+          )}
           {openLabel && (
             <button
               type="button"

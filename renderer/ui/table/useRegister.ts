@@ -29,9 +29,10 @@ export interface FilteredHere<Row, Filters> {
   which?: string;
 }
 
-export interface RegisterOptions<Row, Filters extends object>
+export interface RegisterOptions<Row, Filters extends object, More extends object>
   extends Pick<LoadRequest<unknown>, 'choice' | 'changes' | 'every' | 'when'> {
-  load: (query: RegisterQuery<Filters>, signal?: AbortSignal) => Promise<Page<Row>>;
+  /** Answers one page; what else the server says with it, such as counts, is in `loaded.data`. */
+  load: (query: RegisterQuery<Filters>, signal?: AbortSignal) => Promise<Page<Row> & More>;
   /** Brings the register back as it was left: "invoices". */
   name?: string;
   /** What the filters begin with. "" and "all" narrow nothing. */
@@ -39,6 +40,8 @@ export interface RegisterOptions<Row, Filters extends object>
   /** Rows a page. */
   size?: number;
   sort?: Sort;
+  /** The server decides the order of its pages, so no heading offers another one. */
+  ordered?: boolean;
   rowKey?: (row: Row) => string;
   /** For lists that come in one piece. Without it the server searches and filters, and gives page after page. */
   here?: FilteredHere<Row, Filters>;
@@ -48,8 +51,8 @@ const NO_FILTERS = {};
 const NOBODY: ReadonlySet<string> = new Set();
 
 /** The state of a `Register`: what is searched, filtered, chosen and loaded. */
-export function useRegister<Row, Filters extends object = Record<never, never>>(
-  options: RegisterOptions<Row, Filters>,
+export function useRegister<Row, Filters extends object = Record<never, never>, More extends object = object>(
+  options: RegisterOptions<Row, Filters, More>,
 ) {
   const { load, filters: first = NO_FILTERS as Filters, size = 25, sort, rowKey = idOf, here } = options;
   const { choice, changes, every, when, name: kept } = options;
@@ -106,6 +109,7 @@ export function useRegister<Row, Filters extends object = Record<never, never>>(
     loaded,
     reload: loaded.reload,
     rows,
+    ordered: !here && options.ordered === true,
     filters,
     set,
     /** `<Select label="Ward" data={wards} {...register.field('ward')} />` */
@@ -147,4 +151,4 @@ export function useRegister<Row, Filters extends object = Record<never, never>>(
   };
 }
 
-export type RegisterState<Row, Filters extends object> = ReturnType<typeof useRegister<Row, Filters>>;
+export type RegisterState<Row, Filters extends object> = ReturnType<typeof useRegister<Row, Filters, object>>;

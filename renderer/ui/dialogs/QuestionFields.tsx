@@ -2,7 +2,7 @@ import { Checkbox, Group, NumberInput, Radio, Select, Textarea, TextInput } from
 import { DateInput } from '../inputs/DateInput';
 import { DateTimeInput } from '../inputs/DateTimeInput';
 import { StaffSearch } from '../inputs/StaffSearch';
-import type { Question, Questions } from './statusActions';
+import { askedNow, type Question, type Questions } from './questions';
 import type { useDraft } from './useDraft';
 
 const LABELS: Record<Question['kind'], string> = {
@@ -22,20 +22,20 @@ const SHOWN_CHOICES = 5;
 
 type EnteredDraft = ReturnType<typeof useDraft<Record<string, unknown>, unknown>>;
 
-/** One field for each thing that a step asks. */
-export function StatusFields({ questions, draft }: { questions: Questions; draft: EnteredDraft }) {
-  return Object.entries(questions).map(([name, question]) => (
-    <QuestionField key={name} name={name} question={question} draft={draft} />
+/** One field for each question; for steps, imports and other acts that ask a few things. */
+export function QuestionFields({ questions, draft }: { questions: Questions; draft: EnteredDraft }) {
+  return Object.entries(askedNow(questions, draft.values)).map(([name, question]) => (
+    <OneField key={name} name={name} question={question} draft={draft} />
   ));
 }
 
-interface QuestionFieldProps {
+interface OneFieldProps {
   name: string;
   question: Question;
   draft: EnteredDraft;
 }
 
-function QuestionField({ name, question, draft }: QuestionFieldProps) {
+function OneField({ name, question, draft }: OneFieldProps) {
   const { kind, label = LABELS[kind], hint, placeholder, required } = question;
   const field = {
     ...draft.field(name),
