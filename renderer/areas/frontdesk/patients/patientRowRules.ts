@@ -1,4 +1,4 @@
-import { formatTriageLevel } from '#areas/doctor/shared/triageLevels';
+import { formatTriageLevel } from '#areas/doctor/services/triageLevels';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay, parseMoment } from '#core/kit/dates';
