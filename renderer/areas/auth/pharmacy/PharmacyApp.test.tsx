@@ -45,6 +45,20 @@ test('people of the pharmacy come in under any spelling of their role, others ar
   await expect.element(dashboard()).toBeVisible();
 });
 
+test('a cashier comes in at a pharmacy, not from a hospital', async () => {
+  const [cashier, pharmacy] = await Promise.all([
+    world.records('ehr', 'accounts').then(all => all.find(each => each.username === 'billing')),
+    world.records('ehr', 'facilities').then(all => all.find(each => each.organizationType === 'pharmacy')),
+  ]);
+  await open();
+  await signIn('billing');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('does not have access to the Pharmacy');
+  const memberships = [{ facilityId: pharmacy?._id, isPrimary: true, isActive: true }];
+  await world.put('ehr', 'accounts', [{ ...cashier, memberships }]);
+  await signIn('billing');
+  await expect.element(dashboard()).toBeVisible();
+});
+
 test('a pharmacy is set up here when the page was opened for it, and its administrator stays', async () => {
   localStorage.setItem('pharmacy_start_setup', 'true');
   await open();

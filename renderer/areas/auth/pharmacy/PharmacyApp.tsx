@@ -1,6 +1,11 @@
 import { desktopBridge } from '#core/bridge/bridge';
 import { localCache } from '#core/cache/localCache';
-import { clearScopedSession, getFacilityId, setSessionScope } from '#core/session/sessionStore';
+import {
+  clearScopedSession,
+  getFacilityId,
+  getFacilityType,
+  setSessionScope,
+} from '#core/session/sessionStore';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { FacilitySetupSteps } from '../FacilitySetupSteps';
 import { AuthWaiting } from '../shared/AuthFrame';
@@ -12,7 +17,7 @@ import { useRequestedSetup } from '../shared/startFlag';
 import { usePageSignIn } from '../shared/usePageSignIn';
 import { useFacilitySetup } from '../useFacilitySetup';
 import { PharmacyLoginScreen } from './PharmacyLoginScreen';
-import { PHARMACY_REFUSAL, PHARMACY_ROLE_GATE } from './pharmacyGate';
+import { PHARMACY_REFUSAL, worksInPharmacy } from './pharmacyGate';
 
 setSessionScope('pharmacy');
 localCache.setFacilityIdGetter(getFacilityId);
@@ -22,7 +27,7 @@ export function PharmacyApp({ Dashboard }: DashboardSlot) {
   const [hint, setHint] = useSetupHint('pharmacy_setup_complete_hint');
   const signIn = usePageSignIn({
     admit: ({ user }) =>
-      orderedRolesOf(user).some(role => PHARMACY_ROLE_GATE.has(role))
+      worksInPharmacy(orderedRolesOf(user), getFacilityType())
         ? { stay: user }
         : { refused: PHARMACY_REFUSAL },
   });

@@ -1,6 +1,8 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { setSessionScope } from '#core/session/sessionStore';
 import type { Arrival } from '../shared/usePageSignIn';
-import { isAwaited } from './administratorAdmission';
+import { isAwaited, worksInLaboratory } from './administratorAdmission';
 
 const facility = {
   id: 'f1',
@@ -21,4 +23,21 @@ test.each([
 ])('only the administrator of the set-up takes its facility up', (arrival, awaited) => {
   expect(isAwaited(facility, arrival)).toBe(awaited);
   expect(isAwaited(undefined, arrival)).toBe(false);
+});
+
+test.each([
+  ['hospital', 'hospital', false],
+  ['laboratory', 'lab', true],
+  ['', '', true],
+])('who works in a %s and belongs to a laboratory too', (id, type, refused) => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  setSessionScope('admin');
+  if (id) localStorage.setItem('velto_facility_id_admin', id);
+  localStorage.setItem('velto_facility_type_admin', type);
+  const facilities = [
+    { _id: 'hospital', organizationType: 'hospital' },
+    { _id: 'laboratory', organizationType: 'lab' },
+  ];
+  expect(worksInLaboratory(facilities)).toBe(refused);
+  vi.unstubAllGlobals();
 });

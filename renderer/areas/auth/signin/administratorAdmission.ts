@@ -1,4 +1,5 @@
 import { isOfflineError } from '#core/http/ApiError';
+import { facilityIdOf } from '#core/session/facilityRecord';
 import { writeKey } from '#core/session/sessionKeys';
 import {
   type FacilityRecord,
@@ -27,8 +28,16 @@ const LABORATORY_ACCOUNT = 'This account belongs to a laboratory. Please use the
 
 const isLaboratory = (type: string | undefined) => ['laboratory', 'lab'].includes(type?.toLowerCase() ?? '');
 
-const belongsToLaboratory = (facilities: FacilityRecord[] = []): boolean =>
-  isLaboratory(getFacilityType()) || facilities.some(each => isLaboratory(organizationTypeOf(each)));
+/**
+ * Whether the session works in a laboratory. Administrators of a hospital may belong to one besides; only who has no
+ * facility yet is judged by all of theirs.
+ */
+export function worksInLaboratory(facilities: FacilityRecord[] = []): boolean {
+  const id = getFacilityId();
+  if (!id) return facilities.some(each => isLaboratory(organizationTypeOf(each)));
+  const current = facilities.find(each => facilityIdOf(each) === id);
+  return isLaboratory((current && organizationTypeOf(current)) || getFacilityType());
+}
 
 /** Whether this is the administrator whom the set-up has just created, and not whoever signs in next. */
 export function isAwaited(facility: PendingSetupFacility | undefined, arrival: Arrival): boolean {
@@ -65,7 +74,7 @@ export async function admitAdministrator(arrival: Arrival, adopts: boolean): Pro
     return { leaving: true };
   if (routeUserToRoleDashboard(user, { resumes })) return { leaving: true };
   if (!adopts && routeFacilityTypeDashboard(facilities, { resumes })) return { leaving: true };
-  if (belongsToLaboratory(facilities)) return { refused: LABORATORY_ACCOUNT };
+  if (worksInLaboratory(facilities)) return { refused: LABORATORY_ACCOUNT };
   return { stay: user };
 }
 
