@@ -1,6 +1,8 @@
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { CachedItem } from '#core/cache/localCache';
+import { readAllPages } from '#core/kit/allPages';
+import { expectPage } from '#core/kit/answers';
 import { device, openPage, type Page } from '#core/offline/testing/device';
 import { type Held, openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
 
@@ -106,6 +108,18 @@ describe('what waits to be sent', () => {
     await page.apiClient.post(requests, ofA, { collection });
     expect(await get(requests, query, { collection })).toHaveLength(count);
     expect(await get(requests, query)).toHaveLength(0);
+  });
+
+  test('is counted where the server counts', async () => {
+    await failWrites();
+    await page.apiClient.post('/patients', { firstName: 'Ben', lastName: 'Orr' });
+    expect(expectPage(await page.apiClient.get('/patients'))).toMatchObject({ total: 2, rows: [{}, {}] });
+    const readPage = (number: number, limit: number) =>
+      page.apiClient.get('/patients', { page: number, limit });
+    await put('patients', { firstName: 'Cleo' }, { firstName: 'Dan' });
+    const all = await readAllPages<CachedItem>(readPage, { limit: 2 });
+    expect(all).toMatchObject({ complete: true, total: 4 });
+    expect(all.rows.map(({ firstName }) => firstName).sort()).toEqual(['Ana', 'Ben', 'Cleo', 'Dan']);
   });
 
   test('is added to no list of another kind in the same module, nor where nobody said what it is', async () => {

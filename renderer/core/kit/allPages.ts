@@ -44,7 +44,9 @@ export async function readAllPages<T>(
   for (let page = 1; page <= maxPages; page++) {
     const answer = await readPage(page, limit);
     const found = expectList<T>(answer, ...keys);
-    total = totalOf(answer) ?? total;
+    // The first page counts what waits on this device too, since it holds it; the others don't.
+    const told = totalOf(answer);
+    if (told !== undefined) total = Math.max(total ?? 0, told);
     // Rows move from page to page while others are added, and some servers repeat the first page for ever.
     const fresh = found.filter(row => {
       const id = idOf(row);

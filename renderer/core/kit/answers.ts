@@ -4,7 +4,8 @@ import { ApiError } from '#core/http/ApiError';
 export type Fields = Record<string, unknown>;
 
 const LIST_KEYS = ['items', 'results', 'rows', 'records', 'list', 'entries'];
-const TOTAL_KEYS = ['total', 'totalCount', 'totalItems', 'totalRecords'];
+/** The names under which servers tell how many there are in all. */
+export const TOTAL_KEYS = ['total', 'totalCount', 'totalItems', 'totalRecords'];
 
 export function isRecord(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -1,20 +1,12 @@
 import { localCache } from '#core/cache/localCache';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { readAllPages } from '#core/kit/allPages';
-import { expectList, idOf, totalOf } from '#core/kit/answers';
-import { getPendingCount } from '#core/offline/pendingCounts';
+import { expectPage } from '#core/kit/answers';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { rememberPatients } from '#ui/people/knownPatients';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
-import {
-  fitsFilter,
-  keptOnDevice,
-  type ListFilter,
-  localAdditions,
-  withoutRepeats,
-  withWaitingChanges,
-} from './listRules';
+import { fitsFilter, type ListFilter, withoutRepeats } from './listRules';
 
 export interface ListRequest {
   filter: ListFilter;
@@ -46,7 +38,7 @@ export async function loadAppointments(
 ): Promise<AppointmentList> {
   const { range, status, search, providerId } = filter;
   const ask = (number: number, size: number) =>
-    appointmentsService.getAllList(
+    appointmentsService.getShownList(
       {
         page: number,
         limit: size,
@@ -57,37 +49,18 @@ export async function loadAppointments(
         ...(search && { search }),
         ...(providerId && { providerId }),
       },
+      row => fitsFilter(row, filter),
       signal,
     );
-  const { value, fromDevice, withoutCopy } = await watchDeviceAnswers(async () => {
+  const { value, fromDevice } = await watchDeviceAnswers(async () => {
     if (whole) return readAllPages<Appointment>(ask, { keys: ['appointments'] });
-    const answer = await ask(page, limit);
-    return { rows: expectList<Appointment>(answer, 'appointments'), total: totalOf(answer) };
+    return expectPage<Appointment>(await ask(page, limit), 'appointments');
   });
-
-  const device = ownCopies();
-  const deleted = new Set(localCache.getDeletedIds('appointments'));
-  const listed = withoutRepeats(value.rows).filter(row => !deleted.has(idOf(row)));
-  // A pass that ended leaves nothing waiting, whatever a copy still says.
-  const current = getPendingCount('ehr') > 0 ? withWaitingChanges(listed, device) : listed;
-  const known = new Set(current.map(idOf));
-  const added =
-    withoutCopy || (whole && fromDevice)
-      ? rowsOnDevice(filter).filter(row => !known.has(idOf(row)))
-      : page === 1 || whole
-        ? localAdditions(current, device, filter)
-        : [];
-  return {
-    // Whoever has just booked looks for it first.
-    rows: [...added, ...current],
-    total: (value.total ?? listed.length) + added.length,
-    live: !fromDevice,
-  };
+  const rows = withoutRepeats(value.rows);
+  return { rows, total: value.total ?? rows.length, live: !fromDevice };
 }
 
-/** Keeps a live list for the time without a connection. */
+/** Remembers the patients of a live list for the time without a connection. */
 export function keepOnDevice({ rows, live }: AppointmentList): void {
-  if (!live) return;
-  rememberPatients(rows.map(row => row.patient));
-  localCache.saveCollection('appointments', keptOnDevice(rows, localCache.getCollection('appointments')));
+  if (live) rememberPatients(rows.map(row => row.patient));
 }

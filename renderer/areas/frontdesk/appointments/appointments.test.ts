@@ -14,14 +14,11 @@ import { appointmentDetails } from './detail/appointmentDetails';
 import {
   addPatch,
   fitsFilter,
-  keptOnDevice,
   type ListFilter,
-  localAdditions,
   missedAppointments,
   settlePatches,
   withoutRepeats,
   withPatches,
-  withWaitingChanges,
 } from './listRules';
 import { pageWithin } from './pagerRules';
 import { queueDetail, queueEntries } from './queue/queueRules';
@@ -98,32 +95,13 @@ const month: ListFilter = {
   providerId: '',
 };
 
-test('what waits on this device joins the lists in which it belongs', () => {
-  const device = [
-    booked('new', '09:00', { _isLocal: true }),
-    booked('sent', '09:00', { _syncedAt: new Date().toISOString() }),
-    booked('old', '09:00'),
-    booked('april', '09:00', { _isLocal: true, startTime: iso('09:00', '2026-04-02') }),
-  ];
-  expect(idsOf(localAdditions([booked('sent', '09:00')], device, month))).toEqual(['new']);
-  expect(fitsFilter(device[0]!, { ...month, search: 'patient NEW' })).toBe(true);
-  expect(fitsFilter(device[0]!, { ...month, status: 'cancelled' })).toBe(false);
-  expect(fitsFilter(device[0]!, { ...month, providerId: 'd2' })).toBe(false);
+test('a booking belongs to the lists whose day, state, doctor and words it fits', () => {
+  const row = booked('new', '09:00');
+  expect(fitsFilter(row, { ...month, search: 'patient NEW' })).toBe(true);
+  expect(fitsFilter({ ...row, startTime: iso('09:00', '2026-04-02') }, month)).toBe(false);
+  expect(fitsFilter(row, { ...month, status: 'cancelled' })).toBe(false);
+  expect(fitsFilter(row, { ...month, providerId: 'd2' })).toBe(false);
   expect(idsOf(withoutRepeats([booked('a', '09:00'), {}, booked('a', '10:00')]))).toEqual(['a']);
-});
-
-test('a change that waits is shown over the server’s older state, and never overwritten by it', () => {
-  const server = [booked('a', '09:00'), booked('b', '09:00')];
-  const device = [
-    booked('a', '09:00', { status: 'checked_in', _isLocal: true }),
-    booked('b', '09:00', { status: 'checked_in', _isLocal: true, _syncFailed: true }),
-  ];
-  expect(withWaitingChanges(server, device).map(row => row.status)).toEqual(['checked_in', 'scheduled']);
-  expect(keptOnDevice([...server, booked('c', '10:00')], device).map(row => [row._id, row.status])).toEqual([
-    ['a', 'checked_in'],
-    ['b', 'scheduled'],
-    ['c', 'scheduled'],
-  ]);
 });
 
 test('what was just done stays on screen until the server says so, or had time to', () => {

@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { endOfDay, parseMoment } from '#core/kit/dates';
 import type { Appointment } from '../services/appointment';
@@ -13,8 +14,6 @@ export interface ListFilter {
   /** The doctor's user, or an empty text. */
   providerId: string;
 }
-
-const FRESH_MS = 300_000;
 
 /** What the server would have sent for this filter. */
 export function fitsFilter(appointment: Appointment, filter: ListFilter): boolean {
@@ -43,63 +42,6 @@ export function withoutRepeats(rows: readonly Appointment[]): Appointment[] {
     seen.add(id);
     return true;
   });
-}
-
-const waits = ({ _isLocal, _syncFailed }: Appointment) => Boolean(_isLocal && !_syncFailed);
-
-/** Made here, and perhaps not yet in the server's list. */
-export function localAdditions(
-  rows: readonly Appointment[],
-  device: readonly Appointment[],
-  filter: ListFilter,
-  now = Date.now(),
-): Appointment[] {
-  const known = new Set(rows.map(idOf));
-  return device.filter(row => {
-    const isFresh = row._isLocal || now - Date.parse(row._syncedAt ?? '') < FRESH_MS;
-    return isFresh && !known.has(idOf(row)) && fitsFilter(row, filter);
-  });
-}
-
-/** The fields that the desk changes: while a change waits to be sent, the server's are the older ones. */
-const CHANGED_HERE = [
-  'status',
-  'requeuedAt',
-  'scheduledDate',
-  'startTime',
-  'endTime',
-  'durationMinutes',
-  'bookingType',
-  'isProvisional',
-  'assignedBed',
-  '_isLocal',
-] as const;
-
-export function withWaitingChanges(
-  rows: readonly Appointment[],
-  device: readonly Appointment[],
-): Appointment[] {
-  const waiting = new Map(device.filter(waits).map(row => [idOf(row), row]));
-  return rows.map(row => {
-    const own = waiting.get(idOf(row));
-    if (!own) return row;
-    const changed = CHANGED_HERE.filter(field => own[field] !== undefined).map(field => [field, own[field]]);
-    return { ...row, ...Object.fromEntries(changed) };
-  });
-}
-
-const KEPT = 300;
-
-/** This device's copies after a live answer: the server's rows are newer, except where changes wait. */
-export function keptOnDevice(rows: readonly Appointment[], device: readonly Appointment[]): Appointment[] {
-  const served = new Set(rows.map(idOf));
-  // What the server refused is no change of an appointment that it has.
-  const unsent = device.filter(row => waits(row) || (row._isLocal && !served.has(idOf(row))));
-  const held = new Set(unsent.map(idOf));
-  const fresh = rows.filter(row => !held.has(idOf(row)));
-  const known = new Set([...held, ...fresh.map(idOf)]);
-  const others = device.filter(row => !known.has(idOf(row)));
-  return [...unsent, ...fresh, ...others.slice(0, Math.max(0, KEPT - fresh.length))];
 }
 
 /** Changes shown before the server's lists have them, by appointment. */
@@ -148,8 +90,11 @@ function endOf(appointment: Appointment): Date | undefined {
   return told ?? (start && new Date(start.getTime() + minutes * 60_000));
 }
 
-/** Those who did not come: still expected three hours after their appointment ended. */
-export function missedAppointments(rows: readonly Appointment[], now = Date.now()): Appointment[] {
+/**
+ * Those who did not come: still expected three hours after their appointment ended. By the server's clock, or a
+ * workstation whose own is wrong would send everybody away.
+ */
+export function missedAppointments(rows: readonly Appointment[], now = serverNow().getTime()): Appointment[] {
   return rows.filter(row => {
     if (row._isLocal || !['scheduled', 'pending'].includes(normaliseAppointmentStatus(row))) return false;
     const end = endOf(row);

@@ -7,7 +7,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { dismissRefusedWrites, getRefusedWrites } from '#core/offline/refusedWrites';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
 import { isRefusedBooking } from '../shared/appointmentRules';
-import { isQueued, OPERATIONS, type Operation } from './appointmentActions';
+import { OPERATIONS, type Operation } from './appointmentActions';
 import type { ShownAppointments } from './useAppointmentList';
 
 /** By this name the page knows its own changes, which it reloads for at once. */
@@ -57,22 +57,12 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     }
   };
 
-  /** Shows a change before the lists are loaded anew; one that waits stays shown until it is sent. */
-  const show = (appointment: Appointment, fields: Partial<Appointment>, answer: unknown) => {
-    const id = idOf(appointment);
-    list.applyOptimisticPatch(id, fields);
-    if (!isQueued(answer)) return;
-    const waiting = { ...fields, _isLocal: true };
-    if (!localCache.updateItem('appointments', id, waiting))
-      localCache.addItem('appointments', { ...appointment, ...waiting }, true);
-  };
-
   const run = (operation: Operation, appointment: Appointment): Promise<boolean> => {
     const rule = OPERATIONS[operation];
     return once(keyOf(operation, appointment), async () => {
       try {
         const answer = await rule.call(idOf(appointment));
-        show(appointment, rule.shows(answer), answer);
+        list.applyOptimisticPatch(idOf(appointment), rule.shows(answer));
         setError('');
         if (rule.says) setNotice(rule.says(appointment));
       } catch (failure) {
@@ -88,8 +78,9 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
   const reschedule = async (appointment: Appointment, change: RescheduleRequest): Promise<void> => {
     setDataChangeSource(CHANGE_SOURCE);
     try {
-      const answer = await appointmentsService.reschedule(idOf(appointment), change);
-      show(appointment, timesAfter(appointment, change), answer);
+      const times = timesAfter(appointment, change);
+      await appointmentsService.reschedule(idOf(appointment), change, times);
+      list.applyOptimisticPatch(idOf(appointment), times);
     } finally {
       clearDataChangeSource();
     }

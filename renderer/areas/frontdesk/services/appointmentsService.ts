@@ -2,7 +2,7 @@ import { apiClient, getBrowserTz, type PostOptions } from '#core/http/apiClient'
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import type { AppointmentStatus } from '../vocabulary';
-import type { CallBooking, NewAppointment } from './appointment';
+import type { Appointment, CallBooking, NewAppointment } from './appointment';
 
 export * from './appointment';
 
@@ -11,13 +11,13 @@ type Body = object;
 
 /** The appointment's next step. Offline, the copy on this device shows the state that the step leads to. */
 const step =
-  (name: string, status?: AppointmentStatus) =>
+  (name: string, status?: AppointmentStatus, more: () => Partial<Appointment> = () => ({})) =>
   (id: string, body: Body = {}, options: Pick<PostOptions, 'noOffline'> = {}): Promise<unknown> =>
     apiClient.patch(`${path`/appointments/${id}`}/${name}`, body, {
       ...options,
       collection,
       itemId: id,
-      ...(status && { localOnlyFields: { status } }),
+      ...(status && { localOnlyFields: { status, ...more() } }),
     });
 
 const facilityList = (address: string) => (query?: ReadQuery, signal?: AbortSignal) =>
@@ -47,6 +47,9 @@ export const appointmentsService = {
   getById: (id: string, signal?: AbortSignal): Promise<unknown> =>
     apiClient.get(path`/appointments/${id}`, undefined, { signal }),
   getAllList: dayList('/appointments/all/list'),
+  /** The same list with what waits on this device, as far as it belongs there. */
+  getShownList: (query: ReadQuery, fits: (row: Appointment) => boolean, signal?: AbortSignal) =>
+    readOfFacility('/appointments/all/list', { tz: getBrowserTz(), ...query }, { collection, fits, signal }),
   getCalendarSummary: facilityList('/appointments/calendar-summary'),
   getDoctorList: facilityList('/appointments/doctor/list'),
   getFacilityStatistics: dayList('/appointments/facility/statistics'),
@@ -68,16 +71,17 @@ export const appointmentsService = {
   complete: step('complete', 'completed'),
   noShow: step('no-show', 'no_show'),
   cancel: step('cancel', 'cancelled'),
-  requeue: step('requeue', 'scheduled'),
+  requeue: step('requeue', 'scheduled', () => ({ requeuedAt: new Date().toISOString() })),
   suggestFollowUp: step('suggest-follow-up'),
   assignDoctor: step('assign'),
   update: (id: string, body: Body): Promise<unknown> =>
     apiClient.patch(path`/appointments/${id}`, body, { collection, itemId: id }),
-  reschedule: (id: string, body: Body): Promise<unknown> =>
+  reschedule: (id: string, body: Body, localOnlyFields?: Partial<Appointment>): Promise<unknown> =>
     apiClient.post(path`/appointments/${id}/reschedule`, body, {
       collection,
       operation: 'update',
       itemId: id,
+      localOnlyFields,
     }),
   /** Makes the caller of a call-in booking a patient. */
   confirmPatient: (id: string): Promise<unknown> =>
