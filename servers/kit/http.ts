@@ -108,12 +108,11 @@ export async function createHttp(worlds: Worlds, listed: readonly Route[]): Prom
       return reply.type(typeof body === 'string' ? 'text/html' : 'application/json').send(body);
     }
   });
-  app.addHook('onSend', async request => {
-    if (places.get(request)?.fault?.mode === 'cut') request.raw.socket.destroy();
-  });
-  app.addHook('onResponse', async (request, reply) => {
-    const asked = places.get(request)?.asked;
-    if (asked) asked.status = reply.statusCode;
+  app.addHook('onSend', async (request, reply) => {
+    const { asked, fault } = places.get(request) ?? {};
+    // Noted before the client has the answer, and may ask what was noted.
+    if (fault?.mode === 'cut') request.raw.socket.destroy();
+    else if (asked) asked.status = reply.statusCode;
   });
   app.setErrorHandler((error, request, reply) => {
     if (error instanceof Refusal) return reply.code(error.status).send(error.body);

@@ -84,6 +84,8 @@ test('a file outlasts the troubles of a server; one that is refused for good is 
     await sendWaitingFiles({ force: true });
     expect(await listWaitingFiles(), `after ${status}`).toHaveLength(1);
   }
+  // Once more under a new key: the old one may only bring the earlier refusal again.
+  await refuse(400, { message: 'Not a picture' });
   await refuse(400, { message: 'Not a picture' });
   await sendWaitingFiles({ force: true });
   expect(await listWaitingFiles()).toEqual([]);

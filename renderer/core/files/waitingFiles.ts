@@ -154,9 +154,15 @@ async function sendKept(row: WaitingFile): Promise<boolean> {
       return isServerThere();
     }
     const message = messageOf(failure);
+    if (row.isRepeated && verdict !== 'failed') {
+      const changes = { idempotencyKey: createUuid(), isRepeated: undefined };
+      await store.files.update(row.id, changes);
+      return sendKept({ ...row, ...changes });
+    }
     // Nobody can take the same picture again, so a file also outlasts rights that are missing for a while.
     if (verdict === 'failed' || failure.status === 403) {
-      await attempt({ retries: retries + 1, problem: message });
+      const isRepeated = verdict !== 'failed' || undefined;
+      await attempt({ retries: retries + 1, problem: message, isRepeated });
       return true;
     }
     const refusal = { at: Date.now(), status: failure.status ?? null, message };
@@ -220,8 +226,13 @@ registerWriteStore({
   discard: isMeant => store.files.filter(isMeant).delete(),
   tryAgain: async isMeant => {
     await store.files.filter(isMeant).modify(row => {
-      if (isRefused(row)) row.idempotencyKey = createUuid();
-      Object.assign(row, { retries: 0, refusal: undefined, problem: undefined, lastRetryAt: undefined });
+      Object.assign(row, {
+        isRepeated: true,
+        retries: 0,
+        refusal: undefined,
+        problem: undefined,
+        lastRetryAt: undefined,
+      });
     });
     void sendWaitingFiles();
   },

@@ -17,11 +17,10 @@ const MOMENT = /^\d{4}-\d\d-\d\dT\d\d:\d\d:(?!00\.000)\d\d\.\d{3}Z$/;
 
 const attempts = new Map<string, Attempt>();
 
-const isStamp = (value: unknown): value is string =>
-  typeof value === 'string' && MOMENT.test(value) && Math.abs(Date.now() - Date.parse(value)) < JUST_NOW_MS;
-
 /** The body with every moment of saving replaced. */
-function mapStamps<T>(body: T, replace: (stamp: string) => string): T {
+function mapStamps<T>(body: T, savedAt: number, replace: (stamp: string) => string): T {
+  const isStamp = (value: unknown): value is string =>
+    typeof value === 'string' && MOMENT.test(value) && Math.abs(savedAt - Date.parse(value)) < JUST_NOW_MS;
   return JSON.parse(JSON.stringify(body ?? null), (_, value) => (isStamp(value) ? replace(value) : value));
 }
 
@@ -32,12 +31,12 @@ async function nameOf(write: readonly unknown[], body: unknown): Promise<string>
 }
 
 /** A body is known as it stands, and by what it is apart from the moment of pressing the button. */
-const namesOf = (write: readonly unknown[], body: unknown) =>
+const namesOf = (write: readonly unknown[], body: unknown, savedAt: number) =>
   Promise.all([
     nameOf(write, body),
     nameOf(
       [...write, 'any time'],
-      mapStamps(body, () => ''),
+      mapStamps(body, savedAt, () => ''),
     ),
   ]);
 
@@ -51,9 +50,10 @@ export interface Repetition<T> {
 export async function earlierAttempt<T>(
   write: readonly unknown[],
   body: T,
+  savedAt: number,
 ): Promise<Repetition<T> | undefined> {
   if (attempts.size === 0) return undefined;
-  const names = await namesOf(write, body);
+  const names = await namesOf(write, body, savedAt);
   const place = names.findIndex(name => attempts.has(name));
   const earlier = attempts.get(names[place] ?? '');
   if (!earlier) return undefined;
@@ -61,16 +61,24 @@ export async function earlierAttempt<T>(
   if (performance.now() - earlier.at > SAME_WRITE_MS) return undefined;
   const stamps = [...earlier.stamps];
   const isAsItWas = place === 0 || stamps.length === 0;
-  return { key: earlier.key, body: isAsItWas ? body : mapStamps(body, stamp => stamps.shift() ?? stamp) };
+  return {
+    key: earlier.key,
+    body: isAsItWas ? body : mapStamps(body, savedAt, stamp => stamps.shift() ?? stamp),
+  };
 }
 
 /** Remembers that a write may have taken effect. */
-export async function rememberAttempt(write: readonly unknown[], body: unknown, key: string): Promise<void> {
+export async function rememberAttempt(
+  write: readonly unknown[],
+  body: unknown,
+  savedAt: number,
+  key: string,
+): Promise<void> {
   const stamps: string[] = [];
-  mapStamps(body, stamp => {
+  mapStamps(body, savedAt, stamp => {
     stamps.push(stamp);
     return stamp;
   });
   const attempt = { key, at: performance.now(), stamps };
-  for (const name of await namesOf(write, body)) attempts.set(name, attempt);
+  for (const name of await namesOf(write, body, savedAt)) attempts.set(name, attempt);
 }

@@ -11,7 +11,7 @@ import { overtake } from '#core/offline/overtaking';
 import { lookAhead, NOTHING_AHEAD, prepareIndex } from '#core/offline/queueIndex';
 import type { SyncOperation, SyncSource } from '#core/offline/store';
 import { offlineSyncService, processSyncQueue } from '#core/offline/syncEngine';
-import { timeFor } from '#core/offline/syncRules';
+import { hasReason, timeFor } from '#core/offline/syncRules';
 import { ApiError, isOfflineError, statusOf } from './ApiError';
 import { earlierAttempt, rememberAttempt } from './earlierAttempts';
 import { type Origin, originOf } from './origin';
@@ -95,24 +95,32 @@ async function sendWaiting(): Promise<void> {
   stop();
 }
 
+/** The server is still at work on the same write, which was sent before. */
+const isUnderWay = (failure: unknown) => statusOf(failure) === 409 && !hasReason(failure as ApiError);
+
 // An answer that was broken off leaves it as open as none does.
-const isUnheard = (failure: unknown) => isOfflineError(failure) || (statusOf(failure) ?? 400) < 400;
+const isUnheard = (failure: unknown) =>
+  isOfflineError(failure) || (statusOf(failure) ?? 400) < 400 || isUnderWay(failure);
 
 function refusal(failure: unknown, isAuth: boolean): ApiError {
-  const { isTimeout } = failure as ApiError;
+  const isTimeout = (failure as ApiError).isTimeout || isUnderWay(failure);
   const message = isAuth ? AUTH_NEEDS_CONNECTION : isTimeout ? MAY_HAVE_HAPPENED : NEEDS_CONNECTION;
   return new ApiError(message, { isOffline: true, ...(isTimeout && { isTimeout }) });
 }
 
 /** The writing half of a server's client: each write reaches the server, or the queue, or fails. */
 export function createWriter(source: SyncSource, request: Request, isSignedIn: () => boolean) {
-  async function write<T>(given: Write, entered: unknown, origin: Origin): Promise<Outcome<T>> {
+  async function write<T>(
+    given: Write,
+    entered: unknown,
+    origin: Origin,
+    savedAt: number,
+  ): Promise<Outcome<T>> {
     const { user, facility, inCopies } = origin;
     const { path, method, collection, operation, itemId, facilityId, noOffline, timeoutMs } = given;
-    const savedAt = Date.now();
     const { isAuth } = parseEndpoint(path, method);
     const same = [source, user, facilityId, method, path];
-    const earlier = given.idempotencyKey ? undefined : await earlierAttempt(same, entered);
+    const earlier = given.idempotencyKey ? undefined : await earlierAttempt(same, entered, savedAt);
     // Made before the first attempt: when its answer is lost, the queue repeats the very same write.
     const key = given.idempotencyKey || earlier?.key || createUuid();
     const row = {
@@ -124,7 +132,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       data: earlier?.body ?? entered,
       userId: user,
     };
-    const remember = () => rememberAttempt(same, entered, key);
+    const remember = () => rememberAttempt(same, entered, savedAt, key);
     const queue = async () => {
       const target = { source, collection, operation, itemId, facilityId };
       const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: savedAt };
@@ -181,10 +189,11 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
 
   return async <T>(given: Write): Promise<Written<T>> => {
     const origin = originOf(source);
+    const savedAt = Date.now();
     // As it is now: the caller may go on working with the very object that was given.
     const body = given.body === undefined ? undefined : JSON.parse(JSON.stringify(given.body));
     const outcome = await inTurn(given.itemId && `${source} ${given.itemId}`, () =>
-      write<T>(given, body, origin),
+      write<T>(given, body, origin, savedAt),
     );
     return { ...outcome, inCopies: origin.inCopies };
   };

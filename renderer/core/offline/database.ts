@@ -10,7 +10,6 @@ import {
   syncSourceOf,
 } from './store';
 import { getSyncUser } from './syncUser';
-import { createUuid } from './uuid';
 
 export {
   type CachedRow,
@@ -172,10 +171,8 @@ export async function tryQueuedWritesAgain(isMeant: (row: SyncQueueRow) => boole
       }
     }
     for (const row of new Set(wanted)) {
-      // To a key whose request was refused, servers repeat the refusal.
-      const idempotencyKey = isRefused(row) ? createUuid() : row.idempotencyKey;
       const { refusal: _, problem: __, lastRetryAt: ___, ...fresh } = row;
-      await db.syncQueue.put({ ...fresh, idempotencyKey, retries: 0, unanswered: 0 });
+      await db.syncQueue.put({ ...fresh, isRepeated: true, retries: 0, unanswered: 0 });
     }
   });
   await reseed();

@@ -41,8 +41,7 @@ export interface SyncQueueRow {
   endpoint: string;
   method: string;
   data: unknown;
-  /** The same on every attempt, also on the one that failed before the write was queued. Another one only when its
-   * author has a refused write tried again. */
+  /** The same on every attempt, also on the one that failed before the write was queued. */
   idempotencyKey: string;
   collection: string;
   operation: SyncOperation;
@@ -56,6 +55,11 @@ export interface SyncQueueRow {
   /** Failures that the server itself answered with; an unreachable server never counts. `REFUSED` ends the attempts. */
   retries: number;
   refusal?: Refusal;
+  /**
+   * Its author has it tried again after a refusal. First under its key, since an earlier attempt may have taken effect
+   * unheard; then under a new one, because to the old one servers repeat the refusal.
+   */
+  isRepeated?: true;
   /** What the server last failed with. */
   problem?: string;
   about?: WriteSubject;

@@ -40,6 +40,7 @@ import {
   verdictOf,
 } from './syncRules';
 import { getSyncUser } from './syncUser';
+import { createUuid } from './uuid';
 
 export interface SyncRequestOptions {
   method: string;
@@ -330,10 +331,18 @@ export class SyncPass {
       return this.#retryLater(row, { retries: row.retries + 1, problem: messageOf(failure) });
     }
     this.#health.noteAnswer(row);
+    if (row.isRepeated && verdict !== 'gone already') return this.#sendAnew(row);
     if (verdict === 'gone already') this.#accept(row, null, null);
     else if (verdict === 'exists already') this.#refuseExisting(row, failure);
     else this.#refuse(row, failure);
     return true;
+  }
+
+  /** The refusal may be the old one, which this server repeats for its key. */
+  async #sendAnew(row: SyncQueueRow): Promise<boolean> {
+    const changes = { idempotencyKey: createUuid(), isRepeated: undefined };
+    await db.syncQueue.update(row.id, changes);
+    return this.#send({ ...row, ...changes });
   }
 
   #waitForSignIn(source: SyncSource): false {

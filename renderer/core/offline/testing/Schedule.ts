@@ -10,6 +10,8 @@ interface Write {
   author: string;
   /** What the person was told; nothing when the page was closed before. */
   told?: 'done' | 'failed';
+  /** Why an attempt failed, for whoever looks into a finding. */
+  errors: unknown[];
 }
 
 /** A patient of the schedule. The next write to it begins when its author has heard of the last one. */
@@ -71,7 +73,8 @@ export class Schedule {
     for (const subject of this.subjects) if (subject.busyOn === page) subject.busyOn = undefined;
   }
 
-  #send(page: Page, subject: Subject, { kind, number }: Write): Promise<unknown> {
+  #send(page: Page, subject: Subject, write: Write): Promise<unknown> {
+    const { kind, number } = write;
     const timeoutMs = this.dice.chance(0.3) ? 10 : undefined;
     const noOffline = kind === 'note' && this.dice.chance(0.4);
     const { apiClient } = page;
@@ -91,7 +94,7 @@ export class Schedule {
         }
         default: {
           const signature = kind === 'form' ? SIGNATURE : undefined;
-          const note = { note: `w${number}`, signature, at: new Date().toISOString() };
+          const note = { note: `w${number}`, signature, at: new Date(Date.now()).toISOString() };
           return apiClient.post(`/patients/${subject.id}/notes`, note, { timeoutMs, noOffline });
         }
       }
@@ -99,6 +102,7 @@ export class Schedule {
     const author = page.user();
     // Who is told that it failed presses the button once more.
     return send().catch(error => {
+      write.errors.push(String(error), JSON.stringify(error));
       if (noOffline && !page.isClosed() && page.user() === author) return send();
       throw error;
     });
@@ -113,7 +117,7 @@ export class Schedule {
     const kind = isNew
       ? 'patient'
       : dice.pick(['change', 'change', 'change', 'note', 'note', 'form', 'photo'] as const);
-    const write: Write = { number: ++this.written, kind, author: page.user()!.user.id };
+    const write: Write = { number: ++this.written, kind, author: page.user()!.user.id, errors: [] };
     if (isNew) this.subjects.push(subject);
     subject.writes.push(write);
     subject.busyOn = page;
@@ -227,9 +231,14 @@ export class Schedule {
     const asked = await this.world.requests('ehr');
     for (const { writes } of this.subjects) {
       const [first, ...later] = writes as [Write, ...Write[]];
-      const once = (found: readonly unknown[], { number, kind, told }: Write) => {
-        if (told === 'done') expect(found, `${kind} ${number}`).toHaveLength(1);
-        else expect(found.length, `${kind} ${number}`).toBeLessThan(2);
+      const once = (found: readonly unknown[], { number, kind, told, errors }: Write) => {
+        const isIt = ({ body }: AskedRequest) => JSON.stringify(body)?.includes(`"w${number}"`);
+        const attempts = asked
+          .filter(isIt)
+          .map(({ status, headers }) => [status, headers['idempotency-key']]);
+        const what = `${kind} ${number}, told "${told}", sent as ${JSON.stringify(attempts)}, ${errors.join()}`;
+        if (told === 'done') expect(found, what).toHaveLength(1);
+        else expect(found.length, what).toBeLessThan(2);
       };
       const found = patients.filter(({ lastName }) => lastName === `w${first.number}`);
       const [patient] = found;
@@ -265,7 +274,16 @@ export class Schedule {
         const isIt = ({ body, status }: AskedRequest) =>
           status === 200 && Object.hasOwn((body as Held) ?? {}, `w${number}`);
         const place = asked.findIndex(isIt);
-        expect(asked[place]?.user, `author of change ${number}`).toBe(user.username);
+        const attempts = asked.filter(({ body }) => Object.hasOwn((body as Held) ?? {}, `w${number}`));
+        const trace = JSON.stringify(
+          attempts.map(({ status, headers, body, user: by }) => [
+            status,
+            by,
+            headers['idempotency-key'],
+            body,
+          ]),
+        );
+        expect(asked[place]?.user, `author of change ${number}: ${trace}`).toBe(user.username);
         return place;
       });
       const order = `order of changes ${own.map(({ number }) => number)}`;
