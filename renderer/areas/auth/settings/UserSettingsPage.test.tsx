@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
-import { getFacilityId, setSessionScope, storeSession } from '#core/session/sessionStore';
+import { getCurrentUser, getFacilityId, setSessionScope, storeSession } from '#core/session/sessionStore';
 import { sessionUserOf } from '#core/session/sessionUser';
 import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -63,6 +63,8 @@ test('saves the profile with its picture, and asks for the code that proves a ne
     avatar: expect.stringContaining('staff'),
   });
   expect(onUserUpdate).toHaveBeenCalledWith({ avatar: expect.stringMatching(/^http/) });
+  expect(onUserUpdate).toHaveBeenCalledWith(expect.objectContaining({ name: 'Daniel Kip Okuk' }));
+  expect(getCurrentUser()).toMatchObject({ name: 'Daniel Kip Okuk', email: 'doctor@velto.example' });
 
   const code = dialog.getByRole('textbox');
   await code.fill('12-34 x5');

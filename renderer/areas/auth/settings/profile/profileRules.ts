@@ -1,4 +1,5 @@
 import { asText, type Fields, firstOf } from '#core/kit/answers';
+import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { FacilityContactDetails, FullProfile } from '../../services/userSettingsService';
 import { EMAIL_ADDRESS_SHAPE } from '../../shared/emailShape';
 import { validateUsername } from '../../shared/usernameRules';
@@ -42,6 +43,13 @@ export function splitFullName(fullName: string): { firstName: string; lastName: 
 /** What is sent: the names apart, everything else as it stands. */
 export function profileBodyOf({ fullName, ...form }: StaffProfileForm): Fields {
   return { ...splitFullName(fullName), ...form };
+}
+
+/** What the frame around the page says of the person; a new address counts once it was verified. */
+export function sessionFieldsOf(form: StaffProfileForm, isVerified: boolean): Partial<StoredSessionUser> {
+  const { firstName, lastName } = splitFullName(form.fullName);
+  const name = `${firstName} ${lastName}`.trim();
+  return { firstName, lastName, name, username: form.username, ...(isVerified && { email: form.email }) };
 }
 
 const NO_CONTACTS: Required<FacilityContactDetails> = {

@@ -2,13 +2,25 @@ import { useEffect, useRef, useState } from 'react';
 import { storageService } from '#core/files/storageService';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
-import { getCurrentUser, getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
+import {
+  getCurrentUser,
+  getFacilityId,
+  type StoredSessionUser,
+  updateStoredUser,
+} from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useEdits } from '#ui/settings/useEdits';
 import { type OnBar, useSettingsBar } from '#ui/settings/useSettingsBar';
 import { userSettingsService } from '../../services/userSettingsService';
-import { contactFormOf, pictureOf, profileBodyOf, profileFormOf, profileProblems } from './profileRules';
+import {
+  contactFormOf,
+  pictureOf,
+  profileBodyOf,
+  profileFormOf,
+  profileProblems,
+  sessionFieldsOf,
+} from './profileRules';
 
 export interface ProfileFormOptions {
   onBar?: OnBar;
@@ -76,6 +88,10 @@ export function useProfileForm({ onBar, onUserUpdate }: ProfileFormOptions) {
     const nowVerified = answer?.emailVerified !== false;
     setVerified(nowVerified);
     profile.keep(edited);
+    const named = sessionFieldsOf(edited, nowVerified);
+    // The next start takes the person from there.
+    updateStoredUser(named);
+    onUserUpdate?.(named);
     if (picture !== undefined) {
       setStoredPicture(picture);
       setPictureChange(undefined);
