@@ -1,7 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { renderHook } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
-import { raise } from '#core/events/windowEvents';
+import { listen, raise } from '#core/events/windowEvents';
+import { apiClient } from '#core/http/apiClient';
 import { setAuthToken } from '#core/http/request';
 import { sessionStore } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -118,4 +119,38 @@ test('a changed feature reaches the screens with the next answer of the server',
   expect([isFeatureVisible('catering'), isFeatureEnabled('catering'), isFeatureReadOnly('catering')]).toEqual(
     [true, false, true],
   );
+});
+
+test.each(['laboratory', 'surveillance'] as const)(
+  'the page of a %s server asks the health records nothing, and is never signed out by them',
+  async scope => {
+    sessionStore.setSessionScope(scope);
+    localStorage.setItem(`velto_auth_token_${scope}`, 'of another server');
+    localStorage.setItem(`velto_auth_user_${scope}`, '{"id":"u1"}');
+    const ended = vi.fn();
+    const stop = listen('velto:session-expired', ended);
+    const { result } = await renderHook(() => ({
+      permissions: usePermissions(),
+      operations: useMyOperations(),
+    }));
+    expect(result.current.permissions.canAccessScreen('referrals')).toBe(true);
+    expect(result.current.operations.can('beds.roster.publish')).toBe(true);
+    for (const path of ['/notifications', '/patients']) {
+      await expect(apiClient.get(path)).rejects.toThrow('does not work with the health records');
+    }
+    stop();
+    expect(ended).not.toHaveBeenCalled();
+    expect(await world.requests('ehr')).toEqual([]);
+  },
+);
+
+test('whatever raises "velto:features-changed" has the screens drawn anew, also with the same features', async () => {
+  let drawn = 0;
+  await renderHook(() => {
+    useFacilityFeatures();
+    drawn += 1;
+  });
+  const before = drawn;
+  raise('velto:features-changed', null);
+  await vi.waitFor(() => expect(drawn).toBeGreaterThan(before));
 });

@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import type { Role } from '#core/kit/roles';
+import { hasHealthRecordSession } from '#core/session/sessionStore';
 import { useFacilityFeatures } from './features';
 import {
   liveOperations,
@@ -18,7 +19,9 @@ export interface AccessOptions {
 
 const nothing = () => undefined;
 
-function useSnapshot(store: SnapshotStore, enabled: boolean): PermissionSnapshot | undefined {
+function useSnapshot(store: SnapshotStore, wanted: boolean): PermissionSnapshot | undefined {
+  // Grants are the health records' own: pages of other servers offer everything they have.
+  const enabled = wanted && hasHealthRecordSession();
   const userId = signedInUserId();
   const snapshot = useSyncExternalStore(store.subscribe, enabled ? store.get : nothing);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another user's grants are asked for anew

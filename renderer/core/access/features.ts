@@ -46,11 +46,20 @@ export function getFacilityLevelInfo(): FacilityLevelInfo | undefined {
   return { levelLabel, levelCode, schemeName, provisional: Boolean(provisional) };
 }
 
+let changes = 0;
+listen('velto:features-changed', () => {
+  changes += 1;
+});
 const onFeaturesChanged = (changed: () => void) => listen('velto:features-changed', changed);
 
-/** The stored features, drawing the screen anew whenever they change. */
-export const useFacilityFeatures = (): FacilityFeatures | undefined =>
-  useSyncExternalStore(onFeaturesChanged, getStoredFacilityFeatures);
+/**
+ * The stored features, drawing the screen anew at each "velto:features-changed": others raise it for what they
+ * know besides, while the stored record stays the same.
+ */
+export function useFacilityFeatures(): FacilityFeatures | undefined {
+  useSyncExternalStore(onFeaturesChanged, () => changes);
+  return getStoredFacilityFeatures();
+}
 
 const REFRESH_AFTER_MS = 300_000;
 const REFRESH_EVERY_MS = 900_000;

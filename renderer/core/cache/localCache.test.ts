@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { decrementPendingCount, incrementPendingCount } from '#core/offline/pendingCounts';
+import { keptItem } from './keptItem';
 import { type CachedItem, localCache } from './localCache';
 import { MemoryStorage } from './memoryStorage';
 
@@ -181,6 +182,22 @@ it('clears copies of all facilities but no session, setting or unsent work', () 
   const left = Array.from({ length: localStorage.length }, (_, place) => localStorage.key(place));
   expect(left.sort()).toEqual([...stays.map(name => `velto_${name}`), 'other'].sort());
 });
+
+test.each([1, 2])(
+  'what an area declares as kept outlives %i sign-ins on pages that know nothing of it',
+  times => {
+    const dismissed = keptItem('velto_flag_alerts_dismissed_u1', stored =>
+      Array.isArray(stored) ? stored : [],
+    );
+    expect(dismissed.read()).toEqual([]);
+    dismissed.write(['n1']);
+    localStorage.setItem('velto_undeclared', '1');
+    for (let time = 0; time < times; time++) localCache.clearAllCachedData();
+    expect([dismissed.read(), localStorage.getItem('velto_undeclared')]).toEqual([['n1'], null]);
+    localStorage.setItem('velto_flag_alerts_dismissed_u1', 'no JSON');
+    expect(dismissed.read()).toEqual([]);
+  },
+);
 
 describe('the older queue', () => {
   it('follows a new record to its server identifier and stops at an expired session', async () => {

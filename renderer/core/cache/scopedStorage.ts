@@ -2,7 +2,10 @@
 
 export const PREFIX = 'velto_';
 
-/** Keys that hold a session, a setting or unsent work: clearing cached copies must spare them. */
+/**
+ * Keys that hold a session, a setting or unsent work: clearing cached copies must spare them. Nothing new belongs
+ * here: see `keptItem`.
+ */
 const PROTECTED = [
   'auth_token',
   'auth_user',
@@ -58,9 +61,20 @@ export function scopedKey(name: string): string {
   return facility ? `${PREFIX}${facility}_${name}` : PREFIX + name;
 }
 
+/** The keys that were declared to outlive a sign-in, which may happen on a page that knows nothing of them. */
+const KEPT_KEYS = `${PREFIX}kept_keys`;
+
+function keptKeys(): string[] {
+  const keys = readKey(KEPT_KEYS);
+  return Array.isArray(keys) ? keys : [];
+}
+
+export const addKeptKey = (key: string): boolean =>
+  keptKeys().includes(key) || store(KEPT_KEYS, JSON.stringify([...keptKeys(), key])) === true;
+
 export function isProtected(key: string): boolean {
   const rest = key.slice(PREFIX.length);
-  return PROTECTED.some(part => rest.includes(part));
+  return key === KEPT_KEYS || PROTECTED.some(part => rest.includes(part)) || keptKeys().includes(key);
 }
 
 /** Written with the first copy; when it is gone, somebody has emptied the storage. */

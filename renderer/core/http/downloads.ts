@@ -1,9 +1,10 @@
 import { API_BASE_URL } from '#core/config/settings';
 import { ApiError } from './ApiError';
-import { ensureToken, getApiFacilityId, getAuthToken } from './request';
+import { ensureToken, expectRecordAccess, getApiFacilityId, getAuthToken } from './request';
 import { getBrowserTz } from './timeZone';
 
 async function download(path: string, init: RequestInit): Promise<Blob> {
+  expectRecordAccess();
   ensureToken();
   const headers = new Headers(init.headers);
   headers.set('x-timezone', getBrowserTz() || 'UTC');

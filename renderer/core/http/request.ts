@@ -3,9 +3,9 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { raise } from '#core/events/windowEvents';
 import { registerHeartbeatProbe } from '#core/offline/availability';
 import { getSyncUser } from '#core/offline/syncUser';
-import { type ApiError, isDepartmentRefusal } from './ApiError';
+import { ApiError, isDepartmentRefusal } from './ApiError';
 import { type Answer, exchange } from './exchange';
-import { ask, createRequest, type RefusedCall } from './pipeline';
+import { ask, createRequest, type RefusedCall, type Request } from './pipeline';
 import { noteServerTime } from './serverTime';
 
 export { API_BASE_URL } from '#core/config/settings';
@@ -26,6 +26,7 @@ let restorer: (() => void) | null = null;
 let restoring = false;
 let facilityIdGetter: Getter | null = null;
 let countryCodeGetter: Getter | null = null;
+let hasRecordAccess = () => true;
 let featuresVersion: string | null = null;
 let syncPassRunning = false;
 
@@ -63,6 +64,16 @@ export function setApiFacilityIdGetter(getter: Getter): void {
 
 export function setApiCountryCodeGetter(getter: Getter | null): void {
   countryCodeGetter = typeof getter === 'function' ? getter : null;
+}
+
+/** Tells whether this page works with the health records at all; without it, every page does. */
+export function setRecordAccess(callback: () => boolean): void {
+  hasRecordAccess = callback;
+}
+
+/** Fails on pages of other servers: this one would refuse their session, and end it in the eyes of the page. */
+export function expectRecordAccess(): void {
+  if (!hasRecordAccess()) throw new ApiError('This page does not work with the health records.');
 }
 
 /** The facility that new calls and records belong to, or null. */
@@ -152,8 +163,7 @@ async function onRefusal(error: ApiError, call: RefusedCall): Promise<'again' | 
   return status === 401 ? onUnauthorized(error, call) : undefined;
 }
 
-/** Sends one call to the health-record server; resolves with its parsed answer, fails with an `ApiError`. */
-export const request = createRequest({
+const send = createRequest({
   baseUrl: () => API_BASE_URL,
   token: () => {
     ensureToken();
@@ -168,6 +178,12 @@ export const request = createRequest({
   },
   onRefusal,
 });
+
+/** Sends one call to the health-record server; resolves with its parsed answer, fails with an `ApiError`. */
+export const request: Request = async (path, options) => {
+  expectRecordAccess();
+  return send(path, options);
+};
 
 registerHeartbeatProbe('ehr', async () => {
   if (!authToken) return true;

@@ -4,6 +4,7 @@ import {
   setApiCountryCodeGetter,
   setApiFacilityIdGetter,
   setAuthToken,
+  setRecordAccess,
   setTokenRestorer,
 } from '#core/http/request';
 import { idOf } from '#core/kit/answers';
@@ -23,7 +24,14 @@ import {
   clearSessionKeys,
   copySessionToScope,
 } from './sessionEnd';
-import { getLastActiveAt, getSessionScope, readKey, setSessionScope, touchLastActive } from './sessionKeys';
+import {
+  getLastActiveAt,
+  getSessionScope,
+  hasHealthRecordSession,
+  readKey,
+  setSessionScope,
+  touchLastActive,
+} from './sessionKeys';
 import {
   getCurrentUser,
   getSessionOwner,
@@ -48,6 +56,7 @@ export * from './sessionEnd';
 export {
   getLastActiveAt,
   getSessionScope,
+  hasHealthRecordSession,
   type SessionScope,
   setSessionScope,
   touchLastActive,
@@ -89,7 +98,9 @@ setApiFacilityIdGetter(facility.getFacilityId);
 setApiCountryCodeGetter(facility.getFacilityCountryCode);
 localCache.setFacilityIdGetter(facility.getFacilityId);
 setSyncUserGetter('ehr', getSessionOwner);
+setRecordAccess(hasHealthRecordSession);
 setTokenRestorer(() => {
+  if (!hasHealthRecordSession()) return;
   // By now the stored session may be that of somebody who has signed in in another window.
   const stored = idOf(getCurrentUser());
   if (getAuthToken() || stored !== (getSessionOwner() ?? '')) return;
