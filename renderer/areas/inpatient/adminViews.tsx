@@ -1,4 +1,18 @@
-import type { ViewTable } from '#ui/shell/viewTable';
+import { initialOptions, type ViewTable, view } from '#ui/shell/viewTable';
 import { bedViews } from './bedViews';
+import { inpatientScreens } from './screens';
 
-export const views: ViewTable = { ...bedViews };
+declare module '#ui/shell/views' {
+  interface Views {
+    /** With the tab to open: "ipd", "discharge" … */
+    'patient-worklist': { tab?: string };
+  }
+}
+
+export const views: ViewTable = {
+  ...bedViews,
+  'patient-worklist': view(inpatientScreens.worklist, {
+    props: initialOptions('patient-worklist'),
+    keep: (options, former) => options ?? former,
+  }),
+};

@@ -2,5 +2,6 @@ import { screen } from '#ui/shell/screen';
 
 export const inpatientScreens = {
   beds: screen(() => import('./beds/BedsAndWardsPage').then(m => m.BedsAndWardsPage)),
+  worklist: screen(() => import('./worklist/PatientWorklistPage').then(m => m.PatientWorklistPage)),
   bedsManagement: screen(() => import('./setup/WardsAndBedsPage').then(m => m.WardsAndBedsPage)),
 };

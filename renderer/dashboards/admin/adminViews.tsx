@@ -26,10 +26,6 @@ const referrals = view(notBuilt('referrals', 'Referrals'));
  * in its `adminViews.tsx`, with the same habits; the row here can then go.
  */
 const waiting: ViewTable = {
-  'patient-worklist': view(notBuilt('patients', 'Active Patients'), {
-    props: initialOptions('patient-worklist'),
-    keep: (options, former) => options ?? former,
-  }),
   patientAccess: view(notBuilt('staff', 'Patient Access')),
   staff: view(notBuilt('staff', 'Staff Management'), {
     props: initialOptions('staff'),

@@ -44,7 +44,6 @@ type PlainView =
   | 'myShifts'
   | 'operatingTheatres'
   | 'orders'
-  | 'patient-worklist'
   | 'patientAccess'
   | 'postmortem'
   | 'prnIntervalReview'

@@ -149,8 +149,15 @@ function worklistRow(call: Call, stay: Stay, patient: Patient): Fields {
     doctorId: stay.doctorId,
     doctorName: stay.doctorName,
     latestVitals: latestOf(readings),
+    allergyFlags: patient.allergies ?? [],
+    state: isOpen && stay.type === 'IPD' ? 'Admitted' : undefined,
   };
 }
+
+const NEXT: [flag: 'pendingLabs' | 'dischargeReady', words: string][] = [
+  ['pendingLabs', 'Review results'],
+  ['dischargeReady', 'Discharge'],
+];
 
 const URGENCY: Record<string, number> = { critical: 0, warning: 1 };
 
@@ -176,6 +183,11 @@ function activePatients(call: Call) {
     })
     .filter(({ flags }) => !dischargeReady || flags.dischargeReady)
     .filter(({ flags }) => !pendingLabs || flags.pendingLabs)
+    .filter(({ patient }) => {
+      const words = (call.query.search ?? '').toLowerCase().split(/\s+/);
+      const text = `${patient.fullName} ${patient.mrn} ${patient.veltoId}`.toLowerCase();
+      return words.every(word => text.includes(word));
+    })
     .filter(({ flags, patient }) => !needsAction || flags.needsAction || patient.condition in URGENCY)
     .sort(
       (a, b) =>
@@ -183,7 +195,11 @@ function activePatients(call: Call) {
         b.stay.startedAt.localeCompare(a.stay.startedAt),
     );
   return paged(rows, call.query, {
-    show: ({ stay, patient, flags }) => ({ ...worklistRow(call, stay, patient), ...flags }),
+    show: ({ stay, patient, flags }) => ({
+      ...worklistRow(call, stay, patient),
+      ...flags,
+      nextAction: NEXT.find(([flag]) => flags[flag])?.[1],
+    }),
     limit: 20,
   });
 }

@@ -67,7 +67,13 @@ const shown = (call: Call) => (assignment: Assignment & { _id: string }) => {
   const nurse = staff.get(assignment.nurseId) ?? staff.first('userId', assignment.nurseId);
   return {
     assignmentId: assignment._id,
-    staff: nurse && { id: nurse._id, firstName: nurse.firstName, lastName: nurse.lastName, role: nurse.role },
+    staff: nurse && {
+      id: nurse._id,
+      userId: nurse.userId,
+      firstName: nurse.firstName,
+      lastName: nurse.lastName,
+      role: nurse.role,
+    },
     assignedAt: assignment.createdAt,
     publishedRoster: assignment.isRostered === true,
   };

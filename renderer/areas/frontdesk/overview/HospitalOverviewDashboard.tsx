@@ -106,7 +106,12 @@ export function HospitalOverviewDashboard({ user, onNavigate, onLogout }: Screen
       <FigureTiles from={summary} period={period} hasWards={hasWards} />
       <div className="ov-page">
         <div className="ov-column">
-          <WorklistCard list={worklist} hasWards={hasWards} onView={view} />
+          <WorklistCard
+            list={worklist}
+            hasWards={hasWards}
+            onView={view}
+            onViewAll={() => onNavigate('patient-worklist')}
+          />
           {hasBegun && (
             <RecentAppointmentsCard
               every={SOMETIMES}

@@ -34,7 +34,14 @@ export function PatientDialogs({ actions, onReload, onNavigate }: PatientDialogs
     case 'emergency':
       return <EmergencyRegistrationModal onClose={close} onRegistered={finish} />;
     case 'admit':
-      return <AdmitTransferModal patient={dialog.row} mode={dialog.mode} onClose={close} onDone={finish} />;
+      return (
+        <AdmitTransferModal
+          patient={dialog.row}
+          mode={dialog.mode ?? 'ipd-transfer'}
+          onClose={close}
+          onDone={() => void onReload()}
+        />
+      );
     case 'view':
       return (
         <PatientQuickView

@@ -1,21 +1,17 @@
-import { Button, Text, UnstyledButton } from '@mantine/core';
-import { IconCheck } from '@tabler/icons-react';
+import { Button, Text } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { isRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
+import { BedCards } from '#ui/clinical/BedPicker';
+import { bedOptionOf } from '#ui/clinical/bedChoice';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
-import {
-  type Bed,
-  bedManagementService,
-  type InpatientTransfer,
-  type Ward,
-} from '../services/bedManagementService';
+import { bedManagementService, type InpatientTransfer, type Ward } from '../services/bedManagementService';
 import { AboutPatient } from '../shared/AboutPatient';
-import { equipmentOf, isFree } from '../shared/bedFacts';
+import { isFree } from '../shared/bedFacts';
 import { bedRequirementMatch, viewTransfer } from './transferRules';
 
 interface ApproveTransferDialogProps {
@@ -30,20 +26,21 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
   const view = viewTransfer(transfer, wards);
   const ward = view.to.ward === '—' ? 'Target Ward' : view.to.ward;
   const { requirements } = view;
-  const [bed, choose] = useState<Bed>();
+  const [bedId, choose] = useState('');
   const beds = useLoaded({
     choice: [view.to.wardId],
     load: signal => bedManagementService.getBedTiles(view.to.wardId, {}, signal),
     every: 30_000,
   });
-  const free = useMemo(() => {
-    const rated = (beds.data ?? [])
-      .filter(isFree)
-      .map(each => ({ bed: each, match: bedRequirementMatch(each, requirements) }));
-    return requirements.length > 0 ? rated.toSorted((a, b) => b.match - a.match) : rated;
-  }, [beds.data, requirements]);
+  const free = useMemo(
+    () =>
+      (beds.data ?? [])
+        .filter(isFree)
+        .map(each => ({ ...bedOptionOf(each), meets: bedRequirementMatch(each, requirements) })),
+    [beds.data, requirements],
+  );
   // Somebody may have taken it since it was chosen.
-  const chosen = free.find(each => each.bed.id === bed?.id)?.bed;
+  const chosen = free.find(({ id }) => id === bedId);
 
   const approve = useAction(
     async () => {
@@ -51,7 +48,7 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
       return bedManagementService.approveTransfer(transfer.id, chosen.id);
     },
     {
-      done: `${view.patientName} gets bed ${chosen?.bedNumber} in ${ward}`,
+      done: `${view.patientName} gets bed ${chosen?.number} in ${ward}`,
       failed: 'Failed to approve transfer',
       onDone: () => {
         onApproved();
@@ -80,7 +77,7 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
       foot={
         <>
           <Text size="sm" mr="auto">
-            {chosen ? `Selected: ${chosen.bedNumber}` : 'No bed selected'}
+            {chosen ? `Selected: ${chosen.number}` : 'No bed selected'}
           </Text>
           <Button variant="default" onClick={onClose} disabled={approve.busy}>
             Cancel
@@ -114,33 +111,7 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
                 {free.length} available bed{free.length === 1 ? '' : 's'} in {ward}
                 {requirements.length > 0 && ' (sorted by equipment match)'}
               </Text>
-              <div className="bw-choices">
-                {free.map(({ bed: each, match }) => (
-                  <UnstyledButton
-                    key={each.id}
-                    className="bw-choice"
-                    aria-pressed={each.id === chosen?.id}
-                    onClick={() => choose(each)}
-                  >
-                    <b>{each.bedNumber}</b>
-                    {match > 0 && (
-                      <Tag color="good" title={`Meets ${match} of ${requirements.length}`}>
-                        {match}
-                      </Tag>
-                    )}
-                    {each.id === chosen?.id && <IconCheck size={16} aria-hidden />}
-                    <span className="bw-detail">
-                      {[
-                        each.roomNumber && `Room ${each.roomNumber}`,
-                        each.bedType !== 'standard' && each.bedType.toUpperCase(),
-                        ...equipmentOf(each),
-                      ]
-                        .filter(Boolean)
-                        .join(' · ')}
-                    </span>
-                  </UnstyledButton>
-                ))}
-              </div>
+              <BedCards label="Available beds" beds={free} value={chosen?.id ?? ''} onChange={choose} />
             </>
           )
         }

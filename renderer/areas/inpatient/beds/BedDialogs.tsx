@@ -1,10 +1,15 @@
-import type { ScreenProps } from '#ui/shell/screen';
-import type { Bed, Ward } from '../services/bedManagementService';
+import type { Dispatch, SetStateAction } from 'react';
+import type { Bed, BedAllocation, Ward } from '../services/bedManagementService';
 import { BedFormDialog } from '../setup/BedFormDialog';
 import { WardFormDialog } from '../setup/WardFormDialog';
 import type { ChosenBed, InpatientPerson } from '../shared/admissionTypes';
 import { isHeld } from '../shared/bedFacts';
-import { AdmitTransferModal, DischargeDialog, TransferRequestModal } from '../shared/inpatientDialogs';
+import {
+  AdmitTransferModal,
+  DischargeDialog,
+  DischargeSummaryEditor,
+  TransferRequestModal,
+} from '../shared/inpatientDialogs';
 import { BedBoard } from './BedBoard';
 import { BedDialog } from './BedDialog';
 import { BedFinder } from './BedFinder';
@@ -18,20 +23,21 @@ import type { BedsState } from './useBedsPage';
 export type Opened =
   | { name: OpenedOfBed; bed: Bed }
   | { name: 'finder' | 'board' | 'directTransfer' | 'addWard' }
-  | { name: 'addBeds' | 'editWard' | 'deleteWard'; ward: Ward };
+  | { name: 'addBeds' | 'editWard' | 'deleteWard'; ward: Ward }
+  | { name: 'summary'; admissionId: string; patientId: string };
 
 interface BedDialogsProps {
   opened: Opened;
-  open: (next: Opened | undefined) => void;
+  open: Dispatch<SetStateAction<Opened | undefined>>;
   state: BedsState;
   rights: BedRights;
-  onNavigate: ScreenProps['onNavigate'];
 }
 
-const personIn = (bed: Bed): InpatientPerson => ({
+const personIn = (bed: Bed, allocation?: BedAllocation): InpatientPerson => ({
   name: bed.patientName,
   ...bed.patient,
   type: 'IPD',
+  admissionId: bed.admissionId || allocation?.admissionId,
   _id: bed.patientId,
   id: bed.patientId,
 });
@@ -83,6 +89,7 @@ export function BedDialogs({ opened, open, state, rights }: BedDialogsProps) {
     );
   }
 
+  if (opened.name === 'summary') return <DischargeSummaryEditor {...opened} onClose={close} />;
   if (!('bed' in opened)) return null;
 
   // What others changed meanwhile holds, not what the bed was when the dialog opened.
@@ -106,7 +113,7 @@ export function BedDialogs({ opened, open, state, rights }: BedDialogsProps) {
     case 'transfer':
       return (
         <AdmitTransferModal
-          patient={personIn(bed)}
+          patient={personIn(bed, allocation)}
           mode="ipd-transfer"
           onClose={close}
           onDone={() => void reload()}
@@ -115,7 +122,7 @@ export function BedDialogs({ opened, open, state, rights }: BedDialogsProps) {
     case 'requestTransfer':
       return (
         <TransferRequestModal
-          patient={personIn(bed)}
+          patient={personIn(bed, allocation)}
           admissionId={bed.admissionId}
           onClose={close}
           onSuccess={reload}
@@ -126,15 +133,21 @@ export function BedDialogs({ opened, open, state, rights }: BedDialogsProps) {
       return (
         <DischargeDialog
           stay={{
-            patient: personIn(bed),
+            patient: personIn(bed, allocation),
             patientId: bed.patientId ?? '',
             admissionId: bed.admissionId || allocation?.admissionId,
             allocationId: opened.name === 'release' ? allocation?.id : undefined,
             place,
           }}
           isClinical={opened.name === 'discharge'}
-          onDischarged={() => void reload()}
-          onClose={close}
+          onDischarged={({ admissionId, waits }) => {
+            void reload();
+            // A doctor goes on with the summary; the stay must be over on the server for that.
+            const patientId = bed.patientId ?? '';
+            if (opened.name === 'discharge' && admissionId && !waits)
+              open({ name: 'summary', admissionId, patientId });
+          }}
+          onClose={() => open(now => (now?.name === 'summary' ? now : undefined))}
         />
       );
     case 'forceRelease':

@@ -142,9 +142,7 @@ function Beds({ user, onNavigate, initialOptions, departmentScope }: BedsAndWard
       <WardFigures wards={state.wards.data} failed={Boolean(state.wards.error)} />
       {views[view]()}
       {transfers.dialog}
-      {opened && (
-        <BedDialogs opened={opened} open={open} state={state} rights={rights} onNavigate={onNavigate} />
-      )}
+      {opened && <BedDialogs opened={opened} open={open} state={state} rights={rights} />}
     </>
   );
 }

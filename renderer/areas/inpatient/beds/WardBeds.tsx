@@ -107,6 +107,15 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
             onChange={setMode}
             data={MODES}
           />
+          {wardActions.length > 0 && (
+            <ActionIcon
+              aria-haspopup="menu"
+              aria-label={`Actions for ${ward.name}`}
+              onClick={event => setMenu({ button: event.currentTarget, actions: wardActions })}
+            >
+              <IconDots size={18} />
+            </ActionIcon>
+          )}
         </div>
       }
     >

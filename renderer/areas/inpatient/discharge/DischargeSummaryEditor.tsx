@@ -1,8 +1,268 @@
+import { Alert, Button, Textarea, TextInput } from '@mantine/core';
+import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
+import { useRef, useState } from 'react';
+import { useLatestBodyMaps } from '#areas/patients/shared/body-maps/useLatestBodyMaps';
+import { getUserDisplayName } from '#core/display/names';
+import type { DateValue } from '#core/kit/dates';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { Toast } from '#ui/feedback/Toast';
+import { savePdf } from '#ui/files/pdf';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
+import { AboutPatient } from '../shared/AboutPatient';
 import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
+import { DischargeSummarySheet } from './DischargeSummarySheet';
+import { type LoadedSummary, loadSummary } from './loadSummary';
+import { type DischargeSummaryReport, momentText, type SummaryField } from './summaryReport';
 
-export const DischargeSummaryEditor = ({ onClose }: DischargeSummaryEditorProps) => (
-  <Dialog title="The discharge summary" onClose={onClose}>
-    The discharge summary is not available yet.
-  </Dialog>
-);
+type FieldRow = readonly [name: SummaryField, label: string, lines?: number];
+
+/** What is written, under the headings of the printed summary. */
+const SECTIONS: readonly [title: string, fields: readonly FieldRow[]][] = [
+  [
+    'Stay',
+    [
+      ['admissionDate', 'Admitted'],
+      ['dischargeDate', 'Discharged'],
+      ['ward', 'Ward'],
+      ['bed', 'Bed'],
+      ['lengthOfStay', 'Length of stay'],
+      ['attendingDoctor', 'Attending doctor'],
+      ['reasonForAdmission', 'Reason for admission', 2],
+      ['chiefComplaint', 'Chief complaints', 2],
+      ['initialDiagnosis', 'Initial diagnosis'],
+    ],
+  ],
+  [
+    'Diagnosis and course',
+    [
+      ['primaryDiagnosis', 'Primary diagnosis'],
+      ['primaryDiagnosisCode', 'ICD code'],
+      ['secondaryDiagnosis', 'Secondary / co-existing', 2],
+      ['hospitalCourse', 'Hospital course', 4],
+      ['investigations', 'Investigations', 3],
+      ['procedures', 'Procedures / surgery', 2],
+    ],
+  ],
+  [
+    'Going home',
+    [
+      ['medications', 'Medications at discharge', 4],
+      ['medicationInstructions', 'Medication instructions', 2],
+      ['conditionAtDischarge', 'Condition'],
+      ['vitals', 'Vital signs'],
+      ['woundStatus', 'Wound'],
+      ['mobility', 'Mobility / function'],
+      ['diet', 'Diet'],
+      ['activity', 'Activity'],
+      ['woundCare', 'Wound care', 2],
+      ['warningSigns', 'Warning signs (seek care immediately)', 2],
+    ],
+  ],
+  [
+    'Follow-up',
+    [
+      ['followUpDoctor', 'Doctor / department'],
+      ['followUpDate', 'Follow-up date'],
+      ['followUpTests', 'Tests required', 2],
+      ['pendingResults', 'Pending results', 2],
+      ['treatingPhysician', 'Treating physician'],
+      ['signature', 'Signature'],
+    ],
+  ],
+];
+
+/** Writes, prints and publishes the discharge summary of one stay. A published one is read first. */
+export function DischargeSummaryEditor(props: DischargeSummaryEditorProps) {
+  const { admissionId, admission, patientId, onClose } = props;
+  const summary = useLoaded({
+    choice: [admissionId],
+    load: () => loadSummary({ admissionId, admission, patientId }),
+  });
+  if (summary.data) return <Editor {...props} loaded={summary.data} checkAgain={summary.reload} />;
+  return (
+    <Dialog title="Discharge summary" size={820} onClose={onClose}>
+      <Loaded from={summary} failed="The discharge summary could not be loaded.">
+        {() => null}
+      </Loaded>
+    </Dialog>
+  );
+}
+
+interface EditorProps extends DischargeSummaryEditorProps {
+  loaded: LoadedSummary;
+  checkAgain: () => Promise<void>;
+}
+
+function Editor({
+  admissionId,
+  admission,
+  canPublish = true,
+  onPublished,
+  onClose,
+  loaded,
+  checkAgain,
+}: EditorProps) {
+  const [report, setReport] = useState(loaded.report);
+  const [saved, setSaved] = useState(loaded.report);
+  const [ownPublished, setPublished] = useState(loaded.published);
+  // Somebody else may have published one since this was opened.
+  const published = ownPublished ?? loaded.published;
+  const [view, setView] = useState<'write' | 'read'>(loaded.published ? 'read' : 'write');
+  const prompt = usePrompt();
+  const sheet = useRef<HTMLDivElement>(null);
+  const bodyMaps = useLatestBodyMaps(loaded.patientId);
+  const change = (changes: Partial<DischargeSummaryReport>) =>
+    setReport(before => ({ ...before, ...changes }));
+
+  const download = useAction(
+    async () => {
+      if (!sheet.current) return false;
+      const name = admission?.admissionNumber || report.patientName.replace(/\s+/g, '_') || admissionId;
+      return savePdf(`discharge-summary-${name}.pdf`, sheet.current, {
+        title: 'Discharge summary',
+        foot: [report.patientName, report.mrn].filter(Boolean).join(' · '),
+      });
+    },
+    {
+      failed: 'Failed to generate the PDF',
+      done: false,
+      // Whoever closed the file dialog has no file.
+      onDone: isSaved => isSaved && Toast.success('Discharge summary downloaded'),
+    },
+  );
+  const publish = useAction(
+    () =>
+      inpatientAdmissionsService.publishDischargeSummary(admissionId, {
+        report,
+        publishedByName: getUserDisplayName(getCurrentUser()) || undefined,
+      }),
+    {
+      failed: 'Failed to publish',
+      done: published ? 'Discharge summary re-published' : 'Discharge summary published',
+      onDone: ({ publishedAt, publishedByName }, waits) => {
+        setSaved(report);
+        // What waits here nobody else can read yet.
+        if (!waits) setPublished({ publishedAt: publishedAt || new Date().toISOString(), publishedByName });
+        setView('read');
+        onPublished?.();
+      },
+    },
+  );
+  const confirmPublish = async () => {
+    const isSure = await prompt.confirm({
+      title: `Publish the discharge summary of ${report.patientName}?`,
+      message: published
+        ? 'It takes the place of the one that was published before.'
+        : 'Everybody who may read the record sees it from then on.',
+      confirmLabel: 'Publish',
+      cancelLabel: 'Not yet',
+    });
+    if (isSure) void publish.run();
+  };
+  const isChanged = report !== saved;
+  return (
+    <Dialog
+      title={
+        <AboutPatient title="Discharge summary" patient={{ ...loaded.patient, _id: loaded.patientId }} />
+      }
+      sub={
+        published &&
+        `Published ${momentText(published.publishedAt)} by ${published.publishedByName || 'unknown'}`
+      }
+      size={860}
+      onClose={onClose}
+      unsaved={isChanged}
+      busy={publish.busy}
+      foot={leave => (
+        <>
+          {view === 'read' && (
+            <Button
+              variant="default"
+              mr="auto"
+              leftSection={<IconDownload size={16} />}
+              loading={download.busy}
+              onClick={() => download.run()}
+            >
+              Download PDF
+            </Button>
+          )}
+          <Button variant="default" onClick={leave}>
+            Close
+          </Button>
+          {canPublish && (!published || isChanged) && (
+            <Button onClick={confirmPublish} loading={publish.busy} disabled={loaded.isUnsure && !published}>
+              {published ? 'Publish again' : 'Publish'}
+            </Button>
+          )}
+        </>
+      )}
+    >
+      <ActionError of={publish} />
+      <ActionError of={download} />
+      {loaded.isUnsure && !published && (
+        <LoadFailed
+          what="Whether a summary was published already could not be checked. Until then it can be written and downloaded, not published."
+          error={undefined}
+          onRetry={checkAgain}
+        />
+      )}
+      {loaded.missing.length > 0 && (
+        <Alert color="warning" icon={<IconAlertTriangle size={18} />} mb="sm">
+          Not everything could be filled in: {loaded.missing.join(', ')} could not be loaded. Empty fields
+          there do not mean that there was nothing.
+        </Alert>
+      )}
+      <ViewTabs
+        label="View"
+        value={view}
+        onChange={setView}
+        options={[
+          { value: 'write', label: 'Write' },
+          { value: 'read', label: 'As printed' },
+        ]}
+      />
+      {view === 'write' ? (
+        <div className="ds-write">
+          {SECTIONS.map(([title, fields]) => [
+            <h3 key={title}>{title}</h3>,
+            ...fields.map(([name, label, lines]) =>
+              lines ? (
+                <Textarea
+                  key={name}
+                  label={label}
+                  data-wide
+                  autosize
+                  minRows={lines}
+                  value={report[name]}
+                  onChange={event => change({ [name]: event.currentTarget.value })}
+                />
+              ) : (
+                <TextInput
+                  key={name}
+                  label={label}
+                  value={report[name]}
+                  onChange={event => change({ [name]: event.currentTarget.value })}
+                />
+              ),
+            ),
+          ])}
+        </div>
+      ) : (
+        <div ref={sheet}>
+          <DischargeSummarySheet
+            report={report}
+            bodyMaps={bodyMaps}
+            dateOfBirth={loaded.patient.dateOfBirth as DateValue}
+          />
+        </div>
+      )}
+    </Dialog>
+  );
+}

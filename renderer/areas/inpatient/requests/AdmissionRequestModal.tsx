@@ -1,8 +1,190 @@
-import { Dialog } from '#ui/dialogs/Dialog';
+import { Alert, Button, Group, Select, SimpleGrid, Textarea } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { useState } from 'react';
+import { departmentsOf, departmentsService } from '#areas/departments/services/departmentsService';
+import { getFacilityId } from '#core/session/sessionStore';
+import { LoadFailed } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { patientName } from '#ui/people/patientFacts';
+import { isPending, writeNotes } from '../beds/transferRules';
+import { bedManagementService } from '../services/bedManagementService';
+import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
+import { isRequestWaiting } from '../services/waitingPlacements';
+import { AboutPatient } from '../shared/AboutPatient';
 import type { AdmissionRequestModalProps } from '../shared/admissionTypes';
+import { personId } from '../shared/personId';
+import { genderPolicyText, wardGenderWarning } from '../shared/wardGenderWarning';
+import { patientCondition } from '../vocabulary';
+import { REQUEST_PRIORITIES } from './requestRules';
+import { sendRequest } from './sendRequest';
+import { useWards, WishedBed } from './WishedBed';
 
-export const AdmissionRequestModal = ({ onClose }: AdmissionRequestModalProps) => (
-  <Dialog title="Requesting an admission" onClose={onClose}>
-    Requesting an admission is not available yet.
-  </Dialog>
-);
+const ADMITTED =
+  'This patient already has an active admission. Please acknowledge the warning above before proceeding.';
+const ASKED = 'An admission request for this patient is already pending admin approval.';
+const NOT_ENABLED =
+  'Admission requests are not enabled for your account. Please ask an admin to admit the patient.';
+
+/** Whether the patient lies in a ward, or somebody has asked for a bed already. */
+async function findObstacles(patientId: string, signal: AbortSignal) {
+  const [stay, transfers, isWaiting] = await Promise.all([
+    inpatientAdmissionsService.getAdmissionSummary(patientId, signal),
+    bedManagementService.getPatientTransfers(patientId, {}, signal),
+    isRequestWaiting(patientId),
+  ]);
+  const asked = transfers.some(each => each.requestType === 'admission' && isPending(each));
+  return { isAdmitted: stay !== undefined, isAsked: asked || isWaiting };
+}
+
+/** A doctor asks for a patient to be admitted; an administrator gives the bed. */
+export function AdmissionRequestModal({ patient, onClose, onSuccess }: AdmissionRequestModalProps) {
+  const patientId = personId(patient);
+  const [isMeant, setMeant] = useState(false);
+  const [isGenderMeant, setGenderMeant] = useState(false);
+  const obstacles = useLoaded({ choice: [patientId], load: signal => findObstacles(patientId, signal) });
+  const wards = useWards();
+  const departments = useLoaded({
+    load: async signal =>
+      departmentsOf(await departmentsService.getForNewWork({}, signal)).flatMap(each => each.name || []),
+  });
+  const draft = useDraft({
+    first: {
+      wardId: '',
+      bedId: '',
+      requirements: [] as string[],
+      complaint: '',
+      notes: '',
+      condition: '',
+      priority: 'routine',
+      department: '',
+    },
+    save: form => {
+      const { isAdmitted, isAsked } = obstacles.data ?? {};
+      if (isAdmitted && !isMeant) throw new Error(ADMITTED);
+      if (isAsked) throw new Error(ASKED);
+      if (!form.wardId) throw new Error('Please select a destination ward.');
+      const ward = wards.data?.find(({ id }) => id === form.wardId);
+      const warning = wardGenderWarning(ward, patient, isGenderMeant);
+      if (warning) throw new Error(genderPolicyText(warning));
+      const complaint = form.complaint.trim();
+      if (!complaint) throw new Error('Please enter a chief complaint / reason for admission.');
+      const said = writeNotes(form.notes, form.requirements);
+      const facilityId = getFacilityId();
+      const request = {
+        patientId,
+        toWardId: form.wardId,
+        reason: complaint,
+        ...(form.bedId && { toBedId: form.bedId }),
+        ...(said && { notes: said }),
+        requestMeta: {
+          condition: form.condition || 'stable',
+          priority: form.priority || 'routine',
+          department: form.department || departments.data?.[0] || 'General',
+          wardName: ward?.name ?? 'Ward',
+          chiefComplaint: complaint,
+          bedRequirements: form.requirements,
+          ...(facilityId && { facilityId }),
+        },
+      };
+      return sendRequest(inpatientAdmissionsService.createAdmissionRequest(request), NOT_ENABLED);
+    },
+    done: `A bed was asked for ${patientName(patient)}`,
+    failed: 'Failed to submit admission request.',
+    onDone: () => {
+      void onSuccess?.();
+      onClose();
+    },
+  });
+  const { field, values, change } = draft;
+  const warning = wardGenderWarning(
+    wards.data?.find(({ id }) => id === values.wardId),
+    patient,
+    isGenderMeant,
+  );
+  return (
+    <FormDialog
+      title={<AboutPatient title="Ask for an admission" patient={patient} />}
+      size={640}
+      draft={draft}
+      submit="Ask for a bed"
+      onClose={onClose}
+    >
+      {Boolean(obstacles.error) && !obstacles.loading && (
+        <LoadFailed
+          what="Whether the patient is admitted already could not be checked."
+          error={obstacles.error}
+          onRetry={obstacles.reload}
+          busy={obstacles.refreshing}
+        />
+      )}
+      {obstacles.data?.isAsked && (
+        <Alert color="info" mb="sm">
+          {ASKED}
+        </Alert>
+      )}
+      {obstacles.data?.isAdmitted && !isMeant && (
+        <Alert
+          color="warning"
+          icon={<IconAlertTriangle size={18} />}
+          mb="sm"
+          title="This patient already has an active admission"
+        >
+          <Button size="xs" variant="default" onClick={() => setMeant(true)}>
+            Ask all the same
+          </Button>
+        </Alert>
+      )}
+      <WishedBed
+        value={values}
+        onChange={changes => {
+          if (changes.wardId !== undefined) setGenderMeant(false);
+          change(changes);
+        }}
+      />
+      {warning && (
+        <Alert
+          color="warning"
+          icon={<IconAlertTriangle size={18} />}
+          mb="sm"
+          title={`${warning.wardName} is ${warning.policy}`}
+        >
+          <Group justify="space-between">
+            The patient is recorded as {warning.patientGender}.
+            <Button size="xs" variant="default" onClick={() => setGenderMeant(true)}>
+              Go on all the same
+            </Button>
+          </Group>
+        </Alert>
+      )}
+      <Textarea
+        label="Chief complaint / reason"
+        autosize
+        minRows={2}
+        required
+        mb="sm"
+        {...field('complaint')}
+      />
+      <SimpleGrid cols={3} spacing="sm" mb="sm">
+        <Select
+          label="Condition"
+          placeholder="Stable"
+          data={patientCondition.options}
+          clearable
+          {...field('condition')}
+        />
+        <Select label="Priority" data={REQUEST_PRIORITIES} allowDeselect={false} {...field('priority')} />
+        <Select
+          label="Department"
+          placeholder={departments.data?.[0]}
+          data={departments.data ?? []}
+          searchable
+          clearable
+          {...field('department')}
+        />
+      </SimpleGrid>
+      <Textarea label="Notes" autosize minRows={2} mb="md" {...field('notes')} />
+    </FormDialog>
+  );
+}

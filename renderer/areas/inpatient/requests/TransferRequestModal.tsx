@@ -1,8 +1,78 @@
-import { Dialog } from '#ui/dialogs/Dialog';
+import { Textarea } from '@mantine/core';
+import { LoadFailed } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { patientName } from '#ui/people/patientFacts';
+import { writeNotes } from '../beds/transferRules';
+import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
+import { AboutPatient } from '../shared/AboutPatient';
 import type { TransferRequestModalProps } from '../shared/admissionTypes';
+import { personId } from '../shared/personId';
+import { sendRequest } from './sendRequest';
+import { WishedBed } from './WishedBed';
 
-export const TransferRequestModal = ({ onClose }: TransferRequestModalProps) => (
-  <Dialog title="Requesting a transfer" onClose={onClose}>
-    Requesting a transfer is not available yet.
-  </Dialog>
-);
+const NOT_ENABLED =
+  'Transfer requests are not yet enabled for doctors. Please ask an admin to initiate the transfer.';
+
+/** A doctor asks for an inpatient to be moved to another ward. */
+export function TransferRequestModal(props: TransferRequestModalProps) {
+  const { patient, admissionId: known, onClose, onSuccess } = props;
+  const patientId = personId(patient);
+  const stay = useLoaded({
+    choice: [patientId],
+    when: !known,
+    load: async signal => {
+      const found = await inpatientAdmissionsService.getAdmissionSummary(patientId, signal);
+      return found?.admissionId ?? '';
+    },
+  });
+  const admissionId = known || stay.data;
+  const draft = useDraft({
+    first: { wardId: '', bedId: '', requirements: [] as string[], reason: '', notes: '' },
+    check: ({ wardId, reason }) => ({
+      ...(!wardId && { wardId: 'Please select a destination ward.' }),
+      ...(!reason.trim() && { reason: 'Reason is required.' }),
+    }),
+    save: ({ wardId, bedId, requirements, reason, notes }) => {
+      if (!admissionId) throw new Error('Could not find an active admission for this patient.');
+      const said = writeNotes(notes, requirements);
+      const transfer = {
+        admissionId,
+        toWardId: wardId,
+        reason: reason.trim(),
+        isRequest: true,
+        ...(bedId && { toBedId: bedId }),
+        ...(said && { notes: said }),
+      };
+      return sendRequest(inpatientAdmissionsService.createTransfer(transfer), NOT_ENABLED);
+    },
+    done: `A transfer was asked for ${patientName(patient)}`,
+    failed: 'Transfer request failed.',
+    onDone: () => {
+      void onSuccess?.();
+      onClose();
+    },
+  });
+  const { field, values, change } = draft;
+  return (
+    <FormDialog
+      title={<AboutPatient title="Ask for a transfer" patient={patient} />}
+      draft={draft}
+      submit="Ask for the transfer"
+      onClose={onClose}
+    >
+      {Boolean(stay.error) && !stay.loading && (
+        <LoadFailed
+          what="Whether the patient is admitted could not be checked."
+          error={stay.error}
+          onRetry={stay.reload}
+          busy={stay.refreshing}
+        />
+      )}
+      <WishedBed value={values} onChange={change} wardError={String(field('wardId').error ?? '')} />
+      <Textarea label="Reason" autosize minRows={2} required mb="sm" {...field('reason')} />
+      <Textarea label="Notes" autosize minRows={2} mb="md" {...field('notes')} />
+    </FormDialog>
+  );
+}

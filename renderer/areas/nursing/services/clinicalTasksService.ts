@@ -1,3 +1,4 @@
+import { apiClient } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 
@@ -21,4 +22,6 @@ export interface ClinicalTask extends Fields {
 export const clinicalTasksService = {
   getAll: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
     readAsSent('/clinical-tasks', query, signal),
+  create: (task: Fields): Promise<unknown> =>
+    apiClient.post('/clinical-tasks', task, { collection: 'clinical-tasks' }),
 };

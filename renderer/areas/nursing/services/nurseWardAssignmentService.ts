@@ -6,7 +6,15 @@ import type { Shift } from './shifts';
 /** Somebody who covers a bed in a shift. */
 export interface CoverageAssignment extends Fields {
   assignmentId?: string;
-  staff?: { id?: string; firstName?: string; lastName?: string; email?: string; role?: string };
+  staff?: {
+    id?: string;
+    /** The person's account, which care teams name. */
+    userId?: string;
+    firstName?: string;
+    lastName?: string;
+    email?: string;
+    role?: string;
+  };
   assignedAt?: string;
   /** Comes from a published roster, not from the ward. */
   publishedRoster?: boolean;

@@ -1,4 +1,4 @@
-import { Switch } from '@mantine/core';
+import { Button, Switch } from '@mantine/core';
 import { Loaded } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -13,10 +13,12 @@ interface WorklistCardProps {
   list: WorklistState;
   hasWards: boolean;
   onView: (row: WorklistRow) => void;
+  /** The same with search, next actions and discharge. */
+  onViewAll: () => void;
 }
 
 /** The patients of now: by kind of visit, by what has to be done for them. */
-export function WorklistCard({ list, hasWards, onView }: WorklistCardProps) {
+export function WorklistCard({ list, hasWards, onView, onViewAll }: WorklistCardProps) {
   const { state, tab, scope, page } = list;
   const isActionOnly = scope === 'action' && tab !== 'deceased';
   return (
@@ -39,6 +41,9 @@ export function WorklistCard({ list, hasWards, onView }: WorklistCardProps) {
             onChange={list.setTab}
             options={WORKLIST_TABS.filter(({ value }) => hasWards || value !== 'ipd')}
           />
+          <Button variant="subtle" size="compact-sm" onClick={onViewAll}>
+            View all
+          </Button>
         </div>
       }
     >

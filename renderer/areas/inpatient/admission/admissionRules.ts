@@ -1,0 +1,116 @@
+import { asText, type Fields, isRecord } from '#core/kit/answers';
+import type { AdmitTransferMode } from '../shared/admissionTypes';
+import type { GenderWarning } from '../shared/wardGenderWarning';
+import { genderPolicyText } from '../shared/wardGenderWarning';
+
+export interface ModeOption {
+  value: AdmitTransferMode;
+  label: string;
+}
+
+/** Where the patient is now: "OPD", "ED", "IPD", or "NONE". */
+export function encounterTypeOf(patient: Fields): string {
+  const { type, activeEncounter } = patient;
+  const word = asText(type || (isRecord(activeEncounter) ? activeEncounter.type : '')).toUpperCase();
+  return word === 'EMERGENCY' ? 'ED' : word || 'NONE';
+}
+
+/** What can be done with a patient from where they are. */
+export function admitModeOptions(patient: Fields | undefined, mayAdmit: boolean): ModeOption[] {
+  if (!patient)
+    return mayAdmit
+      ? [
+          { value: 'opd-to-ipd', label: 'Admit — Elective (OPD)' },
+          { value: 'ed-to-ipd', label: 'Admit — From Emergency (ED)' },
+          { value: 'emergency-admit', label: 'Admit — Emergency (Direct)' },
+        ]
+      : [{ value: 'opd-to-ipd', label: 'Admit Patient' }];
+  const offers: Record<string, ModeOption[]> = {
+    OPD: [
+      { value: 'opd-to-ipd', label: 'Admit — Elective' },
+      { value: 'emergency-admit', label: 'Admit — Emergency' },
+    ],
+    ED: [{ value: 'ed-to-ipd', label: 'Emergency → Inpatient (Admit)' }],
+    IPD: [{ value: 'ipd-transfer', label: 'Ward Transfer (IPD)' }],
+  };
+  const type = encounterTypeOf(patient);
+  const place = type === 'NONE' ? 'OPD' : type;
+  const toEmergency: ModeOption = { value: 'opd-to-ed', label: 'Transfer to ED (no bed)' };
+  return [...(mayAdmit ? (offers[place] ?? []) : []), ...(place === 'OPD' ? [toEmergency] : [])];
+}
+
+export const needsBed = (mode: AdmitTransferMode | ''): boolean => mode !== '' && mode !== 'opd-to-ed';
+export const isTransfer = (mode: AdmitTransferMode | ''): boolean => mode === 'ipd-transfer';
+
+/** The open visit or stay that the patient comes from, as far as one was found. */
+export interface OpenEncounter {
+  outpatientVisitId?: string;
+  emergencyVisitId?: string;
+  /** The stay in a ward that the patient has now. */
+  admissionId?: string;
+  /** Whether there is a stay could not be found out: that is not "none". */
+  isUnsure?: boolean;
+}
+
+export interface AdmissionForm {
+  mode: AdmitTransferMode | '';
+  wardId: string;
+  bedId: string;
+  condition: string;
+  department: string;
+  chiefComplaint: string;
+  priority: string;
+  notes: string;
+  reason: string;
+}
+
+export interface AdmissionState {
+  form: AdmissionForm;
+  open: OpenEncounter;
+  /** No open visit was found, so what brings the patient is typed instead. */
+  isManual: boolean;
+  /** The person has read that the patient is admitted, or not admitted, and wants to go on. */
+  isAnyway: boolean;
+  genderWarning: GenderWarning | undefined;
+  doctorId: string;
+}
+
+/** An admission that starts from no visit: it needs a reason and a doctor of its own. */
+export const isFreshAdmission = ({ form, isManual }: Pick<AdmissionState, 'form' | 'isManual'>): boolean =>
+  form.mode === 'emergency-admit' || (isManual && needsBed(form.mode) && !isTransfer(form.mode));
+
+type Problem = { message: string; isManual?: true };
+
+/** The first thing that keeps the admission from being sent, in the order in which people fill it in. */
+export function problemWith(state: AdmissionState): Problem | undefined {
+  const { form, open, isManual, isAnyway, genderWarning, doctorId } = state;
+  const { mode, wardId, bedId } = form;
+  const says = (message: string): Problem => ({ message });
+  if (!mode) return says('Please select a transfer type.');
+  if (open.admissionId && !isTransfer(mode) && !isAnyway)
+    return says(
+      'This patient already has an active admission. Transfer the bed/ward or click "Proceed Anyway" to create a new admission.',
+    );
+  if (needsBed(mode) && !wardId) return says('Please select a destination ward.');
+  if (genderWarning) return says(genderPolicyText(genderWarning));
+  if (needsBed(mode) && !bedId) return says('Please select a destination bed.');
+  if ((isManual || mode === 'emergency-admit') && !form.chiefComplaint.trim() && !isTransfer(mode))
+    return says('Please enter the chief complaint / reason.');
+  if (isFreshAdmission(state) && !doctorId)
+    return says('Choose the admitting doctor — a new admission needs one.');
+  const lacks = (kind: string): Problem => ({
+    message: `No active ${kind} visit found. Enter the chief complaint below to continue.`,
+    isManual: true,
+  });
+  if (!isManual && ['opd-to-ed', 'opd-to-ipd'].includes(mode) && !open.outpatientVisitId)
+    return lacks('outpatient');
+  if (!isManual && mode === 'ed-to-ipd' && !open.emergencyVisitId) return lacks('emergency');
+  if (isTransfer(mode) && !form.reason.trim()) return says('Please provide a reason for the ward transfer.');
+  if (isTransfer(mode) && !open.admissionId && !isAnyway)
+    return says(
+      open.isUnsure
+        ? 'Whether this patient is admitted could not be checked. Please try again.'
+        : 'This patient is not admitted, so there is no stay to transfer. Choose "Admit and transfer" to admit them now.',
+    );
+  return undefined;
+}

@@ -1,0 +1,156 @@
+import { emergencyService } from '#areas/doctor/services/emergencyService';
+import { idOf, recordOf } from '#core/kit/answers';
+import { getFacilityId } from '#core/session/sessionStore';
+import { patientName } from '#ui/people/patientFacts';
+import type { Ward } from '../services/bedManagementService';
+import { inpatientAdmissionsService, type NewAdmission } from '../services/inpatientAdmissionsService';
+import type { InpatientPerson } from '../shared/admissionTypes';
+import { personId } from '../shared/personId';
+import type { AdmissionForm, AdmissionState } from './admissionRules';
+
+export interface AdmissionRequest extends Pick<AdmissionState, 'form' | 'open' | 'isManual' | 'doctorId'> {
+  patient: InpatientPerson;
+  ward: Pick<Ward, 'name'> | undefined;
+  bedNumber: string;
+  /** Offered first in the list of departments. */
+  firstDepartment: string;
+}
+
+/** What an earlier try has made already: a second one must not make it again. */
+export interface AdmissionSteps {
+  emergencyVisitId?: string;
+  admissionId?: string;
+}
+
+const given = <T extends object>(fields: T): T =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined && value !== '')) as T;
+
+const placed = ({ patient, form }: AdmissionRequest) => ({
+  patientId: personId(patient),
+  patientName: patientName(patient),
+  condition: form.condition || 'stable',
+});
+
+interface Defaults {
+  admissionType: NewAdmission['admissionType'];
+  condition: string;
+  department: string;
+}
+
+function newAdmission(request: AdmissionRequest, usual: Defaults): NewAdmission {
+  const { form, ward, bedNumber, doctorId, firstDepartment, patient } = request;
+  const complaint = form.chiefComplaint.trim();
+  return given({
+    patientId: personId(patient),
+    admissionDate: new Date().toISOString(),
+    admissionType: usual.admissionType,
+    condition: form.condition || usual.condition,
+    department: form.department || firstDepartment || usual.department,
+    ward: ward?.name || 'Ward',
+    wardId: form.wardId,
+    bedNumber: bedNumber || 'Bed',
+    bedId: form.bedId,
+    provisionalDiagnosis: complaint,
+    chiefComplaint: complaint,
+    admittingDoctorId: doctorId,
+    admissionNotes: form.notes.trim(),
+    facilityId: getFacilityId(),
+  });
+}
+
+const emergencyVisit = (request: AdmissionRequest, priority: string) =>
+  given({
+    patientId: personId(request.patient),
+    arrivalDate: new Date().toISOString(),
+    chiefComplaint: request.form.chiefComplaint.trim(),
+    priority,
+    assignedDoctorId: request.doctorId,
+    facilityId: getFacilityId(),
+  });
+
+async function sendToEmergency(request: AdmissionRequest): Promise<unknown> {
+  const { form, open, isManual } = request;
+  const notes = form.notes.trim() || undefined;
+  if (isManual || !open.outpatientVisitId)
+    return emergencyService.create(given({ ...emergencyVisit(request, form.priority), notes }));
+  return emergencyService.transferFromOutpatient(given({ outpatientVisitId: open.outpatientVisitId, notes }));
+}
+
+/** The visit is only the way in: without it the admission is made all the same. */
+async function admitFromTheDoor(request: AdmissionRequest, steps: AdmissionSteps): Promise<unknown> {
+  steps.emergencyVisitId ??= await emergencyService
+    .create(emergencyVisit(request, request.form.priority || 'level_2'))
+    .then(
+      answer => idOf(recordOf(answer)) || undefined,
+      () => undefined,
+    );
+  const usual = { admissionType: 'emergency', condition: 'critical', department: 'Emergency' } as const;
+  const made = await inpatientAdmissionsService.create(newAdmission(request, usual), placed(request));
+  const visitId = steps.emergencyVisitId;
+  if (visitId) await emergencyService.updateStatus(visitId, { status: 'admitted' }).catch(() => {});
+  return made;
+}
+
+async function moveToBed(request: AdmissionRequest, steps: AdmissionSteps): Promise<unknown> {
+  const { form, open } = request;
+  const reason = form.reason.trim();
+  if (!open.admissionId && !steps.admissionId) {
+    const usual = { admissionType: 'elective', condition: 'stable', department: 'General' } as const;
+    const { wardId, bedId, ...admission } = newAdmission(
+      { ...request, form: { ...form, chiefComplaint: reason || 'Ward Transfer', notes: '' } },
+      usual,
+    );
+    const made = await inpatientAdmissionsService.create({
+      ...admission,
+      bedNumber: request.bedNumber || 'Pending Transfer',
+    });
+    steps.admissionId = idOf(made);
+    if (!steps.admissionId) throw new Error('Failed to create admission record for transfer.');
+  }
+  const notes = form.notes.trim();
+  return inpatientAdmissionsService.createTransfer(
+    {
+      admissionId: open.admissionId || steps.admissionId || '',
+      toWardId: form.wardId,
+      toBedId: form.bedId,
+      reason,
+      ...(notes && { notes }),
+      isRequest: false,
+    },
+    placed(request),
+  );
+}
+
+const target = ({ wardId, bedId, notes }: AdmissionForm) =>
+  given({ toWardId: wardId, toBedId: bedId, notes: notes.trim() });
+
+/** Sends an admission or transfer that was checked before. */
+export function submitAdmission(request: AdmissionRequest, steps: AdmissionSteps): Promise<unknown> {
+  const { form, open, isManual } = request;
+  switch (form.mode) {
+    case 'opd-to-ed':
+      return sendToEmergency(request);
+    case 'emergency-admit':
+      return admitFromTheDoor(request, steps);
+    case 'ipd-transfer':
+      return moveToBed(request, steps);
+    case 'ed-to-ipd': {
+      const usual = { admissionType: 'emergency', condition: 'stable', department: 'Emergency' } as const;
+      return isManual
+        ? inpatientAdmissionsService.create(newAdmission(request, usual), placed(request))
+        : inpatientAdmissionsService.admitFromEmergency(
+            { emergencyVisitId: open.emergencyVisitId, ...target(form) },
+            placed(request),
+          );
+    }
+    default: {
+      const usual = { admissionType: 'elective', condition: 'stable', department: 'General' } as const;
+      return isManual
+        ? inpatientAdmissionsService.create(newAdmission(request, usual), placed(request))
+        : inpatientAdmissionsService.admitFromOutpatient(
+            { outpatientVisitId: open.outpatientVisitId, ...target(form) },
+            placed(request),
+          );
+    }
+  }
+}

@@ -1,0 +1,200 @@
+import { useEffect, useRef, useState } from 'react';
+import { departmentsOf, departmentsService } from '#areas/departments/services/departmentsService';
+import { userIdOfStaff } from '#areas/staff/services/staffService';
+import { usePermissions } from '#core/access/accessControl';
+import { getUserDisplayName } from '#core/display/names';
+import { statusOf } from '#core/http/ApiError';
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useDraft } from '#ui/dialogs/useDraft';
+import type { FoundStaff } from '#ui/inputs/StaffSearch';
+import { patientName } from '#ui/people/patientFacts';
+import { bedManagementService } from '../services/bedManagementService';
+import type {
+  AdmissionOutcome,
+  AdmitTransferModalProps,
+  AdmitTransferMode,
+  InpatientPerson,
+} from '../shared/admissionTypes';
+import { loadAvailableBeds } from '../shared/loadAvailableBeds';
+import { personId } from '../shared/personId';
+import { wardGenderWarning } from '../shared/wardGenderWarning';
+import {
+  type AdmissionForm,
+  admitModeOptions,
+  needsBed,
+  type OpenEncounter,
+  problemWith,
+} from './admissionRules';
+import { lookupOpenEncounter } from './lookupOpenEncounter';
+import { type AdmissionSteps, submitAdmission } from './submitAdmission';
+
+interface Sending {
+  send: (form: AdmissionForm) => Promise<unknown>;
+  text: () => string;
+  finish: () => void;
+}
+
+const TAKEN = 'This bed is already occupied. Please select a different bed.';
+const NOTHING: OpenEncounter = {};
+
+/** Who looks after the patient already, where the row says it. */
+function usualDoctor(patient: InpatientPerson | undefined): { id: string; name: string } {
+  const active = isRecord(patient?.activeEncounter) ? patient.activeEncounter : {};
+  const doctor = firstOf(active.assignedDoctor, patient?.assignedDoctor, patient?.doctor);
+  const record = isRecord(doctor) ? doctor : {};
+  return {
+    id: asText(firstOf(active.doctorId, patient?.doctorId, patient?.assignedDoctorId, record.id, record._id)),
+    name: getUserDisplayName(record),
+  };
+}
+
+/** Everything that the admission form knows: the patient, where they come from, where they go. */
+export function useAdmission(
+  props: AdmitTransferModalProps & { onDone: (outcome: AdmissionOutcome) => void },
+) {
+  const { has } = usePermissions();
+  const [found, setFound] = useState<InpatientPerson | null>(null);
+  const patient = props.patient ?? found ?? undefined;
+  const patientId = personId(patient);
+  const [doctor, setDoctor] = useState<FoundStaff | null>(null);
+  const [isManual, setManual] = useState(false);
+  const [isAnyway, setAnyway] = useState(false);
+  const [isGenderMeant, setGenderMeant] = useState(false);
+  const [isTaken, setTaken] = useState(false);
+  const steps = useRef<AdmissionSteps>({});
+  const bed = isTaken ? undefined : props.bed;
+
+  const departments = useLoaded({
+    load: async signal =>
+      departmentsOf(await departmentsService.getForNewWork({}, signal)).flatMap(each => each.name || []),
+  });
+  const wards = useLoaded({ load: signal => bedManagementService.getWards({}, signal), changes: ['wards'] });
+
+  const modes = admitModeOptions(patient, has('ward', 'assign'));
+  const first: AdmissionForm = {
+    mode: props.mode ?? (modes.length === 1 ? modes[0]!.value : ''),
+    wardId: props.bed?.wardId ?? '',
+    bedId: props.bed?.bedId ?? '',
+    condition: '',
+    department: '',
+    chiefComplaint: '',
+    priority: '',
+    notes: '',
+    reason: '',
+  };
+  const usual = usualDoctor(patient);
+  const doctorId = (doctor && (userIdOfStaff(doctor as never) || idOf(doctor))) || usual.id;
+
+  // What is sent depends on what the form's own values load below.
+  const latest = useRef<Sending>(undefined);
+  const draft = useDraft<AdmissionForm, unknown>({
+    first,
+    save: async form => latest.current?.send(form),
+    failed: 'Transfer failed. Please try again.',
+    done: () => latest.current?.text() ?? '',
+    onDone: () => latest.current?.finish(),
+  });
+  const form = draft.values;
+  const { mode } = form;
+
+  const encounter = useLoaded({
+    choice: [patientId, mode],
+    when: patientId !== '' && mode !== '',
+    load: () => lookupOpenEncounter(patient!, mode as AdmitTransferMode),
+  });
+  const beds = useLoaded({
+    choice: [form.wardId],
+    when: needsBed(mode) && form.wardId !== '',
+    load: signal => loadAvailableBeds(form.wardId, signal),
+    changes: ['beds'],
+  });
+  const ward = wards.data?.find(({ id }) => id === form.wardId);
+  const chosenBed = beds.data?.find(({ id }) => id === form.bedId);
+  const bedNumber = chosenBed?.number ?? bed?.bedNumber ?? '';
+  const state = {
+    form,
+    open: encounter.data ?? NOTHING,
+    isManual,
+    isAnyway,
+    genderWarning: needsBed(mode) ? wardGenderWarning(ward, patient, isGenderMeant) : undefined,
+    doctorId,
+  };
+
+  const send = async (entered: AdmissionForm) => {
+    if (!patient || !patientId) throw new Error('Please choose the patient.');
+    const problem = problemWith({ ...state, form: entered });
+    if (problem?.isManual) setManual(true);
+    if (problem) throw new Error(problem.message);
+    const firstDepartment = departments.data?.[0] ?? '';
+    const request = { ...state, form: entered, patient, ward, bedNumber, firstDepartment };
+    try {
+      return await submitAdmission(request, steps.current);
+    } catch (error) {
+      if (statusOf(error) !== 409) throw error;
+      setTaken(true);
+      draft.change({ bedId: '' });
+      void beds.reload();
+      throw new Error(TAKEN);
+    }
+  };
+  const text = () => {
+    const name = patient ? patientName(patient) : 'The patient';
+    const place = [bedNumber && `bed ${bedNumber}`, ward?.name].filter(Boolean).join(', ');
+    if (mode === 'opd-to-ed') return `${name} was sent to the emergency department`;
+    return mode === 'ipd-transfer' ? `${name} was moved to ${place}` : `${name} was admitted to ${place}`;
+  };
+  const finish = () => {
+    if (!patient || !mode) return;
+    const goesToBed = needsBed(mode);
+    props.onDone({
+      patient: { ...patient, _id: patientId },
+      doctorId: doctorId || null,
+      doctorName: (doctor ? getUserDisplayName(doctor) : usual.name) || null,
+      wardId: (goesToBed && form.wardId) || null,
+      wardName: (goesToBed && ward?.name) || null,
+      bedId: (goesToBed && form.bedId) || null,
+      bedName: (goesToBed && bedNumber) || null,
+      transferType: mode,
+    });
+  };
+  useEffect(() => {
+    latest.current = { send, text, finish };
+  });
+
+  return {
+    draft,
+    form,
+    state,
+    patient,
+    choosePatient: (next: InpatientPerson | null) => {
+      setFound(next);
+      setManual(false);
+      setAnyway(false);
+      steps.current = {};
+    },
+    modes,
+    chooseMode: (next: AdmitTransferMode) => {
+      draft.change({ mode: next });
+      setManual(false);
+      setAnyway(false);
+    },
+    encounter,
+    wards,
+    ward,
+    chooseWard: (wardId: string) => {
+      draft.change({ wardId, bedId: '' });
+      setGenderMeant(false);
+    },
+    beds,
+    /** The bed that was decided before, unless somebody took it meanwhile. */
+    fixedBed: bed,
+    departments,
+    doctor,
+    setDoctor,
+    usualDoctor: usual,
+    goOnAnyway: () => setAnyway(true),
+    acknowledgeGender: () => setGenderMeant(true),
+  };
+}
+export type AdmissionFormState = ReturnType<typeof useAdmission>;

@@ -1,0 +1,114 @@
+import type { ReactNode } from 'react';
+import type { BodyMap } from '#areas/patients/services/bodyMap';
+import { PrintableBodyMaps } from '#areas/patients/shared/body-maps/PrintableBodyMaps';
+import type { DateValue } from '#core/kit/dates';
+import { type DischargeSummaryReport, dayText } from './summaryReport';
+import './discharge-summary.css';
+
+const Line = ({ label, children }: { label: string; children: string }) => (
+  <p>
+    <b>{label}:</b> {children || '—'}
+  </p>
+);
+
+const Section = ({ title, children }: { title: string; children: ReactNode }) => (
+  <section data-keep-together>
+    <h2>{title}</h2>
+    {children}
+  </section>
+);
+
+const Text = ({ children }: { children: string }) => <p className="ds-text">{children || '—'}</p>;
+
+interface DischargeSummarySheetProps {
+  report: DischargeSummaryReport;
+  /** Null when they could not be loaded. */
+  bodyMaps: readonly BodyMap[] | null | undefined;
+  dateOfBirth?: DateValue;
+}
+
+/** The discharge summary as it is printed and handed out. */
+export function DischargeSummarySheet({ report, bodyMaps, dateOfBirth }: DischargeSummarySheetProps) {
+  const pair = (...parts: string[]) => parts.filter(Boolean).join(' / ');
+  const { primaryDiagnosisCode: code, primaryDiagnosisCodeSet: codeSet } = report;
+  return (
+    <article className="ds-sheet">
+      <header>
+        <h1>DISCHARGE SUMMARY</h1>
+        <p>{report.hospital}</p>
+      </header>
+      <div className="ds-who">
+        <Line label="Patient">{report.patientName}</Line>
+        <Line label="MRN">{report.mrn}</Line>
+        <Line label="Age / Sex">{pair(report.age, report.gender)}</Line>
+        <Line label="Ward / Bed">{pair(report.ward, report.bed)}</Line>
+        <Line label="Admitted">{report.admissionDate}</Line>
+        <Line label="Discharged">{report.dischargeDate}</Line>
+        <Line label="Attending doctor">{report.attendingDoctor}</Line>
+        <Line label="Length of stay">{report.lengthOfStay}</Line>
+      </div>
+      <Section title="ADMISSION DETAILS">
+        <Line label="Reason for admission">{report.reasonForAdmission}</Line>
+        <Line label="Chief complaints">{report.chiefComplaint}</Line>
+        <Line label="Initial diagnosis">{report.initialDiagnosis}</Line>
+      </Section>
+      <Section title="FINAL DIAGNOSIS">
+        <Line label="Primary">{report.primaryDiagnosis}</Line>
+        {code && <Line label="ICD code">{codeSet ? `${code} (${codeSet.replace(/_/g, ' ')})` : code}</Line>}
+        <Line label="Secondary / co-existing">{report.secondaryDiagnosis}</Line>
+      </Section>
+      <Section title="HOSPITAL COURSE">
+        <Text>{report.hospitalCourse}</Text>
+      </Section>
+      <Section title="INVESTIGATIONS">
+        <Text>{report.investigations}</Text>
+      </Section>
+      <Section title="PROCEDURES / SURGERY">
+        <Text>{report.procedures}</Text>
+      </Section>
+      <PrintableBodyMaps
+        maps={bodyMaps}
+        dateOfBirth={dateOfBirth}
+        headingStyle={{ margin: '14px 0 4px', fontSize: 12, fontWeight: 700, letterSpacing: '0.04em' }}
+      />
+      <Section title="MEDICATIONS AT DISCHARGE">
+        <Text>{report.medications}</Text>
+      </Section>
+      <Section title="CONDITION AT DISCHARGE">
+        <Line label="Condition">{report.conditionAtDischarge}</Line>
+        <Line label="Vital signs">{report.vitals}</Line>
+        {report.woundStatus && <Line label="Wound">{report.woundStatus}</Line>}
+        {report.mobility && <Line label="Mobility / function">{report.mobility}</Line>}
+      </Section>
+      <Section title="DISCHARGE INSTRUCTIONS">
+        <Line label="Diet">{report.diet}</Line>
+        <Line label="Activity">{report.activity}</Line>
+        {report.woundCare && <Line label="Wound care">{report.woundCare}</Line>}
+        <Line label="Medication instructions">{report.medicationInstructions}</Line>
+        <p className="ds-warning">
+          <b>Warning signs (seek care immediately):</b> {report.warningSigns || '—'}
+        </p>
+      </Section>
+      <Section title="FOLLOW-UP">
+        <Line label="Doctor / department">{report.followUpDoctor}</Line>
+        <Line label="Follow-up date">{report.followUpDate}</Line>
+        {report.followUpTests && <Line label="Tests required">{report.followUpTests}</Line>}
+      </Section>
+      {report.pendingResults && (
+        <Section title="PENDING RESULTS">
+          <Text>{report.pendingResults}</Text>
+        </Section>
+      )}
+      <footer data-keep-together>
+        <p>
+          Treating physician: {report.treatingPhysician || '—'}
+          {report.department && <span>Dept: {report.department}</span>}
+        </p>
+        <p>
+          Signature: {report.signature || '________________'}
+          <span>Date: {report.reportDate || dayText(new Date())}</span>
+        </p>
+      </footer>
+    </article>
+  );
+}

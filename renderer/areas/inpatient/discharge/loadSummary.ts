@@ -1,0 +1,96 @@
+import { patientOf, patientService } from '#areas/patients/services/patientService';
+import {
+  type MedicationOrder,
+  medicationOrdersService,
+} from '#areas/pharmacy/services/medicationOrdersService';
+import {
+  operatingTheatresService,
+  type TheatreBooking,
+} from '#areas/theatre/services/operatingTheatresService';
+import { statusOf } from '#core/http/ApiError';
+import { asText, expectList, type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { getFacilityName } from '#core/session/sessionStore';
+import {
+  type Admission,
+  inpatientAdmissionsService,
+  type PublishedSummary,
+} from '../services/inpatientAdmissionsService';
+import type { DischargeSummaryEditorProps } from '../shared/dischargeTypes';
+import { buildSummary, type DischargeSummaryReport, reportOf } from './summaryReport';
+
+export interface LoadedSummary {
+  report: DischargeSummaryReport;
+  published?: Pick<PublishedSummary, 'publishedAt' | 'publishedByName'>;
+  /** Whether one was published could not be found out: publishing might replace it. */
+  isUnsure: boolean;
+  /** What could not be loaded and is for the doctor to write. */
+  missing: string[];
+  patient: Fields;
+  patientId: string;
+}
+
+type Asked = Pick<DischargeSummaryEditorProps, 'admissionId' | 'admission' | 'patientId'>;
+
+/** The published summary of a stay, or a new one filled in with what is on record. */
+export async function loadSummary({
+  admissionId,
+  admission: row,
+  patientId: given,
+}: Asked): Promise<LoadedSummary> {
+  const rowPatient = isRecord(row?.patient) ? row.patient : {};
+  const patientId = given || idOf(row?.patientId) || idOf(rowPatient);
+  const stored = await inpatientAdmissionsService.getDischargeSummary(admissionId).catch((error: unknown) =>
+    // There is none only where the server says so.
+    statusOf(error) === 404 ? { published: false as const } : undefined,
+  );
+  if (stored?.published && stored.fields) {
+    const { publishedAt, publishedByName } = stored;
+    const report = reportOf(stored.fields);
+    const patient = { name: report.patientName, mrn: report.mrn, ...rowPatient };
+    const published = { publishedAt, publishedByName };
+    return { report, published, isUnsure: false, missing: [], patient, patientId };
+  }
+
+  const missing: string[] = [];
+  const orElse =
+    <T>(nothing: T, what: string) =>
+    (): T => {
+      missing.push(what);
+      return nothing;
+    };
+  const [admission, patient, medications, bookings, vitals] = await Promise.all([
+    inpatientAdmissionsService.getById(admissionId).catch(orElse<Admission>(row ?? {}, 'the admission')),
+    patientId
+      ? patientService
+          .getById(patientId)
+          .then(answer => patientOf(answer) as Fields, orElse({}, 'the patient'))
+      : {},
+    patientId
+      ? medicationOrdersService
+          .getByPatient(patientId, { _noMerge: true })
+          .then(answer => expectList<MedicationOrder>(answer, 'orders'))
+          .catch(orElse<MedicationOrder[]>([], 'the medicines'))
+      : [],
+    patientId
+      ? operatingTheatresService
+          .getBookingsPaged({ patientId, limit: 50 })
+          .then(answer => expectList<TheatreBooking>(answer, 'bookings'))
+          .catch(orElse<TheatreBooking[]>([], 'the operations'))
+      : [],
+    patientId
+      ? patientService.getLatestVitals(patientId).catch(orElse(undefined, 'the vital signs'))
+      : undefined,
+  ]);
+  const known = { ...rowPatient, ...(isRecord(admission.patient) ? admission.patient : {}), ...patient };
+  const clinical = recordOf(vitals, 'clinicalSummary') ?? {};
+  const report = buildSummary({
+    admission,
+    patient: known,
+    patientId,
+    hospital: asText(getFacilityName()),
+    medications,
+    bookings,
+    vitals: clinical.latestVitals ?? clinical,
+  });
+  return { report, isUnsure: stored === undefined, missing, patient: known, patientId };
+}

@@ -1,0 +1,208 @@
+import { type LatestVitals, latestVitals } from '#areas/patients/shared/vitals/latestVitals';
+import { medicineState } from '#areas/pharmacy/services/currentMedicines';
+import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
+import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
+import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
+import { pressureText, readingDay } from '#core/clinical/vitalLimits';
+import { getUserDisplayName } from '#core/display/names';
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { ageOf, type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import { patientAge } from '#ui/people/patientFacts';
+import type { Admission } from '../services/inpatientAdmissionsService';
+
+/** Every field of a discharge summary, in the order in which it is stored; all are texts. */
+export const SUMMARY_FIELDS = [
+  'patientName',
+  'mrn',
+  'age',
+  'gender',
+  'admissionDate',
+  'dischargeDate',
+  'ward',
+  'bed',
+  'attendingDoctor',
+  'lengthOfStay',
+  'hospital',
+  'department',
+  'reasonForAdmission',
+  'chiefComplaint',
+  'initialDiagnosis',
+  'primaryDiagnosis',
+  'primaryDiagnosisCode',
+  'primaryDiagnosisCodeSet',
+  'secondaryDiagnosis',
+  'hospitalCourse',
+  'investigations',
+  'procedures',
+  'medications',
+  'conditionAtDischarge',
+  'vitals',
+  'woundStatus',
+  'mobility',
+  'diet',
+  'activity',
+  'woundCare',
+  'medicationInstructions',
+  'warningSigns',
+  'followUpDoctor',
+  'followUpDate',
+  'followUpTests',
+  'pendingResults',
+  'treatingPhysician',
+  'signature',
+  'reportDate',
+] as const;
+export type SummaryField = (typeof SUMMARY_FIELDS)[number];
+export type DischargeSummaryReport = Record<SummaryField, string>;
+
+export const EMPTY_REPORT = Object.fromEntries(
+  SUMMARY_FIELDS.map(name => [name, '']),
+) as DischargeSummaryReport;
+
+/** What was stored laid over the empty report, so that an older one lacks nothing. */
+export const reportOf = (fields: Fields): DischargeSummaryReport =>
+  Object.fromEntries(SUMMARY_FIELDS.map(name => [name, asText(fields[name])])) as DischargeSummaryReport;
+
+const two = (value: number) => String(value).padStart(2, '0');
+
+/** "05 Mar 2025", or an empty text. */
+export function dayText(value: DateValue): string {
+  const day = parseMoment(value);
+  return day ? `${two(day.getDate())} ${MONTHS[day.getMonth()]!.slice(0, 3)} ${day.getFullYear()}` : '';
+}
+
+/** "05 Mar 2025, 02:30 pm", or an empty text. */
+export function momentText(value: DateValue): string {
+  const moment = parseMoment(value);
+  if (!moment) return '';
+  const hours = moment.getHours();
+  return `${dayText(moment)}, ${two(hours % 12 || 12)}:${two(moment.getMinutes())} ${hours < 12 ? 'am' : 'pm'}`;
+}
+
+/** A doctor's name, however the server holds the person. */
+function personName(person: unknown): string {
+  if (!isRecord(person)) return asText(person);
+  const part = [person.doctor, person.nurse].find(isRecord) ?? person;
+  return asText(person.name) || getUserDisplayName(part) || asText(person.fullName);
+}
+
+/** What somebody goes on taking: a course that has ended must not read like one to continue. */
+export const medicationLines = (orders: readonly MedicationOrder[]): string =>
+  orders
+    .filter(order => medicineState(order) === 'current')
+    .map(order => medicineText(medicineFactsOf(order)))
+    .filter(Boolean)
+    .map(line => `• ${line}`)
+    .join('\n');
+
+export const procedureLines = (bookings: readonly TheatreBooking[]): string =>
+  bookings
+    .filter(({ status }) => ['completed', 'in_progress'].includes(asText(status).toLowerCase()))
+    .map(booking => {
+      const { procedureNameSnapshot, procedureName, scheduledStart, surgeonNameSnapshot } = booking;
+      const day = scheduledStart && dayText(asText(firstOf(booking.actualStartTime, scheduledStart)));
+      return [
+        asText(firstOf(procedureNameSnapshot, procedureName)),
+        day && `(${day})`,
+        surgeonNameSnapshot && `— ${surgeonNameSnapshot}`,
+      ]
+        .filter(Boolean)
+        .join(' ');
+    })
+    .filter(Boolean)
+    .map(line => `• ${line}`)
+    .join('\n');
+
+export function vitalsLine(vitals: LatestVitals | null): string {
+  if (!vitals) return '';
+  const { systolicBP, diastolicBP, heartRate, temperature, oxygenSaturation, respiratoryRate } = vitals;
+  const at = vitals.measuredAt ?? {};
+  // One of another day says so, or it would pass for the state in which somebody went home.
+  const dated = (text: string, day = '') => (day ? `${text} (${day})` : text);
+  const pressure = pressureText({ systolic: systolicBP, diastolic: diastolicBP });
+  return [
+    pressure && dated(`BP ${pressure}`, readingDay(at.bp)),
+    heartRate !== undefined && dated(`HR ${heartRate}`, readingDay(at.heartRate)),
+    temperature !== undefined && dated(`Temp ${temperature}°C`, readingDay(at.temp)),
+    oxygenSaturation !== undefined && dated(`SpO₂ ${oxygenSaturation}%`, readingDay(at.spo2)),
+    respiratoryRate !== undefined && dated(`RR ${respiratoryRate}`, readingDay(at.respiration)),
+  ]
+    .filter(Boolean)
+    .join(', ');
+}
+
+const eachWord = (text: string) =>
+  text.replace(/_/g, ' ').replace(/(^|\s)\S/g, letter => letter.toUpperCase());
+
+function stayText(days: unknown): string {
+  const count = Number(days);
+  return count > 0 ? `${count} day${count > 1 ? 's' : ''}` : '';
+}
+
+/** Whole years; of small children what says more. */
+function ageText(patient: Fields): string {
+  const born = firstOf(patient.dateOfBirth, patient.dob) as DateValue;
+  const years = ageOf(born);
+  if (years === undefined || years < 0) return '';
+  return years < 2 ? patientAge(patient) : String(years);
+}
+
+export interface SummarySources {
+  admission: Admission;
+  patient: Fields;
+  patientId: string;
+  hospital: string;
+  medications: readonly MedicationOrder[];
+  bookings: readonly TheatreBooking[];
+  vitals: unknown;
+  now?: Date;
+}
+
+/** A new summary, filled in with what is on record; the rest is for the doctor to write. */
+export function buildSummary(sources: SummarySources): DischargeSummaryReport {
+  const {
+    admission,
+    patient,
+    patientId,
+    hospital,
+    medications,
+    bookings,
+    vitals,
+    now = new Date(),
+  } = sources;
+  const text = (...names: string[]) => asText(firstOf(...names.map(name => admission[name])));
+  const ofPatient = (...names: string[]) => asText(firstOf(...names.map(name => patient[name])));
+  const discharging = personName(admission.dischargingDoctor);
+  const attending = personName(admission.attendingDoctor) || discharging || text('attendingDoctorName');
+  return {
+    ...EMPTY_REPORT,
+    patientName: ofPatient('name') || getUserDisplayName(patient) || text('patientNameSnapshot'),
+    mrn: ofPatient('mrn', 'veltoId', 'patientId') || patientId,
+    age: ageText(patient),
+    gender: ofPatient('gender', 'sex'),
+    admissionDate: momentText(text('admissionDate')),
+    dischargeDate: momentText(text('dischargeDate') || now),
+    ward: text('ward', 'wardName'),
+    bed: text('bedNumber', 'bed'),
+    attendingDoctor: attending,
+    lengthOfStay: stayText(firstOf(admission.lengthOfStay, admission.calculatedLengthOfStay)),
+    hospital,
+    department: text('department'),
+    reasonForAdmission: text('chiefComplaint', 'admissionReason'),
+    chiefComplaint: text('chiefComplaint'),
+    initialDiagnosis: text('provisionalDiagnosis'),
+    primaryDiagnosis: text('finalDiagnosis', 'provisionalDiagnosis'),
+    primaryDiagnosisCode: text('finalDiagnosisCode'),
+    primaryDiagnosisCodeSet: text('finalDiagnosisCodeSet'),
+    hospitalCourse: text('dischargeSummary'),
+    procedures: procedureLines(bookings),
+    medications: medicationLines(medications),
+    conditionAtDischarge: eachWord(text('condition')) || 'Stable',
+    vitals: vitalsLine(latestVitals(vitals)),
+    followUpDoctor: attending,
+    followUpDate: dayText(text('expectedDischargeDate')),
+    treatingPhysician: discharging || attending,
+    signature: discharging || attending,
+    reportDate: dayText(text('dischargeDate') || now),
+  };
+}

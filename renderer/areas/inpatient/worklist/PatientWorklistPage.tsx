@@ -1,0 +1,184 @@
+import { Button } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import { VitalsChips, VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
+import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { asText, firstOf } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
+import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
+import type { ScreenProps } from '#ui/shell/screen';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { useRegister } from '#ui/table/useRegister';
+import { DischargeDialog } from '../shared/inpatientDialogs';
+import {
+  type ActivePatientRow,
+  canBeDischarged,
+  genderText,
+  isCritical,
+  keyOf,
+  loadWorklist,
+  placeOf,
+  statusText,
+  stayOfRow,
+  WORKLIST_TABS,
+} from './activePatients';
+
+const snapshotOf = (row: ActivePatientRow) => vitalsSnapshotOf(firstOf(row.vitalsSnapshot, row.latestVitals));
+const ownerOf = (row: ActivePatientRow) => ({
+  ...row,
+  stayBegan: asText(firstOf(row.admissionDate, row.startedAt)),
+});
+
+const columnsFor = (showVitals: (row: ActivePatientRow) => void): Column<ActivePatientRow>[] => [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: patientName,
+    cell: row => (
+      <PatientCell patient={row} mark={isCritical(row) && <span title="Critical">{'\u26A0\uFE0F'}</span>} />
+    ),
+  },
+  { id: 'gender', title: 'Sex', value: row => genderText(row.gender) },
+  {
+    id: 'encounter',
+    title: 'Encounter',
+    value: placeOf,
+    cell: row => (
+      <>
+        <Tag color={{ IPD: 'violet', ED: 'red', EMERGENCY: 'red' }[asText(row.type).toUpperCase()] ?? 'blue'}>
+          {asText(row.type) || 'OPD'}
+        </Tag>{' '}
+        {placeOf(row)}
+      </>
+    ),
+  },
+  {
+    id: 'vitals',
+    title: 'Vitals',
+    cell: row => (
+      <VitalsChips snapshot={snapshotOf(row)} owner={ownerOf(row)} onMore={() => showVitals(row)} />
+    ),
+  },
+  {
+    id: 'allergies',
+    title: 'Allergies',
+    value: row => row.allergyFlags?.join(', '),
+    cell: row =>
+      row.allergyFlags?.length
+        ? row.allergyFlags.map(flag => (
+            <Tag key={flag} color="critical">
+              {flag}
+            </Tag>
+          ))
+        : // A list that does not speak of allergies does not say that there are none.
+          (row.allergyFlags && 'None') || '—',
+  },
+  {
+    id: 'next',
+    title: 'Next action',
+    value: row => row.nextAction,
+    cell: row =>
+      row.nextAction ? <Tag color={isCritical(row) ? 'critical' : 'info'}>{row.nextAction}</Tag> : '--',
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => statusText(row.status),
+    cell: row => <Tag color={isCritical(row) ? 'critical' : 'neutral'}>{statusText(row.status)}</Tag>,
+  },
+];
+
+interface PatientWorklistPageProps extends ScreenProps {
+  initialOptions?: { tab?: string } | null;
+}
+
+/** Everybody who is in the hospital now, and what comes next for them. */
+export function PatientWorklistPage(props: PatientWorklistPageProps) {
+  const { user, onNavigate, onLogout, initialOptions } = props;
+  const [viewed, view] = useState<ActivePatientRow>();
+  const [leaving, setLeaving] = useState<ActivePatientRow>();
+  const columns = useMemo(() => columnsFor(view), []);
+  const register = useRegister({
+    name: initialOptions?.tab ? undefined : 'active patients',
+    load: loadWorklist,
+    filters: { tab: initialOptions?.tab ?? 'all' },
+    size: 15,
+    ordered: true,
+    changes: ['patients', 'admissions', 'emergency', 'encounters'],
+    every: 60_000,
+    rowKey: keyOf,
+  });
+  const openProfile = (row: ActivePatientRow) => onNavigate('patientDetails', row);
+  return (
+    <AdminDashboardShell
+      user={user}
+      activePage="patients"
+      breadcrumbItems={['Patients', 'Active patients']}
+      onNavigate={onNavigate}
+      onLogout={onLogout}
+    >
+      <PageHeader title="Active patients" detail="Everybody who is in the hospital now" />
+      <Register
+        of={register}
+        label="Active patients"
+        columns={columns}
+        people
+        search="Name or patient ID"
+        critical={isCritical}
+        onOpen={openProfile}
+        actions={row => [
+          canBeDischarged(row) && { label: 'Discharge', danger: true, onClick: () => setLeaving(row) },
+        ]}
+        empty="No patients in the hospital"
+      >
+        <ViewTabs label="Patients" options={WORKLIST_TABS} {...register.field('tab')} />
+      </Register>
+      {viewed && (
+        <VitalsDialog
+          row={viewed}
+          onOpenProfile={() => openProfile(viewed)}
+          onClose={() => view(undefined)}
+        />
+      )}
+      {leaving && (
+        <DischargeDialog
+          stay={stayOfRow(leaving)}
+          onDischarged={() => void register.reload()}
+          onClose={() => setLeaving(undefined)}
+        />
+      )}
+    </AdminDashboardShell>
+  );
+}
+
+interface VitalsDialogProps {
+  row: ActivePatientRow;
+  onOpenProfile: () => void;
+  onClose: () => void;
+}
+
+/** All of somebody's latest vital signs. */
+function VitalsDialog({ row, onOpenProfile, onClose }: VitalsDialogProps) {
+  const { vitalsSnapshot: snapshot } = row;
+  const at = asText((snapshot as { recordedAt?: unknown } | undefined)?.recordedAt);
+  const place = [row.ward && `Ward ${asText(row.ward)}`, row.bed && `Bed ${asText(row.bed)}`].filter(Boolean);
+  return (
+    <Dialog
+      title={patientName(row)}
+      sub={[patientNumber(row), patientAge(row), genderText(row.gender), ...place]
+        .filter(Boolean)
+        .join(' · ')}
+      onClose={onClose}
+      foot={<Button onClick={onOpenProfile}>View Patient Profile</Button>}
+    >
+      <h3>LATEST VITALS {at && <small>{formatTime(at)}</small>}</h3>
+      <VitalsTileGrid snapshot={snapshotOf(row)} owner={ownerOf(row)} />
+    </Dialog>
+  );
+}
