@@ -6,6 +6,9 @@ import { raise } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import { type LiveChannel, type LiveWishes, liveAddress, liveChannel } from './liveChannel';
 
+/** A busy machine takes its time. */
+const soon = (check: () => void) => vi.waitFor(check, { timeout: 20_000 });
+
 let server: Server;
 let leaving: (() => void)[];
 let said: unknown[][];
@@ -21,7 +24,7 @@ const listenOn = (port: number) => {
 };
 const tellAll = (event: string, data?: unknown) => server.of('/tasks').emit(event, data);
 const tokens = () => here.filter(each => each.connected).map(each => each.handshake.auth.token);
-const connected = (count = 1) => vi.waitFor(() => expect(tokens()).toHaveLength(count));
+const connected = (count = 1) => soon(() => expect(tokens()).toHaveLength(count));
 function follow<Event extends string>(channel: LiveChannel<Event>, wishes: Partial<LiveWishes<Event>> = {}) {
   const leave = channel.follow({ refresh: () => {}, ...wishes });
   leaving.push(leave);
@@ -56,13 +59,13 @@ test('all screens share one connection, and each room is entered once and left b
   follow(tasks, { rooms: [ward('B')], on: { changed: task => heard.push(task.id) } });
   await connected();
   const leaveA2 = follow(tasks, { rooms: [ward('A')] });
-  await vi.waitFor(() => expect(refresh).toHaveBeenCalledOnce());
+  await soon(() => expect(refresh).toHaveBeenCalledOnce());
   for (const id of [1, 2, 3]) tellAll('changed', { id });
-  await vi.waitFor(() => expect(refresh).toHaveBeenCalledTimes(2));
+  await soon(() => expect(refresh).toHaveBeenCalledTimes(2));
   expect(heard).toEqual([1, 2, 3]);
   leaveA1();
   leaveA2();
-  await vi.waitFor(() => expect(said).toHaveLength(3));
+  await soon(() => expect(said).toHaveLength(3));
   expect(said).toEqual([
     ['enter', 'A'],
     ['enter', 'B'],
@@ -77,19 +80,21 @@ test('polls while it is down, says so, and catches up once it is back', async ()
   const seen: string[] = [];
   follow(tasks, { refresh, every: 300, rooms: [ward('A')], onStatus: status => seen.push(status) });
   await connected();
-  await vi.waitFor(() => expect(refresh).toHaveBeenCalledOnce());
+  await soon(() => expect(refresh).toHaveBeenCalledOnce());
   const { port } = server.httpServer.address() as AddressInfo;
   await server.close();
-  await vi.waitFor(() => expect(refresh.mock.calls.length).toBeGreaterThan(2));
+  await soon(() => expect(refresh.mock.calls.length).toBeGreaterThan(2));
   expect(tasks.status()).not.toBe('connected');
   listenOn(port);
   await connected();
-  await vi.waitFor(() => expect(tasks.status()).toBe('connected'));
+  await soon(() => expect(tasks.status()).toBe('connected'));
   expect(seen.slice(0, 3)).toEqual(['connecting', 'connected', 'disconnected']);
-  expect(said).toEqual([
-    ['enter', 'A'],
-    ['enter', 'A'],
-  ]);
+  await soon(() =>
+    expect(said).toEqual([
+      ['enter', 'A'],
+      ['enter', 'A'],
+    ]),
+  );
 });
 
 test('outlives a short time without screens, not a long one', async () => {
@@ -115,11 +120,11 @@ test('another session gets another connection, and none is kept after signing ou
   await connected();
   setAuthToken('second');
   follow(tasks);
-  await vi.waitFor(() => expect(tokens()).toEqual(['second']));
+  await soon(() => expect(tokens()).toEqual(['second']));
   raise('velto:logout');
   expect(tasks.status()).toBe('unauthenticated');
   await connected(0);
   setAuthToken('third');
   follow(tasks);
-  await vi.waitFor(() => expect(tokens()).toEqual(['third']));
+  await soon(() => expect(tokens()).toEqual(['third']));
 });

@@ -41,7 +41,7 @@ test('what nothing undoes names the person, and one Enter too many changes nothi
   expect(send).not.toHaveBeenCalled();
   await button('Abort').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Abort' }).click();
-  await vi.waitFor(() => expect(send).toHaveBeenCalledExactlyOnceWith(booking, {}));
+  await expect.poll(() => send.mock.calls).toEqual([[booking, {}]]);
 });
 
 test('a refused step keeps what was typed, and is sent again as it stands', async () => {

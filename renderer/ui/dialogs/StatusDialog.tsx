@@ -32,10 +32,11 @@ export function StatusDialog<Rec>({
   const { online } = useNetwork();
   const draft = useDraft<Record<string, unknown>, unknown>({
     first: firstAnswers(questions),
-    check: entered => ({
-      ...action.check?.(answersOf(questions, entered), record),
-      ...checkAnswers(questions, entered),
-    }),
+    check: entered => {
+      const problems = checkAnswers(questions, entered);
+      if (Object.keys(problems).length > 0) return problems;
+      return { ...action.check?.(answersOf(questions, entered), record) };
+    },
     save: entered => action.send(record, answersOf(questions, entered)),
     done: result => doneText(action, record, result),
     failed: action.failed,

@@ -12,9 +12,9 @@ interface AnswerKinds {
   date: string;
   /** A moment as the servers take it. */
   dateTime: string;
-  person: FoundStaff | null;
+  person: FoundStaff;
   choice: string;
-  number: number | undefined;
+  number: number;
   check: boolean;
 }
 
@@ -46,7 +46,22 @@ export type Question = QuestionWords &
   );
 
 export type Questions = Readonly<Record<string, Question>>;
-export type Answers<Ask extends Questions> = { [Name in keyof Ask]: AnswerKinds[Ask[Name]['kind']] };
+
+/** What stands for a question that need not be answered. */
+interface NoAnswer {
+  person: null;
+  number: undefined;
+}
+
+type AnswerTo<Asked extends Question> =
+  | AnswerKinds[Asked['kind']]
+  | (Asked extends { required: false } | { when: object }
+      ? Asked['kind'] extends keyof NoAnswer
+        ? NoAnswer[Asked['kind']]
+        : never
+      : never);
+
+export type Answers<Ask extends Questions> = { [Name in keyof Ask]: AnswerTo<Ask[Name]> };
 
 /** The questions that are asked after what was entered so far. */
 export const askedNow = (questions: Questions, entered: Readonly<Record<string, unknown>>): Questions =>

@@ -18,11 +18,11 @@ export interface AskingAction<Rec, Ask extends Questions = Questions> extends Ac
   warn: false | ((record: Rec) => ReactNode);
   title?: string;
   /** What the person should see before going on, also of what is entered so far. */
-  show?(record: Rec, answers: Answers<Ask>): ReactNode;
+  show?(record: Rec, answers: Partial<Answers<Ask>>): ReactNode;
   /** Why it can't be done as things stand; said instead of the button that does it. */
   blocked?(record: Rec): string | undefined;
   ask?: Ask | ((record: Rec) => Ask);
-  /** What is wrong with the answers together; single ones are checked by their question. */
+  /** What is wrong with the answers together, once each of them is right by its question. */
   check?(answers: Answers<Ask>, record: Rec): { [Name in keyof Ask]?: string };
   /** The word on the dialog's main button; default the label. */
   submit?: string;

@@ -60,7 +60,7 @@ test('what somebody writes stays while others change the record', async () => {
   await page.getByLabelText('Airway').fill('Difficult');
   stored = { note: 'Easy' };
   emitDataChanged('assessments');
-  await vi.waitFor(() => expect(load.mock.calls.length).toBeGreaterThan(1));
+  await expect.poll(() => load.mock.calls.length).toBeGreaterThan(1);
   await expect.element(page.getByLabelText('Airway')).toHaveValue('Difficult');
   await button('Save').click();
   await expect.element(page.getByText('Airway: Difficult')).toBeVisible();
