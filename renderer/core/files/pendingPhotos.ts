@@ -1,6 +1,13 @@
 import { localCache } from '#core/cache/localCache';
+import { writeKey } from '#core/cache/roomyStorage';
+import { ownKeys, readKey } from '#core/cache/scopedStorage';
 import type { ApiError } from '#core/http/ApiError';
+import { subjectOf } from '#core/http/writeSubject';
+import { path } from '#core/kit/paths';
 import { getServerIdForLocalId } from '#core/offline/database';
+import { readRefusedWrites, registerWriteStore } from '#core/offline/refusedWrites';
+import { REFUSED, type Refusal, type SyncQueueRow } from '#core/offline/store';
+import { messageOf } from '#core/offline/syncRules';
 import { getSyncUser } from '#core/offline/syncUser';
 import { extractUploadKey, uploads } from './uploads';
 
@@ -13,6 +20,8 @@ export interface PendingPhoto {
   queuedAt: number;
   /** Whoever took it: the photo waits for them, as queued writes do. */
   userId?: string | null;
+  /** The server would not have it; it stays here for its author to decide about. */
+  refusal?: Refusal;
 }
 
 const SLOT = 'pending_patient_photos';
@@ -51,15 +60,32 @@ export const getPendingPatientPhoto = (patientId: string): PendingPhoto | null =
 /** The patients whose photos wait, for whoever sends them when the server is back. */
 export const patientsWithPendingPhotos = (): string[] => Object.keys(photos());
 
-const isOwn = ({ userId }: PendingPhoto) => !userId || userId === getSyncUser('ehr');
+/** Those of every facility that this device has worked for, each with the place where it is kept. */
+function everywhere(): { key: string; kept: Record<string, PendingPhoto> }[] {
+  const keys = ownKeys().filter(key => key.endsWith(`_${SLOT}`));
+  return keys.map(key => ({ key, kept: (readKey(key) ?? {}) as Record<string, PendingPhoto> }));
+}
 
-export const countPendingPatientPhotos = (): number => Object.values(photos()).filter(isOwn).length;
+export function countPendingPatientPhotos(): number {
+  const user = getSyncUser('ehr');
+  const all = everywhere().flatMap(({ kept }) => Object.values(kept));
+  return all.filter(({ userId, refusal }) => user && userId === user && !refusal).length;
+}
+
+function changeAll(change: (patientId: string, photo: PendingPhoto) => PendingPhoto | undefined): void {
+  for (const { key, kept } of everywhere()) {
+    const changed = Object.entries(kept).flatMap(([patientId, photo]) => {
+      const next = change(patientId, photo);
+      return next ? [[patientId, next] as const] : [];
+    });
+    writeKey(key, Object.fromEntries(changed));
+  }
+}
 
 /** The signed-in user gives up what they have not sent. */
 export function discardPendingPatientPhotos(): void {
-  const kept = Object.entries(photos());
-  const left = kept.filter(([, photo]) => !isOwn(photo));
-  if (left.length < kept.length) localCache.setData(SLOT, Object.fromEntries(left));
+  const user = getSyncUser('ehr');
+  if (user) changeAll((_, photo) => (photo.userId === user && !photo.refusal ? undefined : photo));
 }
 
 export function clearPendingPatientPhoto(patientId: string): void {
@@ -82,7 +108,8 @@ function isFinal({ status = 0, isOffline }: ApiError): boolean {
 /** Uploads a kept photo and gives its stored key; it stays kept until the server took it or refused it for good. */
 export async function retryPendingPatientPhoto(patientId: string): Promise<string | null> {
   const kept = getPendingPatientPhoto(patientId);
-  if (!kept || !isOwn(kept)) return null;
+  const isOwn = !kept?.userId || kept.userId === getSyncUser('ehr');
+  if (!kept || kept.refusal || !isOwn) return null;
   // The photo of a patient registered offline waits until the server knows the patient.
   const known = patientId.startsWith('local_') ? await getServerIdForLocalId(patientId) : patientId;
   if (!known) return null;
@@ -93,8 +120,37 @@ export async function retryPendingPatientPhoto(patientId: string): Promise<strin
     return extractUploadKey(answer) || null;
   } catch (error) {
     const failure = error as ApiError;
-    if (isFinal(failure)) clearPendingPatientPhoto(patientId);
     if (failure.isOffline) return null;
+    if (isFinal(failure)) {
+      const refusal = { at: Date.now(), status: failure.status ?? null, message: messageOf(failure) };
+      localCache.setData(SLOT, { ...photos(), [patientId]: { ...kept, refusal } });
+      await readRefusedWrites();
+    }
     throw error;
   }
 }
+
+/** A kept photo as the list of refused writes knows them. */
+function rowOf(patientId: string, photo: PendingPhoto): SyncQueueRow {
+  const endpoint = path`/patients/${patientId}/photo`;
+  const target = { endpoint, method: 'POST', operation: 'update' as const, collection: 'patients' };
+  const write = { ...target, itemId: patientId, data: { fileName: photo.fileName } };
+  return {
+    ...{ ...write, id: 0, idempotencyKey: `photo_${patientId}`, facilityId: null, source: 'ehr' },
+    ...{ timestamp: photo.queuedAt, userId: photo.userId, retries: REFUSED, refusal: photo.refusal },
+    about: { ...subjectOf(write), action: 'Photo of the patient' },
+  };
+}
+
+registerWriteStore({
+  troubled: async () =>
+    everywhere()
+      .flatMap(({ kept }) => Object.entries(kept))
+      .flatMap(([patientId, photo]) => (photo.refusal ? [rowOf(patientId, photo)] : [])),
+  discard: async isMeant =>
+    changeAll((id, photo) => (photo.refusal && isMeant(rowOf(id, photo)) ? undefined : photo)),
+  tryAgain: async isMeant =>
+    changeAll((id, photo) =>
+      photo.refusal && isMeant(rowOf(id, photo)) ? { ...photo, refusal: undefined } : photo,
+    ),
+});

@@ -58,7 +58,11 @@ const NO_ROOM =
   'This device has no room left for files that wait for the connection. Please add this one again once you are back online.';
 const RECORD_REFUSED = 'This file could not be sent, because the record it belongs to was not accepted.';
 
-const isOwn = ({ userId }: WaitingFile) => !userId || userId === getSyncUser('ehr');
+/** Tells whose files they are; asked before anything is waited for, since the session may end meanwhile. */
+function ownFiles(): (row: WaitingFile) => boolean {
+  const user = getSyncUser('ehr');
+  return row => user !== null && row.userId === user && !isRefused(row);
+}
 
 async function keep(row: NewFile): Promise<void> {
   let taken = row.file.size;
@@ -175,8 +179,9 @@ async function sendKept(row: WaitingFile): Promise<boolean> {
 
 /** The least tried first and then the smallest, or one that is too large for the line would hold up all others. */
 async function sendAll(force: boolean): Promise<void> {
+  const isOwn = ownFiles();
   const waiting = await store.files
-    .filter(row => isOwn(row) && !isRefused(row) && (force || !isBackingOff(row, false)))
+    .filter(row => isOwn(row) && (force || !isBackingOff(row, false)))
     .toArray();
   const tries = ({ retries, unanswered = 0 }: WaitingFile) => retries + unanswered;
   waiting.sort((a, b) => tries(a) - tries(b) || a.file.size - b.file.size);
@@ -210,12 +215,12 @@ export function sendWaitingFiles({ force = false } = {}): Promise<void> {
 }
 
 /** This user's files that wait on the device; another user's wait for that user. */
-export const listWaitingFiles = (): Promise<WaitingFile[]> =>
-  store.files.filter(row => isOwn(row) && !isRefused(row)).toArray();
+export const listWaitingFiles = (): Promise<WaitingFile[]> => store.files.filter(ownFiles()).toArray();
 
 /** Gives some of them up for good, because their author has chosen so. */
 export async function discardWaitingFiles(isMeant: (file: WaitingFile) => boolean): Promise<void> {
-  await store.files.filter(row => isOwn(row) && !isRefused(row) && isMeant(row)).delete();
+  const isOwn = ownFiles();
+  await store.files.filter(row => isOwn(row) && isMeant(row)).delete();
 }
 
 registerWriteStore({
@@ -241,7 +246,7 @@ registerWriteStore({
 /** Everything that this user has not uploaded yet, the photos of patients included. */
 export async function countUnsentFiles(): Promise<number> {
   const files = await store.files
-    .filter(row => isOwn(row) && !isRefused(row))
+    .filter(ownFiles())
     .count()
     .catch(() => 0);
   return files + countPendingPatientPhotos();

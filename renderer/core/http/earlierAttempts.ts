@@ -5,6 +5,7 @@
 
 interface Attempt {
   key: string;
+  savedAt: number;
   at: number;
   /** The moments at which it was saved first, in the order in which they stand in the body. */
   stamps: readonly string[];
@@ -40,9 +41,10 @@ const namesOf = (write: readonly unknown[], body: unknown, savedAt: number) =>
     ),
   ]);
 
-export interface Repetition<T> {
+export interface FirstAttempt<T> {
   key: string;
-  /** With the times at which it was first saved. */
+  /** When it was saved first, and the body with the moments that it had then. */
+  savedAt: number;
   body: T;
 }
 
@@ -51,7 +53,7 @@ export async function earlierAttempt<T>(
   write: readonly unknown[],
   body: T,
   savedAt: number,
-): Promise<Repetition<T> | undefined> {
+): Promise<FirstAttempt<T> | undefined> {
   if (attempts.size === 0) return undefined;
   const names = await namesOf(write, body, savedAt);
   const place = names.findIndex(name => attempts.has(name));
@@ -63,6 +65,7 @@ export async function earlierAttempt<T>(
   const isAsItWas = place === 0 || stamps.length === 0;
   return {
     key: earlier.key,
+    savedAt: earlier.savedAt,
     body: isAsItWas ? body : mapStamps(body, savedAt, stamp => stamps.shift() ?? stamp),
   };
 }
@@ -70,15 +73,13 @@ export async function earlierAttempt<T>(
 /** Remembers that a write may have taken effect. */
 export async function rememberAttempt(
   write: readonly unknown[],
-  body: unknown,
-  savedAt: number,
-  key: string,
+  { key, savedAt, body }: FirstAttempt<unknown>,
 ): Promise<void> {
   const stamps: string[] = [];
   mapStamps(body, savedAt, stamp => {
     stamps.push(stamp);
     return stamp;
   });
-  const attempt = { key, at: performance.now(), stamps };
+  const attempt = { key, savedAt, at: performance.now(), stamps };
   for (const name of await namesOf(write, body, savedAt)) attempts.set(name, attempt);
 }

@@ -121,21 +121,14 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const { isAuth } = parseEndpoint(path, method);
     const same = [source, user, facilityId, method, path];
     const earlier = given.idempotencyKey ? undefined : await earlierAttempt(same, entered, savedAt);
-    // Made before the first attempt: when its answer is lost, the queue repeats the very same write.
-    const key = given.idempotencyKey || earlier?.key || createUuid();
-    const row = {
-      endpoint: path,
-      method,
-      source,
-      operation,
-      itemId,
-      data: earlier?.body ?? entered,
-      userId: user,
-    };
-    const remember = () => rememberAttempt(same, entered, savedAt, key);
+    // The key is made before the first attempt: when its answer is lost, the queue repeats the very same write.
+    const first = earlier ?? { key: given.idempotencyKey || createUuid(), savedAt, body: entered };
+    const { key } = first;
+    const row = { endpoint: path, method, source, operation, itemId, data: first.body, userId: user };
+    const remember = () => rememberAttempt(same, first);
     const queue = async () => {
       const target = { source, collection, operation, itemId, facilityId };
-      const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: savedAt };
+      const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: first.savedAt };
       const about = inCopies(() => subjectOf({ ...row, collection }));
       const options = { ...target, ...author, about, isVerbatim: true };
       const queued = await queueOfflineWrite(path, method, row.data, options);

@@ -4,6 +4,8 @@ import { type CachedItem, localCache } from '#core/cache/localCache';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { listen } from '#core/events/windowEvents';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { lisAuthService } from './labSignIn';
@@ -174,6 +176,23 @@ describe('laboratory data', () => {
     expect(await lisClient.get('/laboratory/tests', { _noMerge: true })).toMatchObject({
       data: [],
       total: 0,
+    });
+  });
+
+  it('goes to its own server while the hospital’s is away, for the facility that is chosen there', async () => {
+    await signIn();
+    setApiFacilityIdGetter(() => 'hospital1');
+    setAuthToken('somebody');
+    await world.fail({ mode: 'down' });
+    await lisClient.post('/results', { value: 5 });
+    await world.heal();
+    await world.fail({ server: 'ehr', mode: 'down' });
+    await NetworkAvailabilityMonitor.forceCheck();
+    expect(NetworkAvailabilityMonitor.getIsNetworkAvailable()).toBe(false);
+    expect(await lisClient.syncPending()).toMatchObject({ total: 1 });
+    expect(await lastRequest()).toMatchObject({
+      path: '/results',
+      headers: { 'x-facility-id': 'hospital1' },
     });
   });
 

@@ -4,6 +4,7 @@ import { LIS_API_BASE_URL } from '#core/config/settings';
 import { ask, createRequest } from '#core/http/pipeline';
 import { createReader } from '#core/http/reads';
 import { forgetRecord } from '#core/http/removedRecords';
+import { getApiFacilityId } from '#core/http/request';
 import { createWriter, targetOf } from '#core/http/writes';
 import { isRecord } from '#core/kit/answers';
 import { registerHeartbeatProbe } from '#core/offline/availability';
@@ -42,6 +43,9 @@ export function setLisCountryCodeGetter(getter?: Getter | null): void {
   countryCodeGetter = typeof getter === 'function' ? getter : null;
 }
 
+/** On other pages than the laboratory's own, writes are made for the hospital that is chosen there. */
+const facilityId = (): string | null => (facilityIdGetter ? ask(facilityIdGetter) : getApiFacilityId());
+
 /** The local collection of a laboratory path; its name keeps it apart from the hospital's own. */
 export function lisCollectionForPath(path: string): string {
   const [first = 'unknown', second] = segmentsOf(path);
@@ -74,7 +78,6 @@ async function post<T = unknown>(
 ): Promise<T> {
   const { operation = 'create', itemId = null, noOffline } = options;
   const collection = options.collection || lisCollectionForPath(path);
-  const facilityId = ask(facilityIdGetter);
   const { answer, queued, inCopies } = await write<T>({
     path,
     method: 'POST',
@@ -82,7 +85,7 @@ async function post<T = unknown>(
     collection,
     operation,
     itemId,
-    facilityId,
+    facilityId: facilityId(),
     noOffline,
   });
   const fields = isRecord(body) ? body : {};
@@ -115,7 +118,7 @@ async function change<T>(
     collection,
     operation: 'update',
     itemId,
-    facilityId: ask(facilityIdGetter),
+    facilityId: facilityId(),
     noOffline: options.noOffline,
   });
   if (!queued) return answer as T;
@@ -134,7 +137,7 @@ async function remove<T = unknown>(path: string, body?: unknown): Promise<T | un
     collection,
     operation: 'delete',
     itemId,
-    facilityId: ask(facilityIdGetter),
+    facilityId: facilityId(),
   });
   if (itemId && queued) inCopies(() => localCache.deleteItem(collection, itemId));
   else if (itemId) forgetRecord(collection, itemId, inCopies);

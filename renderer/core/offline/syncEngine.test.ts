@@ -171,6 +171,54 @@ describe('what the server answers to a queued write', () => {
     expect(page.getRefusedWrites()).toEqual([]);
   });
 
+  test('a night of 300 notes survives eight minutes of errors', async () => {
+    const rows = await world.put(
+      'ehr',
+      'patients',
+      Array.from({ length: 60 }, () => ({ ...ana, facilityId: nurse.facilityId })),
+    );
+    const { facilityId } = nurse;
+    for (let n = 0; n < 300; n++) {
+      const endpoint = `/patients/${rows[n % 60]!._id}/notes`;
+      await page.queueOfflineWrite(endpoint, 'POST', { note: `note ${n}` }, { facilityId });
+    }
+    await world.fail({ mode: 'status', status: 500, path: '/notes' });
+    for (let second = 0; second < 480; second += 15) {
+      device.pass(15_000);
+      await page.processSyncQueue();
+    }
+    expect(await queued()).toHaveLength(300);
+    await world.heal();
+    for (let pass = 0; pass < 20 && (await queued()).length > 0; pass++) {
+      device.pass(15_000);
+      await page.processSyncQueue();
+    }
+    expect(new Set(await notes()).size).toBe(300);
+    expect(refused).toEqual([]);
+  });
+
+  test.each([
+    { name: 'of a service that is down', fault: { mode: 'status' as const, status: 503, method: 'PATCH' } },
+    { name: 'that never arrive', fault: { mode: 'thin' as const, bytes: 5_000 } },
+  ])('writes $name hold up no others, and have all the time they need', async ({ fault }) => {
+    const id = await existingPatient();
+    const text = 'x'.repeat(10_000);
+    const others = await Promise.all(Array.from({ length: 12 }, existingPatient));
+    await offline(async () => {
+      for (const other of others) await page.apiClient.patch(`/patients/${other}`, { text });
+      await addNote(id, 'behind them');
+    });
+    await world.fail(fault);
+    await sync();
+    expect(await notes()).toEqual(['behind them']);
+    await world.heal();
+    for (let pass = 0; pass < 6; pass++) {
+      device.pass(60_000);
+      await sync();
+    }
+    expect(await queued()).toEqual([]);
+  });
+
   test.each([
     { name: 'a delete of what is gone counts as done', method: 'delete', status: 404, synced: 1, told: 0 },
     { name: 'a change of what is gone is refused', method: 'put', status: 404, synced: 0, told: 1 },
@@ -399,6 +447,32 @@ describe('a store that fails', () => {
     await dose(a, 10);
     expect((await patients()).map(patient => patient.dose)).toEqual([10, 10]);
   });
+});
+
+test('pressing again after a gateway’s error pays once, with the time of the first press', async () => {
+  const id = await existingPatient();
+  // The server has it, and then the gateway fails.
+  await world.fail({ mode: 'cut', method: 'POST', times: 1 });
+  await expect(
+    page.apiClient.post(
+      `/patients/${id}/notes`,
+      { note: '5', at: new Date(Date.now()).toISOString() },
+      { noOffline: true },
+    ),
+  ).rejects.toThrow();
+  await world.fail({ mode: 'status', status: 502, method: 'POST', times: 1 });
+  for (const outcome of [false, true]) {
+    device.pass(20_000);
+    const at = new Date(Date.now()).toISOString();
+    const press = page.apiClient.post(`/patients/${id}/notes`, { note: '5', at }, { noOffline: true });
+    expect(
+      await press.then(
+        () => true,
+        () => false,
+      ),
+    ).toBe(outcome);
+  }
+  expect(await notes()).toEqual(['5']);
 });
 
 test('a full device gives up cached copies for a new write, and never says "saved" without room', async () => {
