@@ -2,6 +2,7 @@ import { asNumber, asText, type Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { checkPasswordRules } from '#core/session/sessionStore';
 import { firstProblem, internationalPhone, isBlank, type Problem } from '../setup/facilityRules';
+import { placeMissing } from '../setup/placeMissing';
 import { EMAIL_ADDRESS_SHAPE } from '../shared/emailShape';
 import { validateUsername } from '../shared/usernameRules';
 
@@ -138,11 +139,7 @@ export function labAdminProblem(values: LabAdminValues): Problem | undefined {
     ['emailAddress', email === '', 'Email address is required.'],
     ['emailAddress', !EMAIL_ADDRESS_SHAPE.test(email), 'Please enter a valid email address.'],
     ['address', isBlank(values.address), 'Address is required.'],
-    [
-      asNumber(latitude) === undefined ? 'latitude' : 'longitude',
-      hasNoPlace,
-      'Please set the laboratory location on the map.',
-    ],
+    [asNumber(latitude) === undefined ? 'latitude' : 'longitude', hasNoPlace, placeMissing('laboratory')],
     ['adminPassword', adminPassword.length < 8, 'Password must be at least 8 characters.'],
     ['adminPassword', checkPasswordRules(adminPassword).length > 0, WEAK_PASSWORD],
     ['confirmPassword', confirmPassword === '', 'Please confirm your password.'],

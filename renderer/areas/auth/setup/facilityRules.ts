@@ -1,5 +1,6 @@
 import { asNumber, asText } from '#core/kit/answers';
 import { EMAIL_ADDRESS_SHAPE } from '../shared/emailShape';
+import { placeMissing } from './placeMissing';
 
 /** What the facility step asks, kept while the set-up runs. */
 export interface FacilityInfoValues {
@@ -83,7 +84,7 @@ const detailsProblem = (values: FacilityInfoValues, label: string): Problem | un
     [
       asNumber(values.latitude) === undefined ? 'latitude' : 'longitude',
       [values.latitude, values.longitude].some(each => asNumber(each) === undefined),
-      'Please set the facility location on the map.',
+      placeMissing('facility'),
     ],
   ]);
 

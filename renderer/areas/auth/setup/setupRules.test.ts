@@ -23,7 +23,7 @@ test.each([
   [{ emailAddress: 'office@hill' }, 'Please enter a valid email address.'],
   [{ address: '' }, 'Address is required.'],
   [{ country: '' }, "Please select the facility's country."],
-  [{ latitude: '' }, 'Please set the facility location on the map.'],
+  [{ latitude: '' }, 'Please enter the latitude and longitude of the facility.'],
 ])('with %j the first page stays, also when it comes up on the second', (values, text) => {
   for (const page of [1, 2] as const) expect(at(page, values)).toMatchObject({ page: 1, problem: { text } });
 });

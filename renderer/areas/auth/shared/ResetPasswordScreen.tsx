@@ -17,6 +17,9 @@ interface ResetPasswordScreenProps {
   passwordProblem?: (password: string) => string;
 }
 
+/** For the form that comes next. */
+export const PASSWORD_RESET = 'Your password has been changed. Sign in with the new one.';
+
 const DIFFERENT = 'Passwords do not match';
 
 /** Takes the code that was sent, and the new password. */

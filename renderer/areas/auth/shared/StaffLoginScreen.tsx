@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { PasswordReset } from '#core/session/sessionStore';
 import { AuthFrame } from './AuthFrame';
 import { ForgotPasswordScreen } from './ForgotPasswordScreen';
-import { ResetPasswordScreen } from './ResetPasswordScreen';
+import { PASSWORD_RESET, ResetPasswordScreen } from './ResetPasswordScreen';
 import { SignInFields, type SignInFieldsProps } from './SignInFields';
 
 interface StaffLoginScreenProps extends Omit<SignInFieldsProps, 'identifier' | 'onIdentifier'> {
@@ -26,6 +26,7 @@ export function StaffLoginScreen(props: StaffLoginScreenProps) {
   const { title, onBack, images, passwords, children, ...form } = props;
   const [identifier, setIdentifier] = useState('');
   const [resetting, setResetting] = useState<'no' | 'code' | { emailOrUsername: string }>('no');
+  const [isReset, setIsReset] = useState(false);
 
   if (resetting === 'code') {
     return (
@@ -43,13 +44,22 @@ export function StaffLoginScreen(props: StaffLoginScreenProps) {
         resetPasswordFn={passwords?.reset}
         passwordProblem={passwords?.problem}
         onBack={() => setResetting('code')}
-        onSuccess={() => setResetting('no')}
+        onSuccess={() => {
+          setIsReset(true);
+          setIdentifier(resetting.emailOrUsername);
+          setResetting('no');
+        }}
       />
     );
   }
   return (
     <AuthFrame title={title} text="Sign in with your staff account." images={images}>
-      <SignInFields {...form} identifier={identifier} onIdentifier={setIdentifier}>
+      <SignInFields
+        {...form}
+        successMessage={isReset ? PASSWORD_RESET : form.successMessage}
+        identifier={identifier}
+        onIdentifier={setIdentifier}
+      >
         <Group justify="flex-end">
           <Anchor component="button" type="button" fz="sm" fw={600} onClick={() => setResetting('code')}>
             Forgot Password?

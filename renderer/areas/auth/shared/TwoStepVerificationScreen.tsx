@@ -58,11 +58,14 @@ export function TwoStepVerificationScreen(props: TwoStepVerificationScreenProps)
       <form
         onSubmit={event => {
           event.preventDefault();
-          if (complete && !loading) void onVerify(code);
+          if (!complete || loading) return;
+          setResent(undefined);
+          void onVerify(code);
         }}
       >
         <Stack gap="md">
-          <AuthAlert kind="error">{error}</AuthAlert>
+          {/* It speaks of the code before the one that was sent now. */}
+          <AuthAlert kind="error">{!resent?.ok && error}</AuthAlert>
           <AuthAlert kind={resent?.ok ? 'success' : 'error'}>{resent?.text}</AuthAlert>
           <CodeBoxes boxes={boxes} onChange={setBoxes} takesPaste />
           <Button type="submit" size="md" fullWidth disabled={!complete || loading}>

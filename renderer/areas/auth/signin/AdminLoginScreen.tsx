@@ -2,7 +2,7 @@ import { Anchor, Button, Divider, Group, Stack } from '@mantine/core';
 import { lazy, Suspense, useState } from 'react';
 import { AuthFrame, AuthWaiting } from '../shared/AuthFrame';
 import { ForgotPasswordScreen } from '../shared/ForgotPasswordScreen';
-import { ResetPasswordScreen } from '../shared/ResetPasswordScreen';
+import { PASSWORD_RESET, ResetPasswordScreen } from '../shared/ResetPasswordScreen';
 import { SignInFields } from '../shared/SignInFields';
 import { TermsFooter } from '../shared/TermsFooter';
 import type { Credentials } from '../shared/usePageSignIn';
@@ -51,7 +51,11 @@ export function AdminLoginScreen(props: AdminLoginScreenProps) {
           dashboardType="admin"
           emailOrUsername={resetFor}
           onBack={() => setInner('forgot')}
-          onSuccess={toForm}
+          onSuccess={() => {
+            setIdentifier(resetFor);
+            setNotice(PASSWORD_RESET);
+            toForm();
+          }}
         />
       );
     case 'invitation':
