@@ -4,7 +4,8 @@ import { ageInMonths, type DateValue, dateOnly, parseDay } from '#core/kit/dates
 /** "34 y", under two years "7 mo", under one month "12 d"; an empty text without a date of birth. */
 export function ageText(born: DateValue, on: Date = new Date()): string {
   const months = ageInMonths(born, on);
-  if (months === undefined) return '';
+  // A slip of the pen: nobody lives for 150 years.
+  if (months === undefined || months > 1800) return '';
   if (months >= 24) return `${Math.floor(months / 12)} y`;
   if (months > 0) return `${months} mo`;
   const days = (parseDay(on)!.getTime() - parseDay(dateOnly(born))!.getTime()) / 86_400_000;

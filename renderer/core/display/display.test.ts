@@ -70,12 +70,9 @@ test('nothing measured is not zero', () => {
 
 test('ages read alike, however the record has them', () => {
   const on = new Date(2026, 2, 5);
-  expect(['1980-05-12', '2024-03-06', '2026-02-06', 'soon'].map(born => ageText(born, on))).toEqual([
-    '45 y',
-    '23 mo',
-    '27 d',
-    '',
-  ]);
+  expect(
+    ['1980-05-12', '2024-03-06', '2026-02-06', 'soon', '1819-01-01'].map(born => ageText(born, on)),
+  ).toEqual(['45 y', '23 mo', '27 d', '', '']);
   expect([45, '45 Years', '45y', '3 months', '6 mo', '12 days', 'adult'].map(statedAge)).toEqual([
     ...['45 y', '45 y', '45 y', '3 mo', '6 mo', '12 d'],
     'adult',

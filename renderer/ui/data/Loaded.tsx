@@ -1,7 +1,7 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconAlertTriangle, IconCloudOff, IconRefresh } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
-import { formatTime } from '#core/kit/dates';
+import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { FormerRows } from './FormerRows';
@@ -75,13 +75,15 @@ export function LoadFailed({ error, what = 'This could not be loaded.', onRetry,
   );
 }
 
+const momentText = (moment: number) => (isToday(moment) ? formatTime(moment) : formatDateTime(moment));
+
 /** One line above rows that may be out of date. */
 export function Oldness({ from }: { from: LoadedState<unknown> }) {
   if (from.error) {
     return (
       <Group role="status" gap="xs" px="md" py={6} bg="yellow.0" c="yellow.8" fz="xs" wrap="nowrap">
         <IconAlertTriangle size={14} />
-        <span>Could not be refreshed. Shown as of {formatTime(new Date(from.loadedAt))}.</span>
+        <span>Could not be refreshed. Shown as of {momentText(from.loadedAt)}.</span>
         <Button
           variant="subtle"
           color="yellow"

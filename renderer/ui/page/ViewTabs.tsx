@@ -1,26 +1,44 @@
 import { SegmentedControl } from '@mantine/core';
+import './page.css';
+
+interface ViewTab<Value extends string> {
+  value: Value;
+  label: string;
+  count?: number;
+  /** Colours the count where it calls for action, such as "critical"; a zero never does. */
+  color?: string;
+}
 
 interface ViewTabsProps<Value extends string> {
   label: string;
   value: Value;
   onChange: (value: Value) => void;
-  options: readonly { value: Value; label: string; count?: number }[];
+  options: readonly ViewTab<Value>[];
+}
+
+function labelOf({ label, count, color }: ViewTab<string>) {
+  if (count === undefined) return label;
+  const number = count.toLocaleString('en');
+  if (!color || count === 0) return `${label} (${number})`;
+  return (
+    <>
+      {label}{' '}
+      <span className="ui-tab-count" style={{ background: `var(--mantine-color-${color}-filled)` }}>
+        {number}
+      </span>
+    </>
+  );
 }
 
 /** Chooses one of a few views of the same list. */
 export function ViewTabs<Value extends string>({ label, value, onChange, options }: ViewTabsProps<Value>) {
   return (
     <SegmentedControl
+      className="ui-tabs"
       aria-label={label}
       value={value}
       onChange={chosen => onChange(chosen as Value)}
-      data={options.map(option => ({
-        value: option.value,
-        label:
-          option.count === undefined
-            ? option.label
-            : `${option.label} (${option.count.toLocaleString('en')})`,
-      }))}
+      data={options.map(option => ({ value: option.value, label: labelOf(option) }))}
     />
   );
 }

@@ -12,7 +12,7 @@ interface PersonCellProps {
   mark?: ReactNode;
 }
 
-/** A person in a list: avatar, name, one quiet line below. */
+/** A person in a list: avatar, name, one quiet line below. The name wraps and is never cut. */
 export function PersonCell({ name, detail, picture, mark }: PersonCellProps) {
   const shown = name.trim() || 'Unknown';
   return (
@@ -20,7 +20,7 @@ export function PersonCell({ name, detail, picture, mark }: PersonCellProps) {
       <PersonAvatar name={shown} picture={picture} />
       <span>
         <span className="ui-person-name">
-          <CutText>{shown}</CutText>
+          <span>{shown}</span>
           {mark}
         </span>
         {detail && <CutText className="ui-person-detail">{detail}</CutText>}

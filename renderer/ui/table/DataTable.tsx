@@ -191,6 +191,8 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
         open={openKey !== undefined && key === openKey}
         selected={onSelect && (selected?.has(key) ?? false)}
         current={takesFocus ? keys.current === index : undefined}
+        // Names that wrap make some rows higher than the others.
+        measure={long ? virtual.measureElement : undefined}
       />
     );
   };

@@ -81,7 +81,13 @@ function DrawnRow<Row>(props: TableRowProps<Row>) {
         return (
           <td key={column.id} data-align={align}>
             {position === 0 && critical && <VisuallyHidden>Critical: </VisuallyHidden>}
-            {column.cell ? column.cell(row) : <CutText>{shown(value)}</CutText>}
+            {column.cell ? (
+              column.cell(row)
+            ) : column.whole ? (
+              <span className="ui-whole">{shown(value)}</span>
+            ) : (
+              <CutText>{shown(value)}</CutText>
+            )}
           </td>
         );
       })}

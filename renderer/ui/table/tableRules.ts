@@ -7,6 +7,8 @@ export interface Column<Row> {
   title: string;
   /** What the column holds: it is shown, sorted by and exported. A number aligns right by itself. */
   value?: (row: Row) => CellValue;
+  /** For medicines, results, allergies: the text wraps and is never cut. */
+  whole?: boolean;
   /** How it is shown, when that is more than text: a badge, a person. Never cut. */
   cell?: (row: Row) => ReactNode;
   align?: 'left' | 'right' | 'center';

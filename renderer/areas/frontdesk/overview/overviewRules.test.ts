@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest';
 import { typedPage } from './alerts/PageNavigator';
 import { noAlertsText, type PatientAlert, type PatientAlerts } from './alerts/patientAlerts';
-import { ageText } from './appointments/recentAppointments';
 import { countBeds, summaryFiguresOf } from './figures/hospitalSummary';
 import { matchingEvents } from './side/activityFeed';
 import { ageOfReferral, minutesAgo, originLine, tagOf } from './side/incomingReferrals';
@@ -103,13 +102,4 @@ test('finds activity by patient, number or event within its kind', () => {
     found('discharge', 'ana'),
     found('all', 'DISCH'),
   ]).toEqual([2, 1, 0, 1]);
-});
-
-test('an age is told only where it is one', () => {
-  const years = (ago: number) => `${new Date().getFullYear() - ago}-01-01`;
-  expect([ageText(34, undefined), ageText('', years(151)), ageText('', 'unknown')]).toEqual([
-    '34 Years',
-    'N/A',
-    'N/A',
-  ]);
 });

@@ -6,8 +6,8 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { CutText } from '#ui/page/CutText';
 import { PageCard } from '#ui/page/PageCard';
 import { patientName } from '#ui/people/patientFacts';
-import { BoardPager } from '../appointments/boards/BoardPager';
-import { loadWatchlist } from './directory';
+import { ShortPager } from '#ui/table/ShortPager';
+import { loadWatchlist, WATCHLIST_PAGE } from './directory';
 import type { DepartmentCount } from './directoryFigures';
 import type { DirectoryRow } from './directoryRow';
 import { patientFacts, patientWardLabel } from './patientRowRules';
@@ -31,7 +31,7 @@ export function WatchlistCard({ onOpen }: { onOpen: (row: DirectoryRow) => void 
         isEmpty={({ total }) => total === 0}
         empty={<EmptyState size="small" title="No critical patients" />}
       >
-        {({ rows, pages }) => (
+        {({ rows, pages, total }) => (
           <>
             {rows.map(row => (
               <button
@@ -45,7 +45,7 @@ export function WatchlistCard({ onOpen }: { onOpen: (row: DirectoryRow) => void 
                 <small>{[patientWardLabel(row), row.primaryDiagnosis].filter(Boolean).join(' — ')}</small>
               </button>
             ))}
-            <BoardPager page={Math.min(page, pages)} pages={pages} setPage={setPage} />
+            <ShortPager page={Math.min(page, pages)} size={WATCHLIST_PAGE} total={total} onPage={setPage} />
           </>
         )}
       </Loaded>

@@ -1,5 +1,6 @@
 import { formatTriageLevel } from '#areas/doctor/services/triageLevels';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
+import { statedAge } from '#core/display/ages';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay, parseMoment } from '#core/kit/dates';
 import { formatGenderLabel } from '../shared/quick-view/quickViewTexts';
@@ -116,17 +117,12 @@ export function patientWardLabel(row: DirectoryRow): string {
   return formatTriageLevel(label) || '--';
 }
 
-/** "45 Years" reads "45y"; months and days keep their word, or a baby would be years old. */
-export function ageText(age: unknown): string {
-  const text = given(age);
-  const [, years, unit = ''] = /^(\d+)\s*([a-z]*)/i.exec(text) ?? [];
-  return years && /^(y.*)?$/i.test(unit) ? `${years}y` : text || '--';
-}
-
 export const patientFacts = (row: DirectoryRow): string =>
-  [given(row.mrn, row.veltoId, row.patientId) || '--', ageText(row.age), formatGenderLabel(row.gender)].join(
-    ' · ',
-  );
+  [
+    given(row.mrn, row.veltoId, row.patientId) || '--',
+    statedAge(given(row.age)) || '--',
+    formatGenderLabel(row.gender),
+  ].join(' · ');
 
 export const lastVisitText = ({ lastVisitDate }: DirectoryRow): string =>
   parseMoment(lastVisitDate) ? formatDay(lastVisitDate) : '--';

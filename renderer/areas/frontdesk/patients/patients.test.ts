@@ -14,9 +14,9 @@ import { type DirectoryChoice, directoryQuery, loadPatientDirectory } from './di
 import { censusCards, loadCensusCards, loadTabCounts } from './directoryFigures';
 import type { DirectoryRow } from './directoryRow';
 import {
-  ageText,
   emergencyChip,
   offeredActions,
+  patientFacts,
   patientRowStatus,
   patientStatusBadgeClass,
   patientWardLabel,
@@ -50,14 +50,6 @@ describe('a row', () => {
     [{ clinic: 'N/A', activeOpdVisit: { clinic: 'Eye Clinic' } }, 'Eye Clinic'],
     [{}, '--'],
   ])('%j is in %s', (row, label) => expect(patientWardLabel(row)).toBe(label));
-
-  test.each([
-    ['45 Years', '45y'],
-    [7, '7y'],
-    ['7 months', '7 months'],
-    ['newborn', 'newborn'],
-    ['N/A', '--'],
-  ])('age %j reads %s', (age, text) => expect(ageText(age)).toBe(text));
 
   test.each<[DirectoryRow, object]>([
     [{ type: 'IPD', ...encounter('admitted') }, { transfer: true }],
@@ -158,7 +150,7 @@ describe('with the server', () => {
     expect(page.rows.slice(0, 3).map(({ name }) => name)).not.toContain('Cora Moi');
     expect(page.rows[0]).toMatchObject({ name: 'Ben Vele', mrn: 'MRN2', isRecent: true });
     expect(page.rows[1]).toMatchObject({ name: 'Ana Low', mrn: 'N/A', _isLocal: true });
-    expect(ageText(page.rows[1]?.age)).toMatch(/^\d+y$/);
+    expect(patientFacts(page.rows[1]!)).toMatch(/ · \d+ y · /);
 
     const [known] = await rowsOf({ tab: 'ipd', search: 'MRN' });
     localCache.saveCollection('patients', [{ ...known, _syncedAt: ago(1) }]);

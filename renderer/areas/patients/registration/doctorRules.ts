@@ -1,5 +1,6 @@
+import { statedAge } from '#core/display/ages';
 import { getUserDisplayName } from '#core/display/names';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 
 /** A doctor as the assignment step lists them. */
 export interface DoctorRow {
@@ -28,7 +29,6 @@ const shortId = (id: string) => (id.length > 12 ? id.slice(0, 8).toUpperCase() :
 export function doctorRow(doctor: Fields): DoctorRow {
   const _id = idOf(doctor);
   const department = isRecord(doctor.department) ? doctor.department : undefined;
-  const age = asNumber(doctor.age);
   return {
     id:
       asText(firstOf(doctor.employeeId, doctor.employeeNumber, doctor.staffNumber)) ||
@@ -38,7 +38,8 @@ export function doctorRow(doctor: Fields): DoctorRow {
     name: getUserDisplayName(doctor, 'Unknown doctor'),
     subtitle:
       asText(firstOf(doctor.specialization, doctor.specialty, doctor.title)) ||
-      (age ? `${age} Years` : 'N/A'),
+      statedAge(doctor.age) ||
+      'N/A',
     departmentName: asText(firstOf(department?.name, doctor.departmentName, doctor.department)),
     departmentId: idOf(department ?? doctor.departmentId),
     avatar: asText(firstOf(doctor.avatar, doctor.profilePhoto, doctor.profilePicture)) || undefined,

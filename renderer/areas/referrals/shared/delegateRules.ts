@@ -1,5 +1,6 @@
 import { type DoctorRecord, doctorsOf, doctorsService } from '#areas/doctor/services/doctorsService';
 import { localCache } from '#core/cache/localCache';
+import { statedAge } from '#core/display/ages';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -24,7 +25,7 @@ export function doctorCard(doctor: DoctorRecord): DoctorCard {
     _id: idOf(doctor),
     number: number.length > 12 ? number.slice(0, 8).toUpperCase() : number,
     name: asText(doctor.name) || getUserDisplayName(doctor),
-    specialty: asText(firstOf(specialization, specialty)) || (age ? `${asText(age)} Years` : 'N/A'),
+    specialty: asText(firstOf(specialization, specialty)) || statedAge(age) || 'N/A',
     place: nameOf(firstOf(department, location)) || 'N/A',
     picture: asText(firstOf(avatar, profilePicture, profilePhoto, photo)) || undefined,
   };

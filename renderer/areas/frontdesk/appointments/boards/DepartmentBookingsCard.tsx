@@ -2,7 +2,8 @@ import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
-import { BoardPager, useBoardPage } from './BoardPager';
+import { ShortPager } from '#ui/table/ShortPager';
+import { usePageOf } from '#ui/table/usePageOf';
 import { bookingShares, type DepartmentBookings } from './boardRules';
 
 interface DepartmentBookingsCardProps {
@@ -29,12 +30,12 @@ export function DepartmentBookingsCard({ from, size }: DepartmentBookingsCardPro
 
 function Bars({ rows, size }: { rows: DepartmentBookings[]; size: number }) {
   const shares = bookingShares(rows);
-  const { shown, ...pager } = useBoardPage(
+  const { shown, ...pager } = usePageOf(
     rows.map((row, index) => ({ ...row, share: shares[index] ?? 0 })),
     size,
   );
   // The pager stays where it is on a last page that is not full.
-  const blanks = pager.pages > 1 ? size - shown.length : 0;
+  const blanks = rows.length > size ? size - shown.length : 0;
   return (
     <>
       {shown.map(({ departmentId, name, count = 0, share }, index) => (
@@ -53,7 +54,7 @@ function Bars({ rows, size }: { rows: DepartmentBookings[]; size: number }) {
         // biome-ignore lint/suspicious/noArrayIndexKey: empty rows have no identity
         <div key={index} className="ap-board-row ap-department" aria-hidden />
       ))}
-      <BoardPager {...pager} />
+      <ShortPager {...pager} />
     </>
   );
 }

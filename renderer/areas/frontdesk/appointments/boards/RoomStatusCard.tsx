@@ -3,7 +3,8 @@ import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
-import { BoardPager, useBoardPage } from './BoardPager';
+import { ShortPager } from '#ui/table/ShortPager';
+import { usePageOf } from '#ui/table/usePageOf';
 import { type Room, roomDetail, roomStatusOf } from './boardRules';
 
 interface RoomStatusCardProps {
@@ -27,7 +28,7 @@ export function RoomStatusCard({ from, size }: RoomStatusCardProps) {
 }
 
 function Rooms({ rooms, size }: { rooms: Room[]; size: number }) {
-  const { shown, ...pager } = useBoardPage(rooms, size);
+  const { shown, ...pager } = usePageOf(rooms, size);
   return (
     <>
       {shown.map((room, index) => {
@@ -42,7 +43,7 @@ function Rooms({ rooms, size }: { rooms: Room[]; size: number }) {
           </div>
         );
       })}
-      <BoardPager {...pager} />
+      <ShortPager {...pager} />
     </>
   );
 }

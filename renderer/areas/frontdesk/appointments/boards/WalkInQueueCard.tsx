@@ -4,10 +4,11 @@ import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
+import { ShortPager } from '#ui/table/ShortPager';
+import { usePageOf } from '#ui/table/usePageOf';
 import type { Appointment } from '../../services/appointment';
 import { AppointmentStatus } from '../AppointmentStatus';
 import { namesakesIn, shownDoctor } from '../appointmentNames';
-import { BoardPager, useBoardPage } from './BoardPager';
 import { type WalkInEntry, walkInEntries } from './boardRules';
 
 interface WalkInQueueCardProps {
@@ -38,7 +39,7 @@ function Queue({
   size,
   onOpen,
 }: { rows: WalkInEntry[] } & Pick<WalkInQueueCardProps, 'size' | 'onOpen'>) {
-  const { shown, ...pager } = useBoardPage(rows, size);
+  const { shown, ...pager } = usePageOf(rows, size);
   const numberOf = namesakesIn(rows);
   return (
     <>
@@ -54,7 +55,7 @@ function Queue({
           </span>
         </UnstyledButton>
       ))}
-      <BoardPager {...pager} />
+      <ShortPager {...pager} />
     </>
   );
 }

@@ -1,6 +1,7 @@
 import { getLastAddedPatient, PLACEHOLDER_AVATAR } from '#areas/patients/shared/lastAddedPatient';
+import { ageText, statedAge } from '#core/display/ages';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { ageOf, type DateValue, formatDay, parseMoment, weekdayName } from '#core/kit/dates';
+import { type DateValue, formatDay, parseMoment, weekdayName } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import { resolveDoctorName } from '../../appointments/appointmentNames';
 import type { Appointment } from '../../services/appointment';
@@ -12,12 +13,12 @@ export interface RecentAppointmentRow {
   name: string;
   /** The number that the patient knows. */
   patientId: string;
-  /** "34 Years" */
+  /** "34 y" */
   age: string;
   /** "9:05 AM" */
   time: string;
   doctor: string;
-  /** "Tue, 03/02/2026, 9:05 AM" */
+  /** "Tue, 3 Feb 2026, 9:05 AM" */
   appointmentTime: string;
   avatar: string;
   status: string;
@@ -36,13 +37,6 @@ function worded(value: unknown, word: (date: Date) => string): string {
 }
 
 const fullMoment = (date: Date) => `${weekdayName(date).slice(0, 3)}, ${formatDay(date)}, ${timeOfDay(date)}`;
-
-export function ageText(known: unknown, dateOfBirth: unknown): string {
-  const given = asText(known).trim();
-  if (given) return /^\d+$/.test(given) ? `${given} Years` : given;
-  const years = ageOf(dateOfBirth as DateValue);
-  return years === undefined || years > 150 ? 'N/A' : `${years} Years`;
-}
 
 const isInnerId = (text: string) => /^[0-9a-f]{24}$|^[0-9a-f]{8}-[0-9a-f]{4}-/i.test(text);
 
@@ -64,10 +58,17 @@ export function recentRowOf(appointment: Appointment, people: AppointmentPeople)
     id: idOf(appointment),
     name: asText(firstOf(appointment.patientName, from('name'), fullName, appointment.name)) || 'Unknown',
     patientId: numbers.map(asText).find(text => text && !isInnerId(text)) ?? '',
-    age: ageText(
-      firstOf(appointment.patientAge, from('age')),
-      firstOf(appointment.dateOfBirth, from('dateOfBirth'), from('dob'), appointment.callerDob),
-    ),
+    age:
+      statedAge(firstOf(appointment.patientAge, from('age'))) ||
+      ageText(
+        firstOf(
+          appointment.dateOfBirth,
+          from('dateOfBirth'),
+          from('dob'),
+          appointment.callerDob,
+        ) as DateValue,
+      ) ||
+      'N/A',
     time: worded(
       firstOf(appointment.time, appointment.scheduledTime, appointment.scheduledDate, begins),
       timeOfDay,

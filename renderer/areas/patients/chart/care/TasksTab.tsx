@@ -5,29 +5,29 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
+import { Row, Rows } from '#ui/page/Rows';
 import { timeOf } from '../chartDates';
 import { idsOf, isOfPatient } from '../chartReads';
-import { PagedRow, PagedRows } from '../PagedRows';
 import { isTaskOverdue, taskDetail, taskState } from './taskRules';
 
 /** What is to be done for a patient, and how far it is. */
 export const PatientTasksList = ({ tasks }: { tasks: readonly ClinicalTask[] }) => (
-  <PagedRows label="Care tasks" rows={tasks}>
+  <Rows label="Care tasks" rows={tasks} pageSize={10}>
     {task => {
       const [label, color] = taskState(task);
       return (
-        <PagedRow
+        <Row
           key={idOf(task)}
           icon={<IconClipboardCheck size={18} aria-hidden="true" />}
-          alarming={isTaskOverdue(task)}
+          critical={isTaskOverdue(task)}
           title={task.title || 'Untitled task'}
           detail={taskDetail(task)}
         >
           <Tag color={color}>{label}</Tag>
-        </PagedRow>
+        </Row>
       );
     }}
-  </PagedRows>
+  </Rows>
 );
 
 const dueTime = (task: ClinicalTask) => {

@@ -6,11 +6,11 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
+import { Row, Rows } from '#ui/page/Rows';
 import { Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { useLabOrders } from '../../shared/orders/useLabOrders';
 import { ChartTrouble } from '../ChartTrouble';
-import { PagedRow, PagedRows } from '../PagedRows';
 import type { PatientChartData } from '../usePatientChart';
 import { type ChartOrder, chartOrders, ORDER_TABS, type OrderKind, type OrderTab } from './orderRules';
 
@@ -20,23 +20,23 @@ const ICONS: Record<OrderKind, typeof IconPill> = { rx: IconPill, imaging: IconP
 export function OrdersByStatusList({ tab, orders }: { tab: OrderTab; orders: readonly ChartOrder[] }) {
   const [label, color] = ORDER_TABS[tab];
   return (
-    <PagedRows label={`${label} orders`} rows={orders}>
+    <Rows label={`${label} orders`} rows={orders} pageSize={10}>
       {order => {
         const Icon = ICONS[order.kind];
         const isAlarming = order.isCritical && tab !== 'rejected';
         return (
-          <PagedRow
+          <Row
             key={order.id}
             icon={<Icon size={18} aria-hidden="true" />}
-            alarming={order.isCritical}
+            critical={order.isCritical}
             title={order.name}
             detail={order.detail}
           >
             <Tag color={isAlarming ? 'critical' : color}>{isAlarming ? 'CRITICAL' : order.status}</Tag>
-          </PagedRow>
+          </Row>
         );
       }}
-    </PagedRows>
+    </Rows>
   );
 }
 

@@ -1,5 +1,5 @@
 import { Button, Group, NativeSelect, Text } from '@mantine/core';
-import { pageCount } from '#ui/table/tableRules';
+import { pageCount, pageText } from '#ui/table/tableRules';
 
 export interface PagerState {
   /** From 1. */
@@ -20,7 +20,6 @@ export function TablePager({ table, sizes = [10, 25, 50] }: TablePagerProps) {
   const { page, size, total, onPage, onSize } = table;
   const pages = total === 0 ? 0 : pageCount(total, size);
   const current = Math.min(page, pages);
-  const first = total === 0 ? 0 : (current - 1) * size + 1;
   const step = (label: string, name: string, to: number, disabled: boolean) => (
     <Button
       variant="default"
@@ -35,7 +34,7 @@ export function TablePager({ table, sizes = [10, 25, 50] }: TablePagerProps) {
   return (
     <Group justify="space-between" px="md" py="xs">
       <Text fz="sm" c="dimmed" role="status">
-        {first}–{Math.min(current * size, total)} of {total}
+        {pageText(current, size, total)}
       </Text>
       <Group gap="xs">
         <NativeSelect
@@ -47,9 +46,6 @@ export function TablePager({ table, sizes = [10, 25, 50] }: TablePagerProps) {
         />
         {step('«', 'First page', 1, current <= 1)}
         {step('Prev', 'Previous page', current - 1, current <= 1)}
-        <Text fz="sm">
-          Page {current} of {pages}
-        </Text>
         {step('Next', 'Next page', current + 1, current >= pages)}
         {step('»', 'Last page', pages, current >= pages)}
       </Group>

@@ -1,0 +1,64 @@
+import { type ReactNode, useId } from 'react';
+import { ShortPager } from '../table/ShortPager';
+import { usePageOf } from '../table/usePageOf';
+import './rows.css';
+
+interface RowsProps<Item> {
+  /** What the list holds, for assistive technology: "Tasks". */
+  label: string;
+  rows: readonly Item[];
+  /** Draws one; a `Row` or an `li` of its own, with a `key`. */
+  children: (row: Item) => ReactNode;
+  /** So many at a time; without it all of them. */
+  pageSize?: number;
+}
+
+/** A short list that is no table: `<Rows label="Tasks" rows={tasks}>{task => <Row key={task._id} title={…} />}</Rows>` */
+export function Rows<Item>({ label, rows, children, pageSize = Number.POSITIVE_INFINITY }: RowsProps<Item>) {
+  const { shown, ...pages } = usePageOf(rows, pageSize);
+  return (
+    <>
+      <ul className="ui-rows" aria-label={label}>
+        {shown.map(children)}
+      </ul>
+      <ShortPager {...pages} label={label} />
+    </>
+  );
+}
+
+interface RowProps {
+  title: ReactNode;
+  /** A quiet line below. */
+  detail?: ReactNode;
+  /** Before the title: an icon, a picture. */
+  icon?: ReactNode;
+  /** At the right: a state, a button. */
+  children?: ReactNode;
+  /** Makes the title a button that opens the row. */
+  onOpen?: () => void;
+  /** Shown beside the list. */
+  open?: boolean;
+  /** Gets the red edge. */
+  critical?: boolean;
+}
+
+/** One entry of `Rows`. Its texts wrap, so that no name is cut. */
+export function Row({ title, detail, icon, children, onOpen, open, critical }: RowProps) {
+  const id = useId();
+  return (
+    <li className="ui-row" data-critical={critical || undefined} aria-current={open || undefined}>
+      {icon}
+      <div className="ui-row-text">
+        {onOpen ? (
+          <button type="button" onClick={onOpen} aria-describedby={detail ? id : undefined}>
+            {title}
+          </button>
+        ) : (
+          <b>{title}</b>
+        )}
+        {detail && <div id={id}>{detail}</div>}
+      </div>
+      {children}
+    </li>
+  );
+}
