@@ -2,7 +2,9 @@ import { Button, Skeleton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { PatientPicture } from '#areas/patients/shared/PatientPicture';
-import type { Fields } from '#core/kit/answers';
+import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
+import { vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { asText, type Fields } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -157,11 +159,23 @@ function Facts({ record, loading }: { record?: PatientQuickViewRecord; loading: 
         <b>{allergies}</b>
       </div>
       <section className="qv-vitals" aria-label="Last vital signs">
-        {record.vitals.split(' · ').map(sign => (
-          <Tag key={sign}>{sign}</Tag>
-        ))}
+        <Signs of={record} />
       </section>
       <FactList facts={FACTS.map(fact => [fact.label, worded(record, fact), fact.wide])} />
     </>
+  );
+}
+
+/** Judged by the age, so that what is dangerous doesn't look like the rest. */
+function Signs({ of: record }: { of: PatientQuickViewRecord }) {
+  const { signs, vitals, admissionDate, startedAt } = record;
+  if (!signs) return vitals.split(' · ').map(sign => <Tag key={sign}>{sign}</Tag>);
+  const owner = { ...record, stayBegan: asText(admissionDate) || asText(startedAt) };
+  return vitalTilesOf(signs, owner).map(tile =>
+    tile.shown === undefined ? (
+      <Tag key={tile.key}>{`${tile.chip} N/A`}</Tag>
+    ) : (
+      <VitalChip key={tile.key} of={tile} />
+    ),
   );
 }

@@ -1,3 +1,5 @@
+import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
+import { snapshotOf, type VitalsSnapshot } from '#areas/patients/shared/vitals/vitalSeverity';
 import { asText, type Fields, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
 import { pickAvatarUrl } from './pickAvatarUrl';
 import {
@@ -33,6 +35,8 @@ export interface PatientQuickViewRecord extends Fields {
   medications: string;
   procedure: string;
   vitals: string;
+  /** The same one by one, to be judged by the age; missing where the record only says them in words. */
+  signs?: VitalsSnapshot;
   pastClinic: string;
   pastMedications: string;
   allergies: string;
@@ -107,10 +111,10 @@ export function buildQuickView(
 
   const ward = formatDisplayText(place('ward', 'wardName'));
   const bed = formatDisplayText(place('bed', 'bedNumber'), '');
-  const vitals = formatVitalsSummary(
-    firstGiven(patient.vitals, stay.vitals, summary.latestVitals),
-    answers.history === undefined ? undefined : bodyOf(answers.history),
-  );
+  const snapshot = firstGiven(patient.vitals, stay.vitals, summary.latestVitals);
+  const history = answers.history === undefined ? undefined : bodyOf(answers.history);
+  const vitals = formatVitalsSummary(snapshot, history);
+  const signs = typeof snapshot === 'string' ? null : snapshotOf(latestVitals(snapshot, history));
   return {
     ...row,
     name: text('Unknown', patient.patientName, patient.name, fullName, known.name, row.name),
@@ -137,6 +141,7 @@ export function buildQuickView(
       ...[patient.recentProcedure, patient.procedure, stay.procedure, summary.recentProcedure, row.procedure],
     ),
     vitals: vitals ?? formatDisplayText(firstGiven(row.vitals)),
+    ...(signs && { signs }),
     pastClinic: text('N/A', known.pastClinic, patient.pastClinic, row.pastClinic),
     pastMedications: text('None', known.pastMedications, patient.pastMedications, row.pastMedications),
     allergies: text('', patient.allergies, known.allergies),

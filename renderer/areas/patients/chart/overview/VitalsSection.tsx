@@ -12,6 +12,7 @@ import {
 } from '../../shared/trends/vitalChart';
 import { VITAL_STATUS_COLOURS } from '../../shared/trends/vitalStatus';
 import type { VitalSeries } from '../../shared/vitals/latestVitals';
+import { readVital } from '../../shared/vitals/vitalReader';
 import { ChartTrouble } from '../ChartTrouble';
 import type { PatientChartData } from '../usePatientChart';
 import { trendRows } from './currentVitals';
@@ -31,6 +32,7 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
     () => pointsOf(chosen, trendRows(chosen, vitalSources), period),
     [chosen, vitalSources, period],
   );
+  const pain = readVital(vitalSources.latest, 'pain');
   const card = VITAL_CARDS.find(({ id }) => id === chosen)!;
   return (
     <>
@@ -62,6 +64,13 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
           );
         })}
       </fieldset>
+      {pain && (
+        <p className="pd-pain">
+          Pain {pain.value}/10
+          {readingDay(pain.recordedAt) && ` · ${readingDay(pain.recordedAt)}`}
+          {pain.note && ` · ${pain.note}`}
+        </p>
+      )}
       {/* Without the history an empty chart would say that nothing was measured. */}
       {(points.length > 0 || history.data !== undefined) && (
         <VitalTrendCard

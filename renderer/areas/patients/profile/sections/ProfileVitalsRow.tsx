@@ -1,4 +1,4 @@
-import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
+import { ageDaysOf, limitsNote, readingDay } from '#core/clinical/vitalLimits';
 import { formatDateTime } from '#core/kit/dates';
 import type { LatestVitals } from '../../shared/vitals/latestVitals';
 import {
@@ -24,7 +24,10 @@ export function ProfileVitalsRow({ vitals, owner, note }: ProfileVitalsRowProps)
   const tiles = vitalTilesOf(snapshotOf(vitals), owner);
   const isAdultGuess = vitals !== null && ageDaysOf(owner) === undefined;
   const time = vitals?.recordedAt && `Last measured ${formatDateTime(vitals.recordedAt, 'short')}`;
-  const notes = [note ?? time, isAdultGuess && limitsNote()].filter(Boolean);
+  const pain = vitals?.painScore;
+  const painDay = readingDay(vitals?.measuredAt?.pain);
+  const painText = pain !== undefined && `Pain ${pain}/10${painDay && ` (${painDay})`}`;
+  const notes = [painText, note ?? time, isAdultGuess && limitsNote()].filter(Boolean);
   return (
     <section aria-label="Latest vitals">
       <dl className="pfp-vitals">

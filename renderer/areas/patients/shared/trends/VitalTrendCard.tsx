@@ -90,6 +90,8 @@ export function VitalTrendCard({ card, points, period, onPeriod, owner, onAdd }:
       columns={[
         { id: 'time', title: 'Time', value: point => formatDateTime(new Date(point.time)) },
         { id: 'value', title: card.unit, value: point => pointText(card.id, point) },
+        { id: 'note', title: 'Note', value: point => point.note },
+        { id: 'by', title: 'Measured by', value: point => point.by },
       ]}
       detail={
         <>
@@ -188,6 +190,10 @@ function Chart({ card, chart }: ChartProps) {
 
 const radiusOf = (count: number) => (count > 40 ? 2.2 : count > 20 ? 2.8 : 3.6);
 
+/** A day is named once; its other readings stand there with their hour. */
+const isSameDay = (a: VitalChartPoint, b: VitalChartPoint) =>
+  toIsoDay(new Date(a.time)) === toIsoDay(new Date(b.time));
+
 const isNormal = ({ status }: VitalChartPoint) => status === 'Normal' || status === 'N/A';
 const tintOf = (card: VitalCard, point: VitalChartPoint) =>
   colour(isNormal(point) ? card.color : VITAL_STATUS_COLOURS[point.status]);
@@ -207,7 +213,6 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
   const radius = radiusOf(coords.length);
   const every = Math.max(1, Math.ceil(coords.length / Math.max(6, Math.floor(chart.width / 110))));
   const fill = `vt-fill-${card.id}`;
-  const isOneDay = toIsoDay(new Date(coords[0]!.time)) === toIsoDay(new Date(coords.at(-1)!.time));
   return (
     <>
       <defs>
@@ -265,7 +270,7 @@ const Drawing = memo(function Drawing({ card, chart }: ChartProps) {
             y={plotB + 18}
             textAnchor={at === 0 ? 'start' : isLast ? 'end' : 'middle'}
           >
-            {pointDay(point, isOneDay)}
+            {pointDay(point, at > 0 && isSameDay(point, coords[at - 1]!))}
           </text>
         );
       })}

@@ -69,6 +69,9 @@ export interface VitalReadingPoint {
   /** Diastolic. */
   secondaryValue?: number;
   measurementType?: string;
+  /** How it was measured, in words, and by whom. */
+  note?: string;
+  by?: string;
   /** In milliseconds. */
   time: number;
 }
@@ -97,6 +100,8 @@ export function pointsOf(
       time,
       ...(second !== null && second >= 0 && { secondaryValue: second }),
       ...(id === 'sugar' && found.measurementType && { measurementType: found.measurementType }),
+      ...(found.note && { note: found.note }),
+      ...(row.recordedByName && { by: row.recordedByName }),
     });
   }
   return [...points.values()].sort((a, b) => a.time - b.time);

@@ -10,6 +10,8 @@ import './vitals.css';
 
 const LEVELS = ['normal', 'warning', 'critical'] as const;
 
+const withoutThisYear = (day: string) => day.replace(` ${new Date().getFullYear()}`, '');
+
 /** One vital as a chip: "SpO₂ 82 ↓"; a reading of another day names it. */
 export function VitalChip({ of: { chip, label, shown, day, severity, judgement } }: { of: VitalTile }) {
   const word = severity > 0 ? judgement?.text : '';
@@ -20,8 +22,8 @@ export function VitalChip({ of: { chip, label, shown, day, severity, judgement }
       title={[label, word, day].filter(Boolean).join(' · ')}
     >
       {chip} {shown}
-      {severity > 0 && judgement?.arrow && ` ${judgement.arrow}`}
-      {day && <small> {day}</small>}
+      {severity > 0 && judgement?.arrow && `\u00a0${judgement.arrow}`}
+      {day && <small> {withoutThisYear(day)}</small>}
     </span>
   );
 }

@@ -3,7 +3,7 @@ import { leadingNumber, toMgPerDl } from './vitalNumbers';
 import { readVital, type VitalKey, vitalsRecordOf, vitalTimeOf } from './vitalReader';
 
 /** One chart row of a vital: its reading under the vital's own name, and when it was taken. */
-export type VitalHistoryRow = Fields & { recordedAt?: string; recordedByName?: string };
+export type VitalHistoryRow = Fields & { recordedAt?: string; recordedByName?: string; notes?: string };
 
 export type VitalSeries = 'sugar' | 'heartRate' | 'bp' | 'temp' | 'spo2' | 'respiration';
 
@@ -49,6 +49,7 @@ export function normaliseVitalHistory(rows: unknown, type: string): VitalHistory
     [list]: shape(row),
     recordedAt: row.recordedAt as string | undefined,
     ...(row.recordedByName ? { recordedByName: row.recordedByName as string } : {}),
+    ...(row.notes ? { notes: row.notes as string } : {}),
   }));
 }
 
@@ -74,6 +75,8 @@ export interface LatestVitals {
   temperature?: number;
   oxygenSaturation?: number;
   respiratoryRate?: number;
+  /** Of 10. */
+  painScore?: number;
   weight?: number;
   weightUnit?: string;
   height?: number;
@@ -81,7 +84,7 @@ export interface LatestVitals {
   /** Of the newest value. */
   recordedAt?: string;
   /** When each was measured: the newest of one vital may be months older than that of another. */
-  measuredAt?: Partial<Record<VitalSeries | 'weight' | 'height', string>>;
+  measuredAt?: Partial<Record<VitalSeries | 'pain' | 'weight' | 'height', string>>;
 }
 
 const NAMES: Partial<Record<VitalKey, keyof LatestVitals>> = {
@@ -90,6 +93,7 @@ const NAMES: Partial<Record<VitalKey, keyof LatestVitals>> = {
   temp: 'temperature',
   spo2: 'oxygenSaturation',
   respiration: 'respiratoryRate',
+  pain: 'painScore',
   weight: 'weight',
   height: 'height',
 };
@@ -137,7 +141,7 @@ export function latestVitals(summary: unknown, history?: unknown, readings?: unk
   const times = { ...latest.measuredAt };
   let recordedAt = vitalTimeOf(vitalsRecordOf(inner) ?? {});
   const lists = recordOf(history) ?? {};
-  for (const list of [...Object.values(SERIES).map(each => each.list), 'weight', 'height']) {
+  for (const list of [...Object.values(SERIES).map(each => each.list), 'painScore', 'weight', 'height']) {
     const newest = newestOf(Array.isArray(lists[list]) ? lists[list].filter(isRecord) : []);
     if (!newest) continue;
     const { measuredAt, ...values } = vitalsIn(historyRow(list, newest));

@@ -1,8 +1,8 @@
-import { type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { leadingNumber, toCelsius, toMgPerDl } from './vitalNumbers';
 
 export type VitalKey =
-  'sugar' | 'heartRate' | 'bpSys' | 'bpDia' | 'temp' | 'spo2' | 'respiration' | 'weight' | 'height';
+  'sugar' | 'heartRate' | 'bpSys' | 'bpDia' | 'temp' | 'spo2' | 'respiration' | 'pain' | 'weight' | 'height';
 
 export interface VitalFound {
   /** mg/dL, bpm, mmHg, °C, % and breaths a minute; weight and height in their `unit`. */
@@ -12,6 +12,8 @@ export interface VitalFound {
   measurementType: string;
   /** When it was measured, as the record says it; empty when it does not. */
   recordedAt: string;
+  /** "on 4 L oxygen by mask": what makes the same number another finding. */
+  note?: string;
 }
 
 interface VitalSources {
@@ -81,6 +83,11 @@ const SOURCES: Record<VitalKey, VitalSources> = {
       'rr',
     ],
     inside: ['rate', 'value'],
+  },
+  pain: {
+    types: ['pain', 'pain-score', 'painScore'],
+    fields: ['painScore', 'pain'],
+    inside: ['score', 'value'],
   },
   weight: { types: ['weight'], fields: ['weight'], inside: ['weight', 'value'] },
   height: { types: ['height'], fields: ['height'], inside: ['height', 'value'] },
@@ -195,12 +202,14 @@ export function readVital(record: unknown, key: VitalKey): VitalFound | null {
       : key === 'sugar'
         ? toMgPerDl(found.value, unit)
         : found.value;
+  const note = asText(firstOf(reading.notes, reading.note, source.notes)).trim();
   const ways = [reading.testType, reading.measurementType, source.glucoseTestType, source.testType];
   return {
     value,
     unit,
     measurementType: String(firstOf(...ways, source.measurementType) ?? ''),
     recordedAt: vitalTimeOf(reading) || vitalTimeOf(source) || vitalTimeOf(isRecord(record) ? record : {}),
+    ...(note && { note }),
   };
 }
 
