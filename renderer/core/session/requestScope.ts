@@ -1,11 +1,23 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { getFacilityId, getLaboratoryId } from './facilityContext';
+import { getSessionScope, type SessionScope } from './sessionKeys';
+import { hasOwnSession } from './sessionUser';
 
 /** Query parameters that keep a read to its own facility, laboratory or both. */
 export interface RequestScope {
   facilityId?: string;
   laboratoryId?: string;
 }
+
+/** Their people sign in to a server of their own, to which alone the stored session speaks. */
+const OTHER_SERVERS: readonly SessionScope[] = ['laboratory', 'surveillance'];
+
+/**
+ * Whether the people of this page are signed in to the health records; where they are not, that server is asked
+ * nothing. Such a page may still open a session there by itself.
+ */
+export const hasHealthRecordSession = (): boolean =>
+  !OTHER_SERVERS.includes(getSessionScope()) || hasOwnSession();
 
 export function getFacilityScope(options: RequestScope = {}): { facilityId: string } | undefined {
   const facilityId = getFacilityId() || options.facilityId;

@@ -100,12 +100,6 @@ export function setSessionScope(scope?: SessionScope | null): void {
 
 export const getSessionScope = (): SessionScope => currentScope;
 
-/** Their people sign in to a server of their own, to which alone the stored session speaks. */
-const OTHER_SERVERS: readonly SessionScope[] = ['laboratory', 'surveillance'];
-
-/** Whether the people of this page are signed in to the health records; else that server is asked nothing. */
-export const hasHealthRecordSession = (): boolean => !OTHER_SERVERS.includes(currentScope);
-
 export function storageKey(key: SessionKey, scope: string = currentScope): string {
   return scope ? `${key}_${scope}` : key;
 }

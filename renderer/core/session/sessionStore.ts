@@ -17,6 +17,7 @@ import { watchFacilityManagementFlags } from './managementFlags';
 import { followOtherWindows } from './otherWindows';
 import { checkPasswordRules, requestPasswordReset, resetPasswordWithOtp } from './passwords';
 import { registerFacility } from './registration';
+import { hasHealthRecordSession } from './requestScope';
 import { restoreSession } from './restore';
 import {
   clearFacilitySelection,
@@ -24,14 +25,7 @@ import {
   clearSessionKeys,
   copySessionToScope,
 } from './sessionEnd';
-import {
-  getLastActiveAt,
-  getSessionScope,
-  hasHealthRecordSession,
-  readKey,
-  setSessionScope,
-  touchLastActive,
-} from './sessionKeys';
+import { getLastActiveAt, getSessionScope, readKey, setSessionScope, touchLastActive } from './sessionKeys';
 import {
   getCurrentUser,
   getSessionOwner,
@@ -51,12 +45,12 @@ export { watchFacilityManagementFlags } from './managementFlags';
 export * from './passwords';
 export { type RegisteredFacility, registerFacility } from './registration';
 export type { Registration } from './registrationBody';
+export { hasHealthRecordSession } from './requestScope';
 export { restoreSession } from './restore';
 export * from './sessionEnd';
 export {
   getLastActiveAt,
   getSessionScope,
-  hasHealthRecordSession,
   type SessionScope,
   setSessionScope,
   touchLastActive,

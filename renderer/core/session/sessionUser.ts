@@ -58,6 +58,9 @@ let owner = '';
 /** Whose session this page holds; it may differ from the stored one after a sign-in in another window. */
 export const getSessionOwner = (): string | undefined => owner || idOf(getCurrentUser()) || undefined;
 
+/** Whether this page has opened or taken up a session of the health records itself. */
+export const hasOwnSession = (): boolean => owner !== '';
+
 export function setSessionOwner(userId: string | undefined): void {
   owner = userId ?? '';
 }
