@@ -8,6 +8,9 @@ import { packagesOfPages } from './tools/lib/packagesOfPages.ts';
 
 const shared = { resolve: { tsconfigPaths: true } };
 
+/** One kind after the other: side by side they take each other's time, and a screen waits in vain for its answer. */
+const turn = (groupOrder: number) => ({ sequence: { groupOrder } });
+
 // Only there to end what hangs: a busy machine may take long for the same work.
 const patience = { testTimeout: 60_000, hookTimeout: 120_000, expect: { poll: { timeout: 20_000 } } };
 
@@ -28,6 +31,7 @@ export default defineConfig({
         ...shared,
         test: {
           ...patience,
+          ...turn(0),
           name: 'node',
           environment: 'node',
           include: ['{app,renderer,servers,tools}/**/*.test.ts'],
@@ -37,6 +41,9 @@ export default defineConfig({
         ...shared,
         test: {
           ...patience,
+          ...turn(2),
+          // Each has a whole application, host and all: with more at once they wait for each other.
+          maxWorkers: 4,
           name: 'e2e',
           environment: 'node',
           include: ['e2e/**/*.test.ts'],
@@ -56,6 +63,7 @@ export default defineConfig({
         },
         test: {
           ...patience,
+          ...turn(1),
           name: 'browser',
           include: ['renderer/**/*.test.tsx'],
           setupFiles: './tools/lib/emptyDevice.ts',

@@ -27,19 +27,13 @@ export async function run(args: string[]): Promise<void> {
   // The tests run all the same: whoever reads this wants to know everything at once.
   // Vitest looks for the words anywhere in a path: "app" would find the appointments too.
   const places = words.map(word => (isFolder(word) ? word.replace(/\/*$/, '/') : word));
-  // One kind after the other: side by side they take each other's time, and a screen waits in vain for its answer.
-  const kinds = words.length > 0 ? [[]] : ['node', 'browser', 'e2e'].map(kind => ['--project', kind]);
-  let passed = true;
-  for (const kind of kinds) {
-    const tests = await step(['Tests', ...kind.slice(1)].join(': '), () =>
-      runTool('vitest', 'vitest', ['run', ...kind, ...places], {
-        show: true,
-        env: { VELTO_CHROMIUM: chromium, NODE_ENV: 'test' },
-      }),
-    );
-    passed &&= tests.ok;
-  }
-  const failed = [...(problems ? ['types, lint or format'] : []), ...(passed ? [] : ['tests'])];
+  const tests = await step('Tests', () =>
+    runTool('vitest', 'vitest', ['run', ...places], {
+      show: true,
+      env: { VELTO_CHROMIUM: chromium, NODE_ENV: 'test' },
+    }),
+  );
+  const failed = [...(problems ? ['types, lint or format'] : []), ...(tests.ok ? [] : ['tests'])];
   if (failed.length > 0) throw new CommandFailure(`Failed: ${failed.join(' and ')}. See above.`);
   console.log('Everything passed.');
 }
