@@ -228,14 +228,33 @@ const counselling: ClinicalFormDefinition = {
 };
 
 const ward = { roles: ['nurse', 'head nurse', 'doctor'] };
+const adults = { audience: { ageMinMonths: 16 * 12 } };
 
 const FORMS: [ClinicalFormDefinition[], FormPlacement[], Partial<OwnForm>?][] = [
   [
     [admission(1), admission(2)],
     [
-      { touchpoint: 'patient.chart', requirement: 'recommended', frequency: 'once_per_encounter', ...ward },
-      { touchpoint: 'ipd.admission', requirement: 'required', frequency: 'once_per_encounter', ...ward },
-      { touchpoint: 'ipd.nursing', requirement: 'required', frequency: 'once_per_encounter', ...ward },
+      {
+        touchpoint: 'patient.chart',
+        requirement: 'recommended',
+        frequency: 'once_per_encounter',
+        ...ward,
+        ...adults,
+      },
+      {
+        touchpoint: 'ipd.admission',
+        requirement: 'required',
+        frequency: 'once_per_encounter',
+        ...ward,
+        ...adults,
+      },
+      {
+        touchpoint: 'ipd.nursing',
+        requirement: 'required',
+        frequency: 'once_per_encounter',
+        ...ward,
+        ...adults,
+      },
     ],
   ],
   [
@@ -249,7 +268,7 @@ const FORMS: [ClinicalFormDefinition[], FormPlacement[], Partial<OwnForm>?][] = 
   [
     [discharge],
     [
-      { touchpoint: 'ipd.discharge', requirement: 'required', frequency: 'once_per_encounter', ...ward },
+      { touchpoint: 'ipd.discharge', requirement: 'recommended', frequency: 'once_per_encounter', ...ward },
       {
         touchpoint: 'patient.chart',
         requirement: 'optional',
@@ -302,7 +321,9 @@ const GCS = [
   ['to_sound', 'confused', 'obeys_commands', 13],
 ] as const;
 
-/** What was filled already: head injuries that are watched, and one entry that a department keeps to itself. */
+const WELL = Object.fromEntries(morse.map(({ code, options }) => [code, options![0]!.value]));
+
+/** What was filled already: admissions but those of today, head injuries that are watched, and what a department keeps. */
 export function ownFormEntries(sample: Sample): object[] {
   const stays = sample
     .rows<Encounter>('ehr/encounters')
@@ -323,6 +344,23 @@ export function ownFormEntries(sample: Sample): object[] {
     facilityId: harbour._id,
     ...fields,
   });
+  const arrived = stays
+    .filter(stay => stay.startedAt < sample.time(0))
+    .map(stay =>
+      entry(stay, admission(2), 0, {
+        touchpoint: 'ipd.admission',
+        data: {
+          ...{ came_from: 'home', reason: stay.reasonForVisit, has_wounds: 'no' },
+          ...WELL,
+          fall_score: 0,
+        },
+        scores: [{ code: 'fall_score', label: 'Risk of falling', total: 0, band: 'Low risk' }],
+        submittedAt: stay.startedAt,
+        isSigned: true,
+        signedAt: stay.startedAt,
+        signedByName: stay.doctorName,
+      }),
+    );
   const watched = stays.slice(0, 12).flatMap(stay =>
     GCS.map(([eyes, speech, movement, total], n) => {
       const submittedAt = sample.time(-1, 8 + 4 * n, 10);
@@ -348,5 +386,5 @@ export function ownFormEntries(sample: Sample): object[] {
       isSigned: true,
     }),
   );
-  return [...watched, ...kept];
+  return [...arrived, ...watched, ...kept];
 }

@@ -161,9 +161,11 @@ const shownLast = ({ _id, submittedAt, submittedByName, isSigned }: Entry) => ({
 /** What a discharge looks for: forms filled once a day are left out. */
 function missingForms(call: Call) {
   const { patientId = '', encounterId, encounterType = 'IPD' } = call.query;
+  const facts = formFacts(call, patientId, encounterId);
   const missing = forms(call).flatMap(form => {
     const place = form.placements.find(
       each =>
+        isMeantFor(each, facts) &&
         each.requirement === 'required' &&
         each.frequency !== 'once_per_day' &&
         each.touchpoint.startsWith(`${encounterType.toLowerCase()}.`) &&

@@ -24,6 +24,16 @@ export interface AssessmentDialogProps extends Omit<CustomFormRendererProps, 'on
   onClose: () => void;
 }
 
+/** Forms come after their dialog: whoever has done nothing since goes on in the first question. */
+function focusFirstQuestion(place: HTMLElement | null): void {
+  const dialog = place?.closest('[role="dialog"]');
+  const isElsewhere = document.activeElement?.matches('input, textarea, select');
+  if (!place || !dialog || isElsewhere) return;
+  place
+    .querySelector<HTMLElement>('.cf-section :is(input, textarea, select)')
+    ?.focus({ preventScroll: true });
+}
+
 /**
  * A whole assessment in a dialog: its sections at the left, earlier ones at the right, the patient above. Closing asks
  * where something would be lost. Mount it to open it.
@@ -52,8 +62,16 @@ export function AssessmentDialog(props: AssessmentDialogProps) {
     >
       {notice}
       {children ?? (
-        <CustomFormRenderer withHeader={false} {...form} onCancel={onClose} onUnsaved={setUnsaved} />
+        <div key={formKey} ref={form.readOnly ? undefined : focusFirstQuestion}>
+          <CustomFormRenderer
+            withHeader={false}
+            {...form}
+            onCancel={form.onCancel ?? onClose}
+            onUnsaved={setUnsaved}
+          />
+        </div>
       )}
+      {foot && <div className="cf-dialog-foot">{foot}</div>}
     </Dialog>
   );
 }

@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { type FormEvent, useEffect, useMemo, useRef, useState } from 'react';
+import { type FormEvent, useDeferredValue, useEffect, useMemo, useRef, useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -12,7 +12,7 @@ import { issuesOf } from '../services/formIssues';
 import { EarlierList } from './form/EarlierList';
 import { ErrorSummary } from './form/ErrorSummary';
 import { FormSectionView } from './form/FormSectionView';
-import { laidOut, sectionStates } from './form/formLayout';
+import { firstSections, laidOut, sectionStates } from './form/formLayout';
 import { FormInputsContext, FormPatientContext } from './form/formPatientContext';
 import { SectionList } from './form/SectionList';
 import { useFormFilling } from './form/useFormFilling';
@@ -68,6 +68,9 @@ function Form(props: CustomFormRendererProps & { definition: ClinicalFormDefinit
   const { submitLabel = 'Save', showHidden = false, hideSensitive = false, withHeader = true } = props;
   const filling = useFormFilling(props);
   const sections = useMemo(() => laidOut(definition), [definition]);
+  // The first questions are there at once, the others while somebody reads them.
+  const isWhole = useDeferredValue(true, false);
+  const drawn = isWhole ? sections : firstSections(sections);
   const form = useRef<HTMLFormElement>(null);
   const problems = useRef<HTMLDivElement>(null);
   const [others, setOthers] = useState<readonly string[]>([]);
@@ -123,11 +126,11 @@ function Form(props: CustomFormRendererProps & { definition: ClinicalFormDefinit
           onSubmit={submit}
           noValidate
         >
-          {states.length >= LONG && <SectionList sections={states} form={form} />}
+          {states.length >= LONG && <SectionList sections={states} form={form} drawn={drawn.length} />}
           <div className="cf-main">
             {withHeader && <PrintableFormHeader context={context} />}
             <ErrorSummary definition={definition} filling={filling} place={problems} />
-            {sections.map(laid => (
+            {drawn.map(laid => (
               <FormSectionView
                 key={laid.section.key}
                 {...{ laid, filling, mode, showHidden, hideSensitive }}

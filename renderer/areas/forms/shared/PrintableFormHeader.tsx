@@ -1,3 +1,4 @@
+import { patientSex } from '#ui/people/patientIdentity';
 import type { ClinicalFormContext } from '../services/formDefinition';
 import './form/forms.css';
 
@@ -8,7 +9,7 @@ export function PrintableFormHeader({ context }: { context?: ClinicalFormContext
   const rows: [label: string, value: unknown][][] = [
     [
       ["Patient's Name", patient.fullName],
-      ['Gender M/F', patient.gender],
+      ['Gender M/F', patient.gender && patientSex({ gender: patient.gender })],
     ],
     [
       ['Hospital Number', patient.hospitalNumber],

@@ -1,4 +1,5 @@
 import { printHtml } from '#ui/files/print';
+import { patientSex } from '#ui/people/patientIdentity';
 import { escapePrintText, printPage } from '#ui/print/printParts';
 import { answerText } from '../services/answerText';
 import { computeForm } from '../services/formComputation';
@@ -96,7 +97,7 @@ function headOf(
   const pairs: [string, unknown][][] = [
     [
       ["Patient's Name", patient.fullName],
-      ['Gender M/F', patient.gender],
+      ['Gender M/F', patient.gender && patientSex({ gender: patient.gender })],
     ],
     [
       ['Hospital Number', patient.hospitalNumber],

@@ -32,7 +32,7 @@ export function threadsOf(entries: readonly ContinuationEntry[]): SheetThread[] 
 /** "05/03/2026 14:05", as the paper sheet has it. */
 export function sheetTime(value: unknown): string {
   const text = asText(value);
-  return parseMoment(text) ? `${formatDay(text)} ${formatTime(text)}` : text;
+  return parseMoment(text) ? `${formatDay(text, 'numeric')} ${formatTime(text)}` : text;
 }
 
 export function signOffText({

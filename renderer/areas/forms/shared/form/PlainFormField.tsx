@@ -1,4 +1,4 @@
-import { Checkbox, NativeSelect, NumberInput, Text, Textarea, TextInput } from '@mantine/core';
+import { Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useContext } from 'react';
 import { asText } from '#core/kit/answers';
@@ -13,6 +13,7 @@ import { ChoiceInput } from './ChoiceInput';
 import { CodedValueInput } from './CodedValueInput';
 import { ComputedValue } from './ComputedValue';
 import { FormInputsContext } from './formPatientContext';
+import { LightNumber, LightSelect, LightText, LightTextarea, LightTick } from './LightInputs';
 import './forms.css';
 
 export interface PlainFormFieldProps extends FormInputProps {
@@ -23,7 +24,6 @@ export interface PlainFormFieldProps extends FormInputProps {
 
 export const fieldLabel = ({ label, unit }: FormField): string => (unit ? `${label} (${unit})` : label);
 
-const ORDER: ('label' | 'input' | 'description' | 'error')[] = ['label', 'input', 'description', 'error'];
 const YES_NO = [
   { value: 'yes', label: 'Yes' },
   { value: 'no', label: 'No' },
@@ -61,38 +61,23 @@ export function PlainFormField(props: PlainFormFieldProps) {
     label: inRow ? undefined : fieldLabel(field),
     'aria-label': inRow ? fieldLabel(field) : undefined,
     description: inRow ? undefined : field.helpText,
-    inputWrapperOrder: ORDER,
     required: field.required,
     error,
     disabled,
   };
   const text = isEmptyAnswer(value) ? '' : asText(value);
-  const typed = (event: { currentTarget: { value: string } }) => answer(event.currentTarget.value);
   const choice = { field, id, value, error, disabled, hideLabel: inRow, onChange: answer };
 
   if (field.lookup === 'blood_unit') {
     const { 'aria-label': _, ...shown } = named;
     return <BloodUnitInput {...shown} value={text} onChange={answer} onPatch={onPatch} />;
   }
+  const light = { ...named, value: text, placeholder, onChange: answer };
   switch (type) {
     case 'textarea':
-      return (
-        <Textarea {...named} rows={inRow ? 1 : 3} placeholder={placeholder} value={text} onChange={typed} />
-      );
+      return <LightTextarea {...light} rows={inRow ? 1 : 3} />;
     case 'number':
-      return (
-        <NumberInput
-          {...named}
-          min={validation.min}
-          max={validation.max}
-          // What is out of range is said, not changed: it may be the true value.
-          clampBehavior="none"
-          hideControls
-          placeholder={placeholder}
-          value={text}
-          onChange={next => answer(next === '-' ? '' : next)}
-        />
-      );
+      return <LightNumber {...light} value={value} min={validation.min} max={validation.max} />;
     case 'date':
       return (
         <DateInput {...named} name={id} max="" value={text} onChange={event => answer(event.target.value)} />
@@ -110,25 +95,16 @@ export function PlainFormField(props: PlainFormFieldProps) {
         />
       );
     case 'select':
-      return (
-        <NativeSelect {...named} value={text} onChange={typed}>
-          <option value="">—</option>
-          {options.map(option => (
-            <option key={option.value} value={option.value}>
-              {option.label}
-            </option>
-          ))}
-        </NativeSelect>
-      );
+      return <LightSelect {...light} options={options} />;
     case 'radio':
       return <ChoiceInput {...choice} />;
     case 'multiselect':
       return <ChoiceInput {...choice} several />;
     case 'checkbox':
       if (options.length > 0) return <ChoiceInput {...choice} several />;
-      return <Tick {...named} value={value} onChange={answer} />;
+      return <LightTick {...named} value={value} onChange={answer} />;
     case 'boolean':
-      if (field.look !== 'yes_no') return <Tick {...named} value={value} onChange={answer} />;
+      if (field.look !== 'yes_no') return <LightTick {...named} value={value} onChange={answer} />;
       return (
         <ChoiceInput
           {...choice}
@@ -162,28 +138,6 @@ export function PlainFormField(props: PlainFormFieldProps) {
         </div>
       );
     default:
-      return <TextInput {...named} placeholder={placeholder} value={text} onChange={typed} />;
+      return <LightText {...light} />;
   }
 }
-
-interface TickProps {
-  id: string;
-  label?: string;
-  'aria-label'?: string;
-  description?: string;
-  error?: string;
-  disabled?: boolean;
-  required?: boolean;
-  value: unknown;
-  onChange: (isTicked: boolean) => void;
-}
-
-const Tick = ({ value, onChange, required, label, ...named }: TickProps) => (
-  <Checkbox
-    {...named}
-    label={label && required ? `${label} *` : label}
-    className="cf-tick"
-    checked={Boolean(value)}
-    onChange={event => onChange(event.currentTarget.checked)}
-  />
-);

@@ -7,12 +7,15 @@ interface SectionListProps {
   sections: readonly SectionState[];
   /** Holds the sections. */
   form: RefObject<HTMLElement | null>;
+  /** How many are on the page by now. */
+  drawn: number;
 }
 
 /** The section that is read now: the first one in the upper part of what is seen. */
-function useSectionInSight({ sections, form }: SectionListProps): string | undefined {
+function useSectionInSight({ sections, form, drawn }: SectionListProps): string | undefined {
   const [inSight, setInSight] = useState<readonly string[]>([]);
   const keys = sections.map(({ key }) => key).join('\n');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: sections that are drawn later are observed too
   useEffect(() => {
     const seen = new Set<string>();
     const observer = new IntersectionObserver(
@@ -28,7 +31,7 @@ function useSectionInSight({ sections, form }: SectionListProps): string | undef
     );
     for (const section of form.current?.querySelectorAll('[data-section]') ?? []) observer.observe(section);
     return () => observer.disconnect();
-  }, [keys, form]);
+  }, [keys, form, drawn]);
   return inSight[0] ?? sections[0]?.key;
 }
 

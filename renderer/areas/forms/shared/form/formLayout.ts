@@ -37,6 +37,19 @@ export function laidOut(definition: ClinicalFormDefinition): LaidSection[] {
     .filter(({ fields }) => fields.length > 0);
 }
 
+/** More than fits into a window. */
+const IN_SIGHT = 30;
+
+/** Those that somebody sees when the form opens. */
+export function firstSections(sections: readonly LaidSection[]): readonly LaidSection[] {
+  let count = 0;
+  const end = sections.findIndex(({ fields }) => {
+    count += fields.length;
+    return count >= IN_SIGHT;
+  });
+  return end < 0 ? sections : sections.slice(0, end + 1);
+}
+
 /** Questions that appear because of another answer stand together, behind a line. */
 export function followGroups(fields: readonly FormField[]): { follows: boolean; fields: FormField[] }[] {
   const groups: { follows: boolean; fields: FormField[] }[] = [];

@@ -1,0 +1,152 @@
+import { type ComponentProps, type ReactNode, useState } from 'react';
+import { asText } from '#core/kit/answers';
+import type { FieldOption } from '../../services/formDefinition';
+
+// The platform's own elements in the kit's look: a form may ask two hundred questions, and the kit's fields take too
+// long to draw for that.
+
+interface LabelledProps {
+  id: string;
+  label?: string;
+  required?: boolean;
+  description?: string;
+  error?: string;
+  children: ReactNode;
+}
+
+export function Labelled({ id, label, required, description, error, children }: LabelledProps) {
+  return (
+    <div className="cf-labelled">
+      {label && (
+        <label htmlFor={id}>
+          {label}
+          {required && <i aria-hidden="true"> *</i>}
+        </label>
+      )}
+      {children}
+      {description && <p className="cf-help">{description}</p>}
+      {error && (
+        <p className="cf-error" id={`${id}-error`}>
+          {error}
+        </p>
+      )}
+    </div>
+  );
+}
+
+export interface LightInputProps extends Omit<LabelledProps, 'children'> {
+  'aria-label'?: string;
+  disabled?: boolean;
+  placeholder?: string;
+  value: string;
+  onChange: (text: string) => void;
+}
+
+/** What the element itself gets of that. */
+const boxOf = ({ id, required, error, disabled, ...props }: Omit<LightInputProps, 'value' | 'onChange'>) => ({
+  id,
+  className: 'cf-input',
+  'aria-label': props['aria-label'],
+  'aria-required': required || undefined,
+  'aria-invalid': error ? true : undefined,
+  'aria-describedby': error ? `${id}-error` : undefined,
+  disabled,
+  placeholder: props.placeholder,
+});
+
+export const LightText = (props: LightInputProps) => (
+  <Labelled {...props}>
+    <input
+      {...boxOf(props)}
+      value={props.value}
+      onChange={event => props.onChange(event.currentTarget.value)}
+    />
+  </Labelled>
+);
+
+export const LightTextarea = ({ rows, ...props }: LightInputProps & { rows: number }) => (
+  <Labelled {...props}>
+    <textarea
+      {...boxOf(props)}
+      rows={rows}
+      value={props.value}
+      onChange={event => props.onChange(event.currentTarget.value)}
+    />
+  </Labelled>
+);
+
+export const LightSelect = ({ options, ...props }: LightInputProps & { options: readonly FieldOption[] }) => (
+  <Labelled {...props}>
+    <select
+      {...boxOf(props)}
+      value={props.value}
+      onChange={event => props.onChange(event.currentTarget.value)}
+    >
+      <option value="">—</option>
+      {options.map(({ value, label }) => (
+        <option key={value} value={value}>
+          {label}
+        </option>
+      ))}
+    </select>
+  </Labelled>
+);
+
+/** Half a number, such as "-" or "1.", is none yet. */
+const numberIn = (text: string): number | '' => (/\d/.test(text) ? Number(text) : '');
+
+interface LightNumberProps
+  extends Omit<LightInputProps, 'value' | 'onChange'>,
+    Pick<ComponentProps<'input'>, 'min' | 'max'> {
+  value: unknown;
+  onChange: (answer: number | '') => void;
+}
+
+/** A number as it is typed; what is out of range is said and not changed, since it may be the true value. */
+export function LightNumber({ value, min, max, onChange, ...props }: LightNumberProps) {
+  const [typed, setTyped] = useState<string>();
+  // "1." stays as typed until the next digit comes; an answer from elsewhere takes its place.
+  const isTyped = typed !== undefined && numberIn(typed) === (value ?? '');
+  return (
+    <Labelled {...props}>
+      <input
+        {...boxOf(props)}
+        inputMode="decimal"
+        autoComplete="off"
+        data-min={min}
+        data-max={max}
+        value={isTyped ? typed : asText(value)}
+        onChange={event => {
+          const text = event.currentTarget.value.replace(',', '.').trim();
+          if (!/^-?\d*\.?\d*$/.test(text)) return;
+          setTyped(text);
+          onChange(numberIn(text));
+        }}
+        onBlur={() => setTyped(undefined)}
+      />
+    </Labelled>
+  );
+}
+
+interface LightTickProps extends Omit<LightInputProps, 'value' | 'onChange' | 'placeholder'> {
+  value: unknown;
+  onChange: (isTicked: boolean) => void;
+}
+
+export const LightTick = ({ label, required, value, onChange, ...props }: LightTickProps) => (
+  <Labelled {...props}>
+    <label className="cf-option cf-tick">
+      <input
+        {...boxOf({ ...props, required })}
+        className={undefined}
+        type="checkbox"
+        checked={Boolean(value)}
+        onChange={event => onChange(event.currentTarget.checked)}
+      />
+      <span>
+        {label}
+        {required && <i aria-hidden="true"> *</i>}
+      </span>
+    </label>
+  </Labelled>
+);
