@@ -102,3 +102,11 @@ test('a temperature beyond the scale is kept as typed, an impossible one is refu
   await save.click();
   await vi.waitFor(async () => expect(await stored()).toEqual([['temperature', 93.2]]));
 });
+
+test('weight and height are entered from here too, and Escape leads back to the vitals', async () => {
+  await page.getByRole('button', { name: 'Weight & height' }).click();
+  await expect.element(page.getByLabelText('Weight', { exact: true })).toHaveFocus();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(page.getByLabelText('Weight', { exact: true })).not.toBeInTheDocument();
+  await expect.element(save).toBeVisible();
+});

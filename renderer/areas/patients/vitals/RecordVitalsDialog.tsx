@@ -1,5 +1,5 @@
 import { Button, Chip, Group, SimpleGrid, Textarea } from '@mantine/core';
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { allergiesInWords } from '#core/clinical/allergyState';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
@@ -14,6 +14,7 @@ import { patientBirth, patientMrn, patientSex } from '#ui/people/patientIdentity
 import { usePatientAllergies } from '../services/usePatientAllergies';
 import { PatientPicture } from '../shared/PatientPicture';
 import type { AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
+import { LogWeightHeightModal } from '../shared/vitals/LogWeightHeightModal';
 import { useVitalsEntry } from './useVitalsEntry';
 import { VitalField } from './VitalField';
 import { VitalTabs } from './VitalTabs';
@@ -28,6 +29,7 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
   const { allergies } = usePatientAllergies(patient);
   const ageDays = ageDaysOf(patient, draft.date);
   const judged = judgedText(draft, active, ageDays);
+  const [isSizing, setIsSizing] = useState(false);
   const panel = useRef<HTMLDivElement>(null);
   /** Who picks a vital wants to type its value. With the arrows one only looks through them. */
   const choose = (type: EntryType, isPicked: boolean) => {
@@ -48,9 +50,14 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
       unsaved={isTouched}
       busy={save.busy}
       foot={
-        <Button type="submit" loading={save.busy}>
-          Save vitals
-        </Button>
+        <>
+          <Button variant="subtle" mr="auto" disabled={save.busy} onClick={() => setIsSizing(true)}>
+            Weight & height
+          </Button>
+          <Button type="submit" loading={save.busy}>
+            Save vitals
+          </Button>
+        </>
       }
     >
       <div className="ve-patient">
@@ -115,6 +122,13 @@ export function RecordVitalsDialog(props: AddVitalsModalProps) {
         />
       </SimpleGrid>
       <ActionError of={save} mb={0} />
+      {isSizing && (
+        <LogWeightHeightModal
+          patient={patient}
+          visitLink={props.visitLink}
+          onClose={() => setIsSizing(false)}
+        />
+      )}
     </Dialog>
   );
 }
