@@ -13,10 +13,9 @@ import { recordInPath } from './readPaths';
 
 /** Keeps a server's answer for later; gives it without what was removed here. */
 export function keepAnswer(answer: unknown, read: Read, device: DeviceChanges, askedAt: number): unknown {
-  const { path, collection, merges, filters, rowNames } = read;
+  const { path, collection, merges, isPart: isSearch, rowNames } = read;
   if (!path.includes('/next-number')) localCache.cacheResponseLater(read.cacheKey, answer, askedAt);
   if (!merges || !collection) return answer;
-  const isSearch = Boolean(filters.search);
   // What was saved while the answer was on its way stays in the collection.
   const saved = new Overlay(read, noChanges, askedAt);
   const keep = (rows: readonly unknown[]) => {

@@ -26,6 +26,8 @@ export interface ReadOptions {
   fits?: (record: Fields) => boolean;
   /** Records that were removed here stay in the list, with a `deletedAt`: others may still name them. */
   marksRemoved?: boolean;
+  /** Too small a part to serve other lists: it is not kept in place of all records. */
+  isPart?: boolean;
 }
 
 /** One read, with what its address says about the records it asks for. */
@@ -47,6 +49,7 @@ export interface Read {
   noMerge: boolean;
   fits: ReadOptions['fits'];
   marksRemoved: boolean;
+  isPart: boolean;
   /** Names under which the answer may hold its list. */
   rowNames: readonly string[];
   rules: CopyRules;
@@ -78,6 +81,7 @@ export function readOf(path: string, query: Query | undefined, options: ReadOpti
     noMerge,
     fits: options.fits,
     marksRemoved: options.marksRemoved ?? false,
+    isPart: options.isPart ?? Boolean(filters.search),
     rowNames: namesOfRows(collection, rules.collectionOf(path), lastWord),
     rules,
   };
