@@ -5,7 +5,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { transfers } from '#servers/sample/transfers';
 import { needFreeBed, type Stay, takeBed } from '#servers/shared/beds';
-import { admit } from '#servers/shared/stays';
+import { admit, presentStay } from '#servers/shared/stays';
 
 interface Transfer {
   status: string;
@@ -111,7 +111,9 @@ function approve(call: Call<'id'>) {
   const meta = (transfer.requestMeta ?? {}) as Fields;
   const stay = transfer.admissionId
     ? stayOf(call, transfer.admissionId)
-    : admit(call, { patientId: transfer.patientId, chiefComplaint: transfer.reason, ...meta });
+    : // Somebody may have admitted the patient meanwhile.
+      (presentStay(call, transfer.patientId) ??
+      admit(call, { patientId: transfer.patientId, chiefComplaint: transfer.reason, ...meta }));
   takeBed(call, stay, toBedId);
   const decided = { status: 'approved', toBedId, decidedAt: new Date().toISOString() };
   return shown(call, transfersOf(call).update(transfer._id, decided));
