@@ -28,11 +28,14 @@ export function keepAnswer(answer: unknown, read: Read, device: DeviceChanges, a
   return withRows(answer, rowNames, keep) ?? answer;
 }
 
+/** When the server gave what this device has a copy of; 0 where there is none. */
+export const copiedAt = (read: Read): number => copyTime(scopedKey(`rc_${read.cacheKey}`));
+
 /** The answer that this device can give while the server is out of reach; undefined when it has none. */
 export function answerOfDevice(read: Read, device: DeviceChanges): unknown {
   const copy = localCache.getCachedResponse(read.cacheKey);
   if (copy === undefined) return madeUpAnswer(read, device);
-  const askedAt = copyTime(scopedKey(`rc_${read.cacheKey}`));
+  const askedAt = copiedAt(read);
   const wanted = recordInPath(read.path);
   if (wanted && new Overlay(read, device, askedAt).isGone(wanted)) return undefined;
   const answer = withDeviceChanges(copy, read, device, askedAt);

@@ -1,29 +1,42 @@
 import { isRecord } from '#core/kit/answers';
 
-let given = 0;
-let missing = 0;
-
-/** Counts an answer that this device gave in place of a server that is out of reach. */
-export function noteDeviceAnswer(answer: unknown): void {
-  if (answer === undefined) return;
-  given += 1;
-  if (isRecord(answer) && answer._notCached) missing += 1;
-}
-
-export interface Watched<T> {
-  value: T;
+interface Origin {
   /** The device gave a copy while this ran, so the value may be old. */
   fromDevice: boolean;
   /** It was asked for something of which it has no copy: an empty list then says nothing. */
   withoutCopy: boolean;
+  /** When the server gave the oldest of these copies; 0 where nobody knows. */
+  copiedAt: number;
+}
+
+const watching = new Set<Origin>();
+
+/** Tells of an answer that this device gave in place of a server that is out of reach. */
+export function noteDeviceAnswer(answer: unknown, copiedAt = 0): void {
+  if (answer === undefined) return;
+  const isMissing = isRecord(answer) && Boolean(answer._notCached);
+  for (const read of watching) {
+    read.copiedAt = read.fromDevice ? Math.min(read.copiedAt, copiedAt) : copiedAt;
+    read.fromDevice = true;
+    read.withoutCopy ||= isMissing;
+  }
+}
+
+export interface Watched<T> extends Origin {
+  value: T;
 }
 
 /**
  * Runs a read and tells where its answer came from. The marks on answers are lost where services read their
- * records out of them; counting survives that. Reads side by side count for each other, on the careful side.
+ * records out of them; this survives that. Reads side by side count for each other, on the careful side.
  */
 export async function watchDeviceAnswers<T>(read: () => Promise<T>): Promise<Watched<T>> {
-  const before = { given, missing };
-  const value = await read();
-  return { value, fromDevice: given > before.given, withoutCopy: missing > before.missing };
+  const origin: Origin = { fromDevice: false, withoutCopy: false, copiedAt: 0 };
+  watching.add(origin);
+  try {
+    const value = await read();
+    return { ...origin, value };
+  } finally {
+    watching.delete(origin);
+  }
 }

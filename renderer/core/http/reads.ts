@@ -2,7 +2,7 @@ import { localCache } from '#core/cache/localCache';
 import { timeHere } from '#core/cache/savedHere';
 import { isRecord } from '#core/kit/answers';
 import { isOfflineError, statusOf } from './ApiError';
-import { answerForLocalRecord, answerOfDevice, keepAnswer } from './cachedAnswers';
+import { answerForLocalRecord, answerOfDevice, copiedAt, keepAnswer } from './cachedAnswers';
 import { noteDeviceAnswer } from './deviceAnswers';
 import { deviceChangesFor } from './deviceChanges';
 import { withDeviceChanges } from './Overlay';
@@ -85,7 +85,10 @@ export function createReader(request: Request, rules: ReaderRules) {
       const device = await deviceChangesFor(read, origin);
       const answer = origin.inCopies(() => answerOfDevice(read, device));
       if (answer === undefined) throw error;
-      noteDeviceAnswer(answer);
+      noteDeviceAnswer(
+        answer,
+        origin.inCopies(() => copiedAt(read)),
+      );
       return answer as T;
     }
   };

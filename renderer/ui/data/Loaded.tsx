@@ -83,7 +83,9 @@ export function Oldness({ from }: { from: LoadedState<unknown> }) {
     return (
       <Group role="status" gap="xs" px="md" py={6} bg="yellow.0" c="yellow.8" fz="xs" wrap="nowrap">
         <IconAlertTriangle size={14} />
-        <span>Could not be refreshed. Shown as of {momentText(from.loadedAt)}.</span>
+        <span>
+          Could not be refreshed.{from.loadedAt > 0 && ` Shown as of ${momentText(from.loadedAt)}.`}
+        </span>
         <Button
           variant="subtle"
           color="yellow"
@@ -100,7 +102,10 @@ export function Oldness({ from }: { from: LoadedState<unknown> }) {
   return (
     <Group role="status" gap="xs" px="md" py={6} bg="gray.1" c="gray.7" fz="xs" wrap="nowrap">
       <IconCloudOff size={14} />
-      <span>No connection: this is the copy on this device and may be out of date.</span>
+      <span>
+        No connection: this is the copy on this device
+        {from.loadedAt > 0 && ` as of ${momentText(from.loadedAt)}`} and may be out of date.
+      </span>
     </Group>
   );
 }

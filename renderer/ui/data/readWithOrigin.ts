@@ -3,6 +3,8 @@ import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 export interface Answer<T> {
   value: T;
   fromCache: boolean;
+  /** When the server gave the device its copy; 0 where nobody knows. */
+  copiedAt: number;
 }
 
 /** Nothing in it: an empty list, or a record whose lists are all empty. */
@@ -15,10 +17,10 @@ function holdsNothing(value: unknown): boolean {
 
 /** Reads, says whether the device answered, and fails where it had nothing to answer with. */
 export async function readWithOrigin<T>(read: () => Promise<T>): Promise<Answer<T>> {
-  const { value, fromDevice, withoutCopy } = await watchDeviceAnswers(read);
+  const { value, fromDevice, withoutCopy, copiedAt } = await watchDeviceAnswers(read);
   // "There is none" would be a guess: the server may hold a hundred of them.
   if (withoutCopy && holdsNothing(value)) {
     throw new Error('There is no connection to the server, and this device has no copy of it.');
   }
-  return { value, fromCache: fromDevice };
+  return { value, fromCache: fromDevice, copiedAt };
 }

@@ -39,7 +39,7 @@ export interface LoadedState<T> {
   waiting: boolean;
   /** The server was out of reach and the device gave its copy. */
   fromCache: boolean;
-  /** When `data` came, in milliseconds; 0 before. */
+  /** When `data` came from the server, in milliseconds; 0 before, and where nobody knows. */
   loadedAt: number;
   /** Loads anew; ends when that has succeeded or failed, and never throws. */
   reload: () => Promise<void>;
@@ -90,7 +90,7 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     former: query.isPlaceholderData,
     waiting: !when,
     fromCache: query.data?.fromCache ?? false,
-    loadedAt: query.dataUpdatedAt,
+    loadedAt: query.data?.fromCache ? query.data.copiedAt : query.dataUpdatedAt,
     reload,
   };
 }

@@ -4,10 +4,14 @@ import { clearDataChangeSource, setDataChangeSource } from '#core/events/dataCha
 import { statusOf } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { dismissRefusedWrites, getRefusedWrites } from '#core/offline/refusedWrites';
+import { tellDone } from '#ui/data/tellDone';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
 import { isRefusedBooking } from '../shared/appointmentRules';
+import { APPOINTMENT_STATUSES } from '../vocabulary';
 import { OPERATIONS, type Operation } from './appointmentActions';
+import { resolvePatientName } from './appointmentNames';
 import type { ShownAppointments } from './useAppointmentList';
 
 /** By this name the page knows its own changes, which it reloads for at once. */
@@ -59,14 +63,17 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
 
   const run = (operation: Operation, appointment: Appointment): Promise<boolean> => {
     const rule = OPERATIONS[operation];
+    const name = resolvePatientName(appointment);
     return once(keyOf(operation, appointment), async () => {
       try {
-        const answer = await rule.call(idOf(appointment));
-        list.applyOptimisticPatch(idOf(appointment), rule.shows(answer));
+        const { value: answer, waits } = await watchQueuedWrites(() => rule.call(idOf(appointment)));
+        const shown = rule.shows(answer);
+        list.applyOptimisticPatch(idOf(appointment), shown);
         setError('');
+        if (waits) tellDone(`${name}: ${APPOINTMENT_STATUSES.label(shown.status) || 'Saved'}`, true);
         if (rule.says) setNotice(rule.says(appointment));
       } catch (failure) {
-        setError(`${rule.failed}: ${apiErrorMessage(failure, TRY_AGAIN)}`);
+        setError(`${name}. ${rule.failed}: ${apiErrorMessage(failure, TRY_AGAIN)}`);
         // Most often a colleague was quicker: the lists must show what the appointment is by now.
         void reload();
         throw failure;
