@@ -1,4 +1,4 @@
-import { clinicalTasksService } from '#areas/nursing/services/clinicalTasksService';
+import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAssignmentService';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { careTeamService } from '#areas/patients/services/careTeamService';

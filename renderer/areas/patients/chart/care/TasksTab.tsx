@@ -1,6 +1,6 @@
 import { IconClipboardCheck } from '@tabler/icons-react';
-import { type ClinicalTask, clinicalTasksService } from '#areas/nursing/services/clinicalTasksService';
-import { firstOf, idOf, listOf } from '#core/kit/answers';
+import { type ClinicalTask, clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { firstOf, idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -40,9 +40,9 @@ export function TasksTab({ patientId }: { patientId: string }) {
     choice: [patientId],
     when: patientId !== '',
     load: async signal => {
-      const answer = await clinicalTasksService.getAll({ patientId, limit: 100 }, signal);
+      const { rows } = await clinicalTasksService.getAll({ patientId, limit: 100 }, signal);
       const ids = await idsOf(patientId);
-      return listOf<ClinicalTask>(answer, 'tasks')
+      return rows
         .filter(task => isOfPatient(task, ids) !== false)
         .sort((a, b) => dueTime(a) - dueTime(b) || 0);
     },

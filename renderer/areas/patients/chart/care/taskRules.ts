@@ -1,4 +1,4 @@
-import type { ClinicalTask } from '#areas/nursing/services/clinicalTasksService';
+import type { ClinicalTask } from '#areas/tasks/services/clinicalTasksService';
 import { asText, firstOf } from '#core/kit/answers';
 import { formatDateTime, isOverdue } from '#core/kit/dates';
 import { keyOf } from '../../shared/cards/cardVocabulary';

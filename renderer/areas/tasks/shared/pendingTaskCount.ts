@@ -1,18 +1,19 @@
 import { subscribeToDataChanges } from '#core/events/dataChanged';
 import { listen } from '#core/events/windowEvents';
-import { idOf, isRecord, listOf } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import { normalizeRoleName } from '#core/kit/roles';
-import { getCurrentUser, type StoredSessionUser } from '#core/session/sessionStore';
+import { getCurrentUser, getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { provideBadge, useBadgeCount } from '#ui/shell/badges';
+import { clinicalTasksNews } from '../services/clinicalTasksNews';
 import { clinicalTasksService } from '../services/clinicalTasksService';
 import { taskSeenState, taskUserId } from './taskSeenState';
+import { tasksOfFacility } from './useClinicalTasksSocket';
 
 export const PENDING_BADGE_ROLES = ['admin', 'super admin', 'doctor', 'nurse', 'head nurse', 'radiologist'];
 
 const FRESH_MS = 8_000;
 const APART_MS = 5_000;
 const SOON_MS = 1_500;
-const POLL_MS = 30_000;
 
 /** The last fetch, shared by all frames of the page: the next screen's sidebar shows its number at once. */
 let snapshot = { user: '', ids: [] as string[], fetchedAt: 0 };
@@ -40,10 +41,9 @@ export function watchPendingTasks(report: (count: number) => void): () => void {
   };
   const fetchTasks = async () => {
     try {
-      const answer = await clinicalTasksService.getAll({ assigneeId: user, status: 'pending', limit: 50 });
-      // Without the server and without a copy of its answer, an empty list says nothing.
-      if (stopped || (isRecord(answer) && answer._notCached)) return;
-      const ids = listOf(answer, 'tasks').map(idOf).filter(Boolean);
+      const { rows } = await clinicalTasksService.getAll({ assigneeId: user, status: 'pending', limit: 50 });
+      if (stopped) return;
+      const ids = rows.map(idOf).filter(Boolean);
       snapshot = { user, ids, fetchedAt: Date.now() };
       taskSeenState.pruneBadgeSeenTaskIds(ids);
       recount();
@@ -59,8 +59,9 @@ export function watchPendingTasks(report: (count: number) => void): () => void {
 
   recount();
   if (Date.now() - snapshot.fetchedAt > FRESH_MS) void fetchTasks();
-  const poll = setInterval(fetchSoon, POLL_MS);
+  const facility = getFacilityId();
   const ends = [
+    clinicalTasksNews.follow({ refresh: fetchSoon, rooms: facility ? [tasksOfFacility(facility)] : [] }),
     subscribeToDataChanges(['clinical-tasks'], fetchSoon),
     listen('velto:task-seen-changed', recount),
     listen('velto:tasks-screen-opened', () => taskSeenState.markTasksBadgeSeen(snapshot.ids)),
@@ -68,7 +69,6 @@ export function watchPendingTasks(report: (count: number) => void): () => void {
   return () => {
     stopped = true;
     clearTimeout(timer);
-    clearInterval(poll);
     for (const end of ends) end();
   };
 }

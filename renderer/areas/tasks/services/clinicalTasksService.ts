@@ -1,0 +1,258 @@
+import { isOfflineError } from '#core/http/ApiError';
+import { apiClient } from '#core/http/apiClient';
+import {
+  asNumber,
+  expectList,
+  expectPage,
+  expectRecord,
+  type Fields,
+  isRecord,
+  type Page,
+  recordOf,
+} from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import { apiErrorMessage } from '#core/kit/errors';
+import { path } from '#core/kit/paths';
+import { readAsSent, readOfFacility } from '#core/session/facilityReads';
+import { type ClinicalTask, dueTimeOf, type NewClinicalTask } from './clinicalTask';
+import { readTaskBoard, type TaskBoardData } from './taskBoard';
+import { fitsTaskQuery, isNurseTask, type ShiftQuery, type TaskQuery } from './taskFilters';
+import { withWaitingTasks } from './waitingTasks';
+
+export type { ClinicalTask, NewClinicalTask } from './clinicalTask';
+export type { TaskQuery } from './taskFilters';
+
+const collection = 'clinical-tasks';
+
+export interface TaskStats {
+  totalToday?: number;
+  overdue?: number;
+  dueInNext2h?: number;
+  completedToday?: number;
+}
+
+export interface TaskGroup {
+  /** The value that its tasks share; empty for those without one. */
+  key: string;
+  label: string;
+  count: number;
+}
+
+/** How much somebody has to do. */
+export interface Workload {
+  assigneeId: string;
+  assigneeName: string;
+  totalTasks: number;
+  overdueTasks: number;
+}
+
+/** The tasks of an answer, under whichever name they stand, and how many there are in all. */
+export const normalizeTaskList = (answer: unknown): Page<ClinicalTask> =>
+  expectPage<ClinicalTask>(answer, 'tasks');
+
+const tasksOf = (answer: unknown) => normalizeTaskList(answer).rows;
+
+/** A list with what waits on this device, as far as it belongs there. */
+const list =
+  (address: string) =>
+  async (query: TaskQuery = {}, signal?: AbortSignal): Promise<Page<ClinicalTask>> => {
+    const fits = (task: Fields) => fitsTaskQuery(task, query);
+    const options = { collection, fits, isPart: true, signal };
+    return normalizeTaskList(await readOfFacility(address, query, options));
+  };
+
+/** A step of one task. Without a connection the copies on this device show the state to which it leads. */
+const step =
+  (name: string, shown: (body: Fields) => Fields = () => ({})) =>
+  (id: string, body: object = {}, known: Fields = {}): Promise<unknown> =>
+    apiClient.patch(`${path`/clinical-tasks/${id}`}/${name}`, body, {
+      collection,
+      itemId: id,
+      localOnlyFields: { ...shown(body as Fields), ...known },
+    });
+const to = (status: string) => () => ({ status });
+
+const reassign = step('reassign', ({ newAssigneeId }) => ({
+  assigneeId: newAssigneeId,
+  assignedToId: newAssigneeId,
+  // The former name must not stand for the new person, whose name the caller knows.
+  assigneeName: 'New assignee',
+}));
+const reschedule = step('reschedule', ({ newDueDate }) =>
+  newDueDate === undefined ? {} : { dueAt: newDueDate, dueDate: newDueDate },
+);
+const complete = step('complete', to('completed'));
+
+interface BulkBody extends Fields {
+  taskIds: readonly string[];
+}
+
+/**
+ * One call for many tasks. It answers for each of them, so it can't wait in the queue, where nobody would read
+ * what was refused: without a connection each task waits by itself, and shows it.
+ */
+const inBulk =
+  (name: string, each: (id: string, body: BulkBody, known?: Fields) => Promise<unknown>) =>
+  async (body: BulkBody, known?: Fields): Promise<unknown> => {
+    try {
+      return await apiClient.patch(`/clinical-tasks/bulk/${name}`, body, { collection, noOffline: true });
+    } catch (error) {
+      if (!isOfflineError(error) || error.isTimeout) throw error;
+    }
+    const errors: Fields[] = [];
+    for (const id of body.taskIds) {
+      await each(id, body, known).catch(error => errors.push({ id, error: apiErrorMessage(error) }));
+    }
+    return { requested: body.taskIds.length, failed: errors.length, errors };
+  };
+
+const dueFirst = (a: ClinicalTask, b: ClinicalTask) =>
+  (parseMoment(dueTimeOf(a))?.getTime() ?? 0) - (parseMoment(dueTimeOf(b))?.getTime() ?? 0);
+
+/**
+ * The tasks of one nurse in a shift. The server may not have them ready: it is then asked for her tasks, and
+ * for all open ones of hers. Fails when nobody knows, since that is not the same as having none.
+ */
+async function getNurseActiveTasks(
+  nurseId: string,
+  options: ShiftQuery & Fields = {},
+  signal?: AbortSignal,
+): Promise<ClinicalTask[]> {
+  if (!nurseId) return [];
+  const read = { collection, fits: (task: Fields) => isNurseTask(task, nurseId, options), signal };
+  const ways = [
+    () => readOfFacility('/clinical-tasks/nurse-active', { nurseId, ...options }, read),
+    () => apiClient.get(path`/clinical-tasks/assigned/${nurseId}`, options, read),
+    () => {
+      const status = 'pending,acknowledged,in_progress,on_hold';
+      return readOfFacility('/clinical-tasks', { status, assigneeId: nurseId, ...options }, read);
+    },
+  ];
+  let failure: unknown;
+  for (const ask of ways) {
+    try {
+      return tasksOf(await ask()).sort(dueFirst);
+    } catch (error) {
+      if (signal?.aborted) throw error;
+      failure ??= error;
+    }
+  }
+  throw failure;
+}
+
+function workloadOf(entry: Fields): Workload {
+  return {
+    assigneeId: String(entry.assigneeId ?? ''),
+    assigneeName: String(entry.assigneeName || 'Unknown'),
+    totalTasks: asNumber(entry.totalTasks) ?? 0,
+    overdueTasks: asNumber(entry.overdueTasks) ?? 0,
+  };
+}
+
+/** Clinical tasks: the work that all clinical dashboards share. */
+export const clinicalTasksService = {
+  getOverview: async (query?: TaskQuery, signal?: AbortSignal): Promise<Workload[]> => {
+    const overview = expectRecord(await readAsSent('/clinical-tasks/overview', query, signal));
+    return expectList(overview.workloadByAssignee).map(workloadOf);
+  },
+  getStats: async (query?: TaskQuery, signal?: AbortSignal): Promise<TaskStats> =>
+    expectRecord(await readAsSent('/clinical-tasks/stats', query, signal)),
+  /** What waits on this device stands in the column to which it leads. */
+  getKanbanBoard: async (query: TaskQuery = {}, signal?: AbortSignal): Promise<TaskBoardData> => {
+    const answer = await readAsSent('/clinical-tasks/board', query, signal);
+    return withWaitingTasks(readTaskBoard(answer), task => fitsTaskQuery(task, query));
+  },
+  getGrouped: async (query: TaskQuery & { groupBy: string }, signal?: AbortSignal): Promise<TaskGroup[]> => {
+    const answer = await readAsSent('/clinical-tasks/grouped', query, signal);
+    return expectList(answer, 'groups').map(group => ({
+      key: String(group.key ?? ''),
+      label: String(group.label || group.key || 'None'),
+      count: asNumber(group.count) ?? 0,
+    }));
+  },
+  getAll: list('/clinical-tasks'),
+  getMissed: list('/clinical-tasks/missed'),
+  getNurseActiveTasks,
+  getById: async (id: string, signal?: AbortSignal): Promise<ClinicalTask> =>
+    expectRecord<ClinicalTask>(
+      await apiClient.get(path`/clinical-tasks/${id}`, undefined, { signal }),
+      'task',
+    ),
+  /** Somebody's tasks, by their staff record, their account or both. */
+  getByAssignee: async (
+    assigneeId: string,
+    staffUserId?: string,
+    signal?: AbortSignal,
+  ): Promise<ClinicalTask[]> => {
+    const query = staffUserId && staffUserId !== assigneeId ? { staffUserId } : undefined;
+    const options = { _noMerge: true, signal };
+    return tasksOf(await apiClient.get(path`/clinical-tasks/assigned/${assigneeId}`, query, options));
+  },
+  getMyTasksForPatient: async (
+    patientId: string,
+    query?: TaskQuery,
+    signal?: AbortSignal,
+  ): Promise<ClinicalTask[]> => {
+    const options = { _noMerge: true, signal };
+    return tasksOf(await apiClient.get(path`/clinical-tasks/patient/${patientId}/mine`, query, options));
+  },
+
+  /** `shown` holds what lists show of it while it waits on this device: names, for instance. */
+  create: (task: NewClinicalTask, shown?: Fields): Promise<unknown> =>
+    apiClient.post('/clinical-tasks', task, {
+      collection,
+      localOnlyFields: {
+        status: 'pending',
+        ...(task.dueDate !== undefined && { dueAt: task.dueDate }),
+        ...shown,
+      },
+    }),
+  startRounding: (body: object): Promise<unknown> =>
+    apiClient.post('/clinical-tasks/start-rounding', body, { collection }),
+  /** How many beds got a round, had one already, or were left out. */
+  startMyRounding: async (
+    shift: { shiftDate: string; shiftType: string },
+    intervalMinutes?: number,
+  ): Promise<{ created?: number; alreadyStarted?: number; skipped?: number }> => {
+    const { shiftDate, shiftType } = shift;
+    const body = { shiftDate, shiftType, ...(intervalMinutes !== undefined && { intervalMinutes }) };
+    return recordOf(await apiClient.post('/clinical-tasks/my-rounding', body, { collection })) ?? {};
+  },
+
+  complete,
+  acknowledge: step('acknowledge', to('acknowledged')),
+  start: step('start', to('in_progress')),
+  note: step('note', to('noted')),
+  reschedule,
+  requestReassignment: step('request-reassignment'),
+  decline: step('decline', to('declined')),
+  hold: step('hold', to('on_hold')),
+  resume: step('resume', to('in_progress')),
+  reassign,
+  skip: step('skip', to('skipped')),
+  snooze: step('snooze'),
+  update: (id: string, fields: object): Promise<unknown> =>
+    apiClient.put(path`/clinical-tasks/${id}`, fields, { collection, itemId: id }),
+  delete: (id: string): Promise<unknown> =>
+    apiClient.delete(path`/clinical-tasks/${id}`, { collection, itemId: id }),
+
+  bulkReassign: inBulk('reassign', (id, { newAssigneeId }, known) => reassign(id, { newAssigneeId }, known)),
+  bulkReschedule: inBulk('reschedule', (id, { newDueDate }) => reschedule(id, { newDueDate })),
+  bulkComplete: inBulk('complete', (id, { lateReason }) =>
+    complete(id, { completedAt: new Date().toISOString(), ...(lateReason !== undefined && { lateReason }) }),
+  ),
+  bulkCancel: inBulk('cancel', (id, { reason }) =>
+    apiClient.patch(
+      '/clinical-tasks/bulk/cancel',
+      { taskIds: [id], reason },
+      { collection, itemId: id, localOnlyFields: { status: 'cancelled', cancelReason: reason } },
+    ),
+  ),
+};
+
+/** Whether an answer only tells how a task will look, since the write waits on this device. */
+export function isKeptHere(answer: unknown): boolean {
+  if (!isRecord(answer)) return false;
+  const data = isRecord(answer.data) ? answer.data : {};
+  return Boolean(answer._isLocal || answer._offlineQueued || data._isLocal);
+}

@@ -1,0 +1,44 @@
+import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
+import { type ClinicalTask, dueTimeOf, taskStatusOf } from './clinicalTask';
+
+export interface DueText {
+  label: string;
+  overdue: boolean;
+}
+
+const MINUTE = 60_000;
+
+const CLOSED_STATUS_LABELS: Readonly<Record<string, string>> = {
+  cancelled: 'Cancelled',
+  declined: 'Declined',
+  skipped: 'Skipped',
+  noted: 'Noted',
+};
+
+function spanText(milliseconds: number): string {
+  const minutes = Math.round(milliseconds / MINUTE);
+  if (minutes < 60) return `${minutes}m`;
+  const hours = Math.floor(minutes / 60);
+  return hours < 24 ? `${hours}h` : `${Math.floor(hours / 24)}d`;
+}
+
+/** How late something is, or how soon: "3h overdue", "in 40m". */
+export function dueRelativeText(due: DateValue, now = Date.now()): DueText {
+  const time = parseMoment(due)?.getTime();
+  if (time === undefined) return { label: '—', overdue: false };
+  return time < now
+    ? { label: `${spanText(now - time)} overdue`, overdue: true }
+    : { label: `in ${spanText(time - now)}`, overdue: false };
+}
+
+/** When a task is due, or how it ended. */
+export function taskStatusOrDueText(task: ClinicalTask, now?: number): DueText {
+  const status = taskStatusOf(task);
+  if (status === 'completed') {
+    const day = parseMoment(task.completedAt);
+    const when = day ? ` ${day.getDate()} ${MONTHS[day.getMonth()]!.slice(0, 3)}` : '';
+    return { label: `Completed${when}`, overdue: false };
+  }
+  const ended = Object.hasOwn(CLOSED_STATUS_LABELS, status) && CLOSED_STATUS_LABELS[status];
+  return ended ? { label: ended, overdue: false } : dueRelativeText(dueTimeOf(task), now);
+}

@@ -1,0 +1,16 @@
+import { asText } from '#core/kit/answers';
+import { type ClinicalTask, taskStatusOf } from './clinicalTask';
+
+/** Still to be done, however late. Declined and noted tasks are neither open nor closed: they wait for somebody. */
+export const OPEN_TASK_STATUSES = ['pending', 'acknowledged', 'in_progress', 'on_hold', 'missed'];
+const CLOSED_TASK_STATUSES = ['completed', 'cancelled', 'skipped'];
+/** What a nurse takes along from one shift into the next. */
+export const ACTIVE_TASK_STATUSES = ['pending', 'acknowledged', 'in_progress', 'on_hold'];
+
+export function isOpenTaskStatus(status: unknown): boolean {
+  const name = asText(status).trim().toLowerCase();
+  return name === '' || OPEN_TASK_STATUSES.includes(name);
+}
+
+export const isClosedTask = (task: ClinicalTask): boolean =>
+  CLOSED_TASK_STATUSES.includes(taskStatusOf(task));

@@ -1,0 +1,79 @@
+import { Checkbox } from '@mantine/core';
+import { asText, idOf } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { BoardRow } from '#ui/board/Board';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { type ClinicalTask, taskTitle } from '../services/clinicalTask';
+import { taskStatusOrDueText } from '../services/taskDue';
+import { isClosedTask } from '../services/taskStatuses';
+import { TASK_PRIORITIES, taskPriority } from '../vocabulary';
+import './task-row.css';
+
+export interface TaskListRowProps {
+  task: ClinicalTask;
+  onOpen?: (task: ClinicalTask) => void;
+  /** It stands open beside the list. */
+  open?: boolean;
+  /** Nobody here has opened it yet. */
+  isNew?: boolean;
+  ticked?: boolean;
+  /** With it the row gets a checkbox. */
+  onTick?: (task: ClinicalTask) => void;
+  /** Under one patient's name, the lists leave it out. */
+  hidePatient?: boolean;
+}
+
+/** One task, wherever tasks are listed. */
+export function TaskListRow(props: TaskListRowProps) {
+  const { task, onOpen, open, isNew, ticked = false, onTick, hidePatient } = props;
+  const title = taskTitle(task);
+  const priority = taskPriority(task.priority);
+  const due = taskStatusOrDueText(task);
+  const closed = isClosedTask(task);
+  const people = [
+    !hidePatient && (asText(task.patientName) || 'No patient'),
+    asText(task.assigneeName) || 'Unassigned',
+  ];
+  return (
+    <BoardRow
+      key={idOf(task)}
+      title={title}
+      color={TASK_PRIORITIES.color(priority)}
+      open={open}
+      onOpen={onOpen && (() => onOpen(task))}
+      before={
+        onTick && (
+          <Checkbox
+            size="xs"
+            mt={1}
+            aria-label={`Select ${title}`}
+            checked={ticked}
+            disabled={closed}
+            title={closed ? 'This task is already closed' : undefined}
+            onChange={() => onTick(task)}
+          />
+        )
+      }
+      detail={
+        <>
+          {people.filter(Boolean).join(' • ')} <SyncPendingBadge item={task} />
+        </>
+      }
+      aside={
+        <span className="tk-due" data-late={due.overdue || undefined}>
+          {due.label}
+        </span>
+      }
+      chips={
+        <>
+          {isNew && (
+            <Tag color="info" title="New — you haven't opened this yet">
+              NEW
+            </Tag>
+          )}
+          <TASK_PRIORITIES.Badge of={priority} />
+        </>
+      }
+    />
+  );
+}

@@ -1,0 +1,56 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+
+/** "normal" is an older word for medium. */
+export const TASK_PRIORITIES = vocabulary({
+  low: ['Low', 'good'],
+  medium: ['Med', 'violet'],
+  normal: ['Med', 'violet'],
+  high: ['High', 'warning'],
+  urgent: ['Urgent', 'critical'],
+});
+
+/** The priorities that can be chosen. */
+export const PRIORITY_OPTIONS = ['low', 'medium', 'high', 'urgent'].map(value => ({
+  value,
+  label: value === 'medium' ? 'Medium' : TASK_PRIORITIES.label(value),
+}));
+
+/** How a task's priority is called and coloured; one that nobody knows counts as medium. */
+export const taskPriority = (priority: unknown): string => {
+  const name = String(priority ?? '').toLowerCase();
+  return TASK_PRIORITIES.has(name) ? name : 'medium';
+};
+
+export const TASK_STATUSES = vocabulary({
+  pending: ['Pending', 'info'],
+  acknowledged: ['Acknowledged', 'indigo'],
+  in_progress: ['In progress', 'info'],
+  on_hold: ['On hold', 'warning'],
+  missed: ['Missed', 'critical'],
+  declined: ['Declined', 'critical'],
+  skipped: ['Skipped', 'neutral'],
+  noted: ['Noted', 'neutral'],
+  completed: ['Completed', 'good'],
+  cancelled: ['Cancelled', 'neutral'],
+});
+
+export const TASK_TYPES = vocabulary({
+  medication: ['Medication'],
+  vitals: ['Vital signs'],
+  iv_update: ['IV fluids'],
+  hygiene: ['Hygiene'],
+  wound_care: ['Wound care'],
+  lab_sample: ['Lab sample'],
+  imaging: ['Imaging'],
+  rounding: ['Rounding'],
+  discharge: ['Discharge'],
+  custom: ['Other'],
+});
+
+/** A type in words, also one that somebody typed. */
+export function taskTypeLabel(type: unknown): string {
+  const text = String(type ?? '').trim();
+  if (TASK_TYPES.has(text)) return TASK_TYPES.label(text);
+  const words = text.replace(/[_-]+/g, ' ');
+  return words.charAt(0).toUpperCase() + words.slice(1);
+}
