@@ -1,13 +1,13 @@
-import { useEffect, useState } from 'react';
+import { useState, useSyncExternalStore } from 'react';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { useAppEvent } from './useAppEvent';
 
 /** Whether the servers can be reached, as the availability monitor sees it. */
-export function useIsAvailable(): boolean {
-  const [available, setAvailable] = useState(() => NetworkAvailabilityMonitor.getIsNetworkAvailable());
-  useEffect(() => NetworkAvailabilityMonitor.subscribe(setAvailable), []);
-  return available;
-}
+export const useIsAvailable = (): boolean =>
+  useSyncExternalStore(
+    NetworkAvailabilityMonitor.subscribe,
+    NetworkAvailabilityMonitor.getIsNetworkAvailable,
+  );
 
 /** The dot beside the signed-in person. */
 export function usePresence(): 'online' | 'offline' | 'syncing' {
