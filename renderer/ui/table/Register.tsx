@@ -10,10 +10,10 @@ import { saveCsv } from '../files/saveFile';
 import { PageCard } from '../page/PageCard';
 import { type StatTile, StatTiles } from '../page/StatTiles';
 import { SearchBox, Toolbar } from '../page/Toolbar';
+import { ChosenBar } from './ChosenBar';
 import { DataTable, type DataTableProps } from './DataTable';
 import type { Column } from './tableRules';
 import type { RegisterState } from './useRegister';
-import './register.css';
 
 type TableProps<Row> = Pick<
   DataTableProps<Row>,
@@ -92,14 +92,10 @@ export function Register<Row, Filters extends object>(props: RegisterProps<Row, 
           )}
         </Loaded>
       </PageCard>
-      {chosen && picked.length > 0 && (
-        <section className="ui-chosen" aria-label="Chosen rows">
-          <b role="status">{picked.length} selected</b>
-          {chosen(picked, of.unchoose)}
-          <Button size="xs" variant="subtle" color="gray" onClick={of.unchoose}>
-            Clear
-          </Button>
-        </section>
+      {chosen && (
+        <ChosenBar count={picked.length} onClear={of.unchoose}>
+          {picked.length > 0 && chosen(picked, of.unchoose)}
+        </ChosenBar>
       )}
     </>
   );
