@@ -1,4 +1,4 @@
-import { isOfflineError } from '#core/http/ApiError';
+import { ApiError, isOfflineError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import {
   asNumber,
@@ -17,7 +17,7 @@ import { readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { type ClinicalTask, dueTimeOf, type NewClinicalTask } from './clinicalTask';
 import { readTaskBoard, type TaskBoardData } from './taskBoard';
 import { fitsTaskQuery, isNurseTask, type ShiftQuery, type TaskQuery } from './taskFilters';
-import { withWaitingTasks } from './waitingTasks';
+import { withWaitingChanges, withWaitingTasks } from './waitingTasks';
 
 export type { ClinicalTask, NewClinicalTask } from './clinicalTask';
 export type { TaskQuery } from './taskFilters';
@@ -101,7 +101,9 @@ const inBulk =
     }
     const errors: Fields[] = [];
     for (const id of body.taskIds) {
-      await each(id, body, known).catch(error => errors.push({ id, error: apiErrorMessage(error) }));
+      await each(id, body, known).catch(error =>
+        errors.push({ id, code: error.code, error: apiErrorMessage(error) }),
+      );
     }
     return { requested: body.taskIds.length, failed: errors.length, errors };
   };
@@ -173,11 +175,16 @@ export const clinicalTasksService = {
   getAll: list('/clinical-tasks'),
   getMissed: list('/clinical-tasks/missed'),
   getNurseActiveTasks,
-  getById: async (id: string, signal?: AbortSignal): Promise<ClinicalTask> =>
-    expectRecord<ClinicalTask>(
-      await apiClient.get(path`/clinical-tasks/${id}`, undefined, { signal }),
-      'task',
-    ),
+  /** `known` is how a list shows the task: all that there is while the server is out of reach. */
+  getById: async (id: string, signal?: AbortSignal, known?: ClinicalTask): Promise<ClinicalTask> => {
+    try {
+      const answer = await apiClient.get(path`/clinical-tasks/${id}`, undefined, { signal });
+      return expectRecord<ClinicalTask>(answer, 'task');
+    } catch (error) {
+      if (!known || !isOfflineError(error)) throw error;
+      return withWaitingChanges(known);
+    }
+  },
   /** Somebody's tasks, by their staff record, their account or both. */
   getByAssignee: async (
     assigneeId: string,
@@ -238,9 +245,13 @@ export const clinicalTasksService = {
 
   bulkReassign: inBulk('reassign', (id, { newAssigneeId }, known) => reassign(id, { newAssigneeId }, known)),
   bulkReschedule: inBulk('reschedule', (id, { newDueDate }) => reschedule(id, { newDueDate })),
-  bulkComplete: inBulk('complete', (id, { lateReason }) =>
-    complete(id, { completedAt: new Date().toISOString(), ...(lateReason !== undefined && { lateReason }) }),
-  ),
+  /** `missed` names those that the server would not complete without a reason, for when it can't be asked. */
+  bulkComplete: inBulk('complete', async (id, { lateReason }, { missed } = {}) => {
+    if (lateReason === undefined && Array.isArray(missed) && missed.includes(id))
+      throw new ApiError('A reason is needed', { code: 'LATE_REASON_REQUIRED' });
+    const completedAt = new Date().toISOString();
+    return complete(id, { completedAt, ...(lateReason !== undefined && { lateReason }) });
+  }),
   bulkCancel: inBulk('cancel', (id, { reason }) =>
     apiClient.patch(
       '/clinical-tasks/bulk/cancel',

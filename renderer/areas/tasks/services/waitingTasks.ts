@@ -25,3 +25,11 @@ export async function withWaitingTasks(
   }
   return shown;
 }
+
+/** A task as it will be once this device has sent what waits. */
+export async function withWaitingChanges(task: ClinicalTask): Promise<ClinicalTask> {
+  const changes = (await waitingWrites()).byRecord.get(idOf(task)) ?? [];
+  return changes
+    .filter(change => !isTaken(change))
+    .reduce<ClinicalTask>((known, { fields }) => ({ ...known, ...fields }), task);
+}

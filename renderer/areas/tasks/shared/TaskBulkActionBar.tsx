@@ -1,0 +1,141 @@
+import { Alert, Button } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { useState } from 'react';
+import { idOf } from '#core/kit/answers';
+import { waitingText } from '#ui/data/tellDone';
+import { Toast } from '#ui/feedback/Toast';
+import { ChosenBar } from '#ui/table/ChosenBar';
+import { type ClinicalTask, taskTitle } from '../services/clinicalTask';
+import { bulkFailures, splitLateReasonFailures, summarizeBulkTaskResult } from '../services/taskActions';
+import { isOpenTaskStatus } from '../services/taskStatuses';
+import { type BulkMode, TaskBulkDialog } from './TaskBulkDialog';
+
+export const BULK_TASK_ACTIONS = ['reassign', 'reschedule', 'complete', 'cancel'] as const;
+export type BulkTaskAction = (typeof BULK_TASK_ACTIONS)[number];
+
+const LABELS: Record<BulkTaskAction, string> = {
+  reassign: 'Reassign',
+  reschedule: 'Reschedule',
+  complete: 'Mark done',
+  cancel: 'Cancel tasks',
+};
+
+/** The first word of what is said afterwards. */
+const BULK_TASK_VERBS: Record<BulkMode, string> = {
+  reassign: 'Reassigned',
+  reschedule: 'Rescheduled',
+  complete: 'Marked done',
+  cancel: 'Cancelled',
+  late: 'Recorded as done late:',
+};
+
+const READING_TIME = 8000;
+
+interface TaskBulkActionBarProps {
+  /** The ticked tasks, as they were when they were ticked. */
+  tasks: readonly ClinicalTask[];
+  actions?: readonly BulkTaskAction[];
+  /** After an action: clear the ticks. */
+  onDone: () => void;
+  onClear: () => void;
+}
+
+interface NotDone {
+  title: string;
+  why: string;
+}
+
+/** Does one thing to all ticked tasks, and names those that the server refused. */
+export function TaskBulkActionBar(props: TaskBulkActionBarProps) {
+  const { tasks, actions = BULK_TASK_ACTIONS, onDone, onClear } = props;
+  const [dialog, setDialog] = useState<{ mode: BulkMode; tasks: readonly ClinicalTask[]; closed: number }>();
+  const [notDone, setNotDone] = useState<readonly NotDone[]>([]);
+  const open = tasks.filter(task => isOpenTaskStatus(task.status));
+
+  const begin = (mode: BulkTaskAction) => {
+    setNotDone([]);
+    if (mode === 'complete' && open.length === 0) {
+      Toast.info(
+        'These tasks are already done, cancelled or skipped, so there is nothing to mark done.',
+        READING_TIME,
+      );
+      return;
+    }
+    const meant = mode === 'complete' ? open : tasks;
+    setDialog({ mode, tasks: meant, closed: tasks.length - meant.length });
+  };
+  const end = () => {
+    setDialog(undefined);
+    onDone();
+  };
+
+  const finish = (reply: unknown, waits: boolean) => {
+    if (!dialog) return;
+    const { mode, tasks: meant, closed } = dialog;
+    const { lateIds, rest } =
+      mode === 'complete' ? splitLateReasonFailures(reply) : { lateIds: [], rest: reply };
+    const late = meant.filter(task => lateIds.includes(idOf(task)));
+    if (late.length < meant.length) {
+      const { ok, message } = summarizeBulkTaskResult(rest, BULK_TASK_VERBS[mode]);
+      const left = closed === 1 ? 'was left as it was' : closed > 1 ? 'were left as they were' : '';
+      const said = left ? `${message} ${closed} already done, cancelled or skipped ${left}.` : message;
+      if (waits) Toast.warning(waitingText(said), READING_TIME);
+      else if (ok) Toast.success(said);
+      else Toast.warning(said, READING_TIME);
+      setNotDone(
+        bulkFailures(rest).map(({ id, error }) => ({
+          title: taskTitle(meant.find(task => idOf(task) === id) ?? {}),
+          why: error || 'not allowed for its status',
+        })),
+      );
+    }
+    if (late.length > 0) setDialog({ mode: 'late', tasks: late, closed: 0 });
+    else end();
+  };
+
+  return (
+    <>
+      {notDone.length > 0 && (
+        <Alert
+          mt="sm"
+          color="orange"
+          icon={<IconAlertTriangle size={18} />}
+          title="Not changed"
+          withCloseButton
+          closeButtonLabel="Close"
+          onClose={() => setNotDone([])}
+        >
+          <ul className="tk-not-done">
+            {notDone.map(({ title, why }, place) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: two tasks may share a title and a reason
+              <li key={place}>
+                <b>{title}</b>: {why}
+              </li>
+            ))}
+          </ul>
+        </Alert>
+      )}
+      <ChosenBar count={tasks.length} onClear={onClear}>
+        {BULK_TASK_ACTIONS.filter(action => actions.includes(action)).map(action => (
+          <Button
+            key={action}
+            size="xs"
+            variant="default"
+            c={action === 'cancel' ? 'red.7' : undefined}
+            onClick={() => begin(action)}
+          >
+            {LABELS[action]}
+          </Button>
+        ))}
+      </ChosenBar>
+      {dialog && (
+        <TaskBulkDialog
+          key={dialog.mode}
+          {...dialog}
+          onSent={finish}
+          onClose={dialog.mode === 'late' ? end : () => setDialog(undefined)}
+        />
+      )}
+    </>
+  );
+}
