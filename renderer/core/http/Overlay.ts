@@ -74,8 +74,10 @@ export class Overlay {
   }
 
   #isOpen(change: WaitingChange): boolean {
-    const { source, facility, id } = change;
+    const { source, facility, id, refused, userId } = change;
     if (source !== this.read.rules.source || isTaken(change)) return false;
+    // What a server would not have of it is between it and the author.
+    if (refused && userId !== this.device.user) return false;
     return isUnique(id) || !facility || facility === currentFacility();
   }
 

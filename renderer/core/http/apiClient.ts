@@ -15,7 +15,6 @@ import { createReader } from './reads';
 import { forgetRecord } from './removedRecords';
 import { duringSyncPass, getApiFacilityId, getAuthToken, request } from './request';
 import { delivering, noteChange } from './savedWrites';
-import { noteLocalFields } from './waitingWrites';
 import { createWriter, targetOf } from './writes';
 
 export { db } from '#core/offline/database';
@@ -50,22 +49,19 @@ const get = createReader(request, {
 
 const hasId = (value: unknown): value is CachedItem => isRecord(value) && Boolean(value._id || value.id);
 
-/** Adds the fields that only this device knows to the answer of a queued write, and to what lists show of it. */
-async function withLocalFields(queued: QueuedAnswer, fields: Fields | undefined): Promise<unknown> {
-  if (!fields) return queued;
-  await noteLocalFields(queued.idempotencyKey, fields);
-  return { ...queued, ...fields, data: { ...queued.data, ...fields } };
-}
+/** Adds the fields that only this device knows to the answer of a queued write. */
+const withLocalFields = (queued: QueuedAnswer, fields: Fields | undefined): unknown =>
+  fields ? { ...queued, ...fields, data: { ...queued.data, ...fields } } : queued;
 
 async function post<T = unknown>(path: string, body?: Body, options: PostOptions = {}): Promise<T> {
   const parsed = parseEndpoint(path, 'POST');
   const operation = options.operation ?? 'create';
   const collection = options.collection || parsed.collection;
   const itemId = options.itemId || (operation === 'create' ? null : parsed.itemId);
-  const { localOnlyFields, ...sending } = options;
+  const { localOnlyFields } = options;
   const facilityId = getApiFacilityId();
   const { answer, queued, inCopies } = await write<T>({
-    ...sending,
+    ...options,
     path,
     method: 'POST',
     body,
@@ -100,9 +96,8 @@ async function post<T = unknown>(path: string, body?: Body, options: PostOptions
     } else if (operation === 'create' && body)
       localCache.addItem(collection, { ...local, _postPending: true });
   });
-  const result = queued ? await withLocalFields(queued, localOnlyFields) : answer;
   emitDataChanged(collection, operation);
-  return result as T;
+  return (queued ? withLocalFields(queued, localOnlyFields) : answer) as T;
 }
 
 async function change<T>(
@@ -125,14 +120,14 @@ async function change<T>(
     itemId,
     facilityId,
     noOffline,
+    localOnlyFields,
   });
   if (queued && itemId) {
     const patch = { ...(isRecord(body) ? body : {}), ...localOnlyFields, _isLocal: true };
     inCopies(() => localCache.updateItem(collection, itemId, patch));
   } else if (itemId) inCopies(() => noteChange(collection, itemId, path, body, answer));
-  const result = queued ? await withLocalFields(queued, localOnlyFields) : answer;
   emitDataChanged(collection, 'update');
-  return result as T;
+  return (queued ? withLocalFields(queued, localOnlyFields) : answer) as T;
 }
 
 async function remove<T = unknown>(

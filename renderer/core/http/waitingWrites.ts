@@ -36,8 +36,6 @@ export interface WaitingChange {
   refused: boolean;
 }
 
-type Row = SyncQueueRow & { localOnlyFields?: Fields };
-
 // What is said to an action ("cancel, because ...") is no field of the record that it is done to.
 const SAID = /^(reason|notes?|comments?|remarks?|message)$/i;
 
@@ -49,9 +47,9 @@ export function changedFields(endpoint: string, itemId: string, body: Fields): F
   return Object.fromEntries(fields);
 }
 
-const failure = (row: Row): Fields => ({ _syncFailed: true, _syncError: row.refusal?.message });
+const failure = (row: SyncQueueRow): Fields => ({ _syncFailed: true, _syncError: row.refusal?.message });
 
-function changeOf(row: Row, ids: ReadonlyMap<string, string>): WaitingChange | undefined {
+function changeOf(row: SyncQueueRow, ids: ReadonlyMap<string, string>): WaitingChange | undefined {
   const { operation, collection, localOnlyFields } = row;
   const endpoint = withServerIds(row.endpoint, ids);
   const segments = segmentsOf(endpoint);
@@ -81,7 +79,7 @@ function changeOf(row: Row, ids: ReadonlyMap<string, string>): WaitingChange | u
     const sent = { body: bodyWithServerIds(isRecord(row.data) ? row.data : {}, ids), at: row.timestamp };
     return { ...known, kind: 'new', id, fields, owners, sent };
   }
-  if (!itemId) return undefined;
+  if (!itemId || row.refusal?.overtaken) return undefined;
   if (operation === 'delete') {
     const isRecordItself = decodeURIComponent(segments.at(-1) ?? '') === itemId;
     if (refused || !isRecordItself) return undefined;
@@ -90,13 +88,6 @@ function changeOf(row: Row, ids: ReadonlyMap<string, string>): WaitingChange | u
   // What the server refused is not so; only that it was tried is worth knowing.
   const fields = refused ? failure(row) : { ...changedFields(endpoint, itemId, body), _isLocal: true };
   return { ...known, kind: 'changed', id: itemId, fields, owners };
-}
-
-/** Keeps with a queued write what lists show of its record and its server never gets. */
-export async function noteLocalFields(key: string, localOnlyFields: Fields): Promise<void> {
-  const row = db.syncQueue.where('idempotencyKey').equals(key);
-  // Without room for that, lists show a little less of the record.
-  await row.modify(held => void Object.assign(held, { localOnlyFields })).catch(() => {});
 }
 
 export interface WaitingWrites {
@@ -115,7 +106,7 @@ export const isTaken = ({ key }: WaitingChange): boolean => taken.has(key);
 export const NOTHING: WaitingWrites = { changes: [], byRecord: new Map(), byKey: new Map() };
 
 async function load(): Promise<WaitingWrites> {
-  const rows: Row[] = await db.syncQueue.toArray();
+  const rows = await db.syncQueue.toArray();
   const keys = new Set(taken.size > 0 ? rows.map(row => row.idempotencyKey) : []);
   for (const key of taken) if (!keys.has(key)) taken.delete(key);
   if (rows.length === 0) return NOTHING;

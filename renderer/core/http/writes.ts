@@ -43,6 +43,8 @@ export interface Write {
   timeoutMs?: number;
   /** The caller needs the server's word now, so the write never waits in the queue. */
   noOffline?: boolean;
+  /** What lists show of the record while it waits, besides the body. */
+  localOnlyFields?: Record<string, unknown>;
 }
 
 type Outcome<T> = { answer: T; queued?: undefined } | { answer?: undefined; queued: QueuedAnswer };
@@ -117,7 +119,8 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     savedAt: number,
   ): Promise<Outcome<T>> {
     const { user, facility, inCopies } = origin;
-    const { path, method, collection, operation, itemId, facilityId, noOffline, timeoutMs } = given;
+    const { path, method, collection, operation, itemId, facilityId, noOffline, timeoutMs, localOnlyFields } =
+      given;
     const { isAuth } = parseEndpoint(path, method);
     const same = [source, user, facilityId, method, path];
     const earlier = given.idempotencyKey ? undefined : await earlierAttempt(same, entered, savedAt);
@@ -130,7 +133,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const target = { source, collection, operation, itemId, facilityId };
       const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: first.savedAt };
       const about = inCopies(() => subjectOf({ ...row, collection }));
-      const options = { ...target, ...author, about, isVerbatim: true };
+      const options = { ...target, ...author, about, localOnlyFields, isVerbatim: true };
       const queued = await queueOfflineWrite(path, method, row.data, options);
       await prepareIndex();
       return queued;

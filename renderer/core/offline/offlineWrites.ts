@@ -35,6 +35,8 @@ export interface OfflineWriteOptions {
   /** When the person saved it, where that was before now. */
   timestamp?: number;
   about?: WriteSubject;
+  /** What lists show of the record besides; its server never gets it. */
+  localOnlyFields?: Record<string, unknown>;
   /** The body was sent like this before. */
   isVerbatim?: boolean;
 }
@@ -174,6 +176,7 @@ export async function queueOfflineWrite(
     userId,
     cacheScope,
     ...(options.about && { about: options.about }),
+    ...(options.localOnlyFields && { localOnlyFields: withoutSecrets(options.localOnlyFields) }),
     ...(options.isVerbatim && { isVerbatim: true as const }),
     size: JSON.stringify(data)?.length ?? 0,
     retries: 0,

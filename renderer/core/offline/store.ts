@@ -63,6 +63,8 @@ export interface SyncQueueRow {
   /** What the server last failed with. */
   problem?: string;
   about?: WriteSubject;
+  /** What lists show of the record besides; its server never gets it. */
+  localOnlyFields?: Record<string, unknown>;
   /** Its first attempt carried this very body, so all others must: servers compare what comes under one key. */
   isVerbatim?: true;
   /** Length of the body as text. */
