@@ -1,12 +1,440 @@
-import { routes } from '#servers/kit/routes';
-import { clinicalTasks } from '#servers/sample/wardWork';
+import { Refusal, refuse } from '#servers/kit/answers';
+import { paged, type Query, select } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Bed } from '#servers/sample/beds';
+import { clinicalTasks } from '#servers/sample/clinicalTasks';
+import type { Patient } from '#servers/sample/patients';
+import type { StaffMember } from '#servers/sample/staff';
+import { notify } from '#servers/shared/notifications';
+
+interface Task {
+  title: string;
+  status: string;
+  type?: string;
+  priority?: string;
+  assigneeId?: string | null;
+  assigneeName?: string | null;
+  patientId?: string;
+  wardId?: string;
+  department?: string;
+  shiftDate?: string;
+  shiftType?: string;
+  dueAt?: string;
+  completedAt?: string;
+  facilityId?: string;
+  recurrence?: { enabled?: boolean; intervalMinutes?: number; endDate?: string };
+  holdHistory?: Fields[];
+  rescheduleHistory?: Fields[];
+  actionHistory?: Fields[];
+  [more: string]: unknown;
+}
+type Held = Task & Row;
+
+const HOUR = 3_600_000;
+const AT_WORK = ['pending', 'acknowledged', 'in_progress', 'on_hold'];
+const OPEN = [...AT_WORK, 'missed'];
+
+const table = (call: Call) => call.table<Task>('clinical-tasks');
+const isHere = (call: Call) => (task: Held) => !call.facilityId || task.facilityId === call.facilityId;
+const ofHere = (call: Call) => table(call).all().filter(isHere(call));
+const isOpen = (task: Task) => OPEN.includes(task.status);
+const timeOf = (value: unknown) => Date.parse(String(value ?? ''));
+const isOverdue = (task: Task) => isOpen(task) && timeOf(task.dueAt) < Date.now();
+
+/** A person by either of their identifiers. */
+function personOf(call: Call, id: unknown): StaffMember | undefined {
+  const staff = call.table<StaffMember>('staff');
+  return staff.first('userId', id) ?? staff.get(id);
+}
+const accountId = (call: Call, id: unknown) => personOf(call, id)?.userId ?? String(id ?? '');
+const doer = (call: Call) => `${call.user.firstName} ${call.user.lastName}`;
+
+function wantedTasks(call: Call, more: Query = {}): Held[] {
+  const { facilityId: _own, nurseId: _nurse, staffUserId: _user, ...asked } = { ...call.query, ...more };
+  const { overdue, dueWithinHours, unassignedOnly, wardId, assigneeId, groupBy: _group, ...query } = asked;
+  const until = Date.now() + Number(dueWithinHours) * HOUR;
+  const filters = {
+    ...query,
+    ...(wardId && wardId !== 'none' && { wardId }),
+    ...(assigneeId && { assigneeId: accountId(call, assigneeId) }),
+  };
+  const here = isHere(call);
+  return select(table(call), filters, RULES, task => {
+    if (!here(task) || (overdue === 'true' && !isOverdue(task))) return false;
+    if (unassignedOnly === 'true' && task.assigneeId) return false;
+    if (wardId === 'none' && task.wardId) return false;
+    const due = timeOf(task.dueAt);
+    return !dueWithinHours || (isOpen(task) && due >= Date.now() && due <= until);
+  });
+}
+
+const RULES = {
+  search: ['title', 'description', 'patientName', 'patientMrn', 'assigneeName'],
+  filters: ['assigneeId', 'patientId', 'status', 'priority', 'department', 'shiftDate', 'shiftType', 'type'],
+  // What has waited longest comes first.
+  sort: 'dueAt',
+};
+
+const mustBe = (task: Held, ...statuses: string[]) => {
+  if (!statuses.includes(task.status))
+    refuse(422, `"${task.title}" is ${task.status.replace('_', ' ')}`, { code: 'INVALID_STATUS' });
+};
+const reasonIn = (body: Fields, field: string, least = 1): string => {
+  const reason = String(body[field] ?? '').trim();
+  if (reason.length < least) refuse(400, [`${field} must be longer than or equal to ${least} characters`]);
+  return reason;
+};
+const futureIn = (body: Fields, field: string): string => {
+  const time = timeOf(body[field]);
+  if (Number.isNaN(time)) refuse(400, [`${field} must be a Date instance`]);
+  if (time <= Date.now()) refuse(422, 'The date and time must be later than now');
+  return new Date(time).toISOString();
+};
+
+type Step = (call: Call, task: Held, body: Fields) => Partial<Task>;
+
+const ends =
+  (status: string, field: string, least?: number): Step =>
+  (call, task, body) => {
+    mustBe(task, ...(status === 'noted' ? ['missed'] : status === 'declined' ? AT_WORK : OPEN));
+    const reason = reasonIn(body, field, least);
+    const entry = { action: status, at: new Date().toISOString(), reason, by: doer(call) };
+    return { status, actionHistory: [...(task.actionHistory ?? []), entry] };
+  };
+
+/** Each step of a task: where it may be taken, and what it leaves behind. */
+const STEPS: Record<string, Step> = {
+  acknowledge: (_, task) => {
+    mustBe(task, 'pending');
+    return { status: 'acknowledged' };
+  },
+  start: (call, task) => {
+    mustBe(task, 'pending', 'acknowledged');
+    return { status: 'in_progress', startedAt: new Date().toISOString(), startedBy: doer(call) };
+  },
+  hold: (call, task, { holdReason }) => {
+    mustBe(task, 'acknowledged', 'in_progress');
+    const entry = { heldAt: new Date().toISOString(), reason: holdReason, by: doer(call) };
+    return { status: 'on_hold', holdHistory: [...(task.holdHistory ?? []), entry] };
+  },
+  resume: (call, task) => {
+    mustBe(task, 'on_hold');
+    const [last, ...before] = [...(task.holdHistory ?? [])].reverse();
+    const resumed = { ...last, resumedAt: new Date().toISOString(), resumedBy: doer(call) };
+    return { status: 'in_progress', holdHistory: [...before.reverse(), resumed] };
+  },
+  complete: (call, task, { completedAt, completionNotes, lateReason }) => {
+    mustBe(task, ...OPEN);
+    const isLate = task.status === 'missed';
+    if (isLate && !String(lateReason ?? '').trim())
+      refuse(422, 'This task was missed: say why it was done late', { code: 'LATE_REASON_REQUIRED' });
+    return {
+      status: 'completed',
+      completedAt: String(completedAt ?? new Date().toISOString()),
+      completedBy: doer(call),
+      completionNotes,
+      ...(isLate && { completedLate: true, lateCompletionReason: lateReason }),
+    };
+  },
+  decline: ends('declined', 'declineReason', 10),
+  skip: ends('skipped', 'reason'),
+  note: ends('noted', 'reason'),
+  snooze: (_, task, body) => {
+    mustBe(task, 'pending', 'acknowledged');
+    return { snoozeUntil: futureIn(body, 'snoozeUntil') };
+  },
+  reschedule: (call, task, body) => {
+    mustBe(task, ...OPEN);
+    const to = futureIn(body, 'newDueDate');
+    const entry = { rescheduledAt: new Date().toISOString(), to, by: doer(call) };
+    const status = task.status === 'missed' ? 'pending' : task.status;
+    return { status, dueAt: to, rescheduleHistory: [...(task.rescheduleHistory ?? []), entry] };
+  },
+  'request-reassignment': (call, task, body) => {
+    mustBe(task, ...OPEN);
+    const reason = reasonIn(body, 'reason');
+    const entry = { action: 'request_reassignment', at: new Date().toISOString(), reason, by: doer(call) };
+    return { reassignmentRequested: true, actionHistory: [...(task.actionHistory ?? []), entry] };
+  },
+  reassign: (call, task, { newAssigneeId }) => {
+    mustBe(task, ...OPEN, 'declined', 'skipped', 'noted');
+    const person = personOf(call, newAssigneeId) ?? refuse(422, 'This person does not work here');
+    const entry = {
+      action: 'reassigned',
+      at: new Date().toISOString(),
+      reason: `To ${person.name}`,
+      by: doer(call),
+    };
+    if (person.userId !== call.user._id)
+      notify(call, person.userId, { title: 'New task', message: task.title, type: 'task' });
+    return {
+      assigneeId: person.userId,
+      assigneeName: person.name,
+      status: task.status === 'missed' ? 'missed' : 'pending',
+      reassignmentRequested: false,
+      actionHistory: [...(task.actionHistory ?? []), entry],
+    };
+  },
+  cancel: (_, task, body) => {
+    mustBe(task, ...OPEN, 'declined', 'noted');
+    return {
+      status: 'cancelled',
+      closedAt: new Date().toISOString(),
+      cancelReason: reasonIn(body, 'reason'),
+    };
+  },
+};
+
+/** A task that comes back is there again as soon as it was done. */
+function repeat(call: Call, { _id, id, ...task }: Held): void {
+  const { enabled, intervalMinutes = 0, endDate } = task.recurrence ?? {};
+  const next = new Date(timeOf(task.dueAt) + intervalMinutes * 60_000);
+  if (!enabled || intervalMinutes <= 0 || (endDate && next > new Date(endDate))) return;
+  const { title, description, type, priority, recurrence, facilityId } = task;
+  const { patientId, patientName, patientMrn, patientWard, patientBed, wardId, bedId, department } = task;
+  const { assigneeId, assigneeName } = task;
+  table(call).add({
+    ...{ title, description, type, priority, recurrence, facilityId, assigneeId, assigneeName, department },
+    ...{ patientId, patientName, patientMrn, patientWard, patientBed, wardId, bedId },
+    status: 'pending',
+    dueAt: next.toISOString(),
+  });
+}
+
+function take(call: Call, id: unknown, name: string, body: Fields): Held {
+  const task = table(call).need(id);
+  if (!isHere(call)(task)) refuse(404, 'Not found: this task');
+  const changed = table(call).update(task._id, STEPS[name]!(call, task, body));
+  if (name === 'complete') repeat(call, changed);
+  return changed;
+}
+
+const tell = (call: Call, task: Partial<Held> = {}) =>
+  call.announce('/clinical-tasks', 'task:changed', {
+    taskId: task._id,
+    status: task.status,
+    facilityId: call.facilityId,
+  });
+
+/** The fields of a new task under the names by which it is read. */
+function newTask(call: Call, { assignedToId, dueDate, ...fields }: Fields): Fields {
+  const person = assignedToId ? personOf(call, assignedToId) : undefined;
+  if (assignedToId && !person) refuse(422, 'This person does not work here');
+  const patient = fields.patientId ? call.table<Patient>('patients').get(fields.patientId) : undefined;
+  return {
+    priority: 'medium',
+    ...(patient && { patientName: patient.fullName, patientMrn: patient.mrn }),
+    ...(person && { assigneeId: person.userId, assigneeName: person.name }),
+    ...(dueDate !== undefined && { dueAt: dueDate }),
+    ...fields,
+    status: 'pending',
+    facilityId: call.facilityId,
+  };
+}
+
+const countBy = (tasks: readonly Held[], field: keyof Task & string, label: keyof Task & string) => {
+  const groups = new Map<string, { key: string | null; label: string; count: number }>();
+  for (const task of tasks) {
+    const key = String(task[field] ?? '');
+    const group = groups.get(key) ?? { key: key || null, label: String(task[label] || 'None'), count: 0 };
+    groups.set(key, { ...group, count: group.count + 1 });
+  }
+  return [...groups.values()].sort((a, b) => b.count - a.count);
+};
+const GROUPS: Record<string, [field: keyof Task & string, label: keyof Task & string]> = {
+  ward: ['wardId', 'patientWard'],
+  priority: ['priority', 'priority'],
+  assignee: ['assigneeId', 'assigneeName'],
+  shift: ['shiftType', 'shiftType'],
+  department: ['department', 'department'],
+};
+
+const COLUMNS: Record<string, string[]> = {
+  todo: ['pending', 'acknowledged'],
+  in_progress: ['in_progress'],
+  on_hold: ['on_hold'],
+  returned: ['missed', 'declined', 'noted'],
+  closed: ['completed', 'skipped', 'cancelled'],
+};
+
+interface Coverage {
+  nurseId: string;
+  wardId: string;
+  bedIds: string[];
+  shiftDate: string;
+  shiftType: string;
+}
+
+const coverageOf = (call: Call, nurse: unknown, { shiftDate, shiftType }: Fields) => {
+  const person = personOf(call, nurse);
+  return call
+    .table<Coverage>('nurse-ward-assignments')
+    .all()
+    .filter(
+      each =>
+        [person?._id, person?.userId, nurse].includes(each.nurseId) &&
+        (!shiftDate || each.shiftDate === shiftDate) &&
+        (!shiftType || each.shiftType === shiftType),
+    );
+};
+
+/** One round for each occupied bed that a nurse covers, unless there is one already. */
+function startRounds(call: Call, nurse: unknown) {
+  const { shiftDate, shiftType, intervalMinutes = 120 } = call.body;
+  const person = personOf(call, nurse);
+  const sum = { created: 0, alreadyStarted: 0, skipped: 0 };
+  const bedIds = new Set(coverageOf(call, nurse, { shiftDate, shiftType }).flatMap(each => each.bedIds));
+  for (const bedId of bedIds) {
+    const bed = call.table<Bed>('beds').get(bedId);
+    const isThere = table(call)
+      .by('bedId', bedId)
+      .some(
+        task =>
+          task.type === 'rounding' &&
+          task.shiftDate === shiftDate &&
+          task.shiftType === shiftType &&
+          isOpen(task),
+      );
+    if (!bed?.patientId) sum.skipped += 1;
+    else if (isThere) sum.alreadyStarted += 1;
+    else {
+      sum.created += 1;
+      const minutes = Number(intervalMinutes);
+      const fields = {
+        title: `Round: bed ${bed.bedNumber}`,
+        type: 'rounding',
+        patientId: bed.patientId,
+        ...{ bedId, wardId: bed.wardId, patientWard: bed.wardName, patientBed: bed.bedNumber },
+        ...{ shiftDate, shiftType, assignedToId: person?.userId },
+        dueDate: new Date(Date.now() + minutes * 60_000).toISOString(),
+        recurrence: { enabled: true, intervalMinutes: minutes },
+      };
+      table(call).add(newTask(call, fields));
+    }
+  }
+  tell(call);
+  return sum;
+}
 
 export default routes(ehr => {
-  ehr.resource('/clinical-tasks', {
-    search: ['title', 'description', 'patientName'],
-    filters: ['patientId', 'assigneeId'],
-    required: ['title'],
-    defaults: { status: 'pending', priority: 'medium' },
-    sample: clinicalTasks,
+  ehr.sample('clinical-tasks', clinicalTasks);
+
+  ehr.get('/clinical-tasks', call => paged(wantedTasks(call), call.query));
+  ehr.get('/clinical-tasks/missed', call => paged(wantedTasks(call, { status: 'missed' }), call.query));
+  ehr.get('/clinical-tasks/stats', call => {
+    const tasks = wantedTasks(call);
+    const day = new Date().toDateString();
+    const isToday = (value: unknown) => new Date(String(value)).toDateString() === day;
+    return {
+      totalToday: tasks.filter(task => isToday(task.dueAt)).length,
+      overdue: tasks.filter(isOverdue).length,
+      dueInNext2h: wantedTasks(call, { dueWithinHours: '2' }).length,
+      completedToday: tasks.filter(task => task.status === 'completed' && isToday(task.completedAt)).length,
+    };
+  });
+  ehr.get('/clinical-tasks/overview', call => {
+    const open = ofHere(call).filter(isOpen);
+    const late = new Map(
+      countBy(open.filter(isOverdue), 'assigneeId', 'assigneeName').map(({ key, count }) => [key, count]),
+    );
+    return {
+      total: open.length,
+      workloadByAssignee: countBy(open, 'assigneeId', 'assigneeName')
+        .filter(({ key }) => key)
+        .map(({ key, label, count }) => ({
+          assigneeId: key,
+          assigneeName: label,
+          totalTasks: count,
+          overdueTasks: late.get(key) ?? 0,
+        })),
+    };
+  });
+  ehr.get('/clinical-tasks/board', call => {
+    const limit = Number(call.query.limit) || 25;
+    const tasks = wantedTasks(call);
+    return Object.fromEntries(
+      Object.entries(COLUMNS).map(([name, statuses]) => {
+        const own = tasks.filter(task => statuses.includes(task.status));
+        // Of what is closed the newest is of interest.
+        if (name === 'closed') own.reverse();
+        return [name, { tasks: own.slice(0, limit), count: own.length }];
+      }),
+    );
+  });
+  ehr.get('/clinical-tasks/grouped', call => {
+    const [field, label] = GROUPS[call.query.groupBy ?? ''] ?? refuse(400, 'groupBy is not known');
+    return { groups: countBy(wantedTasks(call), field, label) };
+  });
+  ehr.get('/clinical-tasks/nurse-active', call => {
+    const { nurseId, status = AT_WORK.join(','), shiftDate, shiftType } = call.query;
+    const id = accountId(call, nurseId);
+    const wards = coverageOf(call, nurseId, { shiftDate, shiftType }).map(each => each.wardId);
+    const { page: _, limit: __, ...query } = call.query;
+    const isHers = (task: Held) =>
+      task.assigneeId ? task.assigneeId === id : wards.includes(String(task.wardId));
+    const isOfShift = (task: Held) =>
+      ['acknowledged', 'in_progress', 'on_hold'].includes(task.status) ||
+      !shiftDate ||
+      (task.shiftDate === shiftDate && (!shiftType || task.shiftType === shiftType));
+    const rest = { ...query, shiftDate: '', shiftType: '', wardId: '', status };
+    const tasks = wantedTasks(call, rest).filter(task => isHers(task) && isOfShift(task));
+    return paged(tasks, { limit: '500' });
+  });
+  ehr.get('/clinical-tasks/assigned/:id', call => {
+    const tasks = wantedTasks(call, { assigneeId: call.query.staffUserId || call.params.id });
+    return paged(tasks, call.query);
+  });
+  ehr.get('/clinical-tasks/patient/:patientId/mine', call => {
+    const { patientId } = call.params;
+    return paged(wantedTasks(call, { patientId, assigneeId: call.user._id }), call.query);
+  });
+  ehr.get('/clinical-tasks/:id', call => table(call).need(call.params.id));
+
+  ehr.post('/clinical-tasks/start-rounding', call => startRounds(call, call.body.nurseId));
+  ehr.post('/clinical-tasks/my-rounding', call => startRounds(call, call.user._id));
+  ehr.post('/clinical-tasks', call => {
+    checkRequired(call.body, ['title']);
+    const { _id, id, ...body } = call.body;
+    const made = table(call).add(newTask(call, body));
+    if (made.assigneeId && made.assigneeId !== call.user._id)
+      notify(call, made.assigneeId, { title: 'New task', message: made.title, type: 'task' });
+    tell(call, made);
+    return made;
+  });
+
+  for (const name of ['reassign', 'reschedule', 'complete', 'cancel']) {
+    ehr.patch(`/clinical-tasks/bulk/${name}`, call => {
+      const { taskIds, ...body } = call.body;
+      if (!Array.isArray(taskIds) || taskIds.length === 0) refuse(400, ['taskIds should not be empty']);
+      const errors: Fields[] = [];
+      for (const id of taskIds as unknown[]) {
+        try {
+          take(call, id, name, body);
+        } catch (error) {
+          if (!(error instanceof Refusal)) throw error;
+          errors.push({ id, code: error.details.code, error: error.message });
+        }
+      }
+      tell(call);
+      return { requested: (taskIds as unknown[]).length, failed: errors.length, errors };
+    });
+  }
+  for (const name of Object.keys(STEPS)) {
+    ehr.patch(`/clinical-tasks/:id/${name}`, call => {
+      const task = take(call, call.params.id, name, call.body);
+      tell(call, task);
+      return task;
+    });
+  }
+  ehr.put('/clinical-tasks/:id', call => {
+    const { _id, id, facilityId, status, ...changes } = call.body;
+    const task = table(call).update(table(call).need(call.params.id)._id, changes);
+    tell(call, task);
+    return task;
+  });
+  ehr.delete('/clinical-tasks/:id', call => {
+    table(call).remove(table(call).need(call.params.id)._id);
+    tell(call);
   });
 });

@@ -1,0 +1,69 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+type Answer = { data: Record<string, unknown> & Record<string, unknown>[]; total: number; message?: unknown };
+
+let world: TestWorld;
+let ask: (method: string, path: string, body?: object) => Promise<Answer & { status: number; code?: string }>;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  const { token } = await world.signIn('headnurse');
+  ask = async (method, path, body) => {
+    const response = await fetch(`${world.settings.apiBaseUrl}/clinical-tasks${path}`, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    return { ...((await response.json()) as Answer), status: response.status };
+  };
+});
+
+test('2,000 tasks in every state; figures, groups, board and lists agree', async () => {
+  const all = await world.records('ehr', 'clinical-tasks');
+  expect([all.length, new Set(all.map(task => task.status)).size]).toEqual([2000, 10]);
+
+  const overdue = await ask('GET', '?overdue=true&limit=5');
+  const times = overdue.data.map(task => String(task.dueAt));
+  expect(overdue.total).toBeGreaterThan(5);
+  expect(times).toEqual([...times].sort());
+  expect((await ask('GET', '/stats')).data.overdue).toBe(overdue.total);
+
+  const load = (await ask('GET', '/overview')).data.workloadByAssignee as Record<string, number>[];
+  const nobody = await ask('GET', '?overdue=true&unassignedOnly=true&limit=1');
+  expect(load.reduce((sum, each) => sum + each.overdueTasks!, nobody.total)).toBe(overdue.total);
+
+  const columns = Object.values((await ask('GET', '/board?limit=3')).data) as unknown as { count: number }[];
+  expect(columns.reduce((sum, each) => sum + each.count, 0)).toBe(2000);
+  const groups = (await ask('GET', '/grouped?groupBy=ward')).data.groups as { count: number }[];
+  expect(groups.reduce((sum, each) => sum + each.count, 0)).toBe(2000);
+});
+
+test('each state allows its own steps, and several tasks at once are answered one by one', async () => {
+  const future = new Date(Date.now() + 3_600_000).toISOString();
+  const states = ['pending', 'in_progress', 'missed', 'completed'];
+  const rows = states.map(status => ({ _id: status, title: status, status, facilityId: undefined }));
+  const { facilityId } = await world.signIn('headnurse');
+  await world.put(
+    'ehr',
+    'clinical-tasks',
+    rows.map(row => ({ ...row, facilityId, dueAt: future })),
+  );
+
+  expect(await ask('PATCH', '/pending/resume', {})).toMatchObject({ status: 422 });
+  expect(await ask('PATCH', '/in_progress/hold', {})).toMatchObject({ data: { status: 'on_hold' } });
+  expect(await ask('PATCH', '/pending/decline', { declineReason: 'too short' })).toMatchObject({
+    status: 400,
+    message: ['declineReason must be longer than or equal to 10 characters'],
+  });
+
+  const { data } = await ask('PATCH', '/bulk/complete', { taskIds: states });
+  expect(data).toMatchObject({
+    requested: 4,
+    failed: 2,
+    errors: [{ id: 'missed', code: 'LATE_REASON_REQUIRED' }, { id: 'completed' }],
+  });
+  const late = { taskIds: ['missed'], lateReason: 'Ticked off late' };
+  expect((await ask('PATCH', '/bulk/complete', late)).data.failed).toBe(0);
+  expect((await ask('GET', '/missed')).data.map(task => task._id)).not.toContain('missed');
+});
