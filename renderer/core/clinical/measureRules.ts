@@ -50,16 +50,12 @@ export function checkMeasure(field: MeasureField, text: string): MeasureCheck {
   if (value === undefined)
     return { state: 'refused', message: hard ? `Must be ${rangeText(hard)}` : 'Not a number' };
   if (isOutside(hard)) return { state: 'refused', message: `Must be ${rangeText(hard!)}` };
-  const decimals = /[.,](\d*?)0*$/.exec(text.trim())?.[1]?.length ?? 0;
-  const allowed = /\.(\d+)/.exec(String(step))?.[1]?.length ?? 0;
-  if (decimals > allowed)
-    return {
-      state: 'refused',
-      message: allowed ? `At most ${allowed} decimal${allowed > 1 ? 's' : ''}` : 'Whole numbers only',
-    };
   const judgement = judge?.(value);
   if (judgement?.text)
     return { state: 'unusual', value, message: judgement.text, tone: judgement.tone as 'warning' };
+  // "7.2" is more often a slipped 72 than a measured half.
+  if (Number.isInteger(step) && !Number.isInteger(value))
+    return { state: 'unusual', value, message: 'Usually a whole number', tone: 'warning' };
   if (!judge && isOutside(typical))
     return { state: 'unusual', value, message: `Outside typical ${rangeText(typical!)}`, tone: 'warning' };
   return { state: 'fine', value };

@@ -10,10 +10,10 @@ test.each([
   [cvp, '0', { state: 'unusual', message: 'Outside typical 2–8' }],
   [cvp, '-10', { state: 'unusual', value: -10 }],
   [cvp, '-11', { state: 'refused', message: 'Must be −10–40' }],
-  [cvp, '4.5', { state: 'refused', message: 'Whole numbers only' }],
+  [cvp, '4.5', { state: 'unusual', value: 4.5, message: 'Usually a whole number' }],
   [cvp, '4.0', { state: 'fine', value: 4 }],
   [lactate, '1,2', { state: 'fine', value: 1.2 }],
-  [lactate, '1.25', { state: 'refused', message: 'At most 1 decimal' }],
+  [lactate, '1.25', { state: 'fine', value: 1.25 }],
   [lactate, '12e1', { state: 'refused', message: 'Must be 0–30' }],
 ])('%o takes "%s" as %o', (field, text, expected) => {
   expect(checkMeasure(field, text)).toMatchObject(expected);

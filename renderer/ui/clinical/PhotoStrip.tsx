@@ -41,11 +41,13 @@ interface PhotoStripProps {
 
 const nameOf = (photo: StripPhoto, label: string) => photo.caption || label.replace(/s$/, '');
 
+const missingText = ({ address }: StripPhoto) => (address === undefined ? 'Loading…' : 'Image unavailable');
+
 function Picture({ of: photo, label }: { of: StripPhoto; label: string }) {
   const [broken, setBroken] = useState<string>();
   if (photo.address && photo.address !== broken)
     return <img src={photo.address} alt={nameOf(photo, label)} onError={() => setBroken(photo.address!)} />;
-  return <span>{photo.address === undefined ? 'Loading…' : 'Image unavailable'}</span>;
+  return <span>{missingText(photo)}</span>;
 }
 
 /** Pictures side by side, each opening in full size; adding and removing belong to the screen. */
@@ -83,7 +85,11 @@ export function PhotoStrip(props: PhotoStripProps) {
           const name = nameOf(photo, label);
           return (
             <li key={photo.id}>
-              <button type="button" aria-label={`Enlarge ${name}`} onClick={() => setOpen(photo.id)}>
+              <button
+                type="button"
+                aria-label={photo.address ? `Enlarge ${name}` : `Enlarge ${name}: ${missingText(photo)}`}
+                onClick={() => setOpen(photo.id)}
+              >
                 <Picture of={photo} label={label} />
               </button>
               {props.children?.(photo) ?? (photo.caption && <b>{photo.caption}</b>)}

@@ -35,6 +35,8 @@ interface MeasuresOptions<Person> extends Pick<ActionOptions<MeasureOutcome>, 'r
   writes: (person: Person, values: Record<string, number | string>, recordedAt: string) => MeasureWrite[];
   /** What is wrong between fields, by their keys: `checkPressure()`. */
   check?: (texts: MeasureTexts) => Readonly<Record<string, string>>;
+  /** Called whenever anything was saved, also where another part failed: load what shows it anew. */
+  onSaved?: (outcome: MeasureOutcome) => void;
   /** The sentence for a save of which a part failed. */
   failed?: (outcome: MeasureOutcome) => string;
 }
@@ -49,7 +51,7 @@ const failedText = ({ sent, saved, reason }: MeasureOutcome) =>
  * stays and is sent again.
  */
 export function useMeasures<Person extends { id: string }>(options: MeasuresOptions<Person>) {
-  const { fields, people, writes, check = () => NONE, failed = failedText, ...action } = options;
+  const { fields, people, writes, check = () => NONE, failed = failedText, onSaved, ...action } = options;
   const [typed, setTyped] = useState<Readonly<Record<string, MeasureTexts>>>({});
   // A second try is about the same measurement: it keeps the time of the first.
   const triedAt = useRef(new Map<string, string>());
@@ -90,6 +92,7 @@ export function useMeasures<Person extends { id: string }>(options: MeasuresOpti
       const saved = results.filter(result => result.status === 'fulfilled').length;
       const reason = failure ? apiErrorMessage(failure.reason) : '';
       const outcome = { sent: wanted.length, saved, reason, recordedAt: now };
+      if (saved > 0) onSaved?.(outcome);
       if (failure) throw new Error(failed(outcome));
       return outcome;
     },
