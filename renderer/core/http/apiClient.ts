@@ -1,6 +1,5 @@
 import { idsOf } from '#core/cache/collections';
 import { type CachedItem, localCache } from '#core/cache/localCache';
-import { noteSaved } from '#core/cache/savedHere';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { db } from '#core/offline/database';
@@ -12,9 +11,9 @@ import { processSyncQueue, registerSyncClient, setSyncServerClient } from '#core
 import { getBlob, postBlob } from './downloads';
 import { collectionForPath } from './readPaths';
 import { createReader } from './reads';
-import { forgetRecord } from './removedRecords';
+import { forgetRemoved } from './removedRecords';
 import { duringSyncPass, getApiFacilityId, getAuthToken, request } from './request';
-import { delivering, noteChange } from './savedWrites';
+import { delivering, noteChange, noteNew } from './savedWrites';
 import { createWriter, targetOf } from './writes';
 
 export { db } from '#core/offline/database';
@@ -91,8 +90,7 @@ async function post<T = unknown>(path: string, body?: Body, options: PostOptions
       if (operation !== 'delete')
         localCache.addItem(collection, { ...local, _id: queued._id, id: queued._id }, true);
     } else if (record) {
-      const made = localCache.addItem(collection, stamped(record));
-      noteSaved({ collection, id: idsOf(made)[0] ?? '', kind: 'new', fields: made });
+      noteNew(collection, localCache.addItem(collection, stamped(record)));
     } else if (operation === 'create' && body)
       localCache.addItem(collection, { ...local, _postPending: true });
   });
@@ -153,10 +151,7 @@ async function remove<T = unknown>(
   });
   if (itemId && isItem) {
     if (queued) inCopies(() => localCache.deleteItem(collection, itemId));
-    else {
-      forgetRecord(collection, itemId, inCopies);
-      inCopies(() => noteSaved({ collection, id: itemId, kind: 'gone' }));
-    }
+    else forgetRemoved(collection, itemId, inCopies);
   }
   emitDataChanged(collection, 'delete');
   return answer;

@@ -1,7 +1,7 @@
 import { idsOf } from '#core/cache/collections';
 import { noteSaved } from '#core/cache/savedHere';
 import { inFacility } from '#core/cache/scopedStorage';
-import { type Fields, isRecord } from '#core/kit/answers';
+import { type Fields, idOf, isRecord } from '#core/kit/answers';
 import { answeredId, segmentsOf } from '#core/offline/localIds';
 import { isWrite } from './exchange';
 import type { Request } from './pipeline';
@@ -12,6 +12,10 @@ function recordIn(answer: unknown, id: string): Fields | undefined {
   const data = isRecord(answer) ? answer.data : undefined;
   return [data, answer].filter(isRecord).find(record => idsOf(record).includes(id));
 }
+
+/** Remembers a new record, which lists that were read before cannot have. */
+export const noteNew = (collection: string, record: Fields): void =>
+  noteSaved({ collection, id: idOf(record), kind: 'new', fields: record });
 
 /** Remembers a change that its server has taken at once: older copies are brought up to date with it. */
 export function noteChange(

@@ -179,6 +179,19 @@ describe('laboratory data', () => {
     });
   });
 
+  it('carries what waits online too, each in the lists of its own server', async () => {
+    await signIn();
+    await world.fail({ mode: 'down', method: 'PATCH' });
+    await world.fail({ mode: 'down', method: 'POST' });
+    const sample = { _id: '0b7cfa1e-0000-4000-8000-000000000001', code: 'S1', status: 'open' };
+    await lisClient.patch(`/laboratory/samples/${sample._id}`, { code: 'S2' });
+    await lisClient.post('/laboratory/samples', { code: 'S3', status: 'open' });
+    await world.fail({ mode: 'status', status: 200, body: { data: [sample], total: 1 }, method: 'GET' });
+    const list = await lisClient.get('/laboratory/samples', { status: 'open' });
+    expect(list).toMatchObject({ total: 2, data: [{ code: 'S2', _isLocal: true }, { code: 'S3' }] });
+    expect(await lisClient.get('/laboratory/tests')).toMatchObject({ data: [{ code: 'S2' }], total: 1 });
+  });
+
   it('goes to its own server while the hospital’s is away, for the facility that is chosen there', async () => {
     await signIn();
     setApiFacilityIdGetter(() => 'hospital1');

@@ -3,8 +3,9 @@ import { type CachedItem, localCache } from '#core/cache/localCache';
 import { LIS_API_BASE_URL } from '#core/config/settings';
 import { ask, createRequest } from '#core/http/pipeline';
 import { createReader } from '#core/http/reads';
-import { forgetRecord } from '#core/http/removedRecords';
+import { forgetRemoved } from '#core/http/removedRecords';
 import { getApiFacilityId } from '#core/http/request';
+import { delivering, noteChange, noteNew } from '#core/http/savedWrites';
 import { createWriter, targetOf } from '#core/http/writes';
 import { isRecord } from '#core/kit/answers';
 import { registerHeartbeatProbe } from '#core/offline/availability';
@@ -91,7 +92,10 @@ async function post<T = unknown>(
   const fields = isRecord(body) ? body : {};
   const data = isRecord(answer) ? answer.data : undefined;
   const record = [answer, data].find((item): item is CachedItem => isRecord(item) && !!(item._id || item.id));
+  const isNew = operation === 'create' && !queued && record;
   inCopies(() => {
+    if (isNew) noteNew(collection, record);
+    else if (!queued && itemId) noteChange(collection, itemId, path, body, answer);
     if (!queued && !options.collection) return;
     if (operation === 'update' && itemId) {
       const isItsOwn = record && idsOf(record).includes(itemId);
@@ -121,7 +125,10 @@ async function change<T>(
     facilityId: facilityId(),
     noOffline: options.noOffline,
   });
-  if (!queued) return answer as T;
+  if (!queued) {
+    if (itemId) inCopies(() => noteChange(collection, itemId, path, body, answer));
+    return answer as T;
+  }
   const patch = { ...(isRecord(body) ? body : {}), _isLocal: true };
   if (itemId) inCopies(() => localCache.updateItem(collection, itemId, patch));
   return queued as T;
@@ -140,7 +147,7 @@ async function remove<T = unknown>(path: string, body?: unknown): Promise<T | un
     facilityId: facilityId(),
   });
   if (itemId && queued) inCopies(() => localCache.deleteItem(collection, itemId));
-  else if (itemId) forgetRecord(collection, itemId, inCopies);
+  else if (itemId) forgetRemoved(collection, itemId, inCopies);
   return answer;
 }
 
@@ -158,7 +165,7 @@ export const lisClient = {
   request,
 };
 
-registerSyncClient('lis', { request });
+registerSyncClient('lis', { request: delivering(request) });
 registerHeartbeatProbe('lis', async () => {
   const token = getLisAuthToken();
   if (!token) return true;

@@ -112,7 +112,7 @@ test('the registration flags follow the server until the watch ends', async () =
   put({ facility_id: facilityId, birth_management: 'false', death_management: 'true' });
   const changed = vi.fn();
   const stop = sessionStore.watchFacilityManagementFlags(changed);
-  await vi.waitFor(() => expect(changed).toHaveBeenCalledExactlyOnceWith({ enabled: true }));
+  await expect.poll(() => changed.mock.calls).toEqual([[{ enabled: true }]]);
   expect(sessionStore.isBirthManagementEnabled()).toBe(true);
   stop();
   await world.close();
