@@ -92,12 +92,13 @@ test('the medicines of now are those not stopped, and unknown is not none', () =
     { medicationName: 'Metformin' },
     { name: 'metformin' },
     { name: 'Warfarin', status: 'Discontinued' },
+    { name: 'Quinine', startDate: '2024-01-01', duration: 7 },
     { name: 'Amlodipine' },
     { name: 'Aspirin' },
     { name: 'Ramipril' },
   ];
-  expect(currentMedicationsText({ orders })).toBe('Metformin, Amlodipine, Aspirin');
-  expect(medicationListText({ orders })).toBe('Metformin, Warfarin, Amlodipine, Aspirin, Ramipril');
+  expect(currentMedicationsText({ orders })).toBe('Metformin, Amlodipine, Aspirin, Ramipril');
+  expect(medicationListText({ orders })).toBe('Metformin, Warfarin, Quinine, Amlodipine, Aspirin, Ramipril');
   const summary = { currentMedications: [{ name: 'Insulin' }, 'Insulin'] };
   expect(currentMedicationsText({ orders: [], summary })).toBe('N/A');
   expect(currentMedicationsText({ summary })).toBe('Insulin');

@@ -1,3 +1,4 @@
+import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { pressureText, readingDay } from '#core/clinical/vitalLimits';
 import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
@@ -27,11 +28,6 @@ const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []
 const fieldOf = (item: unknown, ...fields: readonly string[]): unknown =>
   isRecord(item) ? firstOf(...fields.map(field => cleanText(item[field]))) : item;
 
-const ENDED = ['cancelled', 'discontinued', 'stopped'];
-
-export const isEndedOrder = ({ status }: MedicationOrder): boolean =>
-  ENDED.includes(asText(status).trim().toLowerCase());
-
 const medicinesIn = (records: readonly Fields[]) =>
   records.flatMap(record =>
     [record.medications, record.prescriptions, record.medicationOrders, record.treatments]
@@ -39,7 +35,6 @@ const medicinesIn = (records: readonly Fields[]) =>
       .map(item => fieldOf(item, 'medicationName', 'name', 'drug')),
   );
 
-const FEW = 3;
 const NOT_KNOWN = 'N/A';
 
 interface MedicationSources {
@@ -49,18 +44,19 @@ interface MedicationSources {
   visits?: readonly Fields[];
 }
 
-/** What the patient takes now, in a line; stopped medicines are left out. */
+/** What the patient takes now, in a line and never cut; what is over is left out. */
 export function currentMedicationsText({ orders, summary, visits = [] }: MedicationSources): string {
   if (orders) {
-    const current = orders.filter(order => !isEndedOrder(order));
-    const names = distinctNames(current.map(order => fieldOf(order, 'medicationName', 'name')));
-    return names.slice(0, FEW).join(', ') || NOT_KNOWN;
+    const current = orders.filter(order => isCurrentMedicine(order));
+    return (
+      distinctNames(current.map(order => fieldOf(order, 'medicationName', 'name'))).join(', ') || NOT_KNOWN
+    );
   }
   const told = summary?.currentMedications;
   const names = Array.isArray(told)
     ? distinctNames(told.map(item => fieldOf(item, 'name', 'medicationName')))
     : [cleanText(told)];
-  return names.join(', ') || distinctNames(medicinesIn(visits)).slice(0, FEW).join(', ') || NOT_KNOWN;
+  return names.join(', ') || distinctNames(medicinesIn(visits)).join(', ') || NOT_KNOWN;
 }
 
 /** Every medicine ever ordered, else every one that the records name. */

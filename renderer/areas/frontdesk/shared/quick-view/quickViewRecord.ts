@@ -1,5 +1,6 @@
 import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
 import { snapshotOf, type VitalsSnapshot } from '#areas/patients/shared/vitals/vitalSeverity';
+import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import { asText, type Fields, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
 import { pickAvatarUrl } from './pickAvatarUrl';
 import {
@@ -78,7 +79,11 @@ function allocatedPlace(answer: unknown, patientId: string): Place {
 }
 
 function medicationNames(answer: unknown): string {
-  return listOf(answer, 'orders', 'medications')
+  const orders = listOf(answer, 'orders', 'medications');
+  const current = orders.filter(order => isCurrentMedicine(order));
+  // Older lists of the record must not speak where the orders say that all is over.
+  if (orders.length > 0 && current.length === 0) return 'None current';
+  return current
     .map(order =>
       formatDisplayText(firstGiven(order.medicationName, order.name, order.medication), 'Unknown'),
     )

@@ -1,10 +1,11 @@
 import { Button } from '@mantine/core';
+import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import { asText } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { type Fact, FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
-import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
+import { inWords } from '../../shared/cards/cardVocabulary';
 import { splitProfileDateTime } from '../profileView';
 import type { Profile } from '../useProfile';
 import { medicineColumns, visitColumns } from './tables';
@@ -46,15 +47,15 @@ function EncounterCard({ profile }: { profile: Profile }) {
   );
 }
 
-const isPresent = ({ status }: { status?: string }) =>
-  !['completed', 'cancelled', 'discontinued', 'stopped'].includes(keyOf(status));
-
 const RECENT = 5;
 
 /** What somebody who meets the patient for the first time has to know. */
 export function OverviewTab({ profile, onTab }: { profile: Profile; onTab: (tab: string) => void }) {
   const { visits, medicines, view } = profile;
-  const current = medicines.data && { ...medicines, data: medicines.data.filter(isPresent) };
+  const current = medicines.data && {
+    ...medicines,
+    data: medicines.data.filter(order => isCurrentMedicine(order)),
+  };
   const more = (tab: string, label: string) => (
     <Button size="xs" variant="subtle" onClick={() => onTab(tab)}>
       {label}
