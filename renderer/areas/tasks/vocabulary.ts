@@ -54,3 +54,7 @@ export function taskTypeLabel(type: unknown): string {
   const words = text.replace(/[_-]+/g, ' ');
   return words.charAt(0).toUpperCase() + words.slice(1);
 }
+
+const SHIFTS = vocabulary({ morning: ['Morning'], afternoon: ['Afternoon'], night: ['Night'] });
+export const SHIFT_OPTIONS = SHIFTS.options;
+export const shiftLabel = (shiftType: unknown): string => SHIFTS.label(String(shiftType ?? '').toLowerCase());

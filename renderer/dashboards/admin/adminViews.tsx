@@ -87,10 +87,6 @@ const waiting: ViewTable = {
   approvals: view(notBuilt('approvals', 'Approvals')),
   'facility-requests': view(notBuilt('facility-requests', 'Facility Requests')),
   levelAuthority: view(notBuilt('levelAuthority', 'Level Authority')),
-  tasks: view(notBuilt('tasks', 'Task Management')),
-  'staff-tasks': view(notBuilt('tasks', 'Task Management'), {
-    props: context => ({ options: { ...given(context, 'staff-tasks'), view: 'board' } }),
-  }),
 };
 
 const common: ViewTable = {

@@ -24,7 +24,6 @@ const waiting: ViewTable = {
   orders: view(notBuiltPage('Orders')),
   referrals: view(notBuiltPage('Referrals')),
   departmentWorkspace: view(notBuiltPage('My Department')),
-  tasks: view(notBuiltPage('My Tasks')),
   theatreBookings: view(notBuiltPage('Theatre Bookings')),
   icuRounds: view(notBuiltPage('ICU & HDU Rounds')),
   postmortem: view(notBuiltPage('Post-mortem Examinations'), {

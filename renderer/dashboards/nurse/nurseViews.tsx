@@ -20,7 +20,6 @@ const waiting: ViewTable = {
   dashboard: view(notBuiltPage('Nurse dashboard')),
   patients: view(notBuiltPage('Patients')),
   medications: view(notBuiltPage('Medications')),
-  tasks: view(notBuiltPage('Tasks')),
   transfusions: view(notBuiltPage('Blood Transfusions')),
   theatrePreparation: view(notBuiltPage('Theatre Preparation')),
   departmentWorkspace: view(notBuiltPage('My Department')),

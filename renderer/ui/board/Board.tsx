@@ -69,13 +69,30 @@ export function BoardChips({ label, options, filter = '', onFilter }: BoardChips
 /** The sections of a board, side by side as far as they fit. */
 export const Board = ({ children }: { children: ReactNode }) => <div className="ui-board">{children}</div>;
 
-interface BoardSectionProps<Row> {
+interface BoardSectionFrameProps {
   title: string;
   /** The colour of its dot, such as "critical". */
   color?: string;
-  rows: readonly Row[];
-  /** How many there are, where these rows are only the first. */
+  /** How many there are; left out while nobody knows. */
   total?: number;
+  children: ReactNode;
+}
+
+/** A section that draws its rows itself, as one that loads them does: `BoardRow`s in a `ul`. */
+export function BoardSectionFrame({ title, color = 'neutral', total, children }: BoardSectionFrameProps) {
+  const id = useId();
+  return (
+    <section className="ui-board-section" aria-labelledby={id} style={edge(color)}>
+      <h3 id={id}>
+        {title} {total !== undefined && <span>{total.toLocaleString('en')}</span>}
+      </h3>
+      {children}
+    </section>
+  );
+}
+
+interface BoardSectionProps<Row> extends Omit<BoardSectionFrameProps, 'children'> {
+  rows: readonly Row[];
   onMore?: () => void;
   empty: string;
   /** Draws a row: best a `BoardRow` with a `key`. */
@@ -83,14 +100,10 @@ interface BoardSectionProps<Row> {
 }
 
 export function BoardSection<Row>(props: BoardSectionProps<Row>) {
-  const { title, color = 'neutral', rows, total = rows.length, onMore, empty, children } = props;
-  const id = useId();
+  const { rows, total = rows.length, onMore, empty, children, ...frame } = props;
   const hidden = total - rows.length;
   return (
-    <section className="ui-board-section" aria-labelledby={id} style={edge(color)}>
-      <h3 id={id}>
-        {title} <span>{total.toLocaleString('en')}</span>
-      </h3>
+    <BoardSectionFrame {...frame} total={total}>
       {rows.length > 0 ? <ul>{rows.map(children)}</ul> : <p>{empty}</p>}
       {hidden > 0 &&
         (onMore ? (
@@ -100,7 +113,7 @@ export function BoardSection<Row>(props: BoardSectionProps<Row>) {
         ) : (
           <p>and {hidden} more</p>
         ))}
-    </section>
+    </BoardSectionFrame>
   );
 }
 

@@ -1,4 +1,4 @@
-import { Checkbox, Group, NumberInput, Radio, Select, Textarea, TextInput } from '@mantine/core';
+import { Checkbox, Group, NumberInput, Radio, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { DateInput } from '../inputs/DateInput';
 import { DateTimeInput } from '../inputs/DateTimeInput';
 import { StaffSearch } from '../inputs/StaffSearch';
@@ -48,7 +48,12 @@ function OneField({ name, question, draft }: OneFieldProps) {
   switch (question.kind) {
     case 'reason':
     case 'note':
-      return <Textarea {...field} value={String(field.value)} autosize minRows={3} maxRows={8} />;
+      return (
+        <>
+          <Textarea {...field} value={String(field.value)} autosize minRows={3} maxRows={8} />
+          <Missing text={String(field.value)} least={question.min} />
+        </>
+      );
     case 'text':
       return <TextInput {...field} value={String(field.value)} />;
     case 'date':
@@ -90,4 +95,15 @@ function OneField({ name, question, draft }: OneFieldProps) {
         </Radio.Group>
       );
   }
+}
+
+/** How much is still to be written, before anybody is refused for it. */
+function Missing({ text, least = 0 }: { text: string; least?: number }) {
+  const typed = text.trim().length;
+  if (least < 2 || typed >= least) return null;
+  return (
+    <Text size="xs" c="gray.7" mt={-8} mb="md">
+      At least {least} characters ({typed}/{least})
+    </Text>
+  );
 }

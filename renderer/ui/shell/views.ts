@@ -57,8 +57,6 @@ type PlainView =
   | 'rosterBoard'
   | 'shift-directory'
   | 'staff'
-  | 'staff-tasks'
-  | 'tasks'
   | 'theatreBookings'
   | 'theatreUtilization'
   | 'tracking'

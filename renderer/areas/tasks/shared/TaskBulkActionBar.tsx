@@ -31,13 +31,12 @@ const BULK_TASK_VERBS: Record<BulkMode, string> = {
 
 const READING_TIME = 8000;
 
-interface TaskBulkActionBarProps {
+interface BulkOptions {
   /** The ticked tasks, as they were when they were ticked. */
   tasks: readonly ClinicalTask[];
   actions?: readonly BulkTaskAction[];
   /** After an action: clear the ticks. */
   onDone: () => void;
-  onClear: () => void;
 }
 
 interface NotDone {
@@ -45,9 +44,11 @@ interface NotDone {
   why: string;
 }
 
-/** Does one thing to all ticked tasks, and names those that the server refused. */
-export function TaskBulkActionBar(props: TaskBulkActionBarProps) {
-  const { tasks, actions = BULK_TASK_ACTIONS, onDone, onClear } = props;
+/**
+ * Does one thing to all ticked tasks, and names those that the server refused. For lists that have a bar of
+ * their own: the `buttons` go there, `notice` and `dialog` stay whatever is ticked.
+ */
+export function useTaskBulkActions({ tasks, actions = BULK_TASK_ACTIONS, onDone }: BulkOptions) {
   const [dialog, setDialog] = useState<{ mode: BulkMode; tasks: readonly ClinicalTask[]; closed: number }>();
   const [notDone, setNotDone] = useState<readonly NotDone[]>([]);
   const open = tasks.filter(task => isOpenTaskStatus(task.status));
@@ -93,49 +94,59 @@ export function TaskBulkActionBar(props: TaskBulkActionBarProps) {
     else end();
   };
 
+  return {
+    buttons: BULK_TASK_ACTIONS.filter(action => actions.includes(action)).map(action => (
+      <Button
+        key={action}
+        size="xs"
+        variant="default"
+        c={action === 'cancel' ? 'red.7' : undefined}
+        onClick={() => begin(action)}
+      >
+        {LABELS[action]}
+      </Button>
+    )),
+    notice: notDone.length > 0 && (
+      <Alert
+        mt="sm"
+        color="orange"
+        icon={<IconAlertTriangle size={18} />}
+        title="Not changed"
+        withCloseButton
+        closeButtonLabel="Close"
+        onClose={() => setNotDone([])}
+      >
+        <ul className="tk-not-done">
+          {notDone.map(({ title, why }, place) => (
+            // biome-ignore lint/suspicious/noArrayIndexKey: two tasks may share a title and a reason
+            <li key={place}>
+              <b>{title}</b>: {why}
+            </li>
+          ))}
+        </ul>
+      </Alert>
+    ),
+    dialog: dialog && (
+      <TaskBulkDialog
+        key={dialog.mode}
+        {...dialog}
+        onSent={finish}
+        onClose={dialog.mode === 'late' ? end : () => setDialog(undefined)}
+      />
+    ),
+  };
+}
+
+/** The bar under a list with what can be done to its ticked tasks. */
+export function TaskBulkActionBar({ onClear, ...options }: BulkOptions & { onClear: () => void }) {
+  const bulk = useTaskBulkActions(options);
   return (
     <>
-      {notDone.length > 0 && (
-        <Alert
-          mt="sm"
-          color="orange"
-          icon={<IconAlertTriangle size={18} />}
-          title="Not changed"
-          withCloseButton
-          closeButtonLabel="Close"
-          onClose={() => setNotDone([])}
-        >
-          <ul className="tk-not-done">
-            {notDone.map(({ title, why }, place) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: two tasks may share a title and a reason
-              <li key={place}>
-                <b>{title}</b>: {why}
-              </li>
-            ))}
-          </ul>
-        </Alert>
-      )}
-      <ChosenBar count={tasks.length} onClear={onClear}>
-        {BULK_TASK_ACTIONS.filter(action => actions.includes(action)).map(action => (
-          <Button
-            key={action}
-            size="xs"
-            variant="default"
-            c={action === 'cancel' ? 'red.7' : undefined}
-            onClick={() => begin(action)}
-          >
-            {LABELS[action]}
-          </Button>
-        ))}
+      {bulk.notice}
+      <ChosenBar count={options.tasks.length} onClear={onClear}>
+        {bulk.buttons}
       </ChosenBar>
-      {dialog && (
-        <TaskBulkDialog
-          key={dialog.mode}
-          {...dialog}
-          onSent={finish}
-          onClose={dialog.mode === 'late' ? end : () => setDialog(undefined)}
-        />
-      )}
+      {bulk.dialog}
     </>
   );
 }

@@ -47,6 +47,8 @@ export interface TaskDetailDrawerProps {
   onChanged?: (task: ClinicalTask) => void;
   /** Offers the ways to the patient and to what the task came from. */
   onNavigate?: (target: TaskTarget, patient: TaskPatient) => void;
+  /** The ways that this dashboard has; all of them when left out. */
+  targets?: readonly TaskTarget[];
 }
 
 /** One task beside its list; stands in the `panel` of a `WithSidePanel`, with the task's identifier as `key`. */
@@ -96,7 +98,8 @@ function repeats({ recurrence }: ClinicalTask): string {
   return `Every ${durationText(every)}${endDate ? ` until ${formatDateTime(asText(endDate))}` : ''}`;
 }
 
-function TaskFacts({ task, onNavigate }: PartProps) {
+function TaskFacts({ task, onNavigate, targets }: PartProps) {
+  const links = LINKS.filter(([target, , when]) => (targets?.includes(target) ?? true) && when(task));
   const due = taskStatusOrDueText(task);
   const patientName = asText(task.patientName);
   const place = [task.patientMrn, task.patientWard, task.patientBed && `Bed ${task.patientBed}`];
@@ -113,9 +116,9 @@ function TaskFacts({ task, onNavigate }: PartProps) {
         <SyncPendingBadge item={task} />
       </Group>
       {patientName && <PersonCell name={patientName} detail={place.filter(Boolean).join(' · ')} />}
-      {onNavigate && (
+      {onNavigate && links.length > 0 && (
         <Group gap="xs">
-          {LINKS.filter(([, , isOffered]) => isOffered(task)).map(([target, label]) => (
+          {links.map(([target, label]) => (
             <Button
               key={target}
               size="compact-sm"

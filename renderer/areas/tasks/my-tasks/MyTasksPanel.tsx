@@ -1,0 +1,207 @@
+import { Group, Select } from '@mantine/core';
+import { useDebouncedValue } from '@mantine/hooks';
+import { useEffect, useState } from 'react';
+import { asText, idOf } from '#core/kit/answers';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { BoardChips } from '#ui/board/Board';
+import { PageHeader } from '#ui/page/PageHeader';
+import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { StatTiles } from '#ui/page/StatTiles';
+import { SearchBox } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { patientIdOf } from '../services/clinicalTask';
+import { type ClinicalTask, clinicalTasksService, type TaskStats } from '../services/clinicalTasksService';
+import { TASK_ASSIGNEE_ACTION_ORDER } from '../services/taskActions';
+import { GroupedTaskList, type TaskGrouping } from '../shared/GroupedTaskList';
+import {
+  type ExtraTaskAction,
+  TaskDetailDrawer,
+  type TaskPatient,
+  type TaskTarget,
+} from '../shared/TaskDetailDrawer';
+import { taskSeenState } from '../shared/taskSeenState';
+import { useLiveTasks } from '../shared/useLiveTasks';
+import { ShiftsToCome } from '../shiftsToCome';
+import {
+  autopsyOf,
+  dayCards,
+  EVERY_VIEW,
+  MY_TASK_VIEWS,
+  type MyTaskFigures,
+  type MyTaskView,
+  myTaskViewFilters,
+  taskShortcut,
+} from './myTaskViews';
+
+export type MyTasksSection = 'tasks' | 'shifts';
+
+export interface MyTasksPanelProps {
+  user: StoredSessionUser;
+  /** Whose tasks, where that is not the signed-in person's account. */
+  doctorId?: string;
+  onOpenPatient: (patientId: string, patientName: string) => void;
+  onNavigate: (
+    target: 'postmortem' | Exclude<TaskTarget, 'patientDetails'>,
+    more?: { postmortemId: string },
+  ) => void;
+  /** The ways that this dashboard has, besides the patient. */
+  targets?: readonly TaskTarget[];
+  section?: MyTasksSection;
+  onSectionChange?: (section: MyTasksSection) => void;
+}
+
+const SECTIONS = [
+  { value: 'tasks', label: 'Tasks' },
+  { value: 'shifts', label: 'My Shifts' },
+] as const;
+
+/** A clinician's own tasks, and their shifts. */
+export function MyTasksPanel(props: MyTasksPanelProps) {
+  const { section = 'tasks', onSectionChange } = props;
+  return (
+    <>
+      <Group mb="md">
+        <ViewTabs
+          label="Tasks and shifts"
+          value={section}
+          onChange={next => onSectionChange?.(next)}
+          options={SECTIONS}
+        />
+      </Group>
+      {section === 'shifts' ? <ShiftsToCome title="My Shifts" /> : <OwnTasks {...props} />}
+    </>
+  );
+}
+
+const GROUPINGS: { value: TaskGrouping; label: string }[] = [
+  { value: 'none', label: 'None' },
+  { value: 'ward', label: 'Ward' },
+  { value: 'priority', label: 'Priority' },
+];
+
+async function readFigures(assigneeId: string, signal: AbortSignal): Promise<MyTaskFigures> {
+  const count = async (view: MyTaskView) => {
+    const query = { assigneeId, ...myTaskViewFilters(view), page: 1, limit: 1 };
+    return [view, (await clinicalTasksService.getAll(query, signal)).total];
+  };
+  const [stats, ...counts] = await Promise.allSettled([
+    clinicalTasksService.getStats({ assigneeId }, signal),
+    ...EVERY_VIEW.map(count),
+  ]);
+  const known = counts.flatMap(each => (each.status === 'fulfilled' ? [each.value] : []));
+  if (stats.status === 'rejected' && known.length === 0) throw stats.reason;
+  return {
+    counts: Object.fromEntries(known),
+    stats: stats.status === 'fulfilled' ? (stats.value as TaskStats) : {},
+  };
+}
+
+function OwnTasks({ user, doctorId, onOpenPatient, onNavigate, targets }: MyTasksPanelProps) {
+  const assigneeId = doctorId ?? (idOf(user) || asText(user.userId));
+  const [view, setView] = useState<MyTaskView>('all');
+  const [groupBy, setGroupBy] = useState<TaskGrouping>('none');
+  const [typed, setTyped] = useState('');
+  const [search] = useDebouncedValue(typed.trim(), 300);
+  const panel = useSidePanel<ClinicalTask>();
+  useEffect(() => taskSeenState.markTasksScreenOpened(), []);
+
+  const figures = useLiveTasks({
+    choice: [assigneeId],
+    when: assigneeId !== '',
+    load: signal => readFigures(assigneeId, signal),
+  });
+  const { counts, stats } = figures.data ?? { counts: {}, stats: {} };
+  const isUnknown = figures.data !== undefined || figures.error ? null : undefined;
+
+  const openPatient = (task: ClinicalTask) => {
+    onOpenPatient(patientIdOf(task), asText(task.patientName));
+    panel.close();
+  };
+  const extraActions = (task: ClinicalTask): ExtraTaskAction[] => {
+    const postmortemId = autopsyOf(task);
+    if (postmortemId !== undefined) {
+      const open = () => {
+        onNavigate('postmortem', { postmortemId });
+        panel.close();
+      };
+      return [{ key: 'autopsy', label: 'Open autopsy', variant: 'primary', onClick: open }];
+    }
+    const shortcut = taskShortcut(task);
+    return shortcut ? [{ ...shortcut, variant: 'primary', onClick: openPatient }] : [];
+  };
+  const leave = (target: TaskTarget, { patientId, patientName }: TaskPatient) => {
+    if (target === 'patientDetails') onOpenPatient(patientId, patientName);
+    else onNavigate(target);
+    panel.close();
+  };
+
+  return (
+    <>
+      <PageHeader
+        title="My Tasks"
+        detail="Every task assigned to you across your patients — triaged and ready to action."
+      />
+      <StatTiles
+        tiles={dayCards({ counts, stats }).map(({ view: own, value, color, ...card }) => ({
+          ...card,
+          value: value ?? isUnknown,
+          color: value ? color : undefined,
+          pressed: own === view,
+          onClick: () => setView(own),
+        }))}
+      />
+      <WithSidePanel
+        panel={
+          panel.open && (
+            <TaskDetailDrawer
+              key={idOf(panel.open)}
+              taskId={idOf(panel.open)}
+              known={panel.open}
+              actions={TASK_ASSIGNEE_ACTION_ORDER}
+              extraActions={extraActions}
+              onNavigate={leave}
+              targets={targets}
+              onClose={panel.close}
+            />
+          )
+        }
+      >
+        <Group justify="space-between" align="flex-start" gap="sm">
+          <BoardChips
+            label="View"
+            filter={view}
+            onFilter={next => setView((next || view) as MyTaskView)}
+            options={MY_TASK_VIEWS.map(({ id, label }) => ({ value: id, label, count: counts[id] }))}
+          />
+          <Group gap="xs" mb="sm">
+            <SearchBox
+              value={typed}
+              onChange={setTyped}
+              placeholder="Search tasks or patients…"
+              width={240}
+            />
+            <Select
+              aria-label="Group by"
+              w={120}
+              allowDeselect={false}
+              data={GROUPINGS}
+              value={groupBy}
+              onChange={value => setGroupBy((value ?? 'none') as TaskGrouping)}
+            />
+          </Group>
+        </Group>
+        <GroupedTaskList
+          groupBy={groupBy}
+          filters={{
+            ...(assigneeId && { assigneeId }),
+            ...myTaskViewFilters(view),
+            ...(search && { search }),
+          }}
+          bulkActions={['reschedule', 'complete']}
+          openId={idOf(panel.open)}
+          onOpenTask={panel.show}
+        />
+      </WithSidePanel>
+    </>
+  );
+}

@@ -1,0 +1,74 @@
+import { Checkbox, Select } from '@mantine/core';
+import { departmentsOf, departmentsService } from '#areas/departments/services/departmentsService';
+import { asText } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { PatientSearch } from '#ui/inputs/PatientSearch';
+import { StaffSearch } from '#ui/inputs/StaffSearch';
+import { SHIFT_OPTIONS } from '../vocabulary';
+import { NO_TASK_FILTERS, type TaskFilters } from './taskFilterRules';
+
+/** The names of the facility's departments, for fields that hold a name. */
+export function useDepartmentNames(): string[] {
+  const departments = useLoaded({
+    load: async signal => departmentsOf(await departmentsService.getAll(undefined, signal)),
+    remember: 'task departments',
+  });
+  return [...new Set((departments.data ?? []).map(({ name }) => asText(name)).filter(Boolean))];
+}
+
+interface TaskFilterDialogProps {
+  currentFilters: TaskFilters;
+  onApply: (filters: TaskFilters) => void;
+  onClose: () => void;
+}
+
+/** Narrows a list of tasks to a person, a department, a shift or a patient. */
+export function TaskFilterDialog({ currentFilters, onApply, onClose }: TaskFilterDialogProps) {
+  const departments = useDepartmentNames();
+  const { assignee, department, shiftDate, shiftType, patient, unassignedOnly } = currentFilters;
+  const apply = (filters: TaskFilters) => {
+    onApply(filters);
+    onClose();
+  };
+  const draft = useDraft<TaskFilters, void>({
+    first: { assignee, department, shiftDate, shiftType, patient, unassignedOnly },
+    save: async filters => apply(filters),
+    done: false,
+  });
+  return (
+    <FormDialog
+      title="Filter Tasks"
+      size={480}
+      draft={draft}
+      submit="Apply Filters"
+      cancel="Clear All"
+      onCancel={() => apply(NO_TASK_FILTERS)}
+      onClose={onClose}
+    >
+      <div className="tm-fields">
+        <StaffSearch label="Assignee" placeholder="Search staff..." {...draft.field('assignee')} />
+        <Select
+          label="Department"
+          placeholder="--"
+          data={departments}
+          clearable
+          searchable
+          {...draft.field('department')}
+        />
+        <DateInput label="Shift Date" max="" {...draft.field('shiftDate')} />
+        <Select
+          label="Shift Type"
+          placeholder="--"
+          data={SHIFT_OPTIONS}
+          clearable
+          {...draft.field('shiftType')}
+        />
+        <PatientSearch label="Patient" placeholder="Search patients..." {...draft.field('patient')} />
+        <Checkbox label="Unassigned Only" {...draft.tick('unassignedOnly')} />
+      </div>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,169 @@
+import { Button } from '@mantine/core';
+import { IconFilter } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { asText } from '#core/kit/answers';
+import { formatDay, formatTime, parseMoment } from '#core/kit/dates';
+import { getFacilityId } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { useRegister } from '#ui/table/useRegister';
+import { type ClinicalTask, dueTimeOf, taskStatusOf, taskTitle } from '../services/clinicalTask';
+import { clinicalTasksService } from '../services/clinicalTasksService';
+import { TASK_MANAGER_ACTION_ORDER } from '../services/taskActions';
+import { isTaskOverdue, type TaskQuery } from '../services/taskFilters';
+import { OPEN_TASK_STATUSES } from '../services/taskStatuses';
+import { useTaskBulkActions } from '../shared/TaskBulkActionBar';
+import type { TaskRowsContext } from '../shared/TaskRows';
+import { taskAbout, taskSteps } from '../shared/taskSteps';
+import { useClinicalTasksSocket } from '../shared/useClinicalTasksSocket';
+import { shiftLabel, TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '../vocabulary';
+import { TaskFilterDialog } from './TaskFilterDialog';
+import { countFilters, NO_TASK_FILTERS, type TaskFilters, taskFilterQuery } from './taskFilterRules';
+
+const MINUTE = 60_000;
+
+/** How long there is still time for what has not been begun or is on hold. */
+export function countdownText(task: ClinicalTask, now = Date.now()): string {
+  const due = parseMoment(dueTimeOf(task))?.getTime();
+  if (due === undefined || !['pending', 'on_hold'].includes(taskStatusOf(task))) return '';
+  if (due <= now) return 'Overdue';
+  const minutes = Math.floor((due - now) / MINUTE);
+  return minutes < 60 ? `In ${minutes} m` : `In ${Math.floor(minutes / 60)} h ${minutes % 60} m`;
+}
+
+const columns: Column<ClinicalTask>[] = [
+  {
+    id: 'title',
+    title: 'Task',
+    value: taskTitle,
+    cell: task => (
+      <TwoLines
+        first={taskTitle(task)}
+        second={`${taskTypeLabel(task.type) || 'Other'} • ${asText(task.department) || 'N/A'}`}
+      />
+    ),
+  },
+  {
+    id: 'patientName',
+    title: 'Patient',
+    value: task => task.patientName,
+    cell: task => (
+      <TwoLines first={asText(task.patientName) || 'No patient'} second={asText(task.patientMrn)} />
+    ),
+  },
+  { id: 'assigneeName', title: 'Assigned to', value: task => task.assigneeName || 'Not Assigned' },
+  {
+    id: 'dueAt',
+    title: 'Due',
+    value: task => parseMoment(dueTimeOf(task)),
+    cell: task => {
+      const due = dueTimeOf(task);
+      const more = [due && formatTime(due), shiftLabel(task.shiftType)];
+      return <TwoLines first={formatDay(due)} second={more.filter(Boolean).join(' · ')} />;
+    },
+    width: 150,
+  },
+  {
+    id: 'priority',
+    title: 'Priority',
+    value: task => TASK_PRIORITIES.label(taskPriority(task.priority)),
+    cell: task => <TASK_PRIORITIES.Badge of={taskPriority(task.priority)} />,
+    width: 90,
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    value: task => TASK_STATUSES.label(taskStatusOf(task)),
+    cell: task => (
+      <TwoLines
+        first={<TASK_STATUSES.Badge of={taskStatusOf(task)} />}
+        second={
+          <>
+            {countdownText(task)} <SyncPendingBadge item={task} showText={false} />
+          </>
+        }
+      />
+    ),
+    width: 130,
+  },
+];
+
+function TwoLines({ first, second }: { first: ReactNode; second: ReactNode }) {
+  return (
+    <span className="tm-lines">
+      <span>{first}</span>
+      <small>{second}</small>
+    </span>
+  );
+}
+
+const WHICH = { open: OPEN_TASK_STATUSES.join(','), completed: 'completed', cancelled: 'cancelled', all: '' };
+type Which = keyof typeof WHICH;
+
+/** All tasks of the facility, page by page. */
+export function TaskListPanel({ openId, onOpenTask }: Pick<TaskRowsContext, 'openId' | 'onOpenTask'>) {
+  const [filtering, setFiltering] = useState(false);
+  const register = useRegister<ClinicalTask, TaskFilters & { which: Which }>({
+    name: 'task-list',
+    filters: { ...NO_TASK_FILTERS, which: 'open' },
+    size: 20,
+    load: ({ which = 'all', sortBy, sortOrder, ...query }, signal) => {
+      const sort = sortBy && `${sortBy}:${sortOrder ?? 'asc'}`;
+      const wanted: TaskQuery = { ...taskFilterQuery(query), status: WHICH[which], sort };
+      return clinicalTasksService.getAll(wanted, signal);
+    },
+    changes: ['clinical-tasks'],
+  });
+  useClinicalTasksSocket(getFacilityId(), register.reload);
+  const bulk = useTaskBulkActions({ tasks: register.chosen, onDone: register.unchoose });
+  const status = useStatusActions<ClinicalTask>({ about: taskAbout, reload: register });
+  const count = countFilters(register.filters);
+  return (
+    <>
+      <ActionError of={status} />
+      <Register
+        of={register}
+        label="Tasks"
+        columns={columns}
+        people
+        search="Search tasks…"
+        exportAs="tasks"
+        failed="Couldn't load tasks."
+        onOpen={onOpenTask}
+        openLabel=""
+        openKey={openId}
+        critical={task => isTaskOverdue(task)}
+        actions={task => status.rowActions(task, taskSteps(task, TASK_MANAGER_ACTION_ORDER))}
+        chosen={() => bulk.buttons}
+      >
+        <ViewTabs
+          label="Which tasks"
+          options={[
+            { value: 'open', label: 'Open' },
+            { value: 'completed', label: 'Completed' },
+            { value: 'cancelled', label: 'Cancelled' },
+            { value: 'all', label: 'All' },
+          ]}
+          {...register.field('which')}
+        />
+        <Button variant="default" leftSection={<IconFilter size={16} />} onClick={() => setFiltering(true)}>
+          {count > 0 ? `Filters (${count})` : 'Filters'}
+        </Button>
+      </Register>
+      {filtering && (
+        <TaskFilterDialog
+          currentFilters={register.filters}
+          onApply={filters => register.set(filters)}
+          onClose={() => setFiltering(false)}
+        />
+      )}
+      {bulk.notice}
+      {bulk.dialog}
+      {status.dialog}
+    </>
+  );
+}

@@ -1,0 +1,45 @@
+import { Group, Select } from '@mantine/core';
+import { GroupedTaskList, type TaskGrouping } from '../shared/GroupedTaskList';
+import { SavedViewChips } from './SavedViewChips';
+import { TaskListPanel } from './TaskListPanel';
+import type { TaskListViewProps } from './TaskTriageView';
+import { savedViewFilters, TASK_GROUP_BY_OPTIONS } from './taskViews';
+
+interface Props extends TaskListViewProps {
+  groupBy: TaskGrouping;
+  onGroupByChange: (grouping: TaskGrouping) => void;
+}
+
+/** All tasks as a table, or a part of them in groups. */
+export function TaskListView(props: Props) {
+  const { savedView, onSavedViewChange, groupBy, onGroupByChange, openId, onOpenTask } = props;
+  const isPlain = savedView === 'all' && groupBy === 'none';
+  return (
+    <>
+      <Group justify="space-between" align="flex-start" gap="sm">
+        <SavedViewChips active={savedView} onChange={onSavedViewChange} />
+        <Group gap="xs">
+          <span id="tm-group-by">Group by</span>
+          <Select
+            aria-labelledby="tm-group-by"
+            w={140}
+            allowDeselect={false}
+            data={TASK_GROUP_BY_OPTIONS}
+            value={groupBy}
+            onChange={value => onGroupByChange((value ?? 'none') as TaskGrouping)}
+          />
+        </Group>
+      </Group>
+      {isPlain ? (
+        <TaskListPanel openId={openId} onOpenTask={onOpenTask} />
+      ) : (
+        <GroupedTaskList
+          groupBy={groupBy}
+          filters={savedViewFilters(savedView)}
+          openId={openId}
+          onOpenTask={onOpenTask}
+        />
+      )}
+    </>
+  );
+}
