@@ -10,7 +10,8 @@ import type { DeviceChanges } from './deviceChanges';
 import { fitsAll, fitsFilter, mentions } from './listFilters';
 import type { Read } from './readAddress';
 import { serverAhead } from './serverTime';
-import { isTaken, type WaitingChange } from './waitingWrites';
+import type { WaitingChange } from './waitingChanges';
+import { isTaken } from './waitingWrites';
 
 /** A reference that stands for the very record that the row holds is no news. */
 function laidOver(record: Fields, fields: Fields): Fields {
@@ -22,6 +23,13 @@ function laidOver(record: Fields, fields: Fields): Fields {
 }
 
 const LOST_ANSWER_MS = 120_000;
+
+/** The rows that were made lately enough to be what a waiting write has made. */
+function madeSince(rows: readonly unknown[], changes: readonly WaitingChange[]): readonly Fields[] {
+  const first = Math.min(...changes.map(({ sent }) => sent?.at ?? Number.POSITIVE_INFINITY));
+  const start = first + serverAhead() - LOST_ANSWER_MS;
+  return rows.filter(isRecord).filter(row => Date.parse(asText(row.createdAt)) > start);
+}
 
 /**
  * Whether a row is what a waiting write would make: the server took it, and its answer was lost. Until the write is
@@ -126,9 +134,10 @@ export class Overlay {
       (!change.facility || change.facility === facility) &&
       this.#isOpen(change) &&
       isShown(change);
-    const isThere = (change: WaitingChange) => rows.some(row => isRecord(row) && isAnswerLost(change, row));
-    const waiting = this.device.changes
-      .filter(change => isOfHere(change) && !isThere(change))
+    const own = this.device.changes.filter(isOfHere);
+    const lately = own.length > 0 ? madeSince(rows, own) : [];
+    const waiting = own
+      .filter(change => !lately.some(row => isAnswerLost(change, row)))
       .flatMap(({ fields, owners }) => this.#grown(fields).filter(record => this.belongs(record, owners)));
     const saved = this.#saved.filter(({ kind, collection: own }) => kind === 'new' && own === collection);
     const found = [

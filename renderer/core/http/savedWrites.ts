@@ -5,7 +5,8 @@ import { type Fields, idOf, isRecord } from '#core/kit/answers';
 import { answeredId, segmentsOf } from '#core/offline/localIds';
 import { isWrite } from './exchange';
 import type { Request } from './pipeline';
-import { changedFields, noteTaken, type WaitingChange, waitingChange } from './waitingWrites';
+import { changedFields, type WaitingChange } from './waitingChanges';
+import { noteTaken, waitingChange } from './waitingWrites';
 
 /** The record that an answer holds, where it is the one with this identifier. */
 function recordIn(answer: unknown, id: string): Fields | undefined {

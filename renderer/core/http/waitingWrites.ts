@@ -1,95 +1,9 @@
-import Dexie from 'dexie';
-import { type Fields, isRecord } from '#core/kit/answers';
-import { db, isRefused, type SyncQueueRow } from '#core/offline/database';
-import {
-  bodyWithServerIds,
-  createdId,
-  looksLikeId,
-  namedLocalIds,
-  readMappings,
-  segmentsOf,
-  withServerIds,
-} from '#core/offline/localIds';
-import { withoutSecrets } from '#core/offline/secretFields';
-import { type SyncSource, syncSourceOf } from '#core/offline/store';
-import { camelCase } from './answerRows';
+import Dexie, { mergeRanges, RangeSet } from 'dexie';
+import { db, promptly, type SyncQueueRow } from '#core/offline/database';
+import { namedLocalIds, readMappings, type ServerIds } from '#core/offline/localIds';
+import { changeOf, type WaitingChange } from './waitingChanges';
 
-/** What one write that its server does not have yet means for a record. */
-export interface WaitingChange {
-  source: SyncSource;
-  kind: 'new' | 'changed' | 'gone';
-  /** The name under which lists know the record: its server's, where there is one. */
-  id: string;
-  collection: string;
-  /** The facility whose lists it belongs to, where it is known. */
-  facility: string | null;
-  userId: string | null;
-  /** What there is to see of it, marked as waiting or as refused. */
-  fields: Fields;
-  /** A new record as its server gets it, and when it was queued. */
-  sent?: { body: Fields; at: number };
-  /** Whose it is, as far as its address tells. */
-  owners: readonly string[];
-  /** The name under which it waits in the queue. */
-  key: string;
-  /** The server would not have it. */
-  refused: boolean;
-}
-
-// What is said to an action ("cancel, because ...") is no field of the record that it is done to.
-const SAID = /^(reason|notes?|comments?|remarks?|message)$/i;
-
-/** The fields of the record itself among those that were sent. */
-export function changedFields(endpoint: string, itemId: string, body: Fields): Fields {
-  const last = segmentsOf(endpoint).at(-1) ?? '';
-  if (decodeURIComponent(last) === itemId) return body;
-  const fields = Object.entries(body).filter(([name]) => !SAID.test(name) || name === camelCase(last));
-  return Object.fromEntries(fields);
-}
-
-const failure = (row: SyncQueueRow): Fields => ({ _syncFailed: true, _syncError: row.refusal?.message });
-
-function changeOf(row: SyncQueueRow, ids: ReadonlyMap<string, string>): WaitingChange | undefined {
-  const { operation, collection, localOnlyFields } = row;
-  const endpoint = withServerIds(row.endpoint, ids);
-  const segments = segmentsOf(endpoint);
-  const body = bodyWithServerIds(
-    { ...(isRecord(row.data) && withoutSecrets(row.data)), ...localOnlyFields },
-    ids,
-  );
-  const itemId = row.itemId && (ids.get(row.itemId) ?? row.itemId);
-  const refused = isRefused(row);
-  const known = {
-    source: syncSourceOf(row.source),
-    collection,
-    facility: row.cacheScope ?? row.facilityId ?? null,
-    userId: row.userId ?? null,
-    key: row.idempotencyKey,
-    refused,
-  };
-  const owners = segments.slice(0, -1).filter(looksLikeId).map(decodeURIComponent);
-  const entered = new Date(row.timestamp).toISOString();
-
-  if (operation === 'create') {
-    // Shown beside the record that it repeats, somebody would stand there twice.
-    if (row.refusal?.alreadyOnServer) return undefined;
-    const id = createdId(row) ?? `local_${row.idempotencyKey}`;
-    const marks = refused ? failure(row) : { _offlineQueued: true };
-    const fields = { _createdAt: entered, ...body, _id: id, id, _isLocal: true, ...marks };
-    const sent = { body: bodyWithServerIds(isRecord(row.data) ? row.data : {}, ids), at: row.timestamp };
-    return { ...known, kind: 'new', id, fields, owners, sent };
-  }
-  if (!itemId || row.refusal?.overtaken) return undefined;
-  if (operation === 'delete') {
-    const isRecordItself = decodeURIComponent(segments.at(-1) ?? '') === itemId;
-    if (refused || !isRecordItself) return undefined;
-    return { ...known, kind: 'gone', id: itemId, fields: {}, owners };
-  }
-  // What the server refused is not so; only that it was tried is worth knowing.
-  const fields = refused ? failure(row) : { ...changedFields(endpoint, itemId, body), _isLocal: true };
-  return { ...known, kind: 'changed', id: itemId, fields, owners };
-}
-
+/** What this device has and its servers don't. */
 export interface WaitingWrites {
   changes: readonly WaitingChange[];
   /** Those of each record, the oldest first. */
@@ -97,57 +11,92 @@ export interface WaitingWrites {
   byKey: ReadonlyMap<string, WaitingChange>;
 }
 
+interface Entry {
+  row: SyncQueueRow;
+  /** Records of this device that the write names; what it means depends on what their server calls them. */
+  names: readonly string[];
+  change?: WaitingChange;
+}
+
+export const NOTHING: WaitingWrites = { changes: [], byRecord: new Map(), byKey: new Map() };
+const NO_IDS: ServerIds = new Map();
+
+/** The queue in the memory of this page: a list must not read thousands of rows each time. */
+const entries = new Map<number, Entry>();
+let newest = 0;
+let changedRows = new RangeSet();
+let known: Promise<WaitingWrites> | undefined;
+/** The last that was read, though the queue may have changed since. */
+let latest = NOTHING;
+
 /** Taken by their server in the pass that runs: it takes their rows out of the queue a little later. */
 const taken = new Set<string>();
 
 export const noteTaken = (key: string): void => void taken.add(key);
 export const isTaken = ({ key }: WaitingChange): boolean => taken.has(key);
 
-export const NOTHING: WaitingWrites = { changes: [], byRecord: new Map(), byKey: new Map() };
+function keep(row: SyncQueueRow): void {
+  const names = [...namedLocalIds(row)];
+  entries.set(row.id, { row, names, change: names.length > 0 ? undefined : changeOf(row, NO_IDS) });
+  newest = Math.max(newest, row.id);
+}
+
+/** Reads what is new in the queue, and again what was changed in place. */
+async function catchUp(): Promise<void> {
+  const former = changedRows;
+  changedRows = new RangeSet();
+  const stale = [...entries.keys()].filter(id => former.hasKey(id));
+  const [again, fresh, count] = await db.transaction('r', db.syncQueue, () =>
+    Promise.all([
+      db.syncQueue.bulkGet(stale),
+      db.syncQueue.where(':id').above(newest).toArray(),
+      db.syncQueue.count(),
+    ]),
+  );
+  for (const id of stale) entries.delete(id);
+  for (const row of [...again, ...fresh]) if (row) keep(row);
+  if (entries.size === count) return;
+  // Numbers that begin anew are those of another store.
+  entries.clear();
+  for (const row of await db.syncQueue.toArray()) keep(row);
+}
 
 async function load(): Promise<WaitingWrites> {
-  const rows = await db.syncQueue.toArray();
-  const keys = new Set(taken.size > 0 ? rows.map(row => row.idempotencyKey) : []);
-  for (const key of taken) if (!keys.has(key)) taken.delete(key);
-  if (rows.length === 0) return NOTHING;
-  const named = [...new Set(rows.flatMap(row => [...namedLocalIds(row)]))];
-  const mappings = named.length > 0 ? await db.idMappings.bulkGet(named) : [];
+  await catchUp();
+  const names = [...new Set([...entries.values()].flatMap(entry => entry.names))];
+  const mappings = names.length > 0 ? await db.idMappings.bulkGet(names) : [];
   const { ids } = readMappings(mappings.filter(mapping => mapping !== undefined));
-  const changes = rows.flatMap(row => changeOf(row, ids) ?? []);
+  const changes: WaitingChange[] = [];
   const byRecord = new Map<string, WaitingChange[]>();
-  for (const change of changes) {
+  for (const [, entry] of [...entries].sort(([a], [b]) => a - b)) {
+    const change = entry.names.length > 0 ? changeOf(entry.row, ids) : entry.change;
+    if (!change) continue;
+    changes.push(change);
     const others = byRecord.get(change.id);
     if (others) others.push(change);
     else byRecord.set(change.id, [change]);
   }
-  return { changes, byRecord, byKey: new Map(changes.map(change => [change.key, change])) };
+  const byKey = new Map(changes.map(change => [change.key, change]));
+  for (const key of taken) if (!byKey.has(key)) taken.delete(key);
+  latest = { changes, byRecord, byKey };
+  return latest;
 }
 
-/** No read waits longer for a store that does not answer. */
-const PATIENCE_MS = 1_000;
+let loading: Promise<unknown> = Promise.resolve();
 
-let known: Promise<WaitingWrites> | undefined;
-/** The last that was read, though the queue may have changed since. */
-let latest = NOTHING;
-
-function begin(): Promise<WaitingWrites> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<WaitingWrites>(resolve => {
-    timer = setTimeout(() => resolve(NOTHING), PATIENCE_MS);
-  });
-  const loading = load().catch(() => NOTHING);
-  const first = Promise.race([loading, late]);
-  void loading.then(found => {
-    latest = found;
-    clearTimeout(timer);
-    if (known === first) known = loading;
-  });
-  return first;
-}
-
-/** What this device has and its servers don't; looked up anew only after the queue has changed. */
+/** Looked up anew only after the queue has changed. A store that does not answer leaves what was known. */
 export function waitingWrites(): Promise<WaitingWrites> {
-  known ??= begin();
+  if (known) return known;
+  // One after the other, or an older look would bring back what a newer one found gone.
+  const look = loading.then(load, load);
+  loading = look;
+  known = promptly(look).catch(() => {
+    const again = () => {
+      known = undefined;
+    };
+    void look.then(again, () => {});
+    return latest;
+  });
   return known;
 }
 
@@ -157,6 +106,8 @@ export const waitingChange = async (key: string): Promise<WaitingChange | undefi
 
 // Also told of what other windows write. A page that comes back from the platform's store hears "all".
 Dexie.on('storagemutated', parts => {
-  const ofQueue = `${db.name}/syncQueue/`;
-  if (Object.keys(parts).some(part => part === 'all' || part.includes(ofQueue))) known = undefined;
+  const rows = parts.all ?? parts[`idb://${db.name}/syncQueue/`];
+  if (!rows) return;
+  mergeRanges(changedRows, rows);
+  known = undefined;
 });
