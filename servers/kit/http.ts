@@ -72,7 +72,7 @@ export async function createHttp(worlds: Worlds, listed: readonly Route[]): Prom
   await app.register(cors, {
     origin: (origin, done) => done(null, isOwnOrigin(origin)),
     methods: ['GET', 'HEAD', 'POST', 'PUT', 'PATCH', 'DELETE'],
-    exposedHeaders: ['x-features-version', 'content-disposition'],
+    exposedHeaders: ['x-features-version', 'content-disposition', 'date'],
     credentials: true,
     maxAge: 600,
   });

@@ -124,6 +124,7 @@ test('a changed feature reaches the screens with the next answer of the server',
 test.each(['laboratory', 'surveillance'] as const)(
   'the page of a %s server asks the health records nothing, and is never signed out by them',
   async scope => {
+    sessionStore.clearSessionKeys();
     sessionStore.setSessionScope(scope);
     localStorage.setItem(`velto_auth_token_${scope}`, 'of another server');
     localStorage.setItem(`velto_auth_user_${scope}`, '{"id":"u1"}');

@@ -128,8 +128,11 @@ export class Overlay {
     const isMissing = (record: Fields) => !idsOf(record).some(id => known.has(id));
     const facility = currentFacility();
 
+    // What is searched for is chosen for new work, and nothing can be linked to a record that was refused.
+    const isSearch = Boolean(this.read.filters.search);
     const isOfHere = (change: WaitingChange) =>
       change.kind === 'new' &&
+      !(isSearch && change.refused) &&
       change.collection === collection &&
       (!change.facility || change.facility === facility) &&
       this.#isOpen(change) &&

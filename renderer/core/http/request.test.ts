@@ -13,6 +13,7 @@ import {
   setAuthToken,
   setTokenRestorer,
 } from './request';
+import { serverNow } from './serverTime';
 
 let world: TestWorld;
 let heard: [WindowEventName, unknown][];
@@ -83,6 +84,16 @@ describe('the headers of a call', () => {
 });
 
 describe('answers', () => {
+  it('tell the time to a workstation whose clock is a day ahead', async () => {
+    const real = Date.now();
+    vi.useFakeTimers({ toFake: ['Date'], now: real + 86_400_000 });
+    await request('/patients');
+    expect(Math.abs(serverNow().getTime() - real)).toBeLessThan(30_000);
+    vi.useRealTimers();
+    await request('/patients');
+    expect(Math.abs(serverNow().getTime() - Date.now())).toBeLessThan(30_000);
+  });
+
   it('of somebody else are none at all: neither "there is none" nor "saved"', async () => {
     await world.fail({ mode: 'nonsense' });
     await expect(request('/patients')).rejects.toMatchObject({ isOffline: true });
