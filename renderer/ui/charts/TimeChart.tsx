@@ -196,7 +196,8 @@ function Drawing(props: TimeChartProps & { height: number }) {
                     key={point.time}
                     className="tc-value"
                     data-tone={point.tone}
-                    x={point.x}
+                    // Beside the axis and not on its numbers.
+                    x={Math.max(point.x, chart.box.left + 14)}
                     // Of two lines the lower one has its values below.
                     y={at === 0 ? point.y - 9 : point.y + 17}
                   >
