@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto';
-import type { BodyMark, BurnRegion } from '#areas/patients/shared/body-maps/bodyMap';
+import type { BodyMark, BurnRegion } from '#areas/patients/services/bodyMap';
 import {
   type AgeBand,
   ageBandOfMap,
   BODY_MAP_KINDS,
   BURN_DEPTHS,
   bodyRegion,
-} from '#areas/patients/shared/body-maps/bodyRegions';
+} from '#areas/patients/services/bodyRegions';
 import { burnReferralFlags, computeTbsa, parklandPlan } from '#areas/patients/shared/body-maps/burnRules';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
