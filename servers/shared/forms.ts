@@ -1,5 +1,5 @@
 import { answerText } from '#areas/forms/services/answerText';
-import { computeForm } from '#areas/forms/services/formComputation';
+import { computeForm, scoresOf } from '#areas/forms/services/formComputation';
 import type {
   ClinicalFormContext,
   ClinicalFormDefinition,
@@ -95,18 +95,10 @@ export const prefillOf = ({ fields }: ClinicalFormDefinition, sources: Fields): 
 export function checkAnswers(definition: ClinicalFormDefinition, answers: FormAnswers, patient: Patient) {
   const worked = computeForm(definition, answers, { patientBirthDate: patient.dateOfBirth });
   const problems = validateFormValues(definition, worked.values, ({ code }) => worked.shown.has(code));
-  const scores = definition.fields
-    .filter(({ type }) => type === 'score')
-    .map(({ code, label }) => ({
-      code,
-      label,
-      total: worked.computed[code] ?? null,
-      band: worked.bands[code] ?? null,
-    }));
   return {
     issues: Object.entries(problems).map(([field, message]) => ({ field, message })),
     data: { ...answers, ...worked.computed },
-    scores,
+    scores: scoresOf(definition, worked),
   };
 }
 

@@ -6,6 +6,7 @@ import { getCurrentUser } from '#core/session/sessionStore';
 import { addressOf, unwrapCustomFormsAnswer } from './customFormRequests';
 import { CUSTOM_FORM_ROUTES } from './customFormRoutes';
 import { createFormBuilderApi, onServer } from './formBuilderApi';
+import type { FormScore } from './formComputation';
 import type { ClinicalFormContext } from './formDefinition';
 import type { AvailableForms, FormPlaceContext, OfflinePatientSnapshot } from './formPlaces';
 import {
@@ -71,7 +72,7 @@ export interface CustomFormPatientEntry extends Fields {
   /** This person may ask for emergency access. */
   canBreakGlass?: boolean;
   /** The totals of its scores with their bands, where it has any. */
-  scores?: readonly { code: string; label: string; total: number | null; band?: string | null }[];
+  scores?: readonly FormScore[];
 }
 
 /** One entry as it is opened, with the form's version that was filled. */
@@ -138,11 +139,12 @@ async function withOfflineFallback<T>(
     return copy;
   }
   const payload = unwrapCustomFormsAnswer(answer);
+  // An empty list stands for "no copy here", also for a patient that the server has not heard of.
   const isEmptyCopy =
     isRecord(payload) &&
-    payload._offlineCache === true &&
+    (payload._offlineCache === true || payload._isLocal === true) &&
     Array.isArray(payload.data) &&
-    !payload.data.length;
+    payload.data.length === 0;
   if (isEmptyCopy) {
     const copy = await fallback();
     if (copy === null) throw new ApiError(NOT_HERE, { isOffline: true });

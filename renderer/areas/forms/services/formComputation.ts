@@ -131,3 +131,20 @@ export function computeForm(
     shown: last.shown,
   };
 }
+
+export interface FormScore {
+  code: string;
+  label: string;
+  total: number | null;
+  band: string | null;
+}
+
+/** The totals of a form's scores with their bands. */
+export function scoresOf(definition: ComputedForm, { computed, bands }: FormComputation): FormScore[] {
+  return (definition.fields ?? [])
+    .filter(({ type }) => type === 'score')
+    .map(({ code, label }) => {
+      const total = computed[code];
+      return { code, label, total: typeof total === 'number' ? total : null, band: bands[code] ?? null };
+    });
+}

@@ -1,4 +1,5 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useCallback, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
@@ -41,25 +42,24 @@ function focusFirstQuestion(place: HTMLElement | null): void {
 export function AssessmentDialog(props: AssessmentDialogProps) {
   const { title, patient, actions, notice, foot, formKey, children, onClose, ...form } = props;
   const [unsaved, setUnsaved] = useState(false);
+  // Beside the title, not in it: the dialog would be called "… Print".
+  const [head, setHead] = useState<Element | null>(null);
+  const findHead = useCallback((place: HTMLElement | null) => {
+    const dialog = place?.closest('[role="dialog"]');
+    if (dialog) setHead(dialog.querySelector('.mantine-Modal-header'));
+  }, []);
   const { allergies } = usePatientAllergies(patient);
   const name = title ?? form.definition?.formName ?? 'Form';
   return (
     <Dialog
       className="cf-dialog"
-      title={
-        <span className="cf-dialog-head">
-          {patient ? (
-            <PatientTitle title={name} patient={patient} allergies={allergies} />
-          ) : (
-            <span>{name}</span>
-          )}
-          {actions && <span className="cf-dialog-actions">{actions}</span>}
-        </span>
-      }
+      title={patient ? <PatientTitle title={name} patient={patient} allergies={allergies} /> : name}
       size={form.earlier ? 1280 : 980}
       unsaved={unsaved}
       onClose={onClose}
     >
+      <div ref={findHead} />
+      {head && actions && createPortal(<span className="cf-dialog-actions">{actions}</span>, head)}
       {notice}
       {children ?? (
         <div key={formKey} ref={form.readOnly ? undefined : focusFirstQuestion}>

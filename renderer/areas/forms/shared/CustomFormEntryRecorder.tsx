@@ -25,8 +25,15 @@ function patientOf({ patient }: ClinicalFormContext) {
 /** One own form of a patient in a dialog: filled, corrected, signed, withdrawn or printed, online and offline. */
 export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
   const { formCode, formName, patientId, onClose } = props;
-  const recorder = useEntryRecorder(props);
-  const earlier = useEarlierEntries(patientId, formCode, recorder.open);
+  const recorder = useEntryRecorder({
+    ...props,
+    onSaved: entry => {
+      void reload();
+      props.onSaved?.(entry);
+    },
+  });
+  const definition = recorder.opened.data?.definition;
+  const { earlier, reload } = useEarlierEntries(patientId, formCode, recorder.open, definition);
   const isOnline = useIsAvailable();
   const { opened, mode, entry, print } = recorder;
   const { data } = opened;

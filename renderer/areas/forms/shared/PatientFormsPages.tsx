@@ -36,10 +36,8 @@ export function PatientFormsPages(props: PatientFormsPagesProps) {
     if (await mayLeave()) setPage(next);
   };
   return (
-    <>
-      <div style={{ marginBottom: 16 }}>
-        <ViewTabs label="Forms and sheets" value={page} onChange={show} options={PAGES} />
-      </div>
+    <div className="fb-pages">
+      <ViewTabs label="Forms and sheets" value={page} onChange={show} options={PAGES} />
       {page === 'own' && <PatientFormsTab {...props} />}
       {page === 'notes' && (
         <PageCard>
@@ -52,7 +50,7 @@ export function PatientFormsPages(props: PatientFormsPagesProps) {
         </PageCard>
       )}
       {page === 'built-in' && <BuiltInForms {...props} userId={user?.id} />}
-    </>
+    </div>
   );
 }
 

@@ -1,14 +1,23 @@
 import { Checkbox, Text } from '@mantine/core';
 import { useState } from 'react';
+import { isRecord } from '#core/kit/answers';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { type CustomFormPatientEntry, customFormsService } from '../services/customFormsService';
+import { computeForm, scoresOf } from '../services/formComputation';
+import type { ClinicalFormDefinition } from '../services/formDefinition';
 import { entryState, entryStatus } from '../vocabulary';
 import type { EarlierEntries, EarlierEntry } from './formTypes';
 
-function earlierEntry(entry: CustomFormPatientEntry): EarlierEntry {
-  const [score] = entry.scores ?? [];
+/** What waits on this device has no total yet: it is worked out here. */
+function scoreOf({ scores, data }: CustomFormPatientEntry, definition?: ClinicalFormDefinition) {
+  if (scores || !definition || !isRecord(data)) return scores?.[0];
+  return scoresOf(definition, computeForm(definition, data))[0];
+}
+
+function earlierEntry(entry: CustomFormPatientEntry, definition?: ClinicalFormDefinition): EarlierEntry {
+  const score = scoreOf(entry, definition);
   const state = entryState(entry);
   return {
     id: entry.id,
@@ -27,7 +36,8 @@ export function useEarlierEntries(
   patientId: string,
   formCode: string,
   open: (id: string) => void,
-): EarlierEntries {
+  definition?: ClinicalFormDefinition,
+): { earlier: EarlierEntries; reload: () => Promise<void> } {
   const [includeHistory, setIncludeHistory] = useState(false);
   const entries = useLoaded({
     choice: [patientId, formCode],
@@ -39,9 +49,9 @@ export function useEarlierEntries(
     changes: ['custom-form-entries'],
   });
   const { data, error } = entries;
-  return {
+  const earlier: EarlierEntries = {
     title: 'Earlier entries',
-    entries: (data ?? []).map(earlierEntry),
+    entries: (data ?? []).map(entry => earlierEntry(entry, definition)),
     // What is being filled in must not be lost to a look at another one.
     onOpen: async id => {
       if (await mayLeave()) open(id);
@@ -68,4 +78,5 @@ export function useEarlierEntries(
       </>
     ),
   };
+  return { earlier, reload: entries.reload };
 }

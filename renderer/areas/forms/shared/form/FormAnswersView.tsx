@@ -14,8 +14,17 @@ interface FormAnswerViewProps {
 
 /** One answer to read; a question that nobody answered says so. */
 export function FormAnswerView({ field, value, band }: FormAnswerViewProps) {
-  if (isDisplayField(field)) return <PlainFormField field={field} value={null} onChange={() => {}} />;
-  if (field.type === 'score') return <ComputedValue field={field} value={value} band={band} />;
+  if (isDisplayField(field) || field.type === 'score') {
+    return (
+      <div className="cf-field" data-width="whole">
+        {field.type === 'score' ? (
+          <ComputedValue field={field} value={value} band={band} />
+        ) : (
+          <PlainFormField field={field} value={null} onChange={() => {}} />
+        )}
+      </div>
+    );
+  }
   if (field.type === 'grid') {
     return (
       <div className="cf-answer" data-width="whole">
