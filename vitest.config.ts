@@ -42,6 +42,7 @@ export default defineConfig({
         test: {
           ...patience,
           ...turn(2),
+          testTimeout: 600_000,
           // Each has a whole application, host and all: with more at once they wait for each other.
           maxWorkers: 4,
           name: 'e2e',

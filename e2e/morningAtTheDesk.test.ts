@@ -34,7 +34,7 @@ async function book(
   await page.getByText(/ is booked for /).waitFor();
 }
 
-test('a morning at the desk ends with everything on the server once', { timeout: 120_000 }, async () => {
+test('a morning at the desk ends with everything on the server once', async () => {
   const { page, world, problems } = await begin();
   const held = (table: string) => world.records<Fields>('ehr', table);
   const doctor = (await held('staff')).find(each => each.role === 'Doctor')!;

@@ -77,9 +77,7 @@ async function printSummary(page: Page): Promise<Buffer> {
   return readFile(path);
 }
 
-test('a record is begun, measured, marked, filed and printed, also when the connection is lost meanwhile', {
-  timeout: 120_000,
-}, async () => {
+test('a record is begun, measured, marked, filed and printed, also when the connection is lost meanwhile', async () => {
   const { page, world, problems } = await begin({ page: 'admin', as: 'admin' });
   const held = async (table: string, { name }: typeof SINA): Promise<Fields[]> => {
     const patient = (await world.records<Fields>('ehr', 'patients')).find(each => each.fullName === name);

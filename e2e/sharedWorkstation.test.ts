@@ -97,9 +97,7 @@ async function takeTurns(usernames: string[]): Promise<void> {
   await form(page);
 }
 
-test('everybody comes to where they work, past whatever the one before has left', {
-  timeout: 150_000,
-}, async () => {
+test('everybody comes to where they work, past whatever the one before has left', async () => {
   const names = sampleAccounts.map(({ username }) => username).filter(name => name !== 'twostep');
   const stations = [0, 1, 2, 3].map(station => names.filter((_, index) => index % 4 === station));
   await Promise.all(stations.map(takeTurns));

@@ -37,6 +37,8 @@ export async function openApplication(browser: Browser, opening: Opening): Promi
     serveForBrowser({ distPath, userData, settings: world.settings, args, port: 0 }),
     browser.newContext({ viewport: size }),
   ]);
+  // Only there to end what hangs: a busy machine may take long for the same work.
+  context.setDefaultTimeout(90_000);
   const page = await context.newPage();
   const { origin } = new URL(host.address);
   const goTo = async (name: PageName, as?: string) => {
