@@ -78,7 +78,28 @@ export function writeLater(key: string, text: string | (() => string), askedAt?:
   } catch {
     return;
   }
-  whenIdle(writeNext);
+  writeSoon();
+}
+
+/** Storing takes at most so small a part of the time: a night's work that is sent changes the same copies again and again. */
+const LEAST_SHARE = 30;
+const LONGEST_REST_MS = 5_000;
+let isWriting = false;
+let rest = 0;
+
+function writeSoon(): void {
+  if (isWriting) return;
+  isWriting = true;
+  const write = () => {
+    isWriting = false;
+    const start = performance.now();
+    if (!writeNext()) return;
+    rest = Math.min(LEAST_SHARE * (performance.now() - start), LONGEST_REST_MS);
+    writeSoon();
+  };
+  if (rest < 10) whenIdle(write);
+  else setTimeout(() => whenIdle(write), rest);
+  rest = 0;
 }
 
 function writeNext(): boolean {

@@ -44,7 +44,7 @@ function isAnswerLost({ sent }: WaitingChange, row: Fields): boolean {
   );
 }
 
-type Change = Pick<SavedHere, 'kind' | 'collection' | 'fields'> & { refused?: boolean };
+type Change = Pick<SavedHere, 'kind' | 'collection' | 'fields' | 'owners'> & { refused?: boolean };
 
 /** Brings an answer up to date: rows and records as this device knows them since their server was asked. */
 export class Overlay {
@@ -65,9 +65,14 @@ export class Overlay {
     return this.#saved.length === 0 && changes.length === 0 && strays.length === 0;
   }
 
-  /** Long identifiers are unique; "7" may be a patient here and an appointment there. */
-  #concerns(id: string, { collection }: { collection: string }): boolean {
-    return isUnique(id) || collection === this.read.collection;
+  /**
+   * Long identifiers are unique; "7" may be a patient here and an appointment there. What somebody is in one place,
+   * as a department's staff, only concerns lists and records of that place.
+   */
+  #concerns(record: Fields, { kind, collection, owners = [] }: Change): boolean {
+    if (!isUnique(idsOf(record)[0] ?? '') && collection !== this.read.collection) return false;
+    const asked = [...this.read.owners, ...Object.values(this.read.filters)];
+    return kind === 'new' || owners.every(id => asked.includes(id) || mentions(record, id));
   }
 
   changesOf(record: Fields): readonly Change[] {
@@ -78,7 +83,7 @@ export class Overlay {
     const saved = ids.some(id => this.#savedIds.has(id))
       ? this.#saved.filter(({ id }) => ids.includes(id))
       : [];
-    return [...saved, ...new Set(waiting)].filter(change => this.#concerns(ids[0] ?? '', change));
+    return [...saved, ...new Set(waiting)].filter(change => this.#concerns(record, change));
   }
 
   #isOpen(change: WaitingChange): boolean {

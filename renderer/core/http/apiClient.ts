@@ -9,11 +9,11 @@ import { getPendingCount } from '#core/offline/pendingCounts';
 import type { SyncOperation } from '#core/offline/store';
 import { processSyncQueue, registerSyncClient, setSyncServerClient } from '#core/offline/syncEngine';
 import { getBlob, postBlob } from './downloads';
-import { collectionForPath } from './readPaths';
+import { collectionForPath, othersInPath } from './readPaths';
 import { createReader } from './reads';
-import { forgetRemoved } from './removedRecords';
+import { forgetRecord } from './removedRecords';
 import { duringSyncPass, getApiFacilityId, getAuthToken, request } from './request';
-import { delivering, noteChange, noteNew } from './savedWrites';
+import { delivering, noteChange, noteGone, noteNew } from './savedWrites';
 import { createWriter, targetOf } from './writes';
 
 export { db } from '#core/offline/database';
@@ -137,8 +137,10 @@ async function remove<T = unknown>(
   const last = segmentsOf(path).at(-1);
   const collection = options.collection || target.collection;
   const itemId = options.itemId || target.itemId || last || null;
-  // "/patients/<id>/photo" removes something of the record, not the record.
-  const isItem = Boolean(options.itemId) || itemId === decodeURIComponent(last ?? '');
+  // "/patients/<id>/photo" removes something of the record, "/departments/7/staff/9" nobody from the staff.
+  const isPart = othersInPath(path, itemId ?? '').length > 0 && collectionForPath(path) !== collection;
+  const isNamed = itemId === decodeURIComponent(last ?? '');
+  const isItem = Boolean(options.itemId) || (isNamed && !isPart);
   const { answer, queued, inCopies } = await write<T>({
     path,
     method: 'DELETE',
@@ -151,8 +153,9 @@ async function remove<T = unknown>(
   });
   if (itemId && isItem) {
     if (queued) inCopies(() => localCache.deleteItem(collection, itemId));
-    else forgetRemoved(collection, itemId, inCopies);
+    else forgetRecord(collection, itemId, inCopies);
   }
+  if (itemId && isNamed && !queued) inCopies(() => noteGone(collection, itemId, path));
   emitDataChanged(collection, 'delete');
   return answer;
 }

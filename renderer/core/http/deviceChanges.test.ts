@@ -174,6 +174,16 @@ describe('what waits to be sent', () => {
     expect(await page.apiClient.get(address)).toMatchObject({ data: { firstName: 'Cleo' } });
   });
 
+  test('of somebody in one place changes nothing about them elsewhere', async () => {
+    const [ward] = await put('departments', { name: 'Ward 1' });
+    await failWrites('DELETE');
+    await page.apiClient.delete(`/departments/${ward!._id}/patients/${ana._id}`);
+    expect(await firstNames()).toEqual(['Ana']);
+    const ofWard = { data: [{ ...ana, role: 'guest' }] };
+    await world.fail({ mode: 'status', status: 200, body: ofWard, path: '/departments/' });
+    expect(await get(`/departments/${ward!._id}/patients`)).toEqual([]);
+  });
+
   test('leaves the list when its server refuses a change, and says so', async () => {
     await failWrites('PATCH');
     await page.apiClient.patch(`/patients/${ana._id}`, { phone: '2' });

@@ -90,6 +90,13 @@ export function patientOfRead(path: string, params: Record<string, unknown>): st
   return PATIENT_IN_PATH.exec(path.split('?')[0] ?? '')?.[1];
 }
 
+/** The identifiers in a path besides that of the record itself: whose it is, or where it is what. */
+export const othersInPath = (path: string, id: string): string[] =>
+  segmentsOf(path)
+    .filter(looksLikeId)
+    .map(decodeURIComponent)
+    .filter(other => other !== id);
+
 /** The identifiers in a path of the records that others belong to. */
 export function ownersInPath(path: string): string[] {
   const own = recordInPath(path);

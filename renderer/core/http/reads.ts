@@ -46,17 +46,20 @@ function bare(answer: unknown, { merges, collection }: Read): unknown {
 
 /** The reading half of a server's client: while the server is out of reach, this device answers. */
 export function createReader(request: Request, rules: ReaderRules) {
-  function forget(read: Read, { inCopies }: Origin): void {
-    inCopies(() => localCache.removeCachedResponse(read.cacheKey));
+  /** The server has no such record; a missing list may be the fault of its route. */
+  function forgetMissing(read: Read, { inCopies }: Origin): void {
     const gone = rules.forgetsMissing ? recordInPath(read.path) : undefined;
-    if (gone && isUuid(gone) && read.collection) forgetRecord(read.collection, gone, inCopies);
+    if (!gone || !isUuid(gone)) return;
+    inCopies(() => localCache.removeCachedResponse(read.cacheKey));
+    if (read.collection) forgetRecord(read.collection, gone, inCopies);
   }
 
   async function ask(read: Read, origin: Origin, signal?: AbortSignal): Promise<unknown> {
     const askedAt = origin.inCopies(timeHere) ?? 0;
     const answer = await request(read.address, { signal });
     if (isNothing(answer)) {
-      forget(read, origin);
+      origin.inCopies(() => localCache.removeCachedResponse(read.cacheKey));
+      forgetMissing(read, origin);
       return undefined;
     }
     const device = await deviceChangesFor(read, origin);
@@ -80,7 +83,7 @@ export function createReader(request: Request, rules: ReaderRules) {
     try {
       return (await ask(read, origin, signal)) as T;
     } catch (error) {
-      if (statusOf(error) === 404) forget(read, origin);
+      if (statusOf(error) === 404) forgetMissing(read, origin);
       if (!isOfflineError(error) || signal?.aborted) throw error;
       const device = await deviceChangesFor(read, origin);
       const answer = origin.inCopies(() => answerOfDevice(read, device));

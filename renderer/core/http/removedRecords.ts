@@ -1,5 +1,4 @@
 import { localCache } from '#core/cache/localCache';
-import { noteSaved } from '#core/cache/savedHere';
 import type { Origin } from './origin';
 
 const LATE_LIST_MS = 5_000;
@@ -9,10 +8,4 @@ export function forgetRecord(collection: string, id: string, inCopies: Origin['i
   inCopies(() => localCache.deleteItem(collection, id));
   // Remembered for longer, the deletion would hide a record that comes back.
   setTimeout(() => inCopies(() => localCache.untrackDeletion(collection, id)), LATE_LIST_MS);
-}
-
-/** The same after its server has removed it for us: older copies lose it too. */
-export function forgetRemoved(collection: string, id: string, inCopies: Origin['inCopies']): void {
-  forgetRecord(collection, id, inCopies);
-  inCopies(() => noteSaved({ collection, id, kind: 'gone' }));
 }

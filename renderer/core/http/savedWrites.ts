@@ -5,6 +5,7 @@ import { type Fields, idOf, isRecord } from '#core/kit/answers';
 import { answeredId, segmentsOf } from '#core/offline/localIds';
 import { isWrite } from './exchange';
 import type { Request } from './pipeline';
+import { othersInPath } from './readPaths';
 import { changedFields, type WaitingChange } from './waitingChanges';
 import { noteTaken, waitingChange } from './waitingWrites';
 
@@ -27,11 +28,16 @@ export function noteChange(
   answer: unknown,
 ): void {
   const entered = isRecord(body) ? changedFields(path, id, body) : {};
-  noteSaved({ collection, id, kind: 'changed', fields: { ...entered, ...recordIn(answer, id) } });
+  const fields = { ...entered, ...recordIn(answer, id) };
+  noteSaved({ collection, id, kind: 'changed', fields, owners: othersInPath(path, id) });
 }
 
+/** Remembers that a record was removed, or taken out of where its address says. */
+export const noteGone = (collection: string, id: string, path: string): void =>
+  noteSaved({ collection, id, kind: 'gone', owners: othersInPath(path, id) });
+
 function noteDelivered(
-  { kind, collection, facility, ...change }: WaitingChange,
+  { kind, collection, facility, owners, ...change }: WaitingChange,
   path: string,
   answer: unknown,
 ) {
@@ -40,7 +46,7 @@ function noteDelivered(
   // Some servers answer a new part with the whole that it belongs to.
   if (!id || (kind === 'new' && segmentsOf(path).includes(id))) return;
   const fields = { ...entered, ...recordIn(answer, id), ...(kind === 'new' && { _id: id, id }) };
-  inFacility(facility, () => noteSaved({ collection, id, kind, fields }));
+  inFacility(facility, () => noteSaved({ collection, id, kind, fields, owners }));
 }
 
 /** A client's request as the queue uses it: what is delivered counts as saved, and no longer as waiting. */

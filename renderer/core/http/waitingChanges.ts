@@ -1,9 +1,10 @@
 import { type Fields, isRecord } from '#core/kit/answers';
 import { isRefused, type SyncQueueRow } from '#core/offline/database';
-import { bodyWithServerIds, createdId, looksLikeId, segmentsOf, withServerIds } from '#core/offline/localIds';
+import { bodyWithServerIds, createdId, segmentsOf, withServerIds } from '#core/offline/localIds';
 import { withoutSecrets } from '#core/offline/secretFields';
 import { type SyncSource, syncSourceOf } from '#core/offline/store';
 import { camelCase } from './answerRows';
+import { othersInPath } from './readPaths';
 
 /** What one write that its server does not have yet means for a record. */
 export interface WaitingChange {
@@ -45,10 +46,7 @@ export function changeOf(row: SyncQueueRow, ids: ReadonlyMap<string, string>): W
   const { operation, collection, localOnlyFields } = row;
   const endpoint = withServerIds(row.endpoint, ids);
   const segments = segmentsOf(endpoint);
-  const body = bodyWithServerIds(
-    { ...(isRecord(row.data) && withoutSecrets(row.data)), ...localOnlyFields },
-    ids,
-  );
+  const body = bodyWithServerIds(isRecord(row.data) ? withoutSecrets(row.data) : {}, ids);
   const itemId = row.itemId && (ids.get(row.itemId) ?? row.itemId);
   const refused = isRefused(row);
   const known = {
@@ -59,7 +57,6 @@ export function changeOf(row: SyncQueueRow, ids: ReadonlyMap<string, string>): W
     key: row.idempotencyKey,
     refused,
   };
-  const owners = segments.slice(0, -1).filter(looksLikeId).map(decodeURIComponent);
   const entered = new Date(row.timestamp).toISOString();
 
   if (operation === 'create') {
@@ -67,17 +64,19 @@ export function changeOf(row: SyncQueueRow, ids: ReadonlyMap<string, string>): W
     if (row.refusal?.alreadyOnServer) return undefined;
     const id = createdId(row) ?? `local_${row.idempotencyKey}`;
     const marks = refused ? failure(row) : { _offlineQueued: true };
-    const fields = { _createdAt: entered, ...body, _id: id, id, _isLocal: true, ...marks };
-    const sent = { body: bodyWithServerIds(isRecord(row.data) ? row.data : {}, ids), at: row.timestamp };
-    return { ...known, kind: 'new', id, fields, owners, sent };
+    const own = { _id: id, id, _isLocal: true, ...marks };
+    const fields = { _createdAt: entered, ...body, ...localOnlyFields, ...own };
+    const sent = { body, at: row.timestamp };
+    return { ...known, kind: 'new', id, fields, owners: othersInPath(endpoint, id), sent };
   }
   if (!itemId || row.refusal?.overtaken) return undefined;
+  const owners = othersInPath(endpoint, itemId);
   if (operation === 'delete') {
     const isRecordItself = decodeURIComponent(segments.at(-1) ?? '') === itemId;
     if (refused || !isRecordItself) return undefined;
     return { ...known, kind: 'gone', id: itemId, fields: {}, owners };
   }
   // What the server refused is not so; only that it was tried is worth knowing.
-  const fields = refused ? failure(row) : { ...changedFields(endpoint, itemId, body), _isLocal: true };
-  return { ...known, kind: 'changed', id: itemId, fields, owners };
+  const changed = { ...changedFields(endpoint, itemId, body), ...localOnlyFields, _isLocal: true };
+  return { ...known, kind: 'changed', id: itemId, fields: refused ? failure(row) : changed, owners };
 }

@@ -3,9 +3,9 @@ import { type CachedItem, localCache } from '#core/cache/localCache';
 import { LIS_API_BASE_URL } from '#core/config/settings';
 import { ask, createRequest } from '#core/http/pipeline';
 import { createReader } from '#core/http/reads';
-import { forgetRemoved } from '#core/http/removedRecords';
+import { forgetRecord } from '#core/http/removedRecords';
 import { getApiFacilityId } from '#core/http/request';
-import { delivering, noteChange, noteNew } from '#core/http/savedWrites';
+import { delivering, noteChange, noteGone, noteNew } from '#core/http/savedWrites';
 import { createWriter, targetOf } from '#core/http/writes';
 import { isRecord } from '#core/kit/answers';
 import { registerHeartbeatProbe } from '#core/offline/availability';
@@ -147,7 +147,10 @@ async function remove<T = unknown>(path: string, body?: unknown): Promise<T | un
     facilityId: facilityId(),
   });
   if (itemId && queued) inCopies(() => localCache.deleteItem(collection, itemId));
-  else if (itemId) forgetRemoved(collection, itemId, inCopies);
+  else if (itemId) {
+    forgetRecord(collection, itemId, inCopies);
+    inCopies(() => noteGone(collection, itemId, path));
+  }
   return answer;
 }
 
