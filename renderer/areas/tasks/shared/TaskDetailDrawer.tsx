@@ -67,10 +67,10 @@ export function TaskDetailDrawer(props: TaskDetailDrawerProps) {
       ) : (
         <Loaded from={loaded} failed="The task could not be loaded.">
           {shown => (
-            <>
+            <div className="tk-parts">
               <TaskFacts {...props} task={shown} />
               <TaskWork {...props} task={shown} reload={loaded} />
-            </>
+            </div>
           )}
         </Loaded>
       )}

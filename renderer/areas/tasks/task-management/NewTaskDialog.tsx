@@ -25,7 +25,9 @@ import {
   newTaskBody,
   newTaskError,
 } from './newTaskRules';
-import { useDepartmentNames } from './TaskFilterDialog';
+import { choiceOf, useDepartmentNames } from './TaskFilterDialog';
+
+const WIDE = { gridColumn: '1 / -1' };
 
 const minutes = (...choices: [minutes: number, label: string][]) =>
   choices.map(([value, label]) => ({ value: String(value), label }));
@@ -96,7 +98,7 @@ export function NewTaskDialog({ onClose }: { onClose: () => void }) {
   return (
     <FormDialog title="New task" size={720} draft={draft} submit="Create task" onClose={onClose}>
       <div className="tm-fields" data-two>
-        <TextInput data-wide label="Title" withAsterisk data-autofocus {...draft.field('title')} />
+        <TextInput style={WIDE} label="Title" withAsterisk data-autofocus {...draft.field('title')} />
         <StaffSearch label="Assign to" placeholder="Search staff…" {...draft.field('staff')} />
         <Select
           label="Ward"
@@ -104,14 +106,20 @@ export function NewTaskDialog({ onClose }: { onClose: () => void }) {
           data={(wards.data ?? []).map(({ id, name }) => ({ value: id, label: name }))}
           clearable
           searchable
-          {...draft.field('wardId')}
+          {...choiceOf(draft, 'wardId')}
           onChange={ward => draft.change({ wardId: ward ?? '', bedId: '' })}
           error={draft.field('wardId').error ?? (wards.error ? 'The wards could not be loaded.' : undefined)}
         />
         <DateTimeInput label="Due date & time" withAsterisk max="" {...draft.field('dueDate')} />
         <Select label="Priority" allowDeselect={false} data={PRIORITY_OPTIONS} {...draft.field('priority')} />
         <Select label="Type" allowDeselect={false} data={TASK_TYPES.options} {...draft.field('type')} />
-        <Select label="Department" data={departments} clearable searchable {...draft.field('department')} />
+        <Select
+          label="Department"
+          data={departments}
+          clearable
+          searchable
+          {...choiceOf(draft, 'department')}
+        />
         <PatientSearch
           label="Patient"
           {...draft.field('patient')}
@@ -123,17 +131,17 @@ export function NewTaskDialog({ onClose }: { onClose: () => void }) {
           disabled={!wardId}
           clearable
           searchable
-          {...draft.field('bedId')}
+          {...choiceOf(draft, 'bedId')}
         />
         {patient && <PatientVisits key={idOf(patient)} patientId={idOf(patient)} draft={draft} />}
         {patient && staff && careTeamPlace(staff) && (
           <Checkbox
-            data-wide
+            style={WIDE}
             label={`Add ${nameOfStaff(staff)} to the care team of ${patientName(patient)}`}
             {...draft.tick('joinsCareTeam')}
           />
         )}
-        <Textarea data-wide label="Description" autosize minRows={2} {...draft.field('description')} />
+        <Textarea style={WIDE} label="Description" autosize minRows={2} {...draft.field('description')} />
         <DateTimeInput label="Planned for" max="" {...draft.field('scheduledAt')} />
         <Select
           label="Reminder"
@@ -143,7 +151,7 @@ export function NewTaskDialog({ onClose }: { onClose: () => void }) {
         />
         <DateInput label="Shift date" max="" {...draft.field('shiftDate')} />
         <TagsInput label="Tags" placeholder="Type and press Enter" {...draft.field('tags')} />
-        <Checkbox data-wide label="Repeat this task" {...draft.tick('repeats')} />
+        <Checkbox style={WIDE} label="Repeat this task" {...draft.tick('repeats')} />
         {repeats && (
           <>
             <Select
@@ -155,7 +163,7 @@ export function NewTaskDialog({ onClose }: { onClose: () => void }) {
             <DateTimeInput label="Until" max="" {...draft.field('repeatsUntil')} />
           </>
         )}
-        <Textarea data-wide label="Notes" autosize minRows={2} {...draft.field('notes')} />
+        <Textarea style={WIDE} label="Notes" autosize minRows={2} {...draft.field('notes')} />
       </div>
     </FormDialog>
   );
@@ -196,10 +204,10 @@ function PatientVisits({ patientId, draft }: PatientVisitsProps) {
   return (
     <>
       {options.length > 0 && (
-        <Select label="Appointment" data={options} clearable {...draft.field('appointmentId')} />
+        <Select label="Appointment" data={options} clearable {...choiceOf(draft, 'appointmentId')} />
       )}
       {admissions.length > 0 && (
-        <Select label="Admission" data={admissions} clearable {...draft.field('admissionId')} />
+        <Select label="Admission" data={admissions} clearable {...choiceOf(draft, 'admissionId')} />
       )}
     </>
   );

@@ -19,6 +19,15 @@ export function useDepartmentNames(): string[] {
   return [...new Set((departments.data ?? []).map(({ name }) => asText(name)).filter(Boolean))];
 }
 
+/** A field for `Select`, to which an empty text would be a choice with a button that clears it. */
+export function choiceOf<Name extends string, Props extends { value: unknown }>(
+  draft: { field: (name: Name) => Props },
+  name: Name,
+): Props & { value: string | null } {
+  const field = draft.field(name);
+  return { ...field, value: asText(field.value) || null };
+}
+
 interface TaskFilterDialogProps {
   currentFilters: TaskFilters;
   onApply: (filters: TaskFilters) => void;
@@ -56,7 +65,7 @@ export function TaskFilterDialog({ currentFilters, onApply, onClose }: TaskFilte
           data={departments}
           clearable
           searchable
-          {...draft.field('department')}
+          {...choiceOf(draft, 'department')}
         />
         <DateInput label="Shift Date" max="" {...draft.field('shiftDate')} />
         <Select
@@ -64,7 +73,7 @@ export function TaskFilterDialog({ currentFilters, onApply, onClose }: TaskFilte
           placeholder="--"
           data={SHIFT_OPTIONS}
           clearable
-          {...draft.field('shiftType')}
+          {...choiceOf(draft, 'shiftType')}
         />
         <PatientSearch label="Patient" placeholder="Search patients..." {...draft.field('patient')} />
         <Checkbox label="Unassigned Only" {...draft.tick('unassignedOnly')} />

@@ -1,4 +1,4 @@
-import { Group, Select } from '@mantine/core';
+import { Group, Select, Text } from '@mantine/core';
 import { GroupedTaskList, type TaskGrouping } from '../shared/GroupedTaskList';
 import { SavedViewChips } from './SavedViewChips';
 import { TaskListPanel } from './TaskListPanel';
@@ -19,7 +19,9 @@ export function TaskListView(props: Props) {
       <Group justify="space-between" align="flex-start" gap="sm">
         <SavedViewChips active={savedView} onChange={onSavedViewChange} />
         <Group gap="xs">
-          <span id="tm-group-by">Group by</span>
+          <Text id="tm-group-by" size="sm" c="gray.7">
+            Group by
+          </Text>
           <Select
             aria-labelledby="tm-group-by"
             w={140}

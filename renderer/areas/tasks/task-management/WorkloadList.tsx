@@ -10,6 +10,7 @@ interface WorkloadListProps {
 /** Who has how much to do, and how much of it is late. */
 export function WorkloadList({ loads, mark }: WorkloadListProps) {
   const most = Math.max(1, ...loads.map(load => load.totalTasks));
+  const share = (tasks: number) => `${(tasks / most) * 100}%`;
   return (
     <ul className="tm-loads" aria-label="Workload">
       {loads.map(load => (
@@ -23,10 +24,8 @@ export function WorkloadList({ loads, mark }: WorkloadListProps) {
             </span>
           </div>
           <div className="tm-bar">
-            <i
-              data-late={load.overdueTasks > 0 || undefined}
-              style={{ width: `${(load.totalTasks / most) * 100}%` }}
-            />
+            <i data-late style={{ width: share(load.overdueTasks) }} />
+            <i style={{ width: share(load.totalTasks - load.overdueTasks) }} />
           </div>
         </li>
       ))}

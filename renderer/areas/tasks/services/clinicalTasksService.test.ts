@@ -1,0 +1,76 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { apiClient } from '#core/http/apiClient';
+import { setAuthToken } from '#core/http/request';
+import { idOf } from '#core/kit/answers';
+import { db } from '#core/offline/database';
+import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import { clinicalTasksService } from './clinicalTasksService';
+import { splitLateReasonFailures } from './taskActions';
+
+let world: TestWorld;
+let nurse: SignedIn;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  await db.syncQueue.clear();
+  world = await openWorld();
+  applySettings(world.settings);
+  nurse = await world.signIn('nurse');
+  setAuthToken(nurse.token);
+  localStorage.setItem('velto_facility_id', nurse.facilityId);
+  localStorage.setItem('velto_auth_user', JSON.stringify(nurse.user));
+});
+afterEach(() => world.close());
+
+const later = new Date(Date.now() + 3_600_000).toISOString();
+const own = (_id: string, status = 'pending') => ({
+  _id,
+  title: _id,
+  status,
+  dueAt: later,
+  assigneeId: nurse.user.id,
+  facilityId: nurse.facilityId,
+});
+const titles = async (query: object) =>
+  (await clinicalTasksService.getAll(query)).rows.map(task => task.title).sort();
+const cut = () => world.fail({ server: 'ehr', mode: 'down' });
+
+test('lists follow what is done without a connection, and so does the server afterwards', async () => {
+  await world.put('ehr', 'clinical-tasks', [own('a'), own('b'), own('c', 'in_progress')]);
+  const open = { assigneeId: nurse.user.id, status: 'pending,in_progress' };
+  const done = { assigneeId: nurse.user.id, status: 'completed' };
+  expect([await titles(open), await titles(done)]).toEqual([['a', 'b', 'c'], []]);
+
+  await cut();
+  const task = { title: 'd', assignedToId: nurse.user.id, dueDate: later };
+  await clinicalTasksService.create(task);
+  await clinicalTasksService.complete('c', { completedAt: new Date().toISOString() });
+  await clinicalTasksService.bulkReassign({ taskIds: ['a'], newAssigneeId: 'ruth' });
+  expect(await titles(open)).toEqual(['b', 'd']);
+
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  const held = await world.records('ehr', 'clinical-tasks');
+  expect(held.find(each => each._id === 'c')?.status).toBe('completed');
+  expect(held.filter(each => each.title === 'd')).toHaveLength(1);
+});
+
+test('a missed task is not marked as done without a reason, also where the server can’t ask for it', async () => {
+  await world.put('ehr', 'clinical-tasks', [own('a'), own('late', 'missed')]);
+  await cut();
+  const reply = await clinicalTasksService.bulkComplete({ taskIds: ['a', 'late'] }, { missed: ['late'] });
+  expect(splitLateReasonFailures(reply).lateIds).toEqual(['late']);
+  expect((await db.syncQueue.toArray()).map(row => row.itemId)).toEqual(['a']);
+});
+
+test('a nurse’s tasks: the next way is tried, and not knowing is no empty list', async () => {
+  await world.put('ehr', 'clinical-tasks', [own('a'), { ...own('other'), assigneeId: 'ruth' }]);
+  const ask = () => clinicalTasksService.getNurseActiveTasks(nurse.user.id, {});
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/clinical-tasks/nurse-active' });
+  expect((await ask()).map(idOf)).toEqual(['a']);
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/clinical-tasks' });
+  await expect(ask()).rejects.toThrow();
+});
