@@ -150,24 +150,15 @@ export default routes(ehr => {
   });
 
   // Single entries are changed by their own identifier.
-  for (const table of ['conditions', 'allergies']) {
-    const entry = (call: Call<'id'>) => {
-      const row = call.table(table).need(call.params.id);
-      return row.facilityId && row.facilityId !== call.facilityId ? refuse(404, 'Not found') : row;
-    };
-    ehr.patch(`/patient-medical-history/${table}/:id`, call => {
-      const { _id, id, patientId, facilityId, ...changes } = call.body;
-      return call.table(table).update(entry(call)._id, changes);
-    });
-    ehr.delete(`/patient-medical-history/${table}/:id`, call => {
-      const { _id, patientId, allergen } = entry(call);
-      call.table(table).remove(_id);
-      const patient = call.table('patients').get(patientId);
-      // The record names them too.
-      if (Array.isArray(patient?.allergies) && patient.allergies.includes(allergen))
-        call
-          .table('patients')
-          .update(patient._id, { allergies: patient.allergies.filter(name => name !== allergen) });
-    });
-  }
+  const condition = (call: Call<'id'>) => {
+    const row = call.table('conditions').need(call.params.id);
+    return row.facilityId && row.facilityId !== call.facilityId ? refuse(404, 'Not found') : row;
+  };
+  ehr.patch('/patient-medical-history/conditions/:id', call => {
+    const { _id, id, patientId, facilityId, ...changes } = call.body;
+    return call.table('conditions').update(condition(call)._id, changes);
+  });
+  ehr.delete('/patient-medical-history/conditions/:id', call => {
+    call.table('conditions').remove(condition(call)._id);
+  });
 });

@@ -10,7 +10,7 @@ const KINDS: Record<string, { field: string; unit: string; list: string }> = {
   glucose: { field: 'level', unit: 'mg/dL', list: 'glucose' },
   'heart-rate': { field: 'rate', unit: 'bpm', list: 'heartRate' },
   'blood-pressure': { field: 'systolic', unit: 'mmHg', list: 'bloodPressure' },
-  temperature: { field: 'temperature', unit: 'F', list: 'temperature' },
+  temperature: { field: 'temperature', unit: 'C', list: 'temperature' },
   'oxygen-saturation': { field: 'saturation', unit: '%', list: 'oxygenSaturation' },
   'respiratory-rate': { field: 'rate', unit: 'breaths/min', list: 'respiratoryRate' },
   'pain-score': { field: 'score', unit: '/10', list: 'painScore' },
@@ -51,7 +51,8 @@ function record(call: Call<'patientId' | 'kind'>): Reading {
   if (typeof body[field] !== 'number') refuse(400, `${field} must be a number`);
   const value = kind === 'blood-pressure' ? `${body.systolic}/${body.diastolic ?? '?'}` : body[field];
   return call.table<Reading>('patient-vitals').add({
-    unit,
+    // Nobody has 50 °C.
+    unit: kind === 'temperature' && Number(body.temperature) > 50 ? 'F' : unit,
     ...body,
     value,
     kind,

@@ -47,6 +47,38 @@ function allergiesOf(call: Call, patient: Patient): unknown[] {
   return [...new Set([...(patient.allergies ?? []), ...active])];
 }
 
+const namesIn = (value: unknown): string[] =>
+  (Array.isArray(value) ? value : String(value ?? '').split(','))
+    .map(name => String(name).trim())
+    .filter(Boolean);
+
+/**
+ * The list that was sent holds names alone: an entry whose name stays keeps its reaction and severity, one that
+ * went is ended, and a new name gets an entry that tells who asked and when.
+ */
+function keepAllergies(call: Call, patientId: string, listed: unknown): string[] {
+  const names = namesIn(listed);
+  const table = call.table('allergies');
+  const active = table.by('patientId', patientId).filter(each => each.status === 'active');
+  const by = `${call.user.firstName} ${call.user.lastName}`;
+  const now = new Date().toISOString();
+  for (const entry of active)
+    if (!names.some(name => same(name, entry.allergen)))
+      table.update(entry._id, { status: 'ended', clinicalStatus: 'inactive', endedAt: now, endedByName: by });
+  for (const name of names)
+    if (!active.some(entry => same(name, entry.allergen)))
+      table.add({
+        patientId,
+        allergen: name,
+        name,
+        status: 'active',
+        recordedDate: now,
+        recordedByName: by,
+        facilityId: call.facilityId,
+      });
+  return names;
+}
+
 /** The record with where the patient is now and who cares for them. */
 function shown(call: Call, patient: Patient): Fields {
   const stays = call.table<Encounter>('encounters').by('patientId', patient._id);
@@ -128,9 +160,8 @@ function create(call: Call): Fields {
     call,
     table.add({
       gender: 'unknown',
-      condition: 'stable',
-      allergies: [],
       ...Object.fromEntries(Object.entries(body).filter(([name]) => !FLAGS.has(name))),
+      allergies: keepAllergies(call, _id, body.allergies),
       _id,
       patientId: _id,
       veltoId: `VEL-${100_000 + number}`,
@@ -379,6 +410,7 @@ export default routes(ehr => {
   const update = (call: Call<'id'>) => {
     const { _id } = needPatient(call);
     const { facilityId, currentFacilityIds, veltoId, mrn, isActive, ...changes } = call.body;
+    if ('allergies' in changes) changes.allergies = keepAllergies(call, _id, changes.allergies);
     const updated = patientsOf(call).update(_id, changes);
     const fullName = [updated.firstName, updated.middleName, updated.lastName].filter(Boolean).join(' ');
     return shown(call, patientsOf(call).update(_id, { fullName, name: fullName }));
@@ -433,10 +465,10 @@ export default routes(ehr => {
     defaults: { relationship: 'other' },
     required: ['name'],
   });
+  // They are written with the patient's own list.
   ehr.resource('/patient-medical-history/:patientId/allergies', {
     table: 'allergies',
-    required: ['allergen'],
-    defaults: { status: 'active' },
+    only: ['list'],
     sample: allergies,
   });
   ehr.resource('/patient-medical-history/:patientId/conditions', {

@@ -18,6 +18,8 @@ export default routes(ehr => {
     return call.table('treatment-log').add({
       treatmentProvided: call.body.treatmentProvided,
       dateTime: call.body.dateTime ?? new Date().toISOString(),
+      encounterId: call.body.encounterId,
+      encounterType: call.body.encounterType,
       patientId: call.table('patients').need(call.params.patientId)._id,
       officerId: user._id,
       officerName: `${user.firstName} ${user.lastName}`,

@@ -3,11 +3,11 @@ import { IconMessageQuestion, IconPlus } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import { firstOf } from '#core/kit/answers';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { visitLink } from '../shared/presentVisit';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { AddVitalsModal, type RecordedVital } from '../shared/vitals/AddVitalsModal';
 import { chartSections } from './chartSections';
 import type { ChartPatient } from './chartTypes';
-import { AlertChips } from './header/AlertChips';
 import { ChartHeader } from './header/ChartHeader';
 import { type ConditionChange, ConditionPicker } from './header/ConditionPicker';
 import { DepartmentConsultationRequestModal } from './laterViews';
@@ -39,7 +39,7 @@ export const DoctorPatientChart = (props: DoctorPatientChartProps) => (
 function Chart(props: DoctorPatientChartProps) {
   const { patient, readOnly = false, canPublish = true, onBack } = props;
   const chart = usePatientChart(patient);
-  const { patientId, name } = chart;
+  const { patientId } = chart;
   const [tab, setTab] = useState('overview');
   // A section stays once it was opened: what was typed there waits for the way back.
   const [opened, setOpened] = useState(['overview']);
@@ -68,7 +68,7 @@ function Chart(props: DoctorPatientChartProps) {
 
   return (
     <>
-      <ChartHeader patient={patient} name={name} onBack={onBack && leave}>
+      <ChartHeader chart={chart} onBack={onBack && leave}>
         {props.actions}
         <ConditionPicker
           patientId={patientId}
@@ -92,7 +92,6 @@ function Chart(props: DoctorPatientChartProps) {
           </>
         )}
       </ChartHeader>
-      <AlertChips chart={chart} />
       <Tabs
         className="pd-body"
         classNames={{ list: 'pd-nav', tab: 'pd-tab', panel: 'pd-panel' }}
@@ -118,7 +117,8 @@ function Chart(props: DoctorPatientChartProps) {
       </Tabs>
       {measured && (
         <AddVitalsModal
-          patient={{ ...patient, _id: patientId }}
+          patient={{ ...chart.patient, _id: patientId }}
+          visitLink={visitLink(chart.visit)}
           type={measured}
           onClose={() => setMeasured(undefined)}
           onSaved={onVital}

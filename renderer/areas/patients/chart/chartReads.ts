@@ -3,17 +3,11 @@ import {
   type MedicationOrder,
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf, totalOf } from '#core/kit/answers';
-import { path } from '#core/kit/paths';
-import { readOfPatient, serverIdOf } from '../services/patientReads';
+import { asText, type Fields, firstOf, idOf, listOf, totalOf } from '#core/kit/answers';
+import type { MergedList } from '../services/patientChart';
+import { serverIdOf } from '../services/patientReads';
 import { patientService } from '../services/patientService';
 import { type ChartNote, mergeNotes } from './notes/chartNotes';
-
-/** A list put together from several answers; partial when one of them could not be had. */
-export interface MergedList<T> {
-  rows: T[];
-  isPartial: boolean;
-}
 
 /** Whether a record is one of this patient; undefined when it names nobody. */
 export function isOfPatient(record: Fields, patientIds: readonly string[]): boolean | undefined {
@@ -44,25 +38,6 @@ async function atLeastOne<T>(reads: readonly Promise<T>[]): Promise<{ found: T[]
 
 const PAGE = 100;
 
-async function medicalVisits(patientId: string, signal?: AbortSignal): Promise<MergedList<Fields>> {
-  const read = (page: number) =>
-    readOfPatient(patientId, id => path`/patient-medical-history/${id}/visits`, {
-      query: { limit: PAGE, page },
-      signal,
-    });
-  const first = await read(1);
-  const meta = isRecord(first) && isRecord(first.meta) ? first.meta : {};
-  const pages = asNumber(meta.totalPages) ?? 1;
-  const others = await Promise.allSettled(
-    Array.from({ length: Math.max(0, Math.floor(pages) - 1) }, (_, at) => read(at + 2)),
-  );
-  const came = others.filter(result => result.status === 'fulfilled').map(result => result.value);
-  return {
-    rows: [first, ...came].flatMap(answer => listOf<Fields>(answer, 'visits')),
-    isPartial: came.length < others.length,
-  };
-}
-
 /** Visits of a patient: the outpatient clinic's and the medical history's, each once. */
 export async function loadVisits(
   patientId: string,
@@ -77,7 +52,7 @@ export async function loadVisits(
     return { rows, isPartial: (totalOf(answer) ?? 0) > PAGE };
   };
   const history = async (): Promise<MergedList<Fields>> => {
-    const { rows, isPartial } = await medicalVisits(patientId, signal);
+    const { rows, isPartial } = await patientService.getMedicalVisits(patientId, signal);
     return { rows: rows.filter(visit => isOfPatient(visit, ids) !== false), isPartial };
   };
   const { found, isPartial } = await atLeastOne([outpatient(), history()]);
@@ -99,7 +74,7 @@ export async function loadNotes(patientId: string, signal?: AbortSignal): Promis
     patientService.getMedicalNotes(patientId, signal),
     patientService.getPatientNotes(patientId, signal),
   ]);
-  return { rows: mergeNotes(found.map(answer => listOf(answer, 'notes'))), isPartial };
+  return { rows: mergeNotes(found), isPartial };
 }
 
 /** Medicines ordered for a patient. An answer that names patients holds only those of the one asked for. */

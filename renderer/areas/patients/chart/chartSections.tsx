@@ -9,6 +9,7 @@ import { ImagingSection, ReferralsSection } from '../profile/sections/RequestSec
 import { TreatmentLog } from '../profile/sections/TreatmentLog';
 import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
 import { LabOrdersList } from '../shared/orders/LabOrdersList';
+import { encounterTypeOf, visitLink } from '../shared/presentVisit';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { PatientSummaryCard } from '../summary/PatientSummaryCard';
 import { PatientVisitHistory } from '../timeline/PatientVisitHistory';
@@ -47,10 +48,9 @@ interface SectionOptions {
 /** The chart's sections in groups: the record, what was ordered, and what is done for the patient. */
 export function chartSections(options: SectionOptions): ChartSection[][] {
   const { chart, readOnly, canPublish, onAddVitals, onUnsaved } = options;
-  const { patientId, patient, name } = chart;
+  const { patientId, patient, name, visit } = chart;
   const who = { patientId, patientName: name };
   const user = getCurrentUser();
-  const stay = patient.admissionId ? { type: 'inpatient', id: patient.admissionId } : null;
   return [
     [
       {
@@ -77,9 +77,9 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
             <PatientFormsPages
               patientId={patientId}
               patientGender={patient.gender}
-              encounterId={patient.admissionId}
-              encounterType={patient.admissionId ? 'IPD' : undefined}
-              admissionId={patient.admissionId}
+              encounterId={visit?.id}
+              encounterType={encounterTypeOf(visit?.type)}
+              admissionId={visit?.type === 'inpatient' ? visit.id : undefined}
               readOnly={readOnly}
             />
           </Suspense>
@@ -88,7 +88,8 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
       {
         id: 'treatments',
         label: 'Treatment log',
-        draw: () => user && <TreatmentLog patientId={patientId} user={user} readOnly={readOnly} />,
+        draw: () =>
+          user && <TreatmentLog patientId={patientId} user={user} visit={visit} readOnly={readOnly} />,
       },
       {
         id: 'body-maps',
@@ -98,7 +99,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
             <BodyMapsPanel
               patientId={patientId}
               dateOfBirth={patient.dateOfBirth as string | undefined}
-              currentEncounter={stay}
+              currentEncounter={visit ?? null}
               canRecord={readOnly ? false : undefined}
               onEditing={onUnsaved('body-maps')}
             />
@@ -108,13 +109,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
       {
         id: 'photos',
         label: 'Photos',
-        draw: () => (
-          <ClinicalPhotoGallery
-            {...who}
-            readOnly={readOnly}
-            encounter={stay ? { encounterType: stay.type, encounterId: stay.id } : undefined}
-          />
-        ),
+        draw: () => <ClinicalPhotoGallery {...who} readOnly={readOnly} encounter={visitLink(visit)} />,
       },
       {
         id: 'documents',

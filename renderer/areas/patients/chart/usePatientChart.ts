@@ -1,15 +1,18 @@
 import { useCallback, useMemo, useState } from 'react';
 import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
-import { expectList, listOf, recordOf } from '#core/kit/answers';
+import { type Fields, firstOf, recordOf } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { patientName } from '#ui/people/patientFacts';
+import { type PatientRecord, patientOf } from '../services/patientRecord';
 import { patientService } from '../services/patientService';
+import { useAllergyRecords, useAllergyState } from '../services/usePatientAllergies';
 import type { VitalsReading } from '../services/vitalTypes';
+import { usePresentVisit } from '../shared/usePresentVisit';
 import { vitalHistories } from '../shared/vitals/latestVitals';
 import { loadMedicationOrders, loadNotes, loadVisits } from './chartReads';
 import type { ChartPatient } from './chartTypes';
 import { patientSummaryOf } from './clinicalTexts';
-import { buildAlertChips } from './header/alertChips';
+import { allergiesNamedBy, buildAlertChips } from './header/alertChips';
 import {
   currentVitals,
   type LocalVitalReading,
@@ -31,35 +34,49 @@ const usePiece = <T>(
     changes,
   });
 
+/** Whose record it is: what the row lacks or has kept too long is taken from the record. */
+const IDENTITY = [
+  ...['firstName', 'middleName', 'lastName', 'fullName', 'name', 'gender', 'dateOfBirth'],
+  ...['dateOfBirthEstimated', 'mrn', 'veltoId', 'hospitalNumber', 'isDeceased', 'deceasedDate', 'allergies'],
+];
+
+function withIdentity(row: ChartPatient, record: PatientRecord | undefined): ChartPatient {
+  const known = IDENTITY.filter(field => firstOf(record?.[field]) !== undefined);
+  return { ...row, ...Object.fromEntries(known.map(field => [field, record?.[field]])) };
+}
+
 /** All that the chart's sections share. Mount it anew for another patient. */
-export function usePatientChart(patient: ChartPatient) {
-  const patientId = String(patient._id || patient.id || '');
+export function usePatientChart(row: ChartPatient) {
+  const patientId = String(row._id || row.id || '');
+  const record = usePiece(
+    patientId,
+    async (id, signal) => patientOf(await patientService.getById(id, signal)),
+    ['patients'],
+  );
+  const patient = useMemo(() => withIdentity(row, record.data), [row, record.data]);
   const name = patientName(patient);
   const [local, setLocal] = useState<LocalVitalReading[]>([]);
 
   const latest = usePiece(patientId, patientService.getLatestVitals, ['patient-vitals']);
   const history = usePiece(patientId, patientService.getVitalsHistory, ['patient-vitals']);
-  const timeline = usePiece(patientId, async (id, signal) =>
-    listOf(await patientService.getMedicalTimeline(id, signal), 'timeline', 'events'),
-  );
-  const visits = usePiece(patientId, (id, signal) => loadVisits(id, name, signal), ['visits', 'encounters']);
+  const timeline = usePiece(patientId, patientService.getMedicalTimeline, ['encounters', 'visits']);
+  const visits = usePiece(patientId, (id, signal) => loadVisits(id, patientName(row), signal), [
+    'visits',
+    'encounters',
+  ]);
   const notes = usePiece(patientId, loadNotes, ['patient-notes']);
   const medicines = usePiece(patientId, loadMedicationOrders, ['medications']);
   const summary = usePiece(
     patientId,
     async (id, signal) =>
       patientSummaryOf(recordOf(await doctorDashboardService.getPatientAllSummary(id, signal))) ?? {},
+    ['patients', 'encounters'],
   );
-  const allergies = usePiece(
-    patientId,
-    async (id, signal) => expectList(await patientService.getAllergies(id, signal)),
-    ['allergies'],
-  );
-  const conditions = usePiece(
-    patientId,
-    async (id, signal) => expectList(await patientService.getConditions(id, signal)),
-    ['conditions'],
-  );
+  const allergies = useAllergyRecords(patientId);
+  const listed = useMemo(() => allergiesNamedBy(patient, summary.data), [patient, summary.data]);
+  const allergyState = useAllergyState(allergies, listed);
+  const conditions = usePiece(patientId, patientService.getConditions, ['conditions']);
+  const visit = usePresentVisit(patientId, patient as Fields, visits.data?.rows);
 
   const vitalSources = useMemo(
     (): VitalSources => ({
@@ -72,18 +89,17 @@ export function usePatientChart(patient: ChartPatient) {
     [history.data, local, latest.data, visits.data, timeline.data],
   );
   const vitals = useMemo(() => currentVitals(vitalSources), [vitalSources]);
-  const stayBegan = patient.admissionDate || patient.startedAt;
+  const stayBegan = visit?.began;
   const chips = useMemo(
     () =>
       buildAlertChips({
         patient,
-        allergies: allergies.data,
         conditions: conditions.data,
         summary: summary.data,
         vitals,
         stayBegan,
       }),
-    [patient, allergies.data, conditions.data, summary.data, vitals, stayBegan],
+    [patient, conditions.data, summary.data, vitals, stayBegan],
   );
 
   /** Draws a reading that was just saved, without waiting for the server's next answer. */
@@ -104,7 +120,10 @@ export function usePatientChart(patient: ChartPatient) {
     medicines,
     summary,
     allergies,
+    allergyState,
     conditions,
+    /** What is recorded now belongs to it. */
+    visit,
     vitalSources,
     vitals,
     stayBegan,

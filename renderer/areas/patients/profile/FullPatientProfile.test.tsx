@@ -54,7 +54,7 @@ const Profile = ({ of }: { of: string }) => (
   </VeltoProvider>
 );
 const heading = (name: string) => page.getByRole('heading', { name, level: 1 });
-const about = page.getByRole('complementary', { name: 'About the patient' });
+const allergies = page.getByRole('region', { name: 'Allergies' });
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
 test('answers about one patient never show under the next one', async () => {
@@ -66,7 +66,7 @@ test('answers about one patient never show under the next one', async () => {
   await vi.waitFor(async () => expect(await ofAna()).toHaveLength(2), 5000);
   await screen.rerender(<Profile of={BEN} />);
   await expect.element(heading('Ben Kila')).toBeVisible();
-  await expect.element(about.getByText('Penicillin')).toBeVisible();
+  await expect.element(allergies.getByText('Penicillin')).toBeVisible();
   await world.heal();
   await expect.element(page.getByText('Not in the hospital')).toBeVisible();
   expect(document.body.textContent).not.toMatch(/Ana Kila|Latex|AB-/);

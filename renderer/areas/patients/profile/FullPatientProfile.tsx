@@ -120,7 +120,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
       onLogout={props.onLogout}
       backPage="patientDetails"
     >
-      <ProfileHeader view={view} type={encounter.type} onBack={() => onNavigate(backPage)}>
+      <ProfileHeader profile={profile} onBack={() => onNavigate(backPage)}>
         <ProfileHeaderActions
           loading={loading}
           isEdPatient={encounter.type === 'ED'}
@@ -177,7 +177,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
         <div className="pfp-main">
           <ProfileVitalsRow
             vitals={profile.vitals}
-            owner={{ ...view, stayBegan: encounter.type === 'IPD' ? view.admissionDate : undefined }}
+            owner={{ ...view, stayBegan: profile.visit?.began }}
             note={vitalsNote(profile)}
           />
           {patientId && (

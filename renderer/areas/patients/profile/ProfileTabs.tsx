@@ -9,6 +9,7 @@ import { DataTable } from '#ui/table/DataTable';
 import { ClinicalPhotoGallery } from '../photos/ClinicalPhotoGallery';
 import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
 import { LabOrdersList } from '../shared/orders/LabOrdersList';
+import { visitLink } from '../shared/presentVisit';
 import { VitalTrends } from '../shared/trends/VitalTrends';
 import { AddVitalsModal, type AddVitalsModalProps } from '../shared/vitals/AddVitalsModal';
 import { PatientSummaryCard } from '../summary/PatientSummaryCard';
@@ -36,20 +37,12 @@ interface ProfileTabsProps {
   onEditing?: (isEditing: boolean) => void;
 }
 
-const MAP_ENCOUNTERS = { IPD: 'inpatient', ED: 'emergency', OPD: 'outpatient' } as const;
-
-/** The stay or visit that new pictures and body maps belong to. */
-function presentVisit({ encounter }: Profile) {
-  const id = encounter.admissionId ?? encounter.emergencyVisitId;
-  return encounter.type && id ? { type: MAP_ENCOUNTERS[encounter.type], id } : null;
-}
-
 // What is typed in these sections waits while another one is looked at.
 const KEPT = new Set(['treatments', 'body-maps', 'documents']);
 
 function VitalsTab({ profile, readOnly }: Pick<ProfileTabsProps, 'profile' | 'readOnly'>) {
   const [type, setType] = useState<AddVitalsModalProps['type']>();
-  const { history, view, patientId, encounter } = profile;
+  const { history, view, patientId, visit } = profile;
   return (
     <div>
       <Loaded from={history} failed="The vitals could not be loaded.">
@@ -59,10 +52,7 @@ function VitalsTab({ profile, readOnly }: Pick<ProfileTabsProps, 'profile' | 're
         <AddVitalsModal
           patient={{ ...view, _id: patientId }}
           type={type}
-          visitLink={{
-            encounterId: encounter.admissionId ?? encounter.emergencyVisitId,
-            encounterType: encounter.type,
-          }}
+          visitLink={visitLink(visit)}
           onClose={() => setType(undefined)}
         />
       )}
@@ -78,9 +68,8 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
     setTab(id);
     setOpened(others => new Set(others).add(id));
   };
-  const { patientId, view, visits, medicines, results, admissions } = profile;
+  const { patientId, view, visit, visits, medicines, results, admissions } = profile;
   const patient = { patientId, patientName: view.name };
-  const visit = presentVisit(profile);
   const tabs: [id: string, label: string, draw: () => ReactNode][] = [
     ['overview', 'Overview', () => <OverviewTab profile={profile} onTab={open} />],
     [
@@ -168,7 +157,11 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
         </Suspense>
       ),
     ],
-    ['treatments', 'Treatments', () => <TreatmentLog patientId={patientId} user={user} />],
+    [
+      'treatments',
+      'Treatments',
+      () => <TreatmentLog patientId={patientId} user={user} visit={visit} readOnly={readOnly} />,
+    ],
     [
       'body-maps',
       'Body maps',
@@ -177,7 +170,7 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
           <BodyMapsPanel
             patientId={patientId}
             dateOfBirth={view.dateOfBirth}
-            currentEncounter={visit}
+            currentEncounter={visit ?? null}
             canRecord={readOnly ? false : undefined}
             onEditing={onEditing}
           />
@@ -187,13 +180,7 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
     [
       'photos',
       'Photos',
-      () => (
-        <ClinicalPhotoGallery
-          {...patient}
-          readOnly={readOnly}
-          encounter={visit ? { encounterType: visit.type, encounterId: visit.id } : undefined}
-        />
-      ),
+      () => <ClinicalPhotoGallery {...patient} readOnly={readOnly} encounter={visitLink(visit)} />,
     ],
     [
       'documents',

@@ -6,8 +6,12 @@ import {
 } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { ApiError } from '#core/http/ApiError';
 import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
-import { outpatientVisitOf, type PresentEncounter } from './presentEncounter';
-import type { EncounterType } from './profileView';
+import {
+  type EncounterType,
+  namedEncounter,
+  outpatientVisitOf,
+  type PresentEncounter,
+} from '../shared/presentVisit';
 
 /** What is known of a patient when something has to be written on their present encounter. */
 export interface EncounterContext {
@@ -34,13 +38,21 @@ export async function resolveEncounterId(
 ): Promise<string | undefined> {
   const { patientId, view, row, encounter, visits } = context;
   if (type === 'IPD') {
-    const known = firstOf(encounter.admissionId, named(view, 'admissionId'), named(row, 'admissionId'));
+    const known = firstOf(
+      encounter.admissionId,
+      named(view, 'admissionId') ?? namedEncounter(view, type),
+      named(row, 'admissionId') ?? namedEncounter(row, type),
+    );
     if (known || !patientId) return known;
     return firstOf(admissionIdOf(certain(await inpatientAdmissionsService.getAdmissionSummary(patientId))));
   }
   if (type === 'ED') {
     const names = ['emergencyVisitId', 'edVisitId'];
-    const known = firstOf(encounter.emergencyVisitId, named(view, ...names), named(row, ...names));
+    const known = firstOf(
+      encounter.emergencyVisitId,
+      named(view, ...names) ?? namedEncounter(view, type),
+      named(row, ...names) ?? namedEncounter(row, type),
+    );
     if (known || !patientId) return known;
     const list = listOf<EmergencyVisit>(
       certain(await emergencyService.getAll({ patientId, _noMerge: true })),

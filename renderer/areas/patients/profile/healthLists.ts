@@ -1,4 +1,5 @@
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { isEndedAllergy } from '#core/clinical/allergyState';
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { distinctNames } from '../chart/clinicalTexts';
 
 /** The names in a list; one text may hold several, parted by commas. */
@@ -10,33 +11,22 @@ export function namesIn(value: unknown): string[] {
     .filter(Boolean);
 }
 
-export const allergenOf = (record: Fields): string => asText(firstOf(record.allergen, record.name)).trim();
 const conditionOf = (record: Fields): string => asText(firstOf(record.condition, record.name)).trim();
 
-/** Records that were neither resolved nor taken back. */
+/** Records that are not known to be over; the same words end an illness and an allergy. */
 export const activeRecords = (records: readonly Fields[]): Fields[] =>
-  records.filter(record => {
-    const state = asText(firstOf(record.clinicalStatus, record.status) ?? 'active').toLowerCase();
-    return record.isActive !== false && !record.deletedAt && state === 'active';
-  });
-
-export interface ListedAllergy {
-  /** None for one that only the record's text names. */
-  id?: string;
-  name: string;
-}
+  records.filter(record => !isEndedAllergy(record));
 
 const same = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
 
-/** The allergies that hold: entries of their own, and what else the record names. */
-export function listedAllergies(entries: readonly Fields[], inRecord: readonly string[]): ListedAllergy[] {
-  // One that was entered twice stands twice here, so that removing it removes both.
-  const own = activeRecords(entries)
-    .map(entry => ({ id: idOf(entry), name: allergenOf(entry) }))
-    .filter(({ name }) => name);
-  const known = entries.map(allergenOf);
-  const others = inRecord.filter(name => !known.some(each => same(each, name)));
-  return [...own, ...others.map(name => ({ name }))];
+/**
+ * The names that the patient's own list is to hold: what the records say today, and what else that list names.
+ * "No known allergies" is one of them. An allergy that has ended stays ended, though the list may still name it.
+ */
+export function allergyNames(entries: readonly Fields[], listed: readonly string[]): string[] {
+  const nameOf = (entry: Fields) => asText(firstOf(entry.allergen, entry.name, entry.substance)).trim();
+  const others = listed.filter(name => !entries.some(entry => same(nameOf(entry), name)));
+  return distinctNames([...activeRecords(entries).map(nameOf), ...others]);
 }
 
 /**

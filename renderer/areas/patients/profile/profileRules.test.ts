@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import { editFormOf, recordChanges } from './edit/editRules';
-import { conditionNames, listedAllergies } from './healthLists';
-import { outpatientVisitOf, presentEncounter } from './presentEncounter';
+import { outpatientVisitOf, presentEncounter, presentVisit } from '../shared/presentVisit';
+import { editFormOf, recordChanges, withListChanges } from './edit/editRules';
+import { allergyNames, conditionNames } from './healthLists';
 import { buildProfileView, candidateIdsOf, splitProfileDateTime, withMeasuredSize } from './profileView';
 import { stayEntry } from './sections/stayRules';
 
@@ -37,7 +37,7 @@ test('the record wins over what the list knew, and a cleared field stays cleared
     record: { allergies: ['Latex'] },
     allergies: [{ allergen: 'Eggs, raw' }, { allergen: 'fish' }, { allergen: 'Fish' }],
   });
-  expect(listed.allergyNames).toEqual(['Eggs, raw', 'fish', 'Latex']);
+  expect(listed.allergies).toEqual(['Eggs, raw', 'fish', 'Latex']);
 });
 
 test('height and weight are told from whatever units they were measured in', () => {
@@ -121,15 +121,45 @@ test('saving sends what was changed and nothing else', () => {
   });
 });
 
-test('resolved allergies are not offered as current ones', () => {
+test('only what is known to be over leaves the list of allergies', () => {
   const entries = [
-    { _id: '1', allergen: 'Penicillin', clinicalStatus: 'active' },
-    { _id: '2', allergen: 'Latex', clinicalStatus: 'resolved' },
+    { allergen: 'Penicillin', status: 'unconfirmed' },
+    { allergen: 'Latex', clinicalStatus: 'resolved' },
   ];
-  expect(listedAllergies(entries, ['penicillin', 'Latex', 'Dust'])).toEqual([
-    { id: '1', name: 'Penicillin' },
-    { name: 'Dust' },
-  ]);
+  expect(allergyNames(entries, ['penicillin', 'Latex', 'Dust'])).toEqual(['Penicillin', 'Dust']);
+});
+
+test('an allergy that a colleague added meanwhile stays when the list is saved', () => {
+  const change = { before: ['Latex', 'Dust'], after: ['Dust', 'Aspirin'] };
+  expect(withListChanges(['latex', 'Dust', 'Penicillin'], change)).toEqual(['Dust', 'Penicillin', 'Aspirin']);
+});
+
+test('what is recorded now belongs to the visit of now', () => {
+  const row = (type: string, more = {}) => ({ _id: id, type, ...more });
+  const visits = [
+    { _id: 'old', type: 'OPD', status: 'completed' },
+    { _id: 'next', type: 'OPD', status: 'scheduled' },
+    { _id: 'stay', type: 'IPD', status: 'active' },
+  ];
+  const none = { admissions: [], emergencyVisits: [] };
+  expect(presentVisit({ ...none, view: row('OPD'), visits })).toBeUndefined();
+  const open = { _id: 'now', status: 'checked_in' };
+  expect(presentVisit({ ...none, view: row('OPD'), visits: [...visits, open] })).toEqual({
+    type: 'outpatient',
+    id: 'now',
+  });
+  const arrivalDate = '2026-03-05T08:00:00Z';
+  const emergencyVisits = [{ _id: 'e1', status: 'triaged', arrivalDate }];
+  expect(presentVisit({ ...none, view: row('OPD'), visits, emergencyVisits })).toEqual({
+    type: 'emergency',
+    id: 'e1',
+    began: arrivalDate,
+  });
+  // The lists are still on their way, and the row names the stay.
+  expect(presentVisit({ view: row('IPD', { encounterId: 'a1' }) })).toMatchObject({
+    type: 'inpatient',
+    id: 'a1',
+  });
 });
 
 test('illnesses stand once, whichever of two places names them, and resolved ones not at all', () => {

@@ -1,20 +1,16 @@
 import { formatHeight, formatWeight } from '#core/display/measures';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { MONTHS, parseMoment } from '#core/kit/dates';
-import { distinctNames } from '../chart/clinicalTexts';
 import { type PatientRecord, PLATFORM_PATIENT_ID_PATTERN } from '../services/patientRecord';
 import { PLACEHOLDER_AVATAR } from '../shared/lastAddedPatient';
 import type { LatestVitals } from '../shared/vitals/latestVitals';
-import { conditionNames, listedAllergies, namesIn } from './healthLists';
-
-export type EncounterType = 'IPD' | 'OPD' | 'ED';
+import { allergyNames, conditionNames, namesIn } from './healthLists';
 
 /** What the profile shows of a patient, put together from everything that is known. */
 export interface ProfilePatientView extends PatientRecord {
   name: string;
-  allergies: string;
-  /** The same one by one: a name may hold a comma. */
-  allergyNames: string[];
+  /** One by one: a name may hold a comma. */
+  allergies: string[];
   chronicConditions: string;
   dateOfBirthEstimated: boolean;
   isUnknownPatient: boolean;
@@ -44,20 +40,6 @@ const RECORD_FIRST = words(`
 /** Here an empty text of the record gives way too. */
 const FIRST_GIVEN = words(`
   mrn patientType city state country postalCode districtCode lat long insuranceExpiryDate linkedMotherId`);
-
-const PATIENT_TYPES: Record<string, EncounterType> = {
-  IPD: 'IPD',
-  INPATIENT: 'IPD',
-  ADMISSION: 'IPD',
-  OPD: 'OPD',
-  OUTPATIENT: 'OPD',
-  ED: 'ED',
-  ER: 'ED',
-  EMERGENCY: 'ED',
-};
-
-export const encounterTypeOf = (value: unknown): EncounterType | undefined =>
-  PATIENT_TYPES[asText(value).trim().toUpperCase()];
 
 /** The identifiers under which a row may hold its patient, the surest first. Platform IDs open no record. */
 export function candidateIdsOf(row: Fields): string[] {
@@ -111,9 +93,6 @@ export function buildProfileView({
   const parts = ['firstName', 'middleName', 'lastName'].map(recordFirst).map(asText);
   const photo = firstOf(now.profilePhoto, now.avatar, now.profilePicture, now.photo, brief.profilePhoto);
   const previousPhoto = firstOf(previous.avatar, previous.profilePhoto);
-  const allergyNames = distinctNames(
-    listedAllergies(allergies, namesIn(now.allergies ?? previous.allergies)).map(({ name }) => name),
-  );
   const illnesses = firstOf(now.ongoingConditions, now.chronicConditions, previous.chronicConditions);
 
   return {
@@ -129,8 +108,7 @@ export function buildProfileView({
     phoneNumber: asText(either('phone', 'phoneNumber')),
     emergencyContactRelationship: asText(either('emergencyContactRelation', 'emergencyContactRelationship')),
     insurancePolicyNumber: asText(either('insuranceNumber', 'insurancePolicyNumber')),
-    allergies: allergyNames.join(', '),
-    allergyNames,
+    allergies: allergyNames(allergies, namesIn(now.allergies ?? previous.allergies)),
     chronicConditions: conditionNames(conditions, asNames(illnesses)).join(', '),
     isUnknownPatient: now.isUnknownPatient === true,
     recordNotes: asText(firstOf(now.recordNotes)) || 'N/A',

@@ -5,19 +5,16 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { apiClient } from '#core/http/apiClient';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
-import { listOf } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
 import { getFacilityId } from '#core/session/sessionStore';
 import { type Held, openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { patientOf } from '../services/patientRecord';
 import { patientService } from '../services/patientService';
+import { treatmentLogService } from '../services/treatmentLogService';
 import { listedFromRecords } from '../shared/diagnosis/listedDiagnosis';
 import { assignmentSteps, confirmAssignStaff } from './assignStaff';
-import { saveLists } from './edit/saveEditPatient';
+import { allergiesToSave, readAllergies, saveConditions, saveRecord } from './edit/saveEditPatient';
 import type { EncounterContext } from './encounterId';
-import { listedAllergies } from './healthLists';
-import { buildProfileView } from './profileView';
 import { resolveProfilePatient } from './resolvePatient';
 
 const patientId = 'a0b7cfa1-0000-4000-8000-000000000001';
@@ -66,14 +63,10 @@ test('editing conditions touches only the entries that were added or removed, wh
   const after = [before[0]!, { name: 'Diabetes', code: 'E11' }];
 
   await world.fail({ mode: 'status', status: 500, path: '/conditions/c2', times: 1 });
-  expect(await saveLists(patientId, { conditions: { before, after } })).toEqual(['Hypertension']);
+  expect(await saveConditions(patientId, { before, after })).toEqual(['Hypertension']);
   const rows = await stored();
   expect(rows.map(each => each.condition)).toEqual(['Asthma, unspecified', 'Hypertension', 'Diabetes']);
   expect(rows.at(-1)).toMatchObject({ icdCode: 'E11' });
-
-  const allergies = { before: [{ name: 'Dust' }], after: ['Dust', 'Latex'] };
-  expect(await saveLists(patientId, { allergies })).toEqual([]);
-  expect((await world.records('ehr', 'allergies')).map(each => each.allergen)).toEqual(['Latex']);
 });
 
 test('a nurse who could not be assigned at first is assigned alone the second time', async () => {
@@ -97,33 +90,43 @@ test('a nurse who could not be assigned at first is assigned alone the second ti
   expect(roles).toEqual(['primary', 'nurse']);
 });
 
-test('an allergy entered without the server reaches it later, once', async () => {
+test('allergies are saved as the patient’s own list, which keeps what is known of those that stay', async () => {
+  await world.put('ehr', 'allergies', [
+    { _id: 'a1', patientId, facilityId, allergen: 'Latex', reaction: 'rash', status: 'active' },
+    { _id: 'a2', patientId, facilityId, allergen: 'Dust', status: 'active' },
+  ]);
+  const before = await readAllergies(patientId, []);
+  // A colleague finds another one while the dialog is open.
+  await world.put('ehr', 'allergies', [
+    { _id: 'a3', patientId, facilityId, allergen: 'Penicillin', status: 'active' },
+  ]);
+  const after = ['Latex', 'Aspirin'];
+  await saveRecord(patientId, { allergies: await allergiesToSave(patientId, { before, after }) });
+
+  const rows = await world.records('ehr', 'allergies');
+  const current = rows.filter(each => each.status === 'active').map(each => each.allergen);
+  expect(current).toEqual(['Latex', 'Penicillin', 'Aspirin']);
+  expect(rows[0]).toMatchObject({ reaction: 'rash' });
+  expect(rows[1]).toMatchObject({ allergen: 'Dust', status: 'ended' });
+  const [record] = await world.records('ehr', 'patients');
+  expect(record?.allergies).toEqual(expect.arrayContaining(current));
+});
+
+test('what was done without the server is stored with the time at which it was saved', async () => {
+  const savedAt = Date.now() - 3_600_000;
+  vi.useFakeTimers({ now: savedAt, toFake: ['Date'] });
   await world.fail({ server: 'ehr', mode: 'down' });
-  expect(await saveLists(patientId, { allergies: { before: [], after: ['Latex'] } })).toEqual([]);
+  await treatmentLogService.create(patientId, { treatmentProvided: 'Adrenaline 1 mg' });
+  await patientService.createMedicalNote(patientId, { note: 'Collapsed' });
+  await saveRecord(patientId, { allergies: ['Latex'] });
+  vi.useRealTimers();
   await world.heal();
   await apiClient.syncPending({ force: true });
   await apiClient.syncPending({ force: true });
+  const at = new Date(savedAt).toISOString().slice(0, 19);
+  const [treatment] = await world.records('ehr', 'treatment-log');
+  expect(treatment?.dateTime).toContain(at);
+  const [note] = await world.records('ehr', 'patient-notes');
+  expect(note?.createdAt).toContain(at);
   expect((await world.records('ehr', 'allergies')).map(each => each.allergen)).toEqual(['Latex']);
-});
-
-test('an allergy removed without the server is gone from the profile, though the kept record still names it', async () => {
-  await world.put('ehr', 'allergies', [
-    {
-      _id: 'a0b7cfa1-0000-4000-8000-0000000000a1',
-      patientId,
-      facilityId,
-      allergen: 'Latex',
-      status: 'active',
-    },
-  ]);
-  const names = async () => {
-    const record = patientOf(await patientService.getByIdWithDiagnoses(patientId));
-    const allergies = listOf(await patientService.getAllergies(patientId));
-    return buildProfileView({ previous: {}, record, allergies }).allergyNames;
-  };
-  expect(await names()).toEqual(['Latex']);
-  await world.fail({ server: 'ehr', mode: 'down' });
-  const before = listedAllergies(listOf(await patientService.getAllergies(patientId)), []);
-  expect(await saveLists(patientId, { allergies: { before, after: [] } })).toEqual([]);
-  expect(await names()).toEqual([]);
 });

@@ -1,21 +1,18 @@
 import { useMemo, useState } from 'react';
-import { type EmergencyVisit, emergencyService } from '#areas/doctor/services/emergencyService';
-import {
-  admissionsOf,
-  inpatientAdmissionsService,
-} from '#areas/inpatient/services/inpatientAdmissionsService';
 import {
   type MedicationOrder,
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
-import { expectList, type Fields, listOf, recordOf } from '#core/kit/answers';
+import { type Fields, listOf, recordOf } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { newestFirst } from '../chart/chartDates';
 import { patientOf } from '../services/patientRecord';
 import { patientService } from '../services/patientService';
+import { useAllergyRecords, useAllergyState } from '../services/usePatientAllergies';
+import { presentEncounter, presentVisit } from '../shared/presentVisit';
+import { loadAdmissions, loadEmergencyVisits } from '../shared/usePresentVisit';
 import { latestVitals } from '../shared/vitals/latestVitals';
-import { presentEncounter } from './presentEncounter';
-import { buildProfileView, candidateIdsOf, encounterTypeOf, withMeasuredSize } from './profileView';
+import { buildProfileView, candidateIdsOf, withMeasuredSize } from './profileView';
 import { resolveProfilePatient } from './resolvePatient';
 import { visitDateOf } from './sections/visitDate';
 
@@ -24,31 +21,27 @@ function usePart<T>(
   patientId: string,
   load: (patientId: string, signal: AbortSignal) => Promise<T>,
   changes: readonly string[] = [],
-  when = true,
 ): LoadedState<T> {
   return useLoaded({
     choice: [patientId],
-    when: when && patientId !== '',
+    when: patientId !== '',
     load: signal => load(patientId, signal),
     changes,
   });
 }
-
-/** The beginning of the list, as the server sends it. */
-const asList =
-  <T = Fields>(...keys: string[]) =>
-  (answer: unknown): T[] =>
-    listOf<T>(answer, ...keys);
 
 const readRecord = async (id: string, signal: AbortSignal): Promise<Fields> => {
   const record = patientOf(await patientService.getByIdWithDiagnoses(id, signal));
   if (!record) throw new Error('The server sent an answer that could not be read. Please try again.');
   return record;
 };
-const visitsFrom = (answer: unknown) => newestFirst(listOf(answer, 'visits'), visitDateOf);
-const resultsFrom = asList('labResults');
-const ordersFrom = asList<MedicationOrder>('orders', 'medications');
-const emergenciesFrom = asList<EmergencyVisit>('visits');
+/** Every visit: a part of them would pass for all. */
+async function readVisits(id: string, signal: AbortSignal): Promise<Fields[]> {
+  const { rows, isPartial } = await patientService.getMedicalVisits(id, signal);
+  if (isPartial) throw new Error('Not all visits could be loaded. Please try again.');
+  return newestFirst(rows, visitDateOf);
+}
+const ordersFrom = (answer: unknown) => listOf<MedicationOrder>(answer, 'orders', 'medications');
 
 /** Everything about the patient of a list row. Mount it anew for another row: nothing may pass over. */
 export function useProfile(row: Fields) {
@@ -64,7 +57,6 @@ export function useProfile(row: Fields) {
   const patientId = identity.data?.patientId ?? (identity.loading ? (candidates[0] ?? '') : '');
   const isSettled = identity.waiting || identity.data !== undefined || !identity.loading;
 
-  const isEmergencyRow = encounterTypeOf(row.type) === 'ED';
   const encounters = ['encounters', 'emergency', 'admissions', 'care-assignments', 'visits'];
   const record = usePart(patientId, readRecord, ['patients', ...encounters]);
   const summary = usePart(patientId, patientService.getLatestVitals, ['patient-vitals']);
@@ -74,47 +66,17 @@ export function useProfile(row: Fields) {
     (id, signal) => patientService.getAllVitals(id, { page: 1, limit: 10 }, signal),
     ['patient-vitals'],
   );
-  const visits = usePart(
-    patientId,
-    async (id, signal) => visitsFrom(await patientService.getMedicalVisits(id, signal)),
-    encounters,
-  );
-  const results = usePart(patientId, async (id, signal) =>
-    resultsFrom(await patientService.getMedicalLabResults(id, signal)),
-  );
-  const allergies = usePart(
-    patientId,
-    async (id, signal) => expectList(await patientService.getAllergies(id, signal)),
-    ['allergies'],
-  );
-  const conditions = usePart(
-    patientId,
-    async (id, signal) => expectList(await patientService.getConditions(id, signal)),
-    ['conditions'],
-  );
+  const visits = usePart(patientId, readVisits, encounters);
+  const results = usePart(patientId, patientService.getMedicalLabResults, ['lab-results']);
+  const allergies = useAllergyRecords(patientId);
+  const conditions = usePart(patientId, patientService.getConditions, ['conditions']);
   const medicines = usePart(
     patientId,
     async (id, signal) => ordersFrom(await medicationOrdersService.getByPatient(id, undefined, signal)),
     ['medications', 'medication-orders'],
   );
-  const admissions = usePart(
-    patientId,
-    async (id, signal) =>
-      admissionsOf(
-        await inpatientAdmissionsService.getAll(
-          { patientId: id, limit: 50, status: 'all', _noMerge: true },
-          signal,
-        ),
-      ),
-    ['admissions', 'allocations'],
-  );
-  const emergencies = usePart(
-    patientId,
-    async (id, signal) =>
-      emergenciesFrom(await emergencyService.getAll({ patientId: id, _noMerge: true }, signal)),
-    ['emergency'],
-    !isEmergencyRow,
-  );
+  const admissions = usePart(patientId, loadAdmissions, ['admissions', 'allocations']);
+  const emergencies = usePart(patientId, loadEmergencyVisits, ['emergency']);
 
   const vitals = useMemo(
     () => latestVitals(summary.data, history.data, readings.data),
@@ -130,10 +92,14 @@ export function useProfile(row: Fields) {
     });
     return withMeasuredSize(built, vitals);
   }, [row, saved, record.data, summary.data, allergies.data, conditions.data, vitals]);
-  const encounter = useMemo(
-    () => presentEncounter({ view, admissions: admissions.data, emergencyVisits: emergencies.data }),
-    [view, admissions.data, emergencies.data],
-  );
+  const { encounter, visit } = useMemo(() => {
+    const sources = { view, admissions: admissions.data, emergencyVisits: emergencies.data };
+    return {
+      encounter: presentEncounter(sources),
+      visit: presentVisit({ ...sources, visits: visits.data }),
+    };
+  }, [view, admissions.data, emergencies.data, visits.data]);
+  const allergyState = useAllergyState(allergies, record.data?.allergies ?? row.allergies);
 
   const loads = [record, summary, visits, allergies, conditions, medicines, admissions, emergencies];
   const reload = async () => {
@@ -148,6 +114,9 @@ export function useProfile(row: Fields) {
     loading: !isSettled || (patientId !== '' && record.loading),
     view,
     encounter,
+    /** What is recorded now belongs to it. */
+    visit,
+    allergyState,
     vitals,
     record,
     summary,

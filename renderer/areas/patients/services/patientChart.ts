@@ -1,4 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
+import { asNumber, expectList, type Fields, isRecord, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type PatientReadOptions, readOfPatient } from './patientReads';
 
@@ -24,9 +25,45 @@ export interface NextOfKin {
 }
 
 const part =
-  (what: string, options?: Pick<PatientReadOptions, 'collection' | 'marksRemoved'>) =>
-  (patientId: string, signal?: AbortSignal): Promise<unknown> =>
-    readOfPatient(patientId, id => path`/patient-medical-history/${id}/${what}`, { signal, ...options });
+  (what: string, keys: string[] = [], options?: Pick<PatientReadOptions, 'collection' | 'marksRemoved'>) =>
+  async (patientId: string, signal?: AbortSignal): Promise<Fields[]> => {
+    const address = (id: string) => path`/patient-medical-history/${id}/${what}`;
+    return expectList(await readOfPatient(patientId, address, { signal, ...options }), ...keys);
+  };
+
+/** A list put together from several answers; partial when one of them could not be had. */
+export interface MergedList<T> {
+  rows: T[];
+  isPartial: boolean;
+}
+
+const VISITS_PAGE = 100;
+
+/** The visits of all pages, which are asked for together. */
+async function getMedicalVisits(patientId: string, signal?: AbortSignal): Promise<MergedList<Fields>> {
+  const read = (page: number) =>
+    readOfPatient(patientId, id => path`/patient-medical-history/${id}/visits`, {
+      query: { limit: VISITS_PAGE, page },
+      signal,
+    });
+  const first = await read(1);
+  const meta = isRecord(first) && isRecord(first.meta) ? first.meta : {};
+  const pages = Math.floor(asNumber(meta.totalPages) ?? 1);
+  const others = await Promise.allSettled(
+    Array.from({ length: Math.max(0, pages - 1) }, async (_, at) => expectList(await read(at + 2), 'visits')),
+  );
+  const came = others.filter(result => result.status === 'fulfilled').map(result => result.value);
+  return {
+    rows: [expectList(first, 'visits'), ...came].flat(),
+    isPartial: came.length < others.length,
+  };
+}
+
+/** The answer to a write: the record as the server keeps it, or as it waits on this device. */
+const written = async (answer: Promise<unknown>): Promise<Fields> => recordOf(await answer) ?? {};
+
+/** Taken when the person saves: a note that waits on this device may reach the server hours later. */
+const now = () => ({ createdAt: new Date().toISOString() });
 
 const condition = (id: string) => path`/patient-medical-history/conditions/${id}`;
 const ofPatient = (patientId: string) => ({ localOnlyFields: { patientId } });
@@ -34,17 +71,10 @@ const ofPatient = (patientId: string) => ({ localOnlyFields: { patientId } });
 /** The pieces of a patient's clinical record. */
 export const patientChart = {
   // Ended and removed ones are among them: the patient's own record may still name those.
-  getAllergies: part('allergies', { collection: 'allergies', marksRemoved: true }),
-  createAllergy: (patientId: string, allergen: string) =>
-    apiClient.post(
-      path`/patient-medical-history/${patientId}/allergies`,
-      { allergen },
-      { collection: 'allergies', ...ofPatient(patientId) },
-    ),
-  deleteAllergy: (id: string) =>
-    apiClient.delete(path`/patient-medical-history/allergies/${id}`, { collection: 'allergies', itemId: id }),
+  // They are written with the patient's own list, by `update`.
+  getAllergies: part('allergies', [], { collection: 'allergies', marksRemoved: true }),
 
-  getConditions: part('conditions', { collection: 'conditions', marksRemoved: true }),
+  getConditions: part('conditions', [], { collection: 'conditions', marksRemoved: true }),
   createCondition: (patientId: string, name: string, icdCode?: string) =>
     apiClient.post(
       path`/patient-medical-history/${patientId}/conditions`,
@@ -62,25 +92,34 @@ export const patientChart = {
       { collection: 'patients', itemId: patientId },
     ),
 
-  getMedicalNotes: part('notes'),
-  getPatientNotes: (patientId: string, signal?: AbortSignal): Promise<unknown> =>
-    readOfPatient(patientId, id => path`/patients/${id}/notes`, { signal, collection: 'patient-notes' }),
+  getMedicalNotes: part('notes', ['notes']),
+  getPatientNotes: async (patientId: string, signal?: AbortSignal): Promise<Fields[]> => {
+    const address = (id: string) => path`/patients/${id}/notes`;
+    return expectList(
+      await readOfPatient(patientId, address, { signal, collection: 'patient-notes' }),
+      'notes',
+    );
+  },
   createMedicalNote: (patientId: string, { note }: { note: string }) =>
-    apiClient.post(
-      path`/patients/${patientId}/notes`,
-      { note },
-      { collection: 'patient-notes', ...ofPatient(patientId) },
+    written(
+      apiClient.post(
+        path`/patients/${patientId}/notes`,
+        { note, ...now() },
+        { collection: 'patient-notes', ...ofPatient(patientId) },
+      ),
     ),
   createSoapNote: ({ patientId, ...note }: SoapNote) =>
-    apiClient.post(
-      path`/patients/${patientId}/notes`,
-      { type: 'soap', ...note },
-      { collection: 'patient-notes', ...ofPatient(patientId) },
+    written(
+      apiClient.post(
+        path`/patients/${patientId}/notes`,
+        { type: 'soap', ...note, ...now() },
+        { collection: 'patient-notes', ...ofPatient(patientId) },
+      ),
     ),
   getChartEntries: part('chart-entries'),
-  getMedicalTimeline: part('timeline'),
-  getMedicalVisits: part('visits'),
-  getMedicalLabResults: part('lab-results'),
+  getMedicalTimeline: part('timeline', ['timeline', 'events']),
+  getMedicalVisits,
+  getMedicalLabResults: part('lab-results', ['labResults']),
 
   addNextOfKin: (patientId: string, kin: NextOfKin) =>
     apiClient.post(
@@ -94,6 +133,8 @@ export const patientChart = {
       { relationship: 'other', ...kin },
       { collection: 'next-of-kin', itemId: kinId },
     ),
-  getNextOfKin: (patientId: string, signal?: AbortSignal): Promise<unknown> =>
-    readOfPatient(patientId, id => path`/patients/${id}/next-of-kin`, { signal, collection: 'next-of-kin' }),
+  getNextOfKin: async (patientId: string, signal?: AbortSignal): Promise<NextOfKin[]> => {
+    const address = (id: string) => path`/patients/${id}/next-of-kin`;
+    return expectList(await readOfPatient(patientId, address, { signal, collection: 'next-of-kin' }));
+  },
 };

@@ -1,36 +1,51 @@
+import { getUserDisplayName } from '#core/display/names';
 import { apiClient } from '#core/http/apiClient';
-import { listOf } from '#core/kit/answers';
+import { expectList } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { getCurrentUser } from '#core/session/sessionStore';
 import { readOfPatient } from './patientReads';
+import type { EncounterLink } from './vitalTypes';
 
 /** A treatment that somebody gave, signed by who wrote it down. */
-export interface TreatmentLogEntry {
+export interface TreatmentLogEntry extends EncounterLink {
   _id?: string;
   id?: string;
   treatmentProvided?: string;
+  /** When it was given. */
   dateTime?: string;
   officerId?: string;
   officerName?: string;
   _isLocal?: boolean;
 }
 
+export interface NewTreatment extends EncounterLink {
+  treatmentProvided: string;
+  /** Now, when nothing is said. */
+  dateTime?: string;
+}
+
 const collection = 'treatment-logs';
 
 /** The running list of treatments of one patient. */
 export const treatmentLogService = {
-  getByPatient: (
+  getByPatient: async (
     patientId: string,
     query?: { page?: number; limit?: number },
     signal?: AbortSignal,
+  ): Promise<TreatmentLogEntry[]> => {
+    const address = (id: string) => path`/patients/${id}/treatment-log`;
+    return expectList(await readOfPatient(patientId, address, { query, signal, collection }));
+  },
+  /** The time is taken here: an entry that waits on this device may reach the server hours later. */
+  create: (
+    patientId: string,
+    { dateTime = new Date().toISOString(), ...entry }: NewTreatment,
   ): Promise<unknown> =>
-    readOfPatient(patientId, id => path`/patients/${id}/treatment-log`, { query, signal, collection }),
-  create: (patientId: string, entry: Pick<TreatmentLogEntry, 'treatmentProvided' | 'dateTime'>) =>
-    apiClient.post(path`/patients/${patientId}/treatment-log`, entry, {
-      collection,
-      localOnlyFields: { patientId },
-    }),
+    apiClient.post(
+      path`/patients/${patientId}/treatment-log`,
+      { ...entry, dateTime },
+      { collection, localOnlyFields: { patientId, officerName: getUserDisplayName(getCurrentUser()) } },
+    ),
   delete: (patientId: string, entryId: string): Promise<unknown> =>
     apiClient.delete(path`/patients/${patientId}/treatment-log/${entryId}`, { collection, itemId: entryId }),
 };
-
-export const treatmentsOf = (answer: unknown): TreatmentLogEntry[] => listOf<TreatmentLogEntry>(answer);

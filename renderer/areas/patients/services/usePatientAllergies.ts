@@ -1,13 +1,36 @@
 import { useMemo } from 'react';
 import { type AllergyState, allergyState } from '#core/clinical/allergyState';
-import { expectList, idOf } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
-import { useLoaded } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { patientService } from './patientService';
 
 interface PatientAllergies {
   allergies: AllergyState;
   onRetry: () => void;
+}
+
+/** The records of somebody's allergies, kept up to date while the screen is open. */
+export const useAllergyRecords = (patientId: string): LoadedState<Fields[]> =>
+  useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => patientService.getAllergies(patientId, signal),
+    changes: ['allergies', 'patients'],
+  });
+
+/** What the records, as far as they are loaded, and the patient's own list say together. */
+export function useAllergyState(records: LoadedState<Fields[]>, listed: unknown): AllergyState {
+  const { data, loading, error, fromCache, loadedAt } = records;
+  const oldness = fromCache
+    ? 'copy on this device, may be out of date'
+    : error
+      ? `as of ${formatTime(loadedAt)}`
+      : undefined;
+  return useMemo((): AllergyState => {
+    if (loading && !data) return { kind: 'loading' };
+    return allergyState({ entries: data ?? null, listed, oldness: data && oldness });
+  }, [data, loading, oldness, listed]);
 }
 
 /**
@@ -17,24 +40,6 @@ interface PatientAllergies {
 export function usePatientAllergies(
   patient: { _id?: unknown; id?: unknown; allergies?: unknown } | null | undefined,
 ): PatientAllergies {
-  const patientId = idOf(patient);
-  const entries = useLoaded({
-    choice: [patientId],
-    when: patientId !== '',
-    load: async signal => expectList(await patientService.getAllergies(patientId, signal)),
-    changes: ['allergies', 'patients'],
-    every: 60_000,
-  });
-  const listed = patient?.allergies;
-  const { data, loading, error, fromCache, loadedAt } = entries;
-  const oldness = fromCache
-    ? 'copy on this device, may be out of date'
-    : error
-      ? `as of ${formatTime(loadedAt)}`
-      : undefined;
-  const allergies = useMemo((): AllergyState => {
-    if (loading && !data) return { kind: 'loading' };
-    return allergyState({ entries: data ?? null, listed, oldness: data && oldness });
-  }, [data, loading, oldness, listed]);
-  return { allergies, onRetry: entries.reload };
+  const records = useAllergyRecords(idOf(patient));
+  return { allergies: useAllergyState(records, patient?.allergies), onRetry: records.reload };
 }

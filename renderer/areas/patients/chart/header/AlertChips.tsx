@@ -6,21 +6,18 @@ import type { PatientChartData } from '../usePatientChart';
 import type { AlertKind } from './alertChips';
 
 const KINDS: [kind: AlertKind, label: string, color: string][] = [
-  ['allergy', 'Allergies', 'urgent'],
-  ['condition', 'Conditions', 'critical'],
   ['vital', 'Vitals', 'critical'],
+  ['condition', 'Conditions', 'neutral'],
 ];
 
-/** What nobody who treats this patient may overlook. */
+/** What nobody who treats this patient may overlook, besides the allergies. */
 export function AlertChips({ chart }: { chart: PatientChartData }) {
-  const { chips, allergies, conditions, latest } = chart;
+  const { chips, conditions, latest } = chart;
   const sources = [
-    ['allergies', allergies],
     ['conditions', conditions],
     ['latest vitals', latest],
   ] as const;
   const isLoading = sources.some(([, source]) => source.loading);
-  const isKnown = sources.every(([, source]) => source.data !== undefined);
   return (
     <div className="pd-alerts">
       {KINDS.map(([kind, label, color]) => {
@@ -33,7 +30,7 @@ export function AlertChips({ chart }: { chart: PatientChartData }) {
               {own.map(chip => (
                 <li key={chip.id}>
                   <Tag color={color}>
-                    <IconAlertTriangle size={12} aria-hidden="true" />
+                    {kind === 'vital' && <IconAlertTriangle size={12} aria-hidden="true" />}
                     {chip.label}
                   </Tag>
                 </li>
@@ -43,7 +40,9 @@ export function AlertChips({ chart }: { chart: PatientChartData }) {
         );
       })}
       {isLoading && chips.length === 0 && <Skeleton height={20} width={260} />}
-      {isKnown && chips.length === 0 && <span className="pd-quiet">No allergies or conditions recorded</span>}
+      {conditions.data !== undefined && !chips.some(chip => chip.kind === 'condition') && (
+        <span className="pd-quiet">No conditions recorded</span>
+      )}
       <ChartTrouble of={sources} />
     </div>
   );

@@ -1,64 +1,54 @@
-import { ActionIcon, Title } from '@mantine/core';
-import { IconArrowLeft } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { asText, idOf, isRecord } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
-import { patientAge, patientNumber } from '#ui/people/patientFacts';
+import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
+import { PatientBar } from '#ui/people/PatientBar';
 import type { PatientRecord } from '../../services/patientRecord';
-import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
-import { PatientPicture } from '../../shared/PatientPicture';
+import { PLACEHOLDER_AVATAR } from '../../shared/lastAddedPatient';
 import { isPatientDeceased } from '../../shared/patientState';
-import { gender } from '../../vocabulary';
+import { encounterTypeOf } from '../../shared/presentVisit';
 import type { ChartPatient } from '../chartTypes';
+import type { PatientChartData } from '../usePatientChart';
+import { AlertChips } from './AlertChips';
 
-const TYPE_COLORS: Record<string, string> = { IPD: 'violet', OPD: 'blue', ED: 'red' };
+const TYPE_COLORS = { IPD: 'violet', OPD: 'blue', ED: 'red' } as const;
 
-const placeOf = ({ ward, bed, bedNumber }: ChartPatient & { bedNumber?: unknown }) => {
+function placeOf({ ward, bed, bedNumber }: ChartPatient & { bedNumber?: unknown }): string {
   const number = isRecord(bed) ? asText(bed.bedNumber) || asText(bed.name) : idOf(bed);
   const place = asText(bedNumber) || number;
-  return [asText(ward), place && `Bed ${place}`];
-};
+  return [asText(ward), place && `Bed ${place.replace(/^bed\s+/i, '')}`].filter(Boolean).join(', ');
+}
 
 interface ChartHeaderProps {
-  patient: ChartPatient;
-  name: string;
+  chart: PatientChartData;
   onBack?: () => void;
   /** What can be done for the patient. */
   children: ReactNode;
 }
 
-/** Whose chart this is. */
-export function ChartHeader({ patient, name, onBack, children }: ChartHeaderProps) {
-  const sex = keyOf(patient.gender);
-  const facts = [
-    patientNumber(patient),
-    patientAge(patient),
-    gender.has(sex) ? gender.label(sex) : inWords(sex),
-    ...placeOf(patient),
-  ].filter(fact => fact && fact !== 'N/A');
-  const type = asText(patient.type).toUpperCase();
+/** Whose chart this is and what nobody may overlook; it stays in sight while the chart scrolls. */
+export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
+  const { patient, visit, allergyState, allergies } = chart;
+  const isDead = isPatientDeceased(patient as PatientRecord);
+  const type = encounterTypeOf(visit?.type ?? patient.type);
+  const picture = useStoredPicture(patient.avatar === PLACEHOLDER_AVATAR ? null : patient.avatar).address;
   return (
-    <header className="pd-header">
-      {onBack && (
-        <ActionIcon aria-label="Back" size="lg" onClick={onBack}>
-          <IconArrowLeft size={20} />
-        </ActionIcon>
-      )}
-      <PatientPicture name={name} photo={patient.avatar} size={48} />
-      <div className="pd-who">
-        <Title order={1} lineClamp={3} title={name}>
-          {name}
-        </Title>
-        <p>
-          {facts.join(' · ')}
-          {isPatientDeceased(patient as PatientRecord) ? (
-            <Tag color="neutral">Deceased</Tag>
-          ) : (
-            type && <Tag color={TYPE_COLORS[type] ?? 'gray'}>{type}</Tag>
-          )}
-        </p>
-      </div>
-      <div className="pd-actions">{children}</div>
-    </header>
+    <PatientBar
+      patient={{ ...patient, isDeceased: isDead }}
+      allergies={allergyState}
+      onRetry={allergies.reload}
+      picture={picture}
+      onBack={onBack}
+      place={
+        !isDead && (
+          <>
+            {placeOf(patient)} {type && <Tag color={TYPE_COLORS[type]}>{type}</Tag>}
+          </>
+        )
+      }
+      actions={children}
+    >
+      <AlertChips chart={chart} />
+    </PatientBar>
   );
 }

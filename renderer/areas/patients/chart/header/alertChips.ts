@@ -2,7 +2,7 @@ import { isPresentReading, readingDay } from '#core/clinical/vitalLimits';
 import { formatGlucose, formatTemperature, withUnit } from '#core/display/measures';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
-import { isNoKnownAllergy } from '../../shared/allergenRules';
+import { activeRecords } from '../../profile/healthLists';
 import { pointStatus, pointText } from '../../shared/trends/vitalChart';
 import type { VitalSeries } from '../../shared/vitals/latestVitals';
 import { parseFlexibleDate } from '../chartDates';
@@ -10,7 +10,7 @@ import type { ChartPatient } from '../chartTypes';
 import { cleanText } from '../clinicalTexts';
 import type { CurrentVitals } from '../overview/currentVitals';
 
-export type AlertKind = 'allergy' | 'condition' | 'vital';
+export type AlertKind = 'condition' | 'vital';
 
 /** Something that everybody who treats the patient must see. */
 export interface ChartAlertChip {
@@ -24,7 +24,6 @@ export interface ChartAlertChip {
 
 interface ChipSources {
   patient: ChartPatient;
-  allergies?: readonly Fields[];
   conditions?: readonly Fields[];
   summary?: Fields;
   vitals: CurrentVitals;
@@ -44,33 +43,40 @@ const VITAL_NAMES: Record<VitalSeries, [label: string, unit: string]> = {
 // Digits and signs such as "#" count as emoji for the platform, pictures alone do not.
 const PICTURES = /\p{Extended_Pictographic}|\uFE0F/gu;
 
-/** Still true today: neither switched off, removed nor resolved. */
-const isCurrent = (entry: Fields, status: unknown): boolean =>
-  entry.isActive !== false &&
-  !entry.deletedAt &&
-  (asText(status) || 'active').trim().toLowerCase() === 'active';
-
-const ALLERGY_FIELDS = ['name', 'allergen', 'substance', 'label'];
 const CONDITION_FIELDS = ['name', 'condition', 'diagnosis', 'label'];
 
 /**
  * The names in a list or in a text parted by commas. Names of illnesses have commas of their own: in "Asthma,
  * unspecified" the second part begins small and is no illness.
  */
-function namesIn(source: unknown, fields: readonly string[]): string[] {
-  if (typeof source === 'string')
-    return source.split(fields === CONDITION_FIELDS && /^\s*\p{Lu}/u.test(source) ? /,(?!\s*\p{Ll})/u : ',');
+function namesIn(source: unknown): string[] {
+  if (typeof source === 'string') return source.split(/^\s*\p{Lu}/u.test(source) ? /,(?!\s*\p{Ll})/u : ',');
   if (!Array.isArray(source)) return [];
-  return source.map(item => asText(isRecord(item) ? firstOf(...fields.map(field => item[field])) : item));
+  return source.map(item =>
+    asText(isRecord(item) ? firstOf(...CONDITION_FIELDS.map(field => item[field])) : item),
+  );
 }
 
-/** Allergies, illnesses and critical vitals, each once, however many places name it. */
+/** Whatever says which substances the patient does not bear, besides the records: one list for `allergyState`. */
+export function allergiesNamedBy(patient: ChartPatient, summary: Fields = {}): unknown[] {
+  const clinical = isRecord(patient.clinical) ? patient.clinical : {};
+  const summed = isRecord(summary.clinicalSummary) ? summary.clinicalSummary : {};
+  return [
+    patient.allergies,
+    clinical.allergies,
+    summary.allergies,
+    summary.criticalAllergies,
+    summed.allergies,
+  ].flatMap(source => (Array.isArray(source) ? source : asText(source).split(',')));
+}
+
+/** Illnesses and critical vitals, each once, however many places name it. */
 export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
-  const { patient, allergies = [], conditions = [], summary = {}, vitals, stayBegan } = sources;
+  const { patient, conditions = [], summary = {}, vitals, stayBegan } = sources;
   const chips = new Map<string, ChartAlertChip>();
   const add = (kind: AlertKind, text: unknown, date?: unknown) => {
     const name = cleanText(asText(text).replace(PICTURES, ''));
-    if (!name || isNoKnownAllergy(name)) return;
+    if (!name) return;
     const id = `${kind}:${name.toLowerCase()}`;
     if (chips.has(id)) return;
     const at = parseFlexibleDate(date);
@@ -78,42 +84,27 @@ export function buildAlertChips(sources: ChipSources): ChartAlertChip[] {
     chips.set(id, { id, label, name, kind, ...(at && { at: at.toISOString() }) });
   };
 
-  for (const entry of allergies)
-    if (isCurrent(entry, entry.clinicalStatus))
-      add(
-        'allergy',
-        firstOf(entry.allergen, entry.name),
-        firstOf(entry.recordedDate, entry.onsetDate, entry.createdAt),
-      );
-  for (const entry of conditions)
-    if (isCurrent(entry, firstOf(entry.status, entry.clinicalStatus)))
-      add(
-        'condition',
-        firstOf(entry.condition, entry.name),
-        firstOf(entry.diagnosedDate, entry.onsetDate, entry.recordedDate, entry.createdAt),
-      );
-
+  const nameOf = (entry: Fields) => asText(firstOf(entry.condition, entry.name));
+  const current = activeRecords(conditions);
+  for (const entry of current)
+    add(
+      'condition',
+      nameOf(entry),
+      firstOf(entry.diagnosedDate, entry.onsetDate, entry.recordedDate, entry.createdAt),
+    );
   const clinical = isRecord(patient.clinical) ? patient.clinical : {};
-  const summed = isRecord(summary.clinicalSummary) ? summary.clinicalSummary : {};
-  const { criticalAllergies, chronicConditions, activeDiagnosis, diagnosis } = summary;
-  for (const source of [
-    patient.allergies,
-    clinical.allergies,
-    summary.allergies,
-    criticalAllergies,
-    summed.allergies,
-  ])
-    for (const name of namesIn(source, ALLERGY_FIELDS)) add('allergy', name);
+  const plain = (name: string) => name.trim().toLowerCase();
+  // What is over stays over, though the patient's own text may still name it.
+  const over = conditions.filter(entry => !current.includes(entry)).map(entry => plain(nameOf(entry)));
   for (const source of [
     patient.chronicConditions,
     clinical.chronicConditions,
-    clinical.diagnosis,
-    chronicConditions,
+    summary.chronicConditions,
     summary.conditions,
-    activeDiagnosis,
-    diagnosis,
   ])
-    for (const name of namesIn(source, CONDITION_FIELDS)) add('condition', name);
+    for (const name of namesIn(source)) if (!over.includes(plain(name))) add('condition', name);
+  for (const source of [clinical.diagnosis, summary.activeDiagnosis, summary.diagnosis])
+    for (const name of namesIn(source)) add('condition', name);
 
   for (const [id, [label, unit]] of Object.entries(VITAL_NAMES) as [VitalSeries, [string, string]][]) {
     const vital = vitals[id];

@@ -4,7 +4,6 @@ import { normalizeUserRoles } from '#core/kit/roles';
 import { PATIENT_UPDATE_FIELDS } from '../../services/patientRecord';
 import type { ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
 import { digitsOf, splitPhone } from '../../shared/phoneNumbers';
-import type { ListedAllergy } from '../healthLists';
 import type { ProfilePatientView } from '../profileView';
 
 const TEXT_FIELDS = [
@@ -126,10 +125,15 @@ export function checkEdit(form: PatientEditForm): EditProblem | undefined {
 
 const same = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
 
-export const allergyChanges = (before: readonly ListedAllergy[], after: readonly string[]) => ({
-  removed: before.filter(each => !after.some(name => same(name, each.name))),
-  added: after.filter(name => !before.some(each => same(name, each.name))),
-});
+/** The list as it is now, with what one person added and without what they took out. */
+export function withListChanges(
+  now: readonly string[],
+  { before, after }: { before: readonly string[]; after: readonly string[] },
+): string[] {
+  const has = (names: readonly string[], name: string) => names.some(each => same(each, name));
+  const kept = now.filter(name => has(after, name) || !has(before, name));
+  return [...kept, ...after].filter((name, at, all) => all.findIndex(each => same(each, name)) === at);
+}
 
 /** A condition that has been saved meanwhile gets its record's identifier, so that it is not saved again. */
 export const withSavedIds = (

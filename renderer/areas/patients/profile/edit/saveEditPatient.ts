@@ -5,8 +5,8 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { patientService } from '../../services/patientService';
 import { diagnosisChanges, type ListedDiagnosis } from '../../shared/diagnosis/listedDiagnosis';
 import { storePatientPhoto } from '../../shared/pendingPhotos';
-import type { ListedAllergy } from '../healthLists';
-import { allergyChanges } from './editRules';
+import { allergyNames } from '../healthLists';
+import { withListChanges } from './editRules';
 
 const PHOTO_WAITS =
   'You’re offline — the photo will upload automatically once you’re back online. The rest of your changes were saved.';
@@ -33,10 +33,22 @@ export async function savePhoto(patientId: string, file: File): Promise<SavedPho
   }
 }
 
-/** A list before and after; left out when it was not loaded or not touched. */
-interface Lists {
-  conditions?: { before: readonly ListedDiagnosis[]; after: readonly ListedDiagnosis[] };
-  allergies?: { before: readonly ListedAllergy[]; after: readonly string[] };
+interface Change<T> {
+  before: readonly T[];
+  after: readonly T[];
+}
+
+/** The allergies that hold; `listed` is what the patient's own list names. */
+export const readAllergies = async (patientId: string, listed: readonly string[], signal?: AbortSignal) =>
+  allergyNames(await patientService.getAllergies(patientId, signal), listed);
+
+/**
+ * The whole list, as the server takes it. What somebody else has added since the dialog was opened stays in it:
+ * only this person's own changes are made.
+ */
+export async function allergiesToSave(patientId: string, change: Change<string>): Promise<string[]> {
+  const now = await readAllergies(patientId, change.before).catch(() => change.before);
+  return withListChanges(now, change);
 }
 
 /** Saves the record's own fields; nothing is sent when none was changed. */
@@ -46,25 +58,18 @@ export async function saveRecord(patientId: string, changes: Fields): Promise<vo
   await patientService.update(patientId, { ...changes, ...(facilityId && { facilityId }) });
 }
 
-/** Saves each entry that was added, removed or coded by itself, and names those that failed. */
-export async function saveLists(patientId: string, { conditions, allergies }: Lists): Promise<string[]> {
+/** Saves each condition that was added, removed or coded by itself, and names those that failed. */
+export async function saveConditions(
+  patientId: string,
+  { before, after }: Change<ListedDiagnosis>,
+): Promise<string[]> {
+  const { removed, added, coded } = diagnosisChanges(before, after);
   const work: [name: string, run: () => Promise<unknown>][] = [];
-  if (conditions) {
-    const { removed, added, coded } = diagnosisChanges(conditions.before, conditions.after);
-    for (const { id = '', name } of removed) work.push([name, () => patientService.deleteCondition(id)]);
-    for (const { name, code } of added)
-      work.push([name, () => patientService.createCondition(patientId, name, code)]);
-    for (const { id = '', name, code = '' } of coded)
-      work.push([name, () => patientService.setConditionCode(id, code)]);
-  }
-  if (allergies) {
-    const { removed, added } = allergyChanges(allergies.before, allergies.after);
-    for (const { id, name } of removed) if (id) work.push([name, () => patientService.deleteAllergy(id)]);
-    for (const name of added) work.push([name, () => patientService.createAllergy(patientId, name)]);
-    // Older records name allergies in a text of their own, which is only ever written as a whole.
-    if (removed.some(({ id }) => !id))
-      work.push(['Allergies', () => patientService.update(patientId, { allergies: allergies.after })]);
-  }
+  for (const { id = '', name } of removed) work.push([name, () => patientService.deleteCondition(id)]);
+  for (const { name, code } of added)
+    work.push([name, () => patientService.createCondition(patientId, name, code)]);
+  for (const { id = '', name, code = '' } of coded)
+    work.push([name, () => patientService.setConditionCode(id, code)]);
   const results = await Promise.allSettled(work.map(([, run]) => run()));
   return work.filter((_, at) => results[at]?.status === 'rejected').map(([name]) => name);
 }

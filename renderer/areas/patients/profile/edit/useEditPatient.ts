@@ -1,13 +1,11 @@
 import { useRef, useState } from 'react';
 import { storageService } from '#core/files/storageService';
-import { expectList } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
-import { distinctNames } from '../../chart/clinicalTexts';
 import { patientService } from '../../services/patientService';
 import { type ListedDiagnosis, listedFromRecords } from '../../shared/diagnosis/listedDiagnosis';
-import { activeRecords, listedAllergies } from '../healthLists';
+import { activeRecords } from '../healthLists';
 import type { ProfilePatientView } from '../profileView';
 import {
   checkEdit,
@@ -17,7 +15,14 @@ import {
   recordChanges,
   withSavedIds,
 } from './editRules';
-import { type SavedPhoto, saveLists, savePhoto, saveRecord } from './saveEditPatient';
+import {
+  allergiesToSave,
+  readAllergies,
+  type SavedPhoto,
+  saveConditions,
+  savePhoto,
+  saveRecord,
+} from './saveEditPatient';
 
 interface EditPatientOptions {
   patientId: string;
@@ -41,12 +46,11 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
   const conditions = useLoaded({
     choice: [patientId],
     load: async signal =>
-      listedFromRecords(activeRecords(expectList(await patientService.getConditions(patientId, signal)))),
+      listedFromRecords(activeRecords(await patientService.getConditions(patientId, signal))),
   });
   const allergies = useLoaded({
     choice: [patientId],
-    load: async signal =>
-      listedAllergies(expectList(await patientService.getAllergies(patientId, signal)), view.allergyNames),
+    load: signal => readAllergies(patientId, view.allergies, signal),
   });
 
   // What a first try has saved must not be saved again.
@@ -67,15 +71,27 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
       if (found) throw new Error(found.message);
       const { key, notice } = await storePhoto();
       const changes = recordChanges(before, form, { canSetCondition });
-      await saveRecord(patientId, { ...changes, ...(key && { profilePhoto: key }) });
+      const list =
+        editedAllergies &&
+        allergies.data &&
+        (await allergiesToSave(patientId, { before: allergies.data, after: editedAllergies }));
+      await saveRecord(patientId, {
+        ...changes,
+        ...(list && { allergies: list }),
+        ...(key && { profilePhoto: key }),
+      });
       setBefore(form);
       setPhoto(null);
-      const failed = await saveLists(patientId, {
-        conditions: newConditions && conditions.data && { before: conditions.data, after: newConditions },
-        allergies: editedAllergies && allergies.data && { before: allergies.data, after: editedAllergies },
-      });
+      if (list) {
+        setAllergies(undefined);
+        await allergies.reload();
+      }
+      const failed =
+        newConditions && conditions.data
+          ? await saveConditions(patientId, { before: conditions.data, after: newConditions })
+          : [];
       if (failed.length > 0) {
-        await Promise.all([conditions.reload(), allergies.reload()]);
+        await conditions.reload();
         throw new Error(`Saved, except for: ${failed.join('; ')}. Please try again.`);
       }
       if (notice) Toast.warning(notice);
@@ -104,7 +120,7 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
     },
     allergies: {
       loaded: allergies,
-      value: editedAllergies ?? distinctNames(allergies.data?.map(each => each.name) ?? []),
+      value: editedAllergies ?? allergies.data ?? [],
       set: setAllergies,
     },
     save,

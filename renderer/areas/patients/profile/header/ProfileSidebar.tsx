@@ -2,11 +2,9 @@ import { Anchor } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { asText } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
-import { Tag } from '#ui/badges/Tag';
 import { PageCard } from '#ui/page/PageCard';
 import { NuicRow } from '../../identity/NuicRow';
 import { formatEstimatedAge } from '../../shared/ageRules';
-import { isNoKnownAllergy } from '../../shared/allergenRules';
 import { GOVERNMENT_IDS } from '../../shared/identityVerification';
 import { languageLabel } from '../../shared/languages';
 import { educationLevelLabel, employmentStatusLabel, maritalStatus } from '../../vocabulary';
@@ -77,16 +75,15 @@ const ProfileRow = ({ label, children }: { label: string; children: ReactNode })
   </div>
 );
 
-interface KnownListProps {
+interface KnownConditionsProps {
   profile: Profile;
-  of: 'allergies' | 'conditions';
   /** What is known of it, from whichever source. */
   children?: ReactNode;
 }
 
 /** A list that decides over treatments: a failed load never reads like "none", nor a part like everything. */
-function KnownList({ profile, of, children }: KnownListProps) {
-  const { identity, record, loading, [of]: list } = profile;
+function KnownConditions({ profile, children }: KnownConditionsProps) {
+  const { identity, record, loading, conditions: list } = profile;
   if (identity.data?.patientId === '') return children || '—';
   const missing = [record, list].filter(part => part.data === undefined);
   if (missing.length === 0) return children || 'None recorded';
@@ -111,20 +108,8 @@ export function ProfileSidebar({ profile, children }: { profile: Profile; childr
   return (
     <aside className="pfp-sidebar" aria-label="About the patient">
       <PageCard title="Health">
-        <ProfileRow label="Allergies">
-          <KnownList profile={profile} of="allergies">
-            {view.allergyNames.length > 0 &&
-              view.allergyNames.map(name => (
-                <Tag key={name} color={isNoKnownAllergy(name) ? 'neutral' : 'critical'}>
-                  {name}
-                </Tag>
-              ))}
-          </KnownList>
-        </ProfileRow>
         <ProfileRow label="Chronic conditions">
-          <KnownList profile={profile} of="conditions">
-            {view.chronicConditions}
-          </KnownList>
+          <KnownConditions profile={profile}>{view.chronicConditions}</KnownConditions>
         </ProfileRow>
         <ProfileRow label="Blood group">{view.bloodGroup || '—'}</ProfileRow>
         <ProfileRow label="Height and weight">{view.heightWeight || '—'}</ProfileRow>

@@ -1,37 +1,37 @@
-import { Button, Textarea, TextInput } from '@mantine/core';
+import { Button, Textarea } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
-import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
+import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { PageCard } from '#ui/page/PageCard';
-import {
-  type TreatmentLogEntry,
-  treatmentLogService,
-  treatmentsOf,
-} from '../../services/treatmentLogService';
+import { InlineForm } from '#ui/record/InlineForm';
+import { type TreatmentLogEntry, treatmentLogService } from '../../services/treatmentLogService';
+import { type PresentVisit, visitLink } from '../../shared/presentVisit';
 
 interface TreatmentLogProps {
   patientId: string;
   user: StoredSessionUser;
+  /** What is given now belongs to it. */
+  visit?: PresentVisit;
   /** Only to be read. */
   readOnly?: boolean;
 }
 
 /** The running list of treatments, each signed by who wrote it. */
-export function TreatmentLog({ patientId, user, readOnly = false }: TreatmentLogProps) {
+export function TreatmentLog({ patientId, user, visit, readOnly = false }: TreatmentLogProps) {
   const [isAdding, setIsAdding] = useState(false);
   const log = useLoaded({
     choice: [patientId],
-    load: async signal =>
-      treatmentsOf(await treatmentLogService.getByPatient(patientId, { page: 1, limit: 50 }, signal)),
+    load: signal => treatmentLogService.getByPatient(patientId, { page: 1, limit: 50 }, signal),
     changes: ['treatment-logs'],
   });
   const remove = useAction(
@@ -64,14 +64,9 @@ export function TreatmentLog({ patientId, user, readOnly = false }: TreatmentLog
       }
     >
       {isAdding && (
-        <TreatmentForm
-          patientId={patientId}
-          onClose={() => setIsAdding(false)}
-          onSaved={() => {
-            setIsAdding(false);
-            void log.reload();
-          }}
-        />
+        <div className="pfp-log-form">
+          <TreatmentForm patientId={patientId} visit={visit} onClose={() => setIsAdding(false)} />
+        </div>
       )}
       <Loaded from={log} failed="The treatment log could not be loaded." empty="No treatments recorded">
         {entries => (
@@ -80,8 +75,7 @@ export function TreatmentLog({ patientId, user, readOnly = false }: TreatmentLog
               <li key={idOf(entry)}>
                 <div className="pfp-log-head">
                   <span>
-                    {formatDateTime(entry.dateTime, 'numeric', '--')} ·{' '}
-                    {entry.officerName || 'Unknown Officer'}{' '}
+                    {formatDateTime(entry.dateTime, 'short', '--')} · {entry.officerName || 'Unknown Officer'}{' '}
                     {entry._isLocal && <Tag color="warning">Waits to be sent</Tag>}
                   </span>
                   {!readOnly && own !== '' && entry.officerId === own && (
@@ -106,55 +100,44 @@ export function TreatmentLog({ patientId, user, readOnly = false }: TreatmentLog
   );
 }
 
-interface TreatmentFormProps {
-  patientId: string;
-  onClose: () => void;
-  onSaved: () => void;
-}
+const NOTHING_GIVEN = { treatmentProvided: '', dateTime: '' };
 
 /** What was given, and when if not just now. */
-function TreatmentForm({ patientId, onClose, onSaved }: TreatmentFormProps) {
-  const [text, setText] = useState('');
-  const [time, setTime] = useState('');
-  const save = useAction(
-    () =>
+function TreatmentForm({
+  patientId,
+  visit,
+  onClose,
+}: Pick<TreatmentLogProps, 'patientId' | 'visit'> & { onClose: () => void }) {
+  const draft = useDraft({
+    first: NOTHING_GIVEN,
+    check: ({ treatmentProvided }) =>
+      treatmentProvided.trim() ? {} : { treatmentProvided: 'Write down what was given.' },
+    save: ({ treatmentProvided, dateTime }) =>
       treatmentLogService.create(patientId, {
-        treatmentProvided: text.trim(),
-        ...(time && { dateTime: new Date(time).toISOString() }),
+        treatmentProvided: treatmentProvided.trim(),
+        dateTime: parseMoment(dateTime)?.toISOString(),
+        ...visitLink(visit),
       }),
-    { failed: 'The treatment could not be saved. Please try again.', onDone: onSaved },
-  );
+    done: 'Treatment recorded',
+    onDone: onClose,
+  });
   return (
-    <form
-      className="pfp-log-form"
-      onSubmit={event => {
-        event.preventDefault();
-        if (text.trim()) void save.run();
-      }}
-    >
-      <ActionError of={save} />
+    <InlineForm draft={draft} submit="Save" onClose={onClose}>
       <Textarea
         label="Treatment provided"
         autosize
         minRows={2}
-        value={text}
-        onChange={event => setText(event.currentTarget.value)}
-        data-autofocus
+        autoFocus
+        mb="sm"
+        {...draft.field('treatmentProvided')}
       />
-      <div className="pfp-log-foot">
-        <TextInput
-          label="Given at"
-          type="datetime-local"
-          value={time}
-          onChange={event => setTime(event.currentTarget.value)}
-        />
-        <Button variant="default" onClick={onClose} disabled={save.busy}>
-          Cancel
-        </Button>
-        <Button type="submit" loading={save.busy} disabled={!text.trim()}>
-          Save
-        </Button>
-      </div>
-    </form>
+      <DateTimeInput
+        label="Given at"
+        description="Left empty: just now"
+        w={280}
+        mb="sm"
+        {...draft.field('dateTime')}
+      />
+    </InlineForm>
   );
 }

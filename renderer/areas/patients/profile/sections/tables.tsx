@@ -4,7 +4,7 @@ import { formatDateTime, formatDay, parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import type { Column } from '#ui/table/tableRules';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
-import { encounterTypeOf } from '../profileView';
+import { encounterTypeOf } from '../../shared/presentVisit';
 import { visitDateOf } from './visitDate';
 
 const TYPES = { IPD: 'Admission', OPD: 'Outpatient', ED: 'Emergency' } as const;
