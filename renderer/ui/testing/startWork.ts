@@ -1,5 +1,6 @@
 import { localCache } from '#core/cache/localCache';
 import { applySettings } from '#core/config/settings';
+import { raise } from '#core/events/windowEvents';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
 import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
@@ -9,6 +10,8 @@ import { openWorld } from '#servers/kit/testWorld';
 
 /** A fresh world with the sample hospital, and this page as somebody's who has just signed in: "frontdesk". */
 export async function startWork(role: string) {
+  // Whoever worked in the test before takes along what the page kept for them.
+  raise('velto:logout');
   localStorage.clear();
   sessionStorage.clear();
   // What an earlier test wrote without its server must not reach this one's.

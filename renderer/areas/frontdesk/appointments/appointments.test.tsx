@@ -73,7 +73,7 @@ test('a list that cannot be loaded says so and is no empty day; who comes second
 
   await world.put('ehr', 'appointments', [{ _id: 'ada', status: 'in_progress' }]);
   await row.getByRole('button', { name: 'No Show: Ada Lowe' }).click();
-  await expect.element(page.getByRole('alert')).toHaveTextContent(/^Could not mark as no-show: /);
+  await expect.element(page.getByRole('alert')).toHaveTextContent(/^Ada Lowe. Could not mark as no-show: /);
   await expect.element(row).toHaveTextContent('In Progress');
 });
 

@@ -67,7 +67,7 @@ test('typing searches once; pages and filters begin anew together', async () => 
 test('a refused removal keeps the patient and says why; the next one takes them off the list', async () => {
   await open('opd');
   await expect.element(page.getByRole('grid', { name: 'Patients' })).toBeVisible();
-  const name = rows()[1]?.querySelector('.ui-person-name .ui-cut')?.textContent ?? '';
+  const name = rows()[1]?.querySelector('.ui-person-name > span')?.textContent ?? '';
   const row = page.getByRole('row').filter({ hasText: name });
   const remove = async () => {
     await page.getByRole('button', { name: `More actions for ${name}` }).click();
