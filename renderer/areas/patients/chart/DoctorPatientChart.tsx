@@ -11,6 +11,7 @@ import type { ChartPatient } from './chartTypes';
 import { ChartHeader } from './header/ChartHeader';
 import { type ConditionChange, ConditionPicker } from './header/ConditionPicker';
 import { DepartmentConsultationRequestModal } from './laterViews';
+import { useBarHeight } from './useBarHeight';
 import { usePatientChart } from './usePatientChart';
 import '../profile/profile.css';
 import './chart.css';
@@ -64,7 +65,15 @@ function Chart(props: DoctorPatientChartProps) {
     void chart.latest.reload();
     void chart.history.reload();
   };
-  const groups = chartSections({ chart, readOnly, canPublish, onAddVitals: setMeasured, onUnsaved });
+  const groups = chartSections({
+    chart,
+    readOnly,
+    canPublish,
+    onAddVitals: setMeasured,
+    onShow: show,
+    onUnsaved,
+  });
+  const body = useBarHeight();
 
   return (
     <>
@@ -93,6 +102,7 @@ function Chart(props: DoctorPatientChartProps) {
         )}
       </ChartHeader>
       <Tabs
+        ref={body}
         className="pd-body"
         classNames={{ list: 'pd-nav', tab: 'pd-tab', panel: 'pd-panel' }}
         orientation="vertical"

@@ -8,6 +8,7 @@ import {
   patientSummaryOf,
   primaryDiagnosisText,
   recentProcedureText,
+  visitReasonText,
 } from './clinicalTexts';
 import { allergiesNamedBy, buildAlertChips } from './header/alertChips';
 
@@ -121,6 +122,9 @@ test('diagnosis and procedure come from the newest record that names one', () =>
   ];
   expect(primaryDiagnosisText(records)).toBe('Malaria');
   expect(recentProcedureText(records)).toBe('Lumbar puncture');
+  // Why somebody came is nothing that was done for them.
+  expect(recentProcedureText([{ reason: 'Back pain' }])).toBe('');
+  expect(visitReasonText([{ reason: '' }, { reason: 'Back pain' }])).toBe('Back pain');
 });
 
 test('the vitals line falls back from readings to the summary and the list row', () => {

@@ -41,13 +41,14 @@ interface SectionOptions {
   readOnly: boolean;
   canPublish: boolean;
   onAddVitals: (tab: VitalCard['tab']) => void;
+  onShow: (section: string) => void;
   /** Told which sections hold something that closing the chart would lose. */
   onUnsaved: (section: 'notes' | 'body-maps') => (isUnsaved: boolean) => void;
 }
 
 /** The chart's sections in groups: the record, what was ordered, and what is done for the patient. */
 export function chartSections(options: SectionOptions): ChartSection[][] {
-  const { chart, readOnly, canPublish, onAddVitals, onUnsaved } = options;
+  const { chart, readOnly, canPublish, onAddVitals, onShow, onUnsaved } = options;
   const { patientId, patient, name, visit } = chart;
   const who = { patientId, patientName: name };
   const user = getCurrentUser();
@@ -56,7 +57,9 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
       {
         id: 'overview',
         label: 'Overview',
-        draw: () => <ChartOverview chart={chart} onAddVitals={readOnly ? undefined : onAddVitals} />,
+        draw: () => (
+          <ChartOverview chart={chart} onAddVitals={readOnly ? undefined : onAddVitals} onShow={onShow} />
+        ),
       },
       { id: 'visits', label: 'Visits', draw: () => <VisitsTab chart={chart} /> },
       {

@@ -79,19 +79,24 @@ export const primaryDiagnosisText = (records: readonly Fields[]): string =>
     ...asList(record.diagnoses).map(item => fieldOf(item, 'diagnosisText', 'diagnosis', 'name', 'label')),
   ]);
 
-/** What was last done for the patient, else why they last came. */
+/** Why the patient came, as the newest record that says it. */
+export const visitReasonText = (records: readonly Fields[]): string =>
+  firstInRecords(records, record => [
+    ...asList(record.chiefComplaints).map(item =>
+      fieldOf(item, 'description', 'category', 'chiefComplaint', 'complaint'),
+    ),
+    record.reason,
+    record.chiefComplaint,
+  ]);
+
+/** What was last done for the patient. */
 export const recentProcedureText = (records: readonly Fields[]): string =>
   firstInRecords(records, record => [
     record.recentProcedure,
     record.procedure,
     record.procedureName,
     record.primaryProcedure,
-    ...asList(record.chiefComplaints).map(item =>
-      fieldOf(item, 'description', 'category', 'chiefComplaint', 'complaint'),
-    ),
     ...asList(record.procedures).map(item => fieldOf(item, 'procedureName', 'name', 'label', 'type')),
-    record.reason,
-    record.chiefComplaint,
   ]);
 
 const partsOf = (parts: readonly (readonly [name: string, value: unknown, unit?: string])[]): string =>

@@ -65,6 +65,7 @@ export function usePatientChart(row: ChartPatient) {
     'encounters',
   ]);
   const notes = usePiece(patientId, loadNotes, ['patient-notes']);
+  const results = usePiece(patientId, patientService.getMedicalLabResults, ['lab-results']);
   const medicines = usePiece(patientId, loadMedicationOrders, ['medications']);
   const summary = usePiece(
     patientId,
@@ -118,6 +119,7 @@ export function usePatientChart(row: ChartPatient) {
     visits,
     notes,
     medicines,
+    results,
     summary,
     allergies,
     allergyState,

@@ -1,5 +1,6 @@
 import { Skeleton } from '@mantine/core';
 import { firstOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import { Oldness } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -10,30 +11,33 @@ import {
   cleanText,
   currentMedicationsText,
   latestVitalsText,
-  medicationListText,
   primaryDiagnosisText,
   recentProcedureText,
+  visitReasonText,
 } from '../clinicalTexts';
 import type { PatientChartData } from '../usePatientChart';
 import { resolveVisitDateTime } from '../visits/visitRows';
+import { ChartNow } from './ChartNow';
 import { VitalsSection } from './VitalsSection';
 
 interface ChartOverviewProps {
   chart: PatientChartData;
   onAddVitals?: (tab: VitalCard['tab']) => void;
+  /** Opens another section. */
+  onShow: (section: string) => void;
 }
 
 const NOT_LOADED = 'Could not be loaded';
 
-/** The patient in short, and the vitals. */
-export function ChartOverview({ chart, onAddVitals }: ChartOverviewProps) {
-  const { patient, allergies, conditions, latest, history, visits, medicines, summary, vitals } = chart;
+/** The patient in short: why they are here, how they are, and what is done about it. */
+export function ChartOverview({ chart, onAddVitals, onShow }: ChartOverviewProps) {
+  const { patient, allergies, conditions, latest, history, visits, medicines, summary, vitals, visit } =
+    chart;
   const records = newestFirst(visits.data?.rows ?? [], resolveVisitDateTime);
-  const sources = { orders: medicines.data, summary: summary.data, visits: records };
   const told = (text: unknown) => cleanText(text);
   const isPartly = [visits, summary].some(source => source.error && source.data === undefined);
   const waits = visits.loading || summary.loading;
-  const facts: [label: string, value: string, waits: boolean, failed: boolean, title?: string][] = [
+  const facts: [label: string, value: string, waits: boolean, failed: boolean][] = [
     [
       'Primary diagnosis',
       firstOf(
@@ -44,20 +48,29 @@ export function ChartOverview({ chart, onAddVitals }: ChartOverviewProps) {
       waits,
       isPartly,
     ],
+    ['Reason for the last visit', visitReasonText(records), waits, isPartly],
     [
       'Recent procedure',
       firstOf(told(summary.data?.recentProcedure), recentProcedureText(records)) ?? '',
       waits,
       isPartly,
     ],
-    [
-      'Current medications',
-      currentMedicationsText(sources),
-      medicines.loading,
-      Boolean(medicines.error) && medicines.data === undefined,
-      medicationListText(sources),
-    ],
   ];
+  if (visit?.began)
+    facts.unshift([
+      visit.type === 'inpatient' ? 'Admitted' : 'Arrived',
+      formatDateTime(visit.began, 'short'),
+      false,
+      false,
+    ]);
+  // Without the orders, at least what others have written of them.
+  if (medicines.error && medicines.data === undefined)
+    facts.push([
+      'Current medications',
+      currentMedicationsText({ summary: summary.data, visits: records }),
+      waits,
+      true,
+    ]);
   const vitalsText = latestVitalsText(vitals, summary.data, patient);
   // Readings have tiles of their own below; a text is all that some records have.
   if (Object.keys(vitals).length === 0 && vitalsText !== 'N/A')
@@ -75,24 +88,23 @@ export function ChartOverview({ chart, onAddVitals }: ChartOverviewProps) {
         <ChartTrouble
           of={[
             ['visits', visits],
-            ['medicines', medicines],
             ['clinical summary', summary],
           ]}
         />
         <dl className="pd-summary">
-          {facts.map(([label, value, isLoading, isFailed, title]) => {
+          {facts.map(([label, value, isLoading, isFailed]) => {
             const isEmpty = !value || value === 'N/A';
             return (
               <div key={label}>
                 <dt>{label}</dt>
-                <dd title={title || undefined}>
+                <dd>
                   {isLoading && isEmpty ? (
                     <Skeleton height={14} width="70%" />
                   ) : isEmpty ? (
                     isFailed ? (
                       NOT_LOADED
                     ) : (
-                      'N/A'
+                      'None recorded'
                     )
                   ) : (
                     value
@@ -104,6 +116,7 @@ export function ChartOverview({ chart, onAddVitals }: ChartOverviewProps) {
         </dl>
       </PageCard>
       <VitalsSection chart={chart} onAdd={onAddVitals} />
+      <ChartNow chart={chart} onShow={onShow} />
     </>
   );
 }
