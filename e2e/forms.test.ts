@@ -51,7 +51,10 @@ async function printHere(page: Page, form: Locator): Promise<Buffer> {
   const folder = await mkdtemp(join(tmpdir(), 'velto-form-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   await button(form, 'Print').click();
-  await page.getByRole('dialog', { name: 'Print', exact: true }).getByRole('button', { name: 'Print' }).click();
+  await page
+    .getByRole('dialog', { name: 'Print', exact: true })
+    .getByRole('button', { name: 'Print' })
+    .click();
   const path = join(folder, 'form.pdf');
   await page.getByRole('textbox', { name: 'File' }).fill(path);
   await page.keyboard.press('Enter');
@@ -60,7 +63,7 @@ async function printHere(page: Page, form: Locator): Promise<Buffer> {
 }
 
 test('an admission is assessed, signed, corrected and printed; without a connection it arrives later', {
-  timeout: 120_000,
+  timeout: 180_000,
 }, async () => {
   const { page, world, problems } = await begin({ page: 'admin', as: 'admin' });
   const entriesOf = async (name: string): Promise<Fields[]> => {

@@ -156,7 +156,7 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
           </>
         )}
         {isSigned && (
-          <Text size="sm" c="dimmed">
+          <Text size="sm" c="gray.7">
             Signed off — further findings go on the continuation sheet
           </Text>
         )}

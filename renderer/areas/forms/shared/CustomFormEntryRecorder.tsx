@@ -84,7 +84,8 @@ export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
       definition={data.definition}
       context={data.context}
       patientId={patientId}
-      initialValues={recorder.answers}
+      initialValues={entry?.data}
+      enteredValues={recorder.entered}
       earlier={{ ...others, present: entry?.id }}
       readOnly={mode === 'view'}
       foot={mode === 'view' && <Steps recorder={recorder} onClose={onClose} />}

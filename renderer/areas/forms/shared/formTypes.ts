@@ -60,7 +60,9 @@ export interface CustomFormRendererProps {
   facilityId?: string;
   /** Answers to begin with: an entry that is corrected or looked at. */
   initialValues?: FormAnswers | null;
-  /** The same for the rows of repeating sections, by the section's key. */
+  /** Entered earlier and not saved yet, such as a draft: laid over the others, and guarded like what is typed now. */
+  enteredValues?: FormAnswers | null;
+  /** Rows to begin with, of repeating sections, by the section's key. */
   initialRows?: Readonly<Record<string, readonly FormRow[]>>;
   /** Shows the answers without inputs to change them. */
   readOnly?: boolean;

@@ -201,8 +201,7 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
     said,
     reason,
     setReason,
-    /** What the form begins with. */
-    answers: typed && mode === 'amend' ? { ...entry?.data, ...given(typed) } : entry?.data,
+    entered: typed && mode === 'amend' ? given(typed) : undefined,
     open: (id: string) => show(id, ''),
     amend: () => {
       setSaid('');

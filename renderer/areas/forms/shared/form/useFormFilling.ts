@@ -38,7 +38,13 @@ const newKey = () => `row-${Date.now()}-${Math.random().toString(36).slice(2, 8)
 interface Filling
   extends Pick<
     CustomFormRendererProps,
-    'initialValues' | 'initialRows' | 'check' | 'onValuesChange' | 'patientId' | 'admissionId'
+    | 'initialValues'
+    | 'enteredValues'
+    | 'initialRows'
+    | 'check'
+    | 'onValuesChange'
+    | 'patientId'
+    | 'admissionId'
   > {
   definition: ClinicalFormDefinition;
   context?: ClinicalFormContext | null;
@@ -50,7 +56,7 @@ export function useFormFilling(props: Filling) {
   const prefill = context?.prefill;
   const [known, setKnown] = useState(prefill);
   const [start, setStart] = useState<FormAnswers>(() => ({ ...prefill, ...initialValues }));
-  const [answers, setAnswers] = useState(start);
+  const [answers, setAnswers] = useState(() => ({ ...start, ...props.enteredValues }));
   const [startRows, setStartRows] = useState(initialRows);
   const [rows, setRows] = useState(initialRows);
   const [errors, setErrors] = useState<Readonly<Record<string, string>>>({});

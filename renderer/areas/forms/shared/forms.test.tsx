@@ -1,0 +1,210 @@
+import { Button } from '@mantine/core';
+import type { ReactNode } from 'react';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { Fields } from '#core/kit/answers';
+import { db } from '#core/offline/database';
+import { processSyncQueue } from '#core/offline/syncEngine';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { customFormsService } from '../services/customFormsService';
+import { defineForm } from '../services/formDefinition';
+import { refreshCustomFormsCache } from '../services/offlineForms';
+import { ClinicalFormPanel } from './ClinicalFormPanel';
+import { ContinuationSheetPanel } from './ContinuationSheetPanel';
+import { CustomFormEntryRecorder } from './CustomFormEntryRecorder';
+import { useRequiredFormsCheck } from './useRequiredFormsCheck';
+
+let world: Awaited<ReturnType<typeof startWork>>['world'];
+let work: Awaited<ReturnType<typeof startWork>>;
+let stay: Fields & { _id: string; patientId: string };
+
+beforeEach(async () => {
+  await db.genericCache.clear();
+  work = await startWork('nurse');
+  world = work.world;
+  const stays = await world.records<typeof stay>('ehr', 'encounters');
+  stay = stays.find(each => each.type === 'IPD' && each.status === 'active')!;
+});
+afterEach(() => world.close());
+
+const show = (content: ReactNode) => render(<VeltoProvider>{content}</VeltoProvider>);
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const entriesOf = async (table: string) =>
+  (await world.records<Fields>('ehr', table)).filter(({ patientId }) => patientId === stay.patientId);
+const down = () => world.fail({ server: 'ehr', mode: 'down' });
+
+test('a built-in form is filled, and an answer that was taken back leaves its column', async () => {
+  const panel = (
+    <ClinicalFormPanel formCode="nursing_admission" patientId={stay.patientId} admissionId={stay._id} />
+  );
+  // Without the list of entries nobody knows whether there is one.
+  await world.fail({
+    server: 'ehr',
+    mode: 'status',
+    status: 500,
+    path: 'NURSING_ADMISSION/instances',
+    times: 1,
+  });
+  await show(panel);
+  await expect.element(page.getByText('Could not load this form')).toBeVisible();
+  await button('Try again').click();
+  await page.getByLabelText('Arrived on the ward').fill('010120261015');
+  await page.getByLabelText('Reason for admission').fill('Fever');
+  await page.getByLabelText('Kept by the ward').fill('A watch');
+  await button('Save').click();
+  await page.getByRole('alert').getByRole('button', { name: 'Consciousness' }).click();
+  await userEvent.keyboard(' ');
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, method: 'POST', times: 1 });
+  await button('Save').click();
+  await expect.element(page.getByText('Made to fail with 422')).toBeVisible();
+  await button('Save').click();
+  await expect.element(page.getByText('A watch')).toBeVisible();
+
+  await button('Amend').click();
+  await page.getByLabelText('Kept by the ward').fill('');
+  await button('Save').click();
+  await expect.element(button('Amend')).toBeVisible();
+  expect(
+    (await entriesOf('clinical-form-entries')).filter(({ formCode }) => formCode === 'NURSING_ADMISSION'),
+  ).toMatchObject([{ complaint: 'Fever', state: { consciousness: 'alert' }, belongings: null }]);
+  await button('Sign off').click();
+  await expect.element(page.getByText(/^Signed off — further findings/)).toBeVisible();
+  await expect.element(button('Amend')).not.toBeInTheDocument();
+  expect(await seriousFindings()).toEqual([]);
+});
+
+test('notes and corrections written without a connection stay on the sheet, and nothing is rewritten', async () => {
+  await show(<ContinuationSheetPanel patientId={stay.patientId} currentUserId={work.user.id} />);
+  const first = page.getByText('Admitted with fever for three days. Blood film and full blood count taken.');
+  await expect.element(first).toBeVisible();
+  await down();
+  await page.getByLabelText('Designation').fill('Nurse');
+  await page.getByLabelText('New entry').fill('Slept well.');
+  await button('Add entry').click();
+  await expect.element(page.getByText('Slept well.')).toBeVisible();
+  await button('Add addendum').first().click();
+  await page.getByLabelText('Addendum', { exact: true }).fill('Two days, says her mother.');
+  await button('Save addendum').click();
+  await expect.element(page.getByText('Two days, says her mother.')).toBeVisible();
+  await expect.element(first).toBeVisible();
+
+  await world.heal();
+  await processSyncQueue({ force: true });
+  const entries = await entriesOf('clinical-form-entries');
+  const [admitted] = entries.filter(({ content }) => String(content).startsWith('Admitted'));
+  expect(entries.filter(({ authorDesignation }) => authorDesignation === 'Nurse')).toMatchObject([
+    { content: 'Slept well.', isSigned: false },
+    { content: 'Two days, says her mother.', isAddendum: true, parentEntryId: admitted?._id },
+  ]);
+});
+
+const once = defineForm({
+  formCode: 'CF_ONCE',
+  formName: 'Consent',
+  sections: [
+    {
+      key: 's',
+      title: 'Consent',
+      fields: [
+        { code: 'given', label: 'Consent given by', type: 'text', required: true },
+        { code: 'note', label: 'Note', type: 'text' },
+      ],
+    },
+  ],
+});
+
+test('a form that is filled already is opened, and what was entered for it is not lost', async () => {
+  const place = { touchpoint: 'patient.chart', placementId: 'p1', frequency: 'once_per_patient' };
+  const form = {
+    formCode: 'CF_ONCE',
+    name: 'Consent',
+    status: 'active',
+    currentVersion: 1,
+    versions: [once],
+  };
+  await world.put('ehr', 'custom-forms', [
+    { ...form, _id: 'once', placements: [place], facilityId: work.facilityId },
+  ]);
+  await customFormsService.record('CF_ONCE', {
+    patientId: stay.patientId,
+    touchpoint: 'patient.chart',
+    data: { given: 'Her mother' },
+  });
+  const recorder = {
+    formCode: 'CF_ONCE',
+    formName: 'Consent',
+    patientId: stay.patientId,
+    ctx: { touchpoint: 'patient.chart' },
+    onClose: vi.fn(),
+  };
+  await show(<CustomFormEntryRecorder {...recorder} />);
+  await page.getByLabelText('Consent given by').fill('Herself');
+  await button('Save').click();
+  await expect.element(page.getByText(/^This form is already filled for this visit/)).toBeVisible();
+  await expect.element(page.getByText('Her mother')).toBeVisible();
+  await button('Amend').click();
+  await expect.element(page.getByLabelText('Consent given by')).toHaveValue('Herself');
+  await button('Close').first().click();
+  await button('Keep editing').click();
+  expect(recorder.onClose).not.toHaveBeenCalled();
+  expect(await seriousFindings()).toEqual([]);
+});
+
+function Leaving({ onLeave }: { onLeave: () => void }) {
+  const forms = useRequiredFormsCheck();
+  const encounter = { patientId: stay.patientId, encounterId: stay._id, encounterType: 'IPD' };
+  return (
+    <>
+      <Button onClick={() => forms.check(encounter, onLeave)}>Leave</Button>
+      {forms.dialog}
+    </>
+  );
+}
+
+test('missing forms are named before a stay ends; where they could not be checked it goes on and says so', async () => {
+  const places = [{ touchpoint: 'ipd.nursing', requirement: 'required', frequency: 'once_per_encounter' }];
+  const form = {
+    formCode: 'CF_ONCE',
+    name: 'Consent',
+    status: 'active',
+    currentVersion: 1,
+    versions: [once],
+  };
+  await world.put('ehr', 'custom-forms', [
+    { ...form, _id: 'once', placements: places, facilityId: work.facilityId },
+  ]);
+  const onLeave = vi.fn();
+  await show(<Leaving onLeave={onLeave} />);
+  await button('Leave').click();
+  await expect.element(page.getByText('Consent — Nursing')).toBeVisible();
+  await button('Go back and fill them').click();
+  expect(onLeave).not.toHaveBeenCalled();
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/fill/required' });
+  await button('Leave').click();
+  await expect.element(page.getByText(/^The required forms could not be checked/)).toBeVisible();
+  expect(onLeave).toHaveBeenCalledOnce();
+});
+
+test('the device offers the forms of the facility when the server is out of reach, each facility its own', async () => {
+  const place = { touchpoint: 'patient.chart', patientId: stay.patientId };
+  await expect(down().then(() => customFormsService.available(place))).rejects.toThrow();
+  await world.heal();
+  const online = await customFormsService.available(place);
+  await refreshCustomFormsCache();
+  await down();
+  const offline = await customFormsService.available({ ...place, encounterType: 'IPD' });
+  expect(offline).toMatchObject({ offline: true, requiredMissing: [] });
+  expect(offline.forms.map(({ formCode }) => formCode)).toEqual(online.forms.map(({ formCode }) => formCode));
+  const context = await customFormsService.formContext('CF_HEAD_INJURY', { patientId: stay.patientId });
+  expect(context).toMatchObject({ patient: { id: stay.patientId }, admission: { wardName: stay.ward } });
+
+  await world.heal();
+  await refreshCustomFormsCache({ force: true });
+  const asked = (await world.requests('ehr')).filter(({ path }) => path.endsWith('/offline-bundle'));
+  expect(asked.at(-1)?.query.since).toContain('CF_HEAD_INJURY');
+  localStorage.setItem('velto_facility_id', 'another');
+  expect(await refreshCustomFormsCache()).toBeNull();
+});
