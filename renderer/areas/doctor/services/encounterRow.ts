@@ -1,0 +1,170 @@
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { ageOf, type DateValue } from '#core/kit/dates';
+import { daysOfPeriod } from '#core/kit/periods';
+
+/** A patient as a doctor's lists show one, whatever shape the server sent. Every field is there. */
+export interface EncounterRow {
+  /** The patient's record; without one, the row's own identifier. */
+  _id: string;
+  /** The row's own identifier: an encounter, a stay, a visit. */
+  id: string;
+  name: string;
+  /** The number that people read. */
+  patientId: string;
+  age: string;
+  type: 'IPD' | 'OPD' | 'ED';
+  condition: string;
+  encounterDate: string | null;
+  isDeceased: boolean;
+  deceasedDate: string | null;
+  state: string;
+  avatar: string | null;
+  city: string;
+  gender: string;
+  ward: string;
+  bed: unknown;
+  encounterStatus: string;
+  patientUUID: string;
+  encounterId: string;
+  admissionId: string;
+  emergencyVisitId: string;
+  edStatus: string;
+  dischargeReady: boolean;
+  hasPendingLabs: boolean;
+  acuityScore: number | null;
+  nextAction: string;
+  pendingItems: string[];
+  careRole: string | null;
+  isUnknownPatient: boolean;
+  isRecent: boolean;
+  clinical: Fields;
+}
+
+const EMERGENCY = ['ED', 'EMERGENCY', 'EMERGENCY_VISIT'];
+/** People read these numbers; the servers' paths take none of them. */
+const isPlatformNumber = (text: string) => text.toUpperCase().startsWith('VEL-');
+
+/** The first value that says anything: zero and `false` don't. */
+const firstPresent = (...values: unknown[]): unknown => values.find(Boolean);
+const text = (...values: unknown[]): string => asText(firstPresent(...values));
+const textOrNull = (...values: unknown[]): string | null => text(...values) || null;
+const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
+
+function recordIdOf(source: Fields): string {
+  const patient = inside(source.patient);
+  const { patientUUID, patientUuid, patientId, _id, id } = source;
+  const candidates = [patient._id, patient.id, patientUUID, patientUuid, patientId, _id, id];
+  const found = candidates.find(each => typeof each === 'string' && each && !isPlatformNumber(each));
+  return text(found, patientId, patient._id, patient.id);
+}
+
+function ageText({ age, dateOfBirth, dob }: Fields): string {
+  const given = text(age);
+  if (given) return /year/i.test(given) ? given : `${given} Years`;
+  const years = ageOf(firstPresent(dateOfBirth, dob) as DateValue);
+  return years === undefined || years > 150 ? 'N/A' : `${years} Years`;
+}
+
+/** "BP 118/76 · HR 72 · SpO2 97% · Temp 36.8", or "--": a reading, and a snapshot for what it lacks. */
+export function formatVitalsBrief(vitals: unknown, snapshot?: unknown): string {
+  if (typeof vitals === 'string' && vitals.trim()) return vitals.trim();
+  const reading = inside(vitals);
+  const former = inside(snapshot);
+  const parts: [name: string, value: unknown][] = [
+    ['BP', reading.bloodPressure ?? reading.bp ?? former.bp ?? former.bloodPressure],
+    ['HR', reading.heartRate ?? reading.hr ?? former.hr ?? former.heartRate],
+    ['SpO2', reading.spo2 ?? former.spo2],
+    ['Temp', reading.temperature ?? reading.temp ?? former.temp ?? former.temperature],
+  ];
+  const written = parts
+    .map(([name, value]) => [name, asText(value)] as const)
+    .filter(([, value]) => value !== '')
+    .map(([name, value]) => `${name} ${value}${name === 'SpO2' && !value.includes('%') ? '%' : ''}`);
+  return written.join(' · ') || '--';
+}
+
+function clinicalOf(source: Fields): Fields {
+  if (source.clinical) return inside(source.clinical);
+  return {
+    diagnosis: firstPresent(source.activeDiagnosis, source.diagnosis) ?? '--',
+    medications: firstPresent(source.currentMedications, source.medications) ?? '--',
+    procedure: firstPresent(source.recentProcedure, source.procedure) ?? '--',
+    vitals: formatVitalsBrief(source.vitals, source.vitalsSnapshot),
+    pastClinic: source.pastClinic || '--',
+    pastMedications: source.pastMedications || '--',
+  };
+}
+
+function pendingOf(items: unknown): string[] {
+  if (Array.isArray(items)) return items.map(asText).filter(Boolean);
+  return items ? [asText(items)] : [];
+}
+
+/** Census rows, worklist entries, stays, visits and patients as one kind of row. It never fails. */
+export function normalizeDashboardPatient(source: Fields): EncounterRow {
+  const patient = inside(source.patient);
+  const encounter = inside(source.encounter);
+  const admission = inside(source.admission);
+  const emergency = inside(source.emergencyVisit);
+  const place = inside(source.bedAssignment);
+
+  const kind = text(source.type, source.patientType, source.encounterType).toUpperCase();
+  const isEmergency = EMERGENCY.includes(kind);
+  const recordId = recordIdOf(source);
+  const encounterId = text(source.encounterId, encounter._id, encounter.id, source.id);
+  const fullName = `${text(source.firstName)} ${text(source.lastName)}`.trim();
+
+  return {
+    _id: recordId || text(source.id, source._id),
+    id: text(source.id, source._id),
+    name: text(source.patientName, source.name, fullName) || 'Unknown',
+    patientId: text(source.mrn, source.veltoId, source.patientId, source.id) || 'N/A',
+    age: ageText(source),
+    type: kind === 'IPD' ? 'IPD' : isEmergency ? 'ED' : 'OPD',
+    condition: text(source.condition, source.status) || 'Stable',
+    encounterDate: textOrNull(source.date),
+    isDeceased:
+      source.isDeceased === true ||
+      patient.isDeceased === true ||
+      Boolean(source.deceasedDate || patient.deceasedDate),
+    deceasedDate: textOrNull(source.deceasedDate, patient.deceasedDate),
+    state: text(source.state, source.admissionStatus, source.status) || 'N/A',
+    avatar: textOrNull(source.profilePhoto, source.profilePicture, source.avatar, source.photo),
+    city: text(source.city, source.village, source.location),
+    gender: text(source.gender),
+    ward: text(source.ward, place.ward),
+    bed: firstPresent(source.bed, place.bed, source.bedAssignment) ?? null,
+    encounterStatus: text(source.status),
+    patientUUID: recordId,
+    encounterId,
+    admissionId: text(source.admissionId, admission._id, admission.id),
+    emergencyVisitId: text(
+      source.emergencyVisitId,
+      emergency._id,
+      emergency.id,
+      isEmergency ? encounterId : '',
+    ),
+    edStatus: text(emergency.status, source.edStatus, isEmergency ? source.status || 'arrived' : ''),
+    dischargeReady: source.dischargeReady === true,
+    hasPendingLabs: source.hasPendingLabs === true,
+    acuityScore: typeof source.acuityScore === 'number' ? source.acuityScore : null,
+    nextAction: text(source.nextAction),
+    pendingItems: pendingOf(source.pendingItems),
+    careRole: textOrNull(source.careRole, source.care_role),
+    isUnknownPatient: source.isUnknownPatient === true,
+    isRecent: source.isRecent === true,
+    clinical: clinicalOf(source),
+  };
+}
+
+/** The filters of a census request for a chosen period: everything, or its days. */
+export function periodToCensusParams(period: string): {
+  recentDays: number;
+  startDate?: string;
+  endDate?: string;
+} {
+  const days = daysOfPeriod(period);
+  return { recentDays: 36_500, ...(days && { startDate: days.start, endDate: days.end }) };
+}
+
+export const rowIdOf = (row: Pick<EncounterRow, '_id' | 'id'>): string => asText(firstOf(row._id, row.id));
