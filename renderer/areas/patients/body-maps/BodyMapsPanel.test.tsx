@@ -115,7 +115,9 @@ test('a burn map shows its figures while it is shaded, and the server works them
   await expect.element(page.getByText('11.3% TBSA burned (preview)')).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
   const hourAgo = new Date(Date.now() - 3_600_000 - new Date().getTimezoneOffset() * 60_000);
-  await page.getByLabelText('Time of burn').fill(hourAgo.toISOString().slice(0, 16));
+  const [year, month, day, time] = hourAgo.toISOString().split(/[-T.]/);
+  const typed = `${day}${month}${year}${time!.replace(':', '').slice(0, 4)}`;
+  await page.getByRole('textbox', { name: 'Time of burn' }).fill(typed);
 
   await world.fail({ mode: 'down' });
   await button('Save map').click();

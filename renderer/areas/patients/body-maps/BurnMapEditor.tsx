@@ -1,6 +1,7 @@
 import { CloseButton, Group, NativeSelect, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { useAction } from '#ui/data/useAction';
+import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import type { BurnRegion } from '../services/bodyMap';
 import { bodyMapsService } from '../services/bodyMapsService';
 import {
@@ -17,7 +18,7 @@ import { burnReferralFlags, computeTbsa, parklandPlan, regionPercent } from '../
 import { AgeBandChooser } from './AgeBandChooser';
 import type { MapEditorProps } from './BodyMarksEditor';
 import { BurnSummaryPanel } from './BurnSummaryPanel';
-import { burnMap, burnProblem, localMinute, mapSaveError } from './bodyMapDraft';
+import { burnMap, burnProblem, isPossibleWeight, localMinute, mapSaveError } from './bodyMapDraft';
 import { DepthKey, DepthSwatch } from './DepthKey';
 import { EditorFrame } from './EditorFrame';
 
@@ -47,7 +48,8 @@ export function BurnMapEditor({
   const knownBand = baseMap?.ageGroup ?? ageGroup;
   const band = knownBand ?? chosenBand;
   const draft = { regions, burnTime, weight };
-  const kilograms = Number(weight) || null;
+  // A weight that can't be saved gives no plan either: grams typed as kilograms would be litres of fluid.
+  const kilograms = isPossibleWeight(weight) ? Number(weight) : null;
   const totals = computeTbsa(regions, band);
 
   const save = useAction(
@@ -141,15 +143,13 @@ export function BurnMapEditor({
         totals={totals}
         plan={parklandPlan(totals.tbsaPercent, kilograms, burnTime, band)}
         flags={burnReferralFlags(regions, totals)}
-        missing={[kilograms && kilograms > 0 ? [] : 'weight', burnTime ? [] : 'burnTime'].flat()}
+        missing={[kilograms ? [] : 'weight', burnTime ? [] : 'burnTime'].flat()}
         band={band}
         isPreview
       />
       <Group grow align="start">
-        <TextInput
+        <DateTimeInput
           label="Time of burn"
-          type="datetime-local"
-          max={localMinute(Date.now())}
           value={burnTime}
           onChange={event => setBurnTime(event.target.value)}
         />

@@ -1,7 +1,8 @@
 import { Button, Textarea, Title } from '@mantine/core';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import type { Action } from '#ui/data/useAction';
+import { holdsRefusedEntry } from '#ui/inputs/typedEntry';
 import type { BodyMapKind } from '../services/bodyMap';
 import { BODY_MAP_KINDS } from '../services/bodyRegions';
 import './body-maps.css';
@@ -25,9 +26,13 @@ interface EditorFrameProps {
 /** What both editors share: the title, the figures with their details beside them, the notes and the buttons. */
 export function EditorFrame(props: EditorFrameProps) {
   const { kind, isUpdate, save } = props;
+  const editor = useRef<HTMLElement>(null);
+  const submit = () => {
+    if (editor.current && !holdsRefusedEntry(editor.current)) void save.run();
+  };
   const title = `${isUpdate ? 'Update' : 'New'} ${BODY_MAP_KINDS[kind].toLowerCase()}`;
   return (
-    <section className="bm-editor" aria-label={title}>
+    <section ref={editor} className="bm-editor" aria-label={title}>
       <header>
         <Title order={3}>{title}</Title>
         <p>{props.hint}</p>
@@ -52,7 +57,7 @@ export function EditorFrame(props: EditorFrameProps) {
         <Button variant="default" onClick={props.onCancel} disabled={save.busy}>
           Cancel
         </Button>
-        <Button onClick={() => save.run()} disabled={save.busy}>
+        <Button onClick={submit} disabled={save.busy}>
           {save.busy ? 'Saving…' : isUpdate ? 'Save new version' : 'Save map'}
         </Button>
       </footer>

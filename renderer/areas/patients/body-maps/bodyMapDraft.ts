@@ -83,6 +83,9 @@ export interface BurnDraft {
 const FUTURE_TOLERANCE = 5 * 60_000;
 const [LIGHTEST, HEAVIEST] = [0.3, 400];
 
+export const isPossibleWeight = (weight: string): boolean =>
+  Number(weight) >= LIGHTEST && Number(weight) <= HEAVIEST;
+
 /** Why a burn map cannot be saved yet, or an empty text. */
 export function burnProblem({ regions, burnTime, weight }: BurnDraft, band: string | null, now = Date.now()) {
   if (regions.length === 0) return 'Click on the body to shade at least one burned region.';
@@ -90,8 +93,7 @@ export function burnProblem({ regions, burnTime, weight }: BurnDraft, band: stri
     return "Choose the patient's age group — burn size depends on it and there is no date of birth on record.";
   if (burnTime && new Date(burnTime).getTime() > now + FUTURE_TOLERANCE)
     return 'The time of the burn cannot be in the future.';
-  const kilograms = Number(weight);
-  if (weight.trim() && !(kilograms >= LIGHTEST && kilograms <= HEAVIEST))
+  if (weight.trim() && !isPossibleWeight(weight))
     return 'Enter a weight between 0.3 and 400 kg, or leave it blank.';
   return '';
 }

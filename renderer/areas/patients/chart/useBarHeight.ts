@@ -1,13 +1,14 @@
 import { useEffect, useRef } from 'react';
 
-/** Tells the list of sections how high the patient's bar above it is, so that it stays below while both stick. */
-export function useBarHeight() {
-  const body = useRef<HTMLDivElement>(null);
+/** Tells what sticks below the patient's bar how high that is: names and allergies may need several lines. */
+export function useBarHeight<Element extends HTMLElement = HTMLDivElement>() {
+  const body = useRef<Element>(null);
   useEffect(() => {
-    const bar = body.current?.previousElementSibling;
+    const bar = body.current?.parentElement?.querySelector('.pt-bar');
     if (!bar) return;
     const observer = new ResizeObserver(() =>
-      body.current?.style.setProperty('--pd-bar', `${bar.getBoundingClientRect().height}px`),
+      // The bar covers the padding above it.
+      body.current?.style.setProperty('--pd-bar', `${bar.getBoundingClientRect().height - 20}px`),
     );
     observer.observe(bar);
     return () => observer.disconnect();

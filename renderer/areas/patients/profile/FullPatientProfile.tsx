@@ -14,6 +14,7 @@ import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
+import { useBarHeight } from '../chart/useBarHeight';
 import { RecordDialog } from '../shared/cards/RecordDialog';
 import { AssignStaffModal } from '../shared/care-team/AssignStaffModal';
 import { isPatientClosed, isPatientDeceased } from '../shared/patientState';
@@ -87,6 +88,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
   const steps = useRef(assignmentSteps());
   useUnsaved(isEditing);
   const { onNavigate } = props;
+  const body = useBarHeight();
   const close = () => setOpen(undefined);
   const assignStaff = () => {
     steps.current = assignmentSteps();
@@ -163,7 +165,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
         </>
       )}
       <div className="pfp-oldness">{profile.record.data && <Oldness from={profile.record} />}</div>
-      <div className="pfp-body">
+      <div ref={body} className="pfp-body">
         <ProfileSidebar profile={profile}>
           {patientId && (
             <CareTeamPanel

@@ -3,7 +3,7 @@ import {
   departmentsOf,
   departmentsService,
 } from '#areas/departments/services/departmentsService';
-import { doctorsOf, doctorsService } from '#areas/doctor/services/doctorsService';
+import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { type Fields, idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { doctorRow, worksAt } from './doctorRules';
@@ -14,8 +14,7 @@ export const useDoctors = (facilityId: string | null | undefined, given?: readon
     choice: [facilityId],
     load: async signal => {
       const doctors =
-        given ??
-        doctorsOf(await doctorsService.getAll({}, signal)).filter(doctor => worksAt(doctor, facilityId));
+        given ?? (await doctorsService.getAll({}, signal)).filter(doctor => worksAt(doctor, facilityId));
       return doctors.map(doctorRow);
     },
   });
