@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import type { Fields } from '#core/kit/answers';
+import { expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 
 type Query = Readonly<Record<string, unknown>>;
@@ -10,46 +10,115 @@ export interface ConsultationRequest extends Fields {
   id?: string;
   consultationNumber?: string;
   patientId?: string;
+  patientName?: string;
+  departmentId?: string;
   departmentName?: string;
+  department?: { specialtyCode?: string };
   provisionalDiagnosis?: string;
+  /** Codes of `CONSULTATION_OBJECTIVES`, in the order in which they were ticked. */
+  objectOfConsultation?: string[];
   clinicalNotes?: string;
   urgency?: string;
+  /** A code of `CONSULTATION_STATUSES`; missing while the server has not decided. */
   status?: string;
+  admissionId?: string;
+  encounterId?: string;
   consultantName?: string;
+  requestingDoctorId?: string;
   requestingDoctorName?: string;
   consultantReport?: string;
   declineReason?: string;
   createdAt?: string;
 }
 
+export interface NewConsultationRequest {
+  patientId: string;
+  departmentId: string;
+  provisionalDiagnosis: string;
+  objectOfConsultation: string[];
+  clinicalNotes: string;
+  urgency: string;
+  admissionId?: string;
+  encounterId?: string;
+}
+
+/** What the department answers. */
+export interface ConsultationResponse {
+  acceptanceDecision: boolean;
+  consultantReport: string;
+  consultantId?: string;
+  formAssignments?: { formCode: string; formName: string; required: boolean; assignedToId: string }[];
+  declineReason?: string;
+}
+
+/** A form that an accepted request needs. */
+export interface ConsultationFormLink extends Fields {
+  _id?: string;
+  id?: string;
+  formCode?: string;
+  formName?: string;
+  required?: boolean;
+  status?: string;
+  assignedToName?: string;
+}
+
 const collection = 'consultation-requests';
 const one = (id: string) => ({ collection, itemId: id });
-const read = (address: string, query?: Query, signal?: AbortSignal): Promise<unknown> =>
-  apiClient.get(address, query, { signal });
+type Fits = (request: ConsultationRequest) => boolean;
+const list = async (address: string, query?: Query, signal?: AbortSignal, fits?: Fits) =>
+  expectList<ConsultationRequest>(
+    await apiClient.get(address, query, { collection, signal, fits }),
+    'consultations',
+  );
 const step =
-  (name: string) =>
-  (id: string, body: Fields = {}): Promise<unknown> =>
-    apiClient.patch(`${path`/consultation-requests/${id}`}/${name}`, body, one(id));
+  <Body extends object = Fields>(name: string) =>
+  (id: string, body?: Body): Promise<unknown> =>
+    apiClient.patch(`${path`/consultation-requests/${id}`}/${name}`, body ?? {}, one(id));
 
 /** Requests for another department's opinion. */
 export const consultationRequestsService = {
-  create: (request: Fields): Promise<unknown> =>
-    apiClient.post('/consultation-requests', request, { collection }),
-  getAll: (query?: Query, signal?: AbortSignal) => read('/consultation-requests', query, signal),
-  getById: (id: string, signal?: AbortSignal) => read(path`/consultation-requests/${id}`, undefined, signal),
+  create: async (request: NewConsultationRequest): Promise<ConsultationRequest> =>
+    expectRecord<ConsultationRequest>(
+      await apiClient.post('/consultation-requests', request, { collection }),
+      'consultation',
+    ),
+  getAll: (query?: Query, signal?: AbortSignal) => list('/consultation-requests', query, signal),
+  getById: async (id: string, signal?: AbortSignal): Promise<ConsultationRequest> =>
+    expectRecord<ConsultationRequest>(
+      await apiClient.get(path`/consultation-requests/${id}`, undefined, { signal }),
+      'consultation',
+    ),
   getByPatient: (patientId: string, query?: Query, signal?: AbortSignal) =>
-    read(path`/consultation-requests/patient/${patientId}`, { ...query, _noMerge: true }, signal),
+    list(
+      path`/consultation-requests/patient/${patientId}`,
+      query,
+      signal,
+      request => request.patientId === patientId,
+    ),
   getByDepartment: (departmentId: string, query?: Query, signal?: AbortSignal) =>
-    read(path`/consultation-requests/department/${departmentId}`, query, signal),
-  getStats: (query?: Query, signal?: AbortSignal) => read('/consultation-requests/stats', query, signal),
-  respond: step('respond'),
+    list(
+      path`/consultation-requests/department/${departmentId}`,
+      query,
+      signal,
+      request => request.departmentId === departmentId,
+    ),
+  getStats: async (query?: Query, signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(await apiClient.get('/consultation-requests/stats', query, { signal })),
+  respond: step<ConsultationResponse>('respond'),
   markTransferred: (id: string) => step('transfer')(id),
   complete: (id: string) => step('complete')(id),
   cancel: (id: string) => step('cancel')(id),
-  getFormLinks: (id: string, signal?: AbortSignal) =>
-    read(path`/consultation-requests/${id}/forms`, undefined, signal),
-  addFormLink: (id: string, link: Fields): Promise<unknown> =>
-    apiClient.post(path`/consultation-requests/${id}/forms`, link),
-  updateFormLink: (id: string, linkId: string, changes: Fields): Promise<unknown> =>
-    apiClient.patch(path`/consultation-requests/${id}/forms/${linkId}`, changes, { collection }),
+  // A list of its own: requests that this device knows are no forms.
+  getFormLinks: async (id: string, signal?: AbortSignal): Promise<ConsultationFormLink[]> =>
+    expectList<ConsultationFormLink>(
+      await apiClient.get(path`/consultation-requests/${id}/forms`, undefined, { _noMerge: true, signal }),
+      'forms',
+    ),
+  addFormLink: (id: string, link: ConsultationFormLink): Promise<unknown> =>
+    apiClient.post(path`/consultation-requests/${id}/forms`, link, { collection: 'consultation-forms' }),
+  updateFormLink: (id: string, linkId: string, changes: Pick<ConsultationFormLink, 'status'>) =>
+    apiClient.patch(path`/consultation-requests/${id}/forms/${linkId}`, changes, {
+      collection: 'consultation-forms',
+      itemId: linkId,
+    }),
 };

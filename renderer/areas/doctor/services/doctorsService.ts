@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import { type Fields, listOf } from '#core/kit/answers';
+import { expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 
@@ -14,48 +14,92 @@ export interface DoctorRecord extends Fields {
   lastName?: string;
 }
 
-export interface AvailabilitySlot {
+/** What a doctor's own page shows besides. */
+export interface DoctorProfile extends DoctorRecord {
+  profilePicture?: string;
+  fullName?: string;
+  specializationDisplay?: string;
+  yearsOfExperience?: number;
+  hospitalName?: string;
+  room?: string;
+  department?: string;
+  isAvailable?: boolean;
+  bio?: string;
+  employeeId?: string;
+  phone?: string;
+  /** "YYYY-MM-DD". */
+  hireDate?: string;
+  emergencyContactNumber?: string;
+  email?: string;
+  address?: string;
+}
+
+export interface AvailabilitySlot extends Fields {
+  _id?: string;
+  id?: string;
   date: string;
   startTime: string;
   endTime: string;
   department?: string;
 }
 
-export const doctorsOf = (answer: unknown): DoctorRecord[] => listOf<DoctorRecord>(answer, 'doctors');
+/** In per cent. */
+export interface DoctorPerformance {
+  consultationQuality?: number;
+  treatmentAdherence?: number;
+  followUpCompliance?: number;
+}
 
-const read = (address: string, signal?: AbortSignal): Promise<unknown> =>
-  apiClient.get(address, undefined, { signal });
+const record = async <T extends object = Fields>(address: string, signal?: AbortSignal): Promise<T> =>
+  expectRecord<T>(await apiClient.get(address, undefined, { signal }), 'doctor');
+const slots = { collection: 'availability' } as const;
 
 /** The facility's doctors, their hours, and the way in to prescribing. */
 export const doctorsService = {
-  getAll: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility('/doctors', { limit: 100, ...query }, { signal }),
-  getInactive: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility('/doctors/all-inactive-doctors', query, { signal }),
-  getSpecialties: () => read('/doctors/specialties'),
-  getById: (id: string, signal?: AbortSignal) => read(path`/doctors/${id}`, signal),
-  getAvailability: (id: string, signal?: AbortSignal) => read(path`/doctors/${id}/availability`, signal),
-  getPerformance: (id: string, signal?: AbortSignal) => read(path`/doctors/${id}/performance`, signal),
-  getStats: (id: string, signal?: AbortSignal) => read(path`/doctors/${id}/stats`, signal),
-  getFeedback: (id: string, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.get(path`/doctors/${id}/feedback`, undefined, { _noMerge: true, signal }),
+  getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<DoctorRecord[]> =>
+    expectList<DoctorRecord>(
+      await readOfFacility('/doctors', { limit: 100, ...query }, { signal }),
+      'doctors',
+    ),
+  getInactive: async (query?: ReadQuery, signal?: AbortSignal): Promise<DoctorRecord[]> =>
+    expectList<DoctorRecord>(
+      await readOfFacility('/doctors/all-inactive-doctors', query, { signal }),
+      'doctors',
+    ),
+  getSpecialties: async (signal?: AbortSignal): Promise<unknown[]> =>
+    expectList(await apiClient.get('/doctors/specialties', undefined, { signal }), 'specialties'),
+  getById: (id: string, signal?: AbortSignal) => record<DoctorProfile>(path`/doctors/${id}`, signal),
+  getAvailability: (id: string, signal?: AbortSignal) => record(path`/doctors/${id}/availability`, signal),
+  getPerformance: (id: string, signal?: AbortSignal) =>
+    record<DoctorPerformance>(path`/doctors/${id}/performance`, signal),
+  getStats: (id: string, signal?: AbortSignal) => record(path`/doctors/${id}/stats`, signal),
+  getFeedback: async (id: string, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(
+      await apiClient.get(path`/doctors/${id}/feedback`, undefined, { _noMerge: true, signal }),
+      'feedbacks',
+    ),
   syncFhir: (): Promise<unknown> => apiClient.post('/doctors/sync-fhir', {}),
 
   updateAvailability: (id: string, body: object): Promise<unknown> =>
     apiClient.put(path`/doctors/${id}/availability`, body),
-  listAvailabilitySlots: (id: string): Promise<unknown> =>
-    apiClient.get(path`/doctors/${id}/availability/slots`, undefined, { noOffline: true }),
-  addAvailabilitySlot: (id: string, slot: AvailabilitySlot): Promise<unknown> =>
-    apiClient.post(path`/doctors/${id}/availability/slots`, slot, {
-      collection: 'availability',
-      operation: 'create',
-    }),
+  listAvailabilitySlots: async (id: string, signal?: AbortSignal): Promise<AvailabilitySlot[]> =>
+    expectList<AvailabilitySlot>(
+      await apiClient.get(path`/doctors/${id}/availability/slots`, undefined, { noOffline: true, signal }),
+      'slots',
+    ),
+  addAvailabilitySlot: (
+    id: string,
+    { date, startTime, endTime, department }: AvailabilitySlot,
+  ): Promise<unknown> =>
+    apiClient.post(
+      path`/doctors/${id}/availability/slots`,
+      { date, startTime, endTime, department },
+      { ...slots, operation: 'create' },
+    ),
   updateAvailabilitySlot: (id: string, slotId: string, body: object): Promise<unknown> =>
-    apiClient.patch(path`/doctors/${id}/availability/slots/${slotId}`, body, {
-      collection: 'availability',
-      itemId: slotId,
-    }),
+    apiClient.patch(path`/doctors/${id}/availability/slots/${slotId}`, body, { ...slots, itemId: slotId }),
 
+  /** Answers the order with its identifier and what is in stock of it. */
   prescribeMedication: (order: object): Promise<unknown> =>
     apiClient.post('/doctors/prescribe-medication', order, {
       collection: 'medications',

@@ -1,5 +1,5 @@
 import { departmentsOf, departmentsService } from '#areas/departments/services/departmentsService';
-import { type DoctorRecord, doctorsOf, doctorsService } from '#areas/doctor/services/doctorsService';
+import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
 import { type StaffRecord, staffService } from '#areas/staff/services/staffService';
 import { getUserDisplayName } from '#core/display/names';
 import { apiClient } from '#core/http/apiClient';
@@ -38,7 +38,7 @@ const isDoctor = ({ role, staffType, type }: StaffRecord) =>
 async function loadDoctors(signal: AbortSignal): Promise<DoctorChoice[]> {
   const staff = await staffService.getAllPaginated({ role: 'Doctor' }, signal).catch(() => []);
   const found = doctorChoices(staff.filter(isDoctor));
-  return found.length > 0 ? found : doctorChoices(doctorsOf(await doctorsService.getAll({}, signal)));
+  return found.length > 0 ? found : doctorChoices(await doctorsService.getAll({}, signal));
 }
 
 async function loadDepartments(signal: AbortSignal): Promise<Choice[]> {

@@ -1,5 +1,5 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
-import { doctorsOf, doctorsService } from '#areas/doctor/services/doctorsService';
+import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { asText, type Fields, listOf } from '#core/kit/answers';
 import type { NewAppointment } from '../services/appointment';
 import { userOf } from './bookingLists';
@@ -39,7 +39,7 @@ const choicesOf = (people: readonly Fields[]): Choice[] =>
 export async function loadProviders(departmentId: string, signal?: AbortSignal): Promise<Providers> {
   if (!departmentId) {
     const everybody = await doctorsService.getAll({ limit: 100 }, signal);
-    return { choices: choicesOf(doctorsOf(everybody)), noDoctor: false };
+    return { choices: choicesOf(everybody), noDoctor: false };
   }
   const roster = listOf(
     await departmentWorkspaceService.roster(departmentId, { limit: 100 }, signal),
@@ -48,7 +48,7 @@ export async function loadProviders(departmentId: string, signal?: AbortSignal):
   const own = choicesOf(roster.filter(({ role }) => asText(role).toLowerCase() === 'doctor'));
   if (own.length > 0) return { choices: own, noDoctor: false };
   const others = await doctorsService.getAll({ limit: 100, departmentId, _noMerge: true }, signal);
-  const choices = choicesOf(doctorsOf(others));
+  const choices = choicesOf(others);
   return { choices, noDoctor: choices.length === 0 };
 }
 

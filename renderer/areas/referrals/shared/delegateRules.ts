@@ -1,4 +1,4 @@
-import { type DoctorRecord, doctorsOf, doctorsService } from '#areas/doctor/services/doctorsService';
+import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
 import { localCache } from '#core/cache/localCache';
 import { statedAge } from '#core/display/ages';
 import { getUserDisplayName } from '#core/display/names';
@@ -56,7 +56,7 @@ export async function loadDoctorChoice(referringClinicianId?: string, signal?: A
   const choose = (doctors: readonly DoctorRecord[]) =>
     choiceOfDoctors(doctors, getFacilityId(), referringClinicianId);
   try {
-    return choose(doctorsOf(await doctorsService.getAll({}, signal)));
+    return choose(await doctorsService.getAll({}, signal));
   } catch (error) {
     const known = localCache
       .getCollection('staff')
