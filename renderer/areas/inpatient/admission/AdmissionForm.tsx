@@ -48,7 +48,7 @@ export function AdmissionForm(props: AdmissionFormProps) {
   const admission = useAdmission(props);
   const { draft, form, patient, modes, state } = admission;
   const { mode } = form;
-  const title = mode ? TITLES[mode] : 'Admit or transfer';
+  const title = mode ? TITLES[mode] : props.bed ? 'Admit' : 'Admit or transfer';
   const { field } = draft;
   const isFresh = isFreshAdmission(state);
   return (
@@ -72,6 +72,7 @@ export function AdmissionForm(props: AdmissionFormProps) {
         <Select
           label="Transfer type"
           placeholder="Choose what happens"
+          required
           data={modes}
           allowDeselect={false}
           mb="sm"
@@ -85,7 +86,7 @@ export function AdmissionForm(props: AdmissionFormProps) {
         </Alert>
       )}
       <PresentStay admission={admission} />
-      {needsBed(mode) && <Destination admission={admission} />}
+      {(needsBed(mode) || props.bed) && <Destination admission={admission} />}
       {(state.isManual || mode === 'emergency-admit') && !isTransfer(mode) && (
         <Textarea
           label="Chief complaint / reason"

@@ -8,6 +8,8 @@ export interface ModeOption {
   label: string;
 }
 
+export const MOVE: ModeOption = { value: 'ipd-transfer', label: 'Ward Transfer (IPD)' };
+
 /** Where the patient is now: "OPD", "ED", "IPD", or "NONE". */
 export function encounterTypeOf(patient: Fields): string {
   const { type, activeEncounter } = patient;
@@ -31,7 +33,7 @@ export function admitModeOptions(patient: Fields | undefined, mayAdmit: boolean)
       { value: 'emergency-admit', label: 'Admit — Emergency' },
     ],
     ED: [{ value: 'ed-to-ipd', label: 'Emergency → Inpatient (Admit)' }],
-    IPD: [{ value: 'ipd-transfer', label: 'Ward Transfer (IPD)' }],
+    IPD: [MOVE],
   };
   const type = encounterTypeOf(patient);
   const place = type === 'NONE' ? 'OPD' : type;

@@ -1,7 +1,7 @@
-import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAssignmentService';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { careTeamService } from '#areas/patients/services/careTeamService';
+import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { statusOf } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';

@@ -22,6 +22,8 @@ import { wardGenderWarning } from '../shared/wardGenderWarning';
 import {
   type AdmissionForm,
   admitModeOptions,
+  isTransfer,
+  MOVE,
   needsBed,
   type OpenEncounter,
   problemWith,
@@ -71,9 +73,12 @@ export function useAdmission(
   });
   const wards = useLoaded({ load: signal => bedManagementService.getWards({}, signal), changes: ['wards'] });
 
-  const modes = admitModeOptions(patient, has('ward', 'assign'));
+  // Somebody who was searched for may be anywhere: the record does not say it. A chosen bed leaves what ends in one.
+  const offered = admitModeOptions(props.patient, has('ward', 'assign')).filter(
+    ({ value }) => !props.bed || needsBed(value),
+  );
   const first: AdmissionForm = {
-    mode: props.mode ?? (modes.length === 1 ? modes[0]!.value : ''),
+    mode: props.mode ?? (offered.length === 1 ? offered[0]!.value : ''),
     wardId: props.bed?.wardId ?? '',
     bedId: props.bed?.bedId ?? '',
     condition: '',
@@ -97,6 +102,8 @@ export function useAdmission(
   });
   const form = draft.values;
   const { mode } = form;
+  const modes =
+    isTransfer(mode) && !offered.some(({ value }) => value === mode) ? [...offered, MOVE] : offered;
 
   const encounter = useLoaded({
     choice: [patientId, mode],

@@ -37,10 +37,11 @@ export function BedDialog({ bed, allocation, rights, open, onClose }: BedDialogP
   const since = bed.admittedAt || allocation?.admittedAt;
   const actions = bedActions(bed, allocation, rights, open);
   const title = `Bed ${bed.bedNumber}`;
+  const isKnown = held && Boolean(bed.patientId);
   return (
     <Dialog
       title={
-        held && bed.patientId ? (
+        isKnown ? (
           <AboutPatient
             title={title}
             patient={{ name: bed.patientName, ...bed.patient, _id: bed.patientId }}
@@ -75,7 +76,7 @@ export function BedDialog({ bed, allocation, rights, open, onClose }: BedDialogP
       </p>
       <FactList
         facts={[
-          ['Patient', held && (bed.patientName || 'Unknown Patient')],
+          ['Patient', held && !isKnown && (bed.patientName || 'Unknown Patient')],
           ['Admitted', held && since && `${formatDateTime12h(since)} (${stayLength(since)})`],
           ['Expected discharge', held && bed.expectedDischarge?.slice(0, 10)],
           ['Type', inWords(bed.bedType)],

@@ -22,6 +22,9 @@ export interface BedTileProps {
   onAdmit?: (bed: Bed) => void;
 }
 
+/** Wherever the bed that somebody looked for is drawn, they see it. */
+const showIt = (tile: HTMLElement | null) => tile?.scrollIntoView({ block: 'center' });
+
 const colors = (tone: string) => {
   const color = bedTone.color(tone);
   return {
@@ -79,6 +82,7 @@ export const BedTile = memo(function BedTile(props: BedTileProps) {
   const detail = detailOf(bed);
   return (
     <article
+      ref={highlighted ? showIt : undefined}
       className={`bw-tile bw-legend-${tone}`}
       data-bed-id={bed.id}
       data-tone={tone}
@@ -146,6 +150,7 @@ export const CompactTile = memo(function CompactTile({ bed, highlighted, ticked,
   const stream = bedStreamOf(bed.stream);
   return (
     <button
+      ref={highlighted ? showIt : undefined}
       type="button"
       className={`bw-compact bw-legend-${tone}`}
       data-bed-id={bed.id}

@@ -1,13 +1,13 @@
 import { ActionIcon, Button, Group, SegmentedControl, Select, Text, VisuallyHidden } from '@mantine/core';
 import { IconDots, IconLayoutGrid, IconList, IconSquares } from '@tabler/icons-react';
-import { useMemo, useState } from 'react';
+import { type ReactNode, useCallback, useDeferredValue, useMemo, useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
-import { type OpenMenu, type RowAction, RowMenu } from '#ui/table/RowMenu';
+import { type RowAction, RowMenu } from '#ui/table/RowMenu';
 import type { Bed, Ward } from '../services/bedManagementService';
 import { byBedNumber, placeOf } from '../shared/bedFacts';
 import { BED_STATUSES, MANUAL_BED_STATUSES } from '../vocabulary';
@@ -32,6 +32,23 @@ const MODES = [
   { value: 'list', label: <ModeIcon icon={IconList} name="List" /> },
 ];
 
+/** More than a screen shows; the tiles below follow when these are painted. */
+const AT_ONCE = 60;
+
+interface TilesProps {
+  beds: readonly Bed[];
+  compact: boolean;
+  children: (bed: Bed) => ReactNode;
+}
+function Tiles({ beds, compact, children }: TilesProps) {
+  const isWhole = useDeferredValue(true, beds.length <= AT_ONCE);
+  return (
+    <div className={compact ? 'bw-tiles bw-tiles-compact' : 'bw-tiles'}>
+      {(isWhole ? beds : beds.slice(0, AT_ONCE)).map(children)}
+    </div>
+  );
+}
+
 interface WardBedsProps {
   state: BedsState;
   ward: Ward;
@@ -46,7 +63,7 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
   const [mode, setMode] = useKept('beds mode', 'tiles');
   const [ticked, setTicked] = useState<ReadonlySet<string>>();
   const [target, setTarget] = useState<string | null>(null);
-  const [menu, setMenu] = useState<OpenMenu>();
+  const [menu, setMenu] = useState<{ button: HTMLElement; bed?: Bed }>();
   const beds = useMemo(() => state.beds.data?.toSorted(byBedNumber) ?? [], [state.beds.data]);
   const chosen = ticked ? beds.filter(({ id }) => ticked.has(id)) : [];
   const change = useAction(() => applyBulkBedStatus(chosen, target ?? ''), {
@@ -59,20 +76,26 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
     // What did change shows, and only the rest stays chosen.
     onFailed: () => void state.reload(),
   });
-  const toggle = (bed: Bed) =>
-    setTicked(before => {
-      const next = new Set(before);
-      if (!next.delete(bed.id)) next.add(bed.id);
-      return next;
-    });
+  // The same functions from one drawing to the next: only the tiles of changed beds are drawn anew.
+  const toggle = useCallback(
+    (bed: Bed) =>
+      setTicked(before => {
+        const next = new Set(before);
+        if (!next.delete(bed.id)) next.add(bed.id);
+        return next;
+      }),
+    [],
+  );
+  const openBed = useCallback((bed: Bed) => open('bed', bed), [open]);
+  const admit = useCallback((bed: Bed) => open('admit', bed), [open]);
+  const openMenu = useCallback((bed: Bed, button: HTMLElement) => setMenu({ button, bed }), []);
   const actionsOf = (bed: Bed) => bedActions(bed, state.allocationOf(bed), rights, open);
-  const press = ticked ? toggle : (bed: Bed) => open('bed', bed);
   const tileProps = (bed: Bed) => ({
     bed,
     since: state.allocationOf(bed)?.admittedAt,
     highlighted: bed.id === state.highlighted,
     ticked: ticked?.has(bed.id),
-    onOpen: press,
+    onOpen: ticked ? toggle : openBed,
   });
 
   return (
@@ -94,10 +117,11 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
               variant="default"
               size="xs"
               fz="sm"
+              title="Select several beds"
               disabled={change.busy}
               onClick={() => setTicked(ticked ? undefined : new Set())}
             >
-              {ticked ? 'Done selecting' : 'Select beds'}
+              {ticked ? 'Done' : 'Select'}
             </Button>
           )}
           <SegmentedControl
@@ -111,7 +135,7 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
             <ActionIcon
               aria-haspopup="menu"
               aria-label={`Actions for ${ward.name}`}
-              onClick={event => setMenu({ button: event.currentTarget, actions: wardActions })}
+              onClick={event => setMenu({ button: event.currentTarget })}
             >
               <IconDots size={18} />
             </ActionIcon>
@@ -153,31 +177,34 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
               rows={beds}
               columns={bedColumns}
               people
-              onOpen={bed => open('bed', bed)}
+              onOpen={openBed}
               actions={actionsOf}
               selected={ticked}
               onSelect={ticked && setTicked}
               critical={bed => bed.status === 'occupied' && bed.patientCondition === 'critical'}
             />
           ) : (
-            <div className={mode === 'compact' ? 'bw-tiles bw-tiles-compact' : 'bw-tiles'}>
-              {beds.map(bed =>
+            <Tiles beds={beds} compact={mode === 'compact'}>
+              {bed =>
                 mode === 'compact' ? (
                   <CompactTile key={bed.id} {...tileProps(bed)} />
                 ) : (
                   <BedTile
                     key={bed.id}
                     {...tileProps(bed)}
-                    onMenu={(of, button) => setMenu({ button, actions: actionsOf(of) })}
-                    onAdmit={rights.mayPlace ? of => open('admit', of) : undefined}
+                    onMenu={openMenu}
+                    onAdmit={rights.mayPlace ? admit : undefined}
                   />
-                ),
-              )}
-            </div>
+                )
+              }
+            </Tiles>
           )
         }
       </Loaded>
-      <RowMenu open={menu} onClose={() => setMenu(undefined)} />
+      <RowMenu
+        open={menu && { button: menu.button, actions: menu.bed ? actionsOf(menu.bed) : wardActions }}
+        onClose={() => setMenu(undefined)}
+      />
     </PageCard>
   );
 }

@@ -27,22 +27,22 @@ export const bedColumns: Column<Bed>[] = [
     value: bed => (isHeld(bed) ? bed.patientName || 'Unknown Patient' : '—'),
     cell: bed =>
       isHeld(bed) ? (
-        <PatientCell patient={{ ...bed.patient, name: bed.patientName || 'Unknown Patient' }} />
+        <PatientCell
+          patient={{ ...bed.patient, name: bed.patientName || 'Unknown Patient' }}
+          mark={<span className="bw-detail">{stayLength(bed.admittedAt)}</span>}
+        />
       ) : (
         '—'
       ),
-  },
-  {
-    id: 'stay',
-    title: 'Stay',
-    value: bed => bed.admittedAt,
-    cell: bed => (isHeld(bed) && stayLength(bed.admittedAt)) || '—',
   },
   { id: 'type', title: 'Type', value: bed => inWords(bed.bedType) },
   {
     id: 'equipment',
     title: 'Equipment',
     value: bed => equipmentOf(bed).join(', '),
-    cell: bed => equipmentOf(bed).map(each => <Tag key={each}>{each}</Tag>) || '—',
+    cell: bed => {
+      const equipment = equipmentOf(bed);
+      return equipment.length > 0 ? equipment.map(each => <Tag key={each}>{each}</Tag>) : '—';
+    },
   },
 ];

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useKept } from '#ui/data/useKept';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -69,10 +69,6 @@ export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: str
   );
 
   const [highlighted, highlight] = useState('');
-  useEffect(() => {
-    if (!highlighted || !beds.data) return;
-    document.querySelector(`[data-bed-id="${CSS.escape(highlighted)}"]`)?.scrollIntoView({ block: 'center' });
-  }, [highlighted, beds.data]);
 
   return {
     scope,

@@ -44,9 +44,13 @@ export function bedLabel(bed: Bed, nameless = 'Unknown Patient'): string {
 export const equipmentOf = (bed: Bed): string[] =>
   BED_EQUIPMENT_FLAGS.filter(flag => bed[flag] === true).map(flag => BED_EQUIPMENT[flag].short);
 
+/** Kinds of wards and beds that everybody knows by their letters. */
+const LETTERS = new Set(['icu', 'hdu', 'nicu', 'picu', 'ccu']);
+
 /** "semi_private" as people read it. */
 export function inWords(code: unknown): string {
   const words = asText(code).replace(/[_-]/g, ' ');
+  if (LETTERS.has(words.toLowerCase())) return words.toUpperCase();
   return words && words[0]!.toUpperCase() + words.slice(1);
 }
 

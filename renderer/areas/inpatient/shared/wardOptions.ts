@@ -17,8 +17,7 @@ export const WARD_BED_TYPES = [
   'incubator',
   'bassinet',
 ] as const;
-const SHORT = { icu: 'ICU', nicu: 'NICU', ccu: 'CCU', hdu: 'HDU' };
-export const BED_TYPES = words(WARD_BED_TYPES, SHORT);
+export const BED_TYPES = words(WARD_BED_TYPES);
 
 export const ED_WARD_TYPES: readonly string[] = ['emergency', 'ed_resus_bays'];
 export const WARD_TYPES = words(
@@ -36,7 +35,7 @@ export const WARD_TYPES = words(
     'semi_private',
     ...ED_WARD_TYPES,
   ],
-  { ...SHORT, ed_resus_bays: 'ED Resuscitation Bays' },
+  { ed_resus_bays: 'ED Resuscitation Bays' },
 );
 
 export const GENDER_POLICIES = [

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { VitalsChips, VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
 import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { allergyState } from '#core/clinical/allergyState';
 import { asText, firstOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -34,6 +35,18 @@ const ownerOf = (row: ActivePatientRow) => ({
   ...row,
   stayBegan: asText(firstOf(row.admissionDate, row.startedAt)),
 });
+
+/** "None" is only what somebody asked about; an empty list does not say that. */
+function AllergyTags({ flags }: { flags: unknown }) {
+  const state = allergyState({ listed: flags });
+  if (state.kind === 'notAsked') return 'Not asked';
+  if (state.kind !== 'named') return state.kind === 'none' ? 'None' : '—';
+  return state.allergies.map(({ substance }) => (
+    <Tag key={substance} color="critical">
+      {substance}
+    </Tag>
+  ));
+}
 
 const columnsFor = (showVitals: (row: ActivePatientRow) => void): Column<ActivePatientRow>[] => [
   {
@@ -69,15 +82,7 @@ const columnsFor = (showVitals: (row: ActivePatientRow) => void): Column<ActiveP
     id: 'allergies',
     title: 'Allergies',
     value: row => row.allergyFlags?.join(', '),
-    cell: row =>
-      row.allergyFlags?.length
-        ? row.allergyFlags.map(flag => (
-            <Tag key={flag} color="critical">
-              {flag}
-            </Tag>
-          ))
-        : // A list that does not speak of allergies does not say that there are none.
-          (row.allergyFlags && 'None') || '—',
+    cell: row => <AllergyTags flags={row.allergyFlags} />,
   },
   {
     id: 'next',
