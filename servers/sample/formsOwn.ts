@@ -5,6 +5,7 @@ import { sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
 import { choice, choices, formParts, question, RECORD_CORE } from './formsKit';
+import { type Patient, yearsOf } from './patients';
 import { departmentNamed } from './places';
 
 /** A form that a hospital built, with every version that was ever live. */
@@ -344,8 +345,10 @@ export function ownFormEntries(sample: Sample): object[] {
     facilityId: harbour._id,
     ...fields,
   });
+  const people = sample.rows<Patient>('ehr/patients');
+  const adultIds = new Set(people.filter(each => yearsOf(each) >= 16).map(({ _id }) => _id));
   const arrived = stays
-    .filter(stay => stay.startedAt < sample.time(0))
+    .filter(stay => stay.startedAt < sample.time(0) && adultIds.has(stay.patientId))
     .map(stay =>
       entry(stay, admission(2), 0, {
         touchpoint: 'ipd.admission',

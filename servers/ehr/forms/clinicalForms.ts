@@ -12,7 +12,9 @@ interface FormRecord extends Fields {
   formCode: string;
   patientId: string;
   admissionId?: string;
-  entryDate: string;
+  /** Records that were read from scanned papers have none. */
+  entryDate?: string;
+  createdAt: string;
   isSigned: boolean;
   facilityId: string;
 }
@@ -54,6 +56,8 @@ const author = ({ user }: Call) => ({
   recordedByName: nameOf(user),
 });
 
+const dateOf = ({ entryDate, createdAt = '' }: FormRecord) => entryDate ?? createdAt;
+
 /** The newest first; of the sheets that are read from top to bottom, the oldest. */
 function entriesOf(call: Call, formCode: string, patientId: string): FormRecord[] {
   const { admissionId, from = '', to = '9' } = call.query;
@@ -61,8 +65,8 @@ function entriesOf(call: Call, formCode: string, patientId: string): FormRecord[
     .by('patientId', patientId)
     .filter(row => row.formCode === formCode && row.facilityId === call.facilityId)
     .filter(row => !admissionId || !row.admissionId || row.admissionId === admissionId)
-    .filter(row => row.entryDate >= from && row.entryDate.slice(0, 10) <= to)
-    .sort((a, b) => b.entryDate.localeCompare(a.entryDate));
+    .filter(row => dateOf(row) >= from && dateOf(row).slice(0, 10) <= to)
+    .sort((a, b) => dateOf(b).localeCompare(dateOf(a)));
   const form = BUILT_IN_FORMS.find(each => each.formCode === formCode);
   const isSheet = formCode === CONTINUATION || form?.sections.some(({ repeating }) => repeating);
   return isSheet ? rows.reverse() : rows;
@@ -230,7 +234,7 @@ export default routes(ehr => {
             row => `${row.resultDate ?? '—'} ${row.investigationName}: ${row.resultSummary ?? ''}`,
           )
         : entriesOf(call, definition.formCode, patientId).map(
-            row => `${row.entryDate.slice(0, 16).replace('T', ' ')} ${row.content ?? ''} — ${row.authorName}`,
+            row => `${dateOf(row).slice(0, 16).replace('T', ' ')} ${row.content ?? ''} — ${row.authorName}`,
           );
     if (definition.formCode === CONTINUATION || definition.formCode === RESULTS)
       return printedForm({ definition, context, lines: rows });

@@ -1,4 +1,4 @@
-import type { ClinicalFormDefinition, FormAnswers } from './formDefinition';
+import type { ClinicalFormDefinition, FormAnswers, FormField, FormSection } from './formDefinition';
 
 /** The points of care at which forms are offered, in the order in which a patient meets them. */
 export const FORM_TOUCHPOINTS: Readonly<Record<string, string>> = {
@@ -77,6 +77,26 @@ export interface FormPlacement {
   actions?: readonly FollowUpRule[];
   isActive?: boolean;
   suspendedReason?: string;
+}
+
+/** What the form builder works on, and saves as a form's next version. */
+export interface FormDraft {
+  sections: readonly FormSection[];
+  fields: readonly FormField[];
+  placements: readonly FormPlacement[];
+  /** Standard blocks, with those of their optional questions that this form leaves out. */
+  blocks?: readonly { code: string; version: number; optionalOff?: readonly string[] }[];
+  /** Entries are read by the department's team alone. */
+  restrictedToDepartment?: true;
+  /** Such entries are still shared with other facilities. */
+  restrictedSharing?: true;
+  /** Each entry goes on as a request to another department. */
+  requestTo?: {
+    departmentId: string;
+    priority?: 'routine' | 'urgent' | 'emergency';
+    /** The question whose answer is the reason; the form's name when left out. */
+    reasonField?: string;
+  };
 }
 
 /** Where a form is about to be filled: what a screen knows of patient, encounter and department. */

@@ -173,6 +173,7 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
         initialValues={before}
         readOnly={!isEdited}
         onSubmit={save}
+        failed="Could not save this form"
         done={entry ? 'The form was amended' : 'The form was saved'}
         onSaved={() => {
           setIsAmending(false);

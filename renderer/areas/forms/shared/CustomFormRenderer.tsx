@@ -85,6 +85,7 @@ function Form(props: CustomFormRendererProps & { definition: ClinicalFormDefinit
     requestAnimationFrame(() => problems.current?.scrollIntoView({ block: 'start', behavior: 'instant' }));
   const save = useAction(async () => onSubmit?.(filling.entry()), {
     done: props.done,
+    failed: props.failed,
     onDone: result => {
       filling.keep();
       guard.saved();

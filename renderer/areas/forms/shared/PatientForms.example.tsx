@@ -1,10 +1,12 @@
 import type { ReactNode } from 'react';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
+import { ObservationSheet } from '#areas/patients/shared/observation-sheet/ObservationSheet';
 import { applySettings } from '#core/config/settings';
 import { type Fields, listOf } from '#core/kit/answers';
 import { sessionStore } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import '../background';
 import { ClinicalFormPanel } from './ClinicalFormPanel';
 import { ContinuationSheetPanel } from './ContinuationSheetPanel';
 import { CustomFormEntryRecorder } from './CustomFormEntryRecorder';
@@ -59,6 +61,11 @@ export const AdmissionExample = () => (
 
 export const BuiltInExample = () => (
   <WithPatient>{stay => <ClinicalFormPanel formCode="NURSING_ADMISSION" {...stay} />}</WithPatient>
+);
+
+/** The chart at the foot of the bed, as the patient's record draws it with these forms. */
+export const ObservationsExample = () => (
+  <WithPatient>{stay => <ObservationSheet formCode="RECORD_OF_LABOUR" {...stay} />}</WithPatient>
 );
 
 export const NotesExample = () => <WithPatient>{stay => <ContinuationSheetPanel {...stay} />}</WithPatient>;

@@ -74,6 +74,8 @@ export interface CustomFormRendererProps {
   onSaved?: (result: unknown) => void;
   /** Said after saving: "Assessment saved"; `false` where the caller says it, also of what only waits here. */
   done?: string | false;
+  /** Said when saving failed and the server gave no reason. */
+  failed?: string;
   onCancel?: () => void;
   /** From the server or from code, see `defineForm`. Once given, even empty, nothing is loaded. */
   definition?: ClinicalFormDefinition | null;
