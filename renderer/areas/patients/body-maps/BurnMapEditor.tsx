@@ -147,14 +147,16 @@ export function BurnMapEditor({
         band={band}
         isPreview
       />
-      <Group grow align="start">
+      <Group align="start">
         <DateTimeInput
           label="Time of burn"
+          style={{ flex: '2 1 200px' }}
           value={burnTime}
           onChange={event => setBurnTime(event.target.value)}
         />
         <TextInput
           label="Weight (kg)"
+          flex="1 1 110px"
           type="number"
           min={0.3}
           max={400}

@@ -13,10 +13,9 @@ import {
 } from '@mantine/core';
 import { IconCamera } from '@tabler/icons-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { listOf } from '#core/kit/answers';
-import { ageInMonths } from '#core/kit/dates';
-import { isBirthManagementEnabled } from '#core/session/sessionStore';
+import { asNumber } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
+import { AddressMapField } from '#ui/inputs/AddressMapField';
 import { DateInput } from '#ui/inputs/DateInput';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { patientService } from '../services/patientService';
@@ -26,7 +25,13 @@ import { DiagnosisMultiSelect } from '../shared/DiagnosisMultiSelect';
 import { GOVERNMENT_ID_OPTIONS, type GovernmentIdType } from '../shared/governmentIds';
 import { COUNTRIES } from '../shared/phoneNumbers';
 import { EDUCATION_LEVELS, EMPLOYMENT_STATUSES, gender, maritalStatus } from '../vocabulary';
-import { type RegistrationForm, type RegistrationProblem, withStatedAge } from './registrationRules';
+import {
+  mayBeBornHere,
+  type RegistrationForm,
+  type RegistrationProblem,
+  withPlace,
+  withStatedAge,
+} from './registrationRules';
 
 export interface PatientFieldsProps {
   form: RegistrationForm;
@@ -50,25 +55,14 @@ const RELATIONSHIPS = [
   'Friend',
 ];
 
-const readVillages = async (signal: AbortSignal): Promise<string[]> => {
-  const villages = listOf<string | { name?: string }>(
-    await patientService.getVillages(undefined, signal),
-    'villages',
-  );
-  const names = villages.map(village => (typeof village === 'string' ? village : (village.name ?? '')));
-  return [...new Set(names.filter(Boolean))].sort();
-};
-
 /** Everything that can be said of a new patient; the first block is what must be said. */
 export function PatientFields({ form, onForm, problem, photo, onPhoto, children }: PatientFieldsProps) {
   // Only suggestions: without them a village is typed.
-  const villages = useLoaded({ load: readVillages });
-  const months = ageInMonths(form.dateOfBirth);
+  const villages = useLoaded({ load: signal => patientService.getVillages(undefined, signal) });
   const fields = useRef<HTMLDivElement>(null);
   useEffect(() => {
     if (problem) fields.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus();
   }, [problem]);
-  const mayBeBornHere = months !== undefined && months < 12 && isBirthManagementEnabled();
 
   const text = (field: keyof RegistrationForm, label: string) => ({
     label,
@@ -87,6 +81,17 @@ export function PatientFields({ form, onForm, problem, photo, onPhoto, children 
     value: String(form[field] ?? '') || null,
     error: problem?.field === field && problem.message,
     onChange: (value: string | null) => onForm({ [field]: value ?? '' }),
+  });
+
+  const coordinate = (field: 'latitude' | 'longitude', label: string, most: number) => ({
+    label,
+    value: form[field] ?? '',
+    min: -most,
+    max: most,
+    decimalScale: 6,
+    hideControls: true,
+    rightSection: '°',
+    onChange: (value: string | number) => onForm({ [field]: asNumber(value) }),
   });
 
   return (
@@ -140,7 +145,7 @@ export function PatientFields({ form, onForm, problem, photo, onPhoto, children 
         />
         <TextInput {...text('governmentId', 'ID number')} />
       </SimpleGrid>
-      {mayBeBornHere && (
+      {mayBeBornHere(form) && (
         <Checkbox
           mt="md"
           label="Born in this facility"
@@ -180,6 +185,9 @@ export function PatientFields({ form, onForm, problem, photo, onPhoto, children 
           />
           <TextInput {...text('district', 'District')} />
           <TextInput {...text('state', 'Province or state')} />
+          <AddressMapField value={form.address} onChange={place => onForm(withPlace(form, place))} />
+          <NumberInput {...coordinate('latitude', 'Latitude', 90)} />
+          <NumberInput {...coordinate('longitude', 'Longitude', 180)} />
         </SimpleGrid>
       </Section>
       <Section title="Emergency contact">

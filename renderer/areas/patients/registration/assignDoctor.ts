@@ -1,5 +1,5 @@
+import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { statusOf } from '#core/http/ApiError';
-import { apiClient } from '#core/http/apiClient';
 import { careTeamService } from '../services/careTeamService';
 import type { DoctorRow } from './doctorRules';
 
@@ -37,16 +37,12 @@ export async function assignDoctorWithVisit(
     progress.doctorId = doctorId;
   }
   if (progress.visitFor === doctorId) return;
-  await apiClient.post(
-    '/outpatient/visits/create-visit/new',
-    {
-      patientId,
-      clinicianId: doctorId,
-      visitType: 'new_consultation',
-      department: department?.name || 'General',
-      clinic: 'Main Clinic',
-    },
-    { collection: 'visits' },
-  );
+  await outpatientVisitsService.create({
+    patientId,
+    clinicianId: doctorId,
+    visitType: 'new_consultation',
+    department: department?.name || 'General',
+    clinic: 'Main Clinic',
+  });
   progress.visitFor = doctorId;
 }

@@ -1,3 +1,6 @@
+import { ageInMonths } from '#core/kit/dates';
+import { isBirthManagementEnabled } from '#core/session/sessionStore';
+import type { AddressChange } from '#ui/inputs/mapPlaceRules';
 import type { DuplicateQuery, NewPatient } from '../services/patientRegistry';
 import { estimatedBirthDateFromAge } from '../shared/ageRules';
 import { diagnosisText, type ListedDiagnosis } from '../shared/diagnosis/listedDiagnosis';
@@ -18,6 +21,7 @@ export interface RegistrationForm {
   governmentId: string;
   dialCode: string;
   phoneNumber: string;
+  address: string;
   village: string;
   district: string;
   state: string;
@@ -53,6 +57,7 @@ export const emptyRegistration = (dialCode: string): RegistrationForm => ({
   governmentId: '',
   dialCode,
   phoneNumber: '',
+  address: '',
   village: '',
   district: '',
   state: '',
@@ -79,6 +84,22 @@ export const withStatedAge = (statedAge: string): Partial<RegistrationForm> => {
   const dateOfBirth = estimatedBirthDateFromAge(statedAge);
   return { statedAge, dateOfBirth: dateOfBirth ?? '', dateOfBirthEstimated: dateOfBirth !== null };
 };
+
+/** Only of an infant, and where births are recorded. What was ticked before the date was corrected counts no more. */
+export function mayBeBornHere({ dateOfBirth }: Pick<RegistrationForm, 'dateOfBirth'>): boolean {
+  const months = ageInMonths(dateOfBirth);
+  return months !== undefined && months < 12 && isBirthManagementEnabled();
+}
+
+/** What a place on the map says of the address; what it does not say stays as it was typed. */
+export const withPlace = (form: RegistrationForm, place: AddressChange): Partial<RegistrationForm> => ({
+  address: place.address,
+  village: place.village || form.village,
+  latitude: place.latitude ?? undefined,
+  longitude: place.longitude ?? undefined,
+  regionCode: place.regionCode ?? '',
+  districtCode: place.districtCode ?? '',
+});
 
 export interface RegistrationProblem {
   field: keyof RegistrationForm;
@@ -168,6 +189,7 @@ export function registrationBody(form: RegistrationForm, confirmed: Confirmation
   const sex = form.gender.toLowerCase();
   const date = form.dateOfBirth;
   const texts = {
+    address: form.address,
     district: form.district,
     state: form.state,
     placeOfBirth: form.placeOfBirth,
@@ -200,7 +222,7 @@ export function registrationBody(form: RegistrationForm, confirmed: Confirmation
     districtCode: form.districtCode,
     facilityId: confirmed.facilityId ?? '',
     forceCreateNew: confirmed.createAnyway || undefined,
-    bornInFacility: form.bornInFacility || undefined,
+    bornInFacility: (form.bornInFacility && mayBeBornHere(form)) || undefined,
     confirmBornInFacility: confirmed.bornHereConfirmed || undefined,
   });
 }

@@ -1,6 +1,8 @@
 import { localCache } from '#core/cache/localCache';
+import { asText, expectList, expectPage, expectRecord, isRecord, type Page } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { readKnown, serverIdOf } from './patientReads';
+import { type PatientRecord, patientOf } from './patientRecord';
 
 export interface PatientSearchQuery {
   /** Name, number or platform ID. */
@@ -41,46 +43,61 @@ export interface PatientTabCounts {
   deceased?: number;
 }
 
+type Rows = Page<PatientRecord>;
+
 const list =
   <Query extends object>(address: string) =>
-  (query?: Query, signal?: AbortSignal): Promise<unknown> =>
-    readKnown(address, { ...query }, signal);
+  async (query?: Query, signal?: AbortSignal): Promise<Rows> =>
+    expectPage<PatientRecord>(await readKnown(address, { ...query }, signal), 'patients');
+
+// A page of one tab must not grow by records of another.
+const readPage = (address: string, query: object | undefined, signal?: AbortSignal) =>
+  readKnown(address, { ...query, _noMerge: true }, signal);
 
 const page =
   <Query extends object>(address: string, defaults: object = {}) =>
-  (query?: Query, signal?: AbortSignal): Promise<unknown> =>
-    // A page of one tab must not grow by records of another.
-    readKnown(address, { ...defaults, ...query, _noMerge: true }, signal);
+  async (query?: Query, signal?: AbortSignal): Promise<Rows> =>
+    expectPage<PatientRecord>(await readPage(address, { ...defaults, ...query }, signal), 'patients');
+
+/** The counts stand in `data`, which may stand in another `data`. */
+const figures =
+  (address: string) =>
+  async (query?: PeriodQuery & { patientType?: string }, signal?: AbortSignal): Promise<PatientTabCounts> =>
+    expectRecord<PatientTabCounts>(expectRecord(await readPage(address, query, signal)));
 
 /** One patient; one who was registered here and not sent yet is known to this device alone. */
 async function readPatient(
   id: string,
   address: (id: string) => string,
   signal?: AbortSignal,
-): Promise<unknown> {
+): Promise<PatientRecord | undefined> {
   const serverId = await serverIdOf(id);
   const own = serverId ? undefined : localCache.getCollection('patients').find(each => each._id === id);
-  return own ?? readKnown(address(serverId ?? id), undefined, signal);
+  return patientOf(own ?? (await readKnown(address(serverId ?? id), undefined, signal)));
 }
 
 /** Patients as lists and dashboards read them. */
 export const patientLists = {
   // Kept on the device under exactly these addresses, where forms that are filled in offline look them up.
-  getById: (id: string, signal?: AbortSignal): Promise<unknown> =>
-    readPatient(id, known => path`/patients/${known}`, signal),
-  getByIdWithDiagnoses: (id: string, signal?: AbortSignal): Promise<unknown> =>
+  getById: (id: string, signal?: AbortSignal) => readPatient(id, known => path`/patients/${known}`, signal),
+  getByIdWithDiagnoses: (id: string, signal?: AbortSignal) =>
     readPatient(id, known => path`/patients/${known}/with-diagnoses`, signal),
   search: list<PatientSearchQuery>('/patients/search'),
   getAll: list<PatientSearchQuery>('/patients'),
   getPatientDirectory: page<DirectoryQuery>('/patients/directory'),
-  getTabCounts: page<PeriodQuery & { patientType?: string }>('/patients/directory/counts'),
+  getTabCounts: figures('/patients/directory/counts'),
   getCriticalWatchlist: page<{ page?: number; limit?: number }>('/patients/critical-watchlist', {
     limit: 10,
   }),
-  getDashboardSummary: page<PeriodQuery>('/patients/directory/summary'),
+  getDashboardSummary: figures('/patients/directory/summary'),
   getActiveCensus: page<{ type: 'CRITICAL' | 'WARNING'; limit?: number; page?: number }>('/patients/census', {
     limit: 20,
     page: 1,
   }),
-  getVillages: page<object>('/patients/villages'),
+  /** The villages of known patients, by name. */
+  getVillages: async (query?: object, signal?: AbortSignal): Promise<string[]> => {
+    const villages = expectList<unknown>(await readPage('/patients/villages', query, signal), 'villages');
+    const names = villages.map(each => asText(isRecord(each) ? each.name : each));
+    return [...new Set(names.filter(Boolean))].sort();
+  },
 };

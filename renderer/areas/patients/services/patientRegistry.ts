@@ -1,6 +1,13 @@
 import { apiClient } from '#core/http/apiClient';
+import { expectList, type Fields, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
-import { PATIENT_UPDATE_FIELDS, PATIENT_WRITABLE_FIELDS, type PatientRecord } from './patientRecord';
+import {
+  type DuplicateCandidate,
+  PATIENT_UPDATE_FIELDS,
+  PATIENT_WRITABLE_FIELDS,
+  type PatientRecord,
+  patientOf,
+} from './patientRecord';
 
 /** What a registration sends besides the record. */
 export interface NewPatient extends PatientRecord {
@@ -34,8 +41,10 @@ const asked = (body: object, signal?: AbortSignal) => ({
 
 /** Who is a patient, and where. Searches are asked by POST, so that names and numbers stay out of addresses. */
 export const patientRegistry = {
-  create: (patient: NewPatient): Promise<unknown> =>
-    apiClient.post('/patients', only(PATIENT_WRITABLE_FIELDS, patient), { collection: 'patients' }),
+  create: async (patient: NewPatient): Promise<PatientRecord> => {
+    const body = only(PATIENT_WRITABLE_FIELDS, patient);
+    return patientOf(await apiClient.post('/patients', body, { collection: 'patients' })) ?? {};
+  },
   update: (id: string, changes: object): Promise<unknown> =>
     apiClient.patch(path`/patients/${id}`, only(PATIENT_UPDATE_FIELDS, changes), one(id)),
   /** Takes the patient out of this hospital; the record itself stays. */
@@ -54,12 +63,14 @@ export const patientRegistry = {
       { facilityId },
       { ...one(id), operation: 'update', noOffline: true },
     ),
-  findDuplicates: (query: DuplicateQuery, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.request('/patients/find-duplicates', asked(query, signal)),
-  globalLookup: (query: DuplicateQuery, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.request('/patients/global-lookup', asked(query, signal)),
-  resolveHealthIdCard: (card: { token: string }): Promise<unknown> =>
-    apiClient.request('/patients/health-id-card/resolve', asked(card)),
-  getHealthIdCard: (id: string, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.get(path`/patients/${id}/health-id-card`, undefined, { signal }),
+  findDuplicates: async (query: DuplicateQuery, signal?: AbortSignal): Promise<DuplicateCandidate[]> =>
+    expectList(await apiClient.request('/patients/find-duplicates', asked(query, signal)), 'patients'),
+  globalLookup: async (query: DuplicateQuery, signal?: AbortSignal): Promise<DuplicateCandidate[]> =>
+    expectList(await apiClient.request('/patients/global-lookup', asked(query, signal)), 'patients'),
+  /** Whose card it is; nothing for a card that no patient has. */
+  resolveHealthIdCard: async (card: { token: string }): Promise<PatientRecord | undefined> =>
+    patientOf(await apiClient.request('/patients/health-id-card/resolve', asked(card))),
+  /** What is printed on the card. */
+  getHealthIdCard: async (id: string, signal?: AbortSignal): Promise<Fields | undefined> =>
+    recordOf(await apiClient.get(path`/patients/${id}/health-id-card`, undefined, { signal })),
 };

@@ -17,8 +17,8 @@ export type { BodyMetrics, BodyMetricsInput, GrowthMeasurement, SavedReadings } 
 export * from './vitalTypes';
 
 /**
- * How every dashboard reads and writes patients. Answers come as the server wraps them: read them with
- * `patientOf`, `patientsOf`, or `recordOf` and `listOf` of the core.
+ * How every dashboard reads and writes patients. Reads answer what they name: a patient, rows, or a page with
+ * `rows` and `total`; an answer that can't be read fails.
  */
 export const patientService = {
   ...patientRegistry,

@@ -1,6 +1,16 @@
+import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { statusOf } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import { asNumber, asText, type Fields, idOf, isRecord, listOf } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  idOf,
+  isRecord,
+  listOf,
+} from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { type Query, readOfPatient } from './patientReads';
@@ -86,18 +96,14 @@ async function whileRecording<T>(patientId: string, work: (recording: Recording)
 }
 
 function openVisit(recording: Recording, patientId: string, vitals: Fields): Promise<unknown> {
-  recording.visit ??= apiClient.post(
-    '/outpatient/visits/create-visit/new',
-    {
-      patientId,
-      clinicianId: idOf(getCurrentUser()),
-      department: 'General',
-      clinic: 'Main Clinic',
-      visitType: 'new_consultation',
-      vitals,
-    },
-    { collection: 'visits' },
-  );
+  recording.visit ??= outpatientVisitsService.create({
+    patientId,
+    clinicianId: idOf(getCurrentUser()),
+    department: 'General',
+    clinic: 'Main Clinic',
+    visitType: 'new_consultation',
+    vitals,
+  });
   return recording.visit;
 }
 
@@ -200,28 +206,30 @@ const LIST_OF: Record<string, string> = {
   height: 'height',
 };
 
-const bare = (answer: unknown): Fields => {
+/** The record of an answer; an empty one where there is nothing yet. */
+function recordIn(answer: unknown): Fields {
   const inner = isRecord(answer) && 'data' in answer ? answer.data : answer;
-  return isRecord(inner) ? inner : {};
-};
+  if (isRecord(inner)) return inner;
+  const isNothing = inner === null || inner === undefined || (Array.isArray(inner) && inner.length === 0);
+  return isNothing ? {} : expectRecord(answer);
+}
 
-/** An answer with other contents, still wrapped if it was. */
-const rewrapped = (answer: unknown, inner: unknown) =>
-  isRecord(answer) && 'data' in answer ? { ...answer, data: inner } : inner;
-
-async function readVitals(
+/** An answer about one patient, with what was measured here and waits to be sent. */
+async function readVitals<T>(
   patientId: string,
   what: string,
-  add: (answer: unknown, unsent: UnsentReading[]) => unknown,
+  read: (answer: unknown) => T,
+  add: (found: T, unsent: UnsentReading[]) => T,
   query?: Query,
   signal?: AbortSignal,
-): Promise<unknown> {
+): Promise<T> {
   const address = (id: string) => (what ? path`/patient-vitals/${id}/${what}` : path`/patient-vitals/${id}`);
   const [answer, unsent] = await Promise.all([
     readOfPatient(patientId, address, { query, signal }),
     unsentVitals(patientId),
   ]);
-  return unsent.length > 0 ? add(answer, unsent) : answer;
+  const found = read(answer);
+  return unsent.length > 0 ? add(found, unsent) : found;
 }
 
 const withLatest = (latest: Fields, unsent: readonly UnsentReading[]): Fields => {
@@ -238,13 +246,14 @@ const withLatest = (latest: Fields, unsent: readonly UnsentReading[]): Fields =>
 
 const history =
   (slug: string) =>
-  (patientId: string, count?: number, signal?: AbortSignal): Promise<unknown> =>
+  (patientId: string, count?: number, signal?: AbortSignal): Promise<Fields[]> =>
     readVitals(
       patientId,
       slug,
-      (answer, unsent) => {
-        const all = [...listOf(answer), ...unsent.filter(each => each.kind === slug)];
-        return rewrapped(answer, count ? all.slice(-count) : all);
+      answer => expectList(answer),
+      (rows, unsent) => {
+        const all = [...rows, ...unsent.filter(each => each.kind === slug)];
+        return count ? all.slice(-count) : all;
       },
       { limit: count },
       signal,
@@ -269,49 +278,49 @@ export const patientVitals = {
     add(patientId, 'respiration', rate, { notes }),
 
   /** The latest readings together with the short clinical summary. */
-  async getLatestVitals(patientId: string, signal?: AbortSignal): Promise<unknown> {
+  async getLatestVitals(patientId: string, signal?: AbortSignal): Promise<Fields> {
     const address = (id: string) => path`/patient-medical-history/${id}/summary`;
     const [answer, unsent] = await Promise.all([
       readOfPatient(patientId, address, { signal }),
       unsentVitals(patientId),
     ]);
-    if (unsent.length === 0) return answer;
-    const inner = bare(answer);
-    const clinical = bare(inner.clinicalSummary);
-    const latestVitals = withLatest(bare(clinical.latestVitals ?? inner.latestVitals), unsent);
-    return rewrapped(answer, { ...inner, clinicalSummary: { ...clinical, latestVitals } });
+    const summary = recordIn(answer);
+    if (unsent.length === 0) return summary;
+    const clinical = recordIn(summary.clinicalSummary);
+    const latestVitals = withLatest(recordIn(clinical.latestVitals ?? summary.latestVitals), unsent);
+    return { ...summary, clinicalSummary: { ...clinical, latestVitals } };
   },
   /** The latest readings alone. */
-  getLatestVitalsSnapshot: (patientId: string, signal?: AbortSignal) =>
-    readVitals(
-      patientId,
-      'latest',
-      (answer, unsent) => rewrapped(answer, withLatest(bare(answer), unsent)),
-      undefined,
-      signal,
-    ),
-  getVitalsHistory: (patientId: string, signal?: AbortSignal) =>
+  getLatestVitalsSnapshot: (patientId: string, signal?: AbortSignal): Promise<Fields> =>
+    readVitals(patientId, 'latest', recordIn, withLatest, undefined, signal),
+  /** A list of readings for each vital, under its name. */
+  getVitalsHistory: (patientId: string, signal?: AbortSignal): Promise<Fields> =>
     readVitals(
       patientId,
       'history',
-      (answer, unsent) => {
-        const lists = { ...bare(answer) };
+      recordIn,
+      (found, unsent) => {
+        const lists = { ...found };
         for (const each of unsent) {
           const name = LIST_OF[each.kind];
           if (name) lists[name] = [...listOf(lists[name]), each];
         }
-        return rewrapped(answer, lists);
+        return lists;
       },
       undefined,
       signal,
     ),
   /** One page of readings of all kinds, newest first. */
-  getAllVitals: (patientId: string, query: { page?: number; limit?: number } = {}, signal?: AbortSignal) =>
+  getAllVitals: (
+    patientId: string,
+    query: { page?: number; limit?: number } = {},
+    signal?: AbortSignal,
+  ): Promise<Fields[]> =>
     readVitals(
       patientId,
       '',
-      (answer, unsent) =>
-        (query.page ?? 1) > 1 ? answer : rewrapped(answer, [...unsent.toReversed(), ...listOf(answer)]),
+      answer => expectList(answer),
+      (rows, unsent) => ((query.page ?? 1) > 1 ? rows : [...unsent.toReversed(), ...rows]),
       query,
       signal,
     ),
@@ -324,8 +333,8 @@ export const patientVitals = {
 
   async getLatestBodyMetrics(patientId: string, signal?: AbortSignal): Promise<BodyMetrics> {
     const latest = async (slug: string): Promise<Fields> => {
-      const answer = await history(slug)(patientId, 1, signal).catch(() => []);
-      return listOf(answer).at(-1) ?? {};
+      const rows = await history(slug)(patientId, 1, signal).catch(() => []);
+      return rows.at(-1) ?? {};
     };
     const [weight, height] = await Promise.all([latest('weight'), latest('height')]);
     return {
@@ -340,10 +349,17 @@ export const patientVitals = {
   recordBodyMetrics,
 
   addGrowth: (childId: string, measurement: GrowthMeasurement) =>
-    apiClient.post(path`/growth-patient-vitals/${childId}`, measurement, {
-      collection: 'growth',
-      localOnlyFields: { patientId: childId },
-    }),
-  getGrowthHistory: (childId: string, signal?: AbortSignal) =>
-    readOfPatient(childId, id => path`/growth-patient-vitals/${id}`, { signal, collection: 'growth' }),
+    // Taken when the person saves, not when the line is back.
+    apiClient.post(
+      path`/growth-patient-vitals/${childId}`,
+      { recordedAt: new Date().toISOString(), ...measurement },
+      {
+        collection: 'growth',
+        localOnlyFields: { patientId: childId },
+      },
+    ),
+  getGrowthHistory: async (childId: string, signal?: AbortSignal): Promise<GrowthMeasurement[]> => {
+    const address = (id: string) => path`/growth-patient-vitals/${id}`;
+    return expectList(await readOfPatient(childId, address, { signal, collection: 'growth' }));
+  },
 };
