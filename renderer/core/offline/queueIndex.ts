@@ -113,6 +113,7 @@ export interface Ahead {
   isUnreadable?: true;
 }
 
+const READING_MS = 10_000;
 const NO_IDS: ServerIds = new Map();
 export const NOTHING_AHEAD: Ahead = { mustWait: false, passed: [], ids: NO_IDS };
 
@@ -163,7 +164,9 @@ async function ask(write: OrderedWrite): Promise<Ahead> {
 /** What waits in the queue and has to do with a new write. */
 export async function lookAhead(write: OrderedWrite): Promise<Ahead> {
   try {
-    return await promptly(ask(write));
+    // One that answers may still need a while to read thousands of rows for the first time.
+    await promptly(db.syncQueue.count());
+    return await promptly(ask(write), READING_MS);
   } catch {
     const { touches } = concernedBy(write);
     // The server is there all the same, and most records have nothing waiting.
@@ -175,4 +178,4 @@ export async function lookAhead(write: OrderedWrite): Promise<Ahead> {
 
 /** Looks into the queue before somebody has to wait for that; after changes, so that they are noted at once. */
 export const prepareIndex = (): Promise<void> =>
-  promptly(db.transaction('r', db.syncQueue, catchUp)).catch(() => {});
+  promptly(db.transaction('r', db.syncQueue, catchUp), READING_MS).catch(() => {});

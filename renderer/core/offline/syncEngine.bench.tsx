@@ -1,56 +1,63 @@
 import { localCache } from '#core/cache/localCache';
 import { applySettings, settings } from '#core/config/settings';
-import { request, setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
-import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { apiClient, setApiFacilityIdGetter, setAuthToken } from '#core/http/apiClient';
+import { openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
 import type { Measure } from '#tools/lib/measures';
 import { db } from './database';
-import { processSyncQueue, registerSyncClient } from './syncEngine';
+import type { NewSyncQueueRow } from './store';
+import { processSyncQueue } from './syncEngine';
 import { setSyncUserGetter } from './syncUser';
 
 const WRITES = 1000;
-const notes = Array.from({ length: WRITES }, (_, place) => `Observation ${place}: slept well, no pain`);
+const PATIENTS = 40;
+const patientId = (n: number) => `0b7cfa1e-0000-4000-8000-${String(n).padStart(12, '0')}`;
+const notes = Array.from({ length: WRITES }, (_, place) => ({
+  path: `/patients/${patientId(place % PATIENTS)}/notes`,
+  note: `Observation ${place}: slept well, no pain`,
+}));
 
 let world: TestWorld;
-let token: string;
-let facilityId: string;
+let nurse: SignedIn;
+
+async function openWard(): Promise<void> {
+  world = await openWorld();
+  applySettings(world.settings);
+  nurse = await world.signIn('nurse');
+  const { token, facilityId, user } = nurse;
+  setAuthToken(token);
+  setApiFacilityIdGetter(() => facilityId);
+  localCache.setFacilityIdGetter(() => facilityId);
+  setSyncUserGetter('ehr', () => user.id);
+  const patients = Array.from({ length: PATIENTS + 1 }, (_, n) => ({ _id: patientId(n), facilityId }));
+  await world.put('ehr', 'patients', patients);
+}
+
+const queuedNote = ({ path, note }: (typeof notes)[number], place: number): NewSyncQueueRow => {
+  const idempotencyKey = crypto.randomUUID();
+  return {
+    timestamp: Date.now() + place,
+    endpoint: path,
+    method: 'POST',
+    data: { note },
+    idempotencyKey,
+    collection: 'notes',
+    operation: 'create',
+    itemId: `local_${idempotencyKey}`,
+    facilityId: nurse.facilityId,
+    source: 'ehr',
+    userId: nurse.user.id,
+    retries: 0,
+  };
+};
 
 /** What a ward wrote during a night without a network, replayed in the morning. */
 export const replay: Measure = {
   name: `Replay of ${WRITES} queued writes against plain requests`,
-  limit: 1.2,
+  limit: 0.7,
   runs: 5,
-  async before() {
-    world = await openWorld();
-    applySettings(world.settings);
-    const nurse = await world.signIn('nurse');
-    ({ token, facilityId } = nurse);
-
-    setAuthToken(token);
-    setApiFacilityIdGetter(() => facilityId);
-    localCache.setFacilityIdGetter(() => facilityId);
-    setSyncUserGetter('ehr', () => nurse.user.id);
-    registerSyncClient('ehr', { request });
-    await world.put('ehr', 'patients', [{ _id: 'patient-1', facilityId }]);
-  },
+  before: openWard,
   async run() {
-    await db.syncQueue.bulkAdd(
-      notes.map((note, place) => {
-        const idempotencyKey = crypto.randomUUID();
-        return {
-          timestamp: Date.now() + place,
-          endpoint: '/patients/patient-1/notes',
-          method: 'POST',
-          data: { note },
-          idempotencyKey,
-          collection: 'notes',
-          operation: 'create' as const,
-          itemId: `local_${idempotencyKey}`,
-          facilityId,
-          source: 'ehr' as const,
-          retries: 0,
-        };
-      }),
-    );
+    await db.syncQueue.bulkAdd(notes.map(queuedNote));
     const start = performance.now();
     const { synced } = await processSyncQueue({ force: true });
     const taken = performance.now() - start;
@@ -59,16 +66,16 @@ export const replay: Measure = {
     return taken;
   },
   async reference() {
-    for (const note of notes) {
+    for (const { path, note } of notes) {
       const key = crypto.randomUUID();
-      const response = await fetch(`${settings.apiBaseUrl}/patients/patient-1/notes`, {
+      const response = await fetch(settings.apiBaseUrl + path, {
         method: 'POST',
         headers: {
           'Content-Type': 'application/json',
           'Idempotency-Key': key,
           'X-Idempotency-Key': key,
-          'x-facility-id': facilityId,
-          Authorization: `Bearer ${token}`,
+          'x-facility-id': nurse.facilityId,
+          Authorization: `Bearer ${nurse.token}`,
         },
         body: JSON.stringify({ note }),
       });
@@ -77,3 +84,35 @@ export const replay: Measure = {
   },
   after: () => world.close(),
 };
+
+/** Somebody saves while a colleague's work of days waits, on a device that has known many records. */
+const save = (waiting: number, limit: number): Measure => {
+  let pressed = 0;
+  return {
+    name: `A save while ${waiting.toLocaleString('en')} writes wait`,
+    limit,
+    runs: 21,
+    async before() {
+      await openWard();
+      const known = Array.from({ length: 100_000 }, (_, n) => ({
+        localId: `local_${patientId(n)}`,
+        serverId: patientId(n + 1_000_000),
+        collection: 'patients',
+        source: 'ehr' as const,
+        mappedAt: n,
+      }));
+      await db.idMappings.bulkPut(known);
+      const rows = Array.from({ length: waiting }, (_, n) => queuedNote(notes[n % WRITES]!, n));
+      await db.syncQueue.bulkAdd(rows);
+    },
+    run: () =>
+      apiClient.patch(`/patients/${patientId(PATIENTS)}`, { phone: String(++pressed) }) as Promise<void>,
+    async after() {
+      await Promise.all([db.syncQueue.clear(), db.idMappings.clear()]);
+      await world.close();
+    },
+  };
+};
+
+export const saveBesideMany = save(1_000, 20);
+export const saveBesideVeryMany = save(10_000, 60);
