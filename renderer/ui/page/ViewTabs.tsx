@@ -7,6 +7,8 @@ interface ViewTab<Value extends string> {
   count?: number;
   /** Colours the count where it calls for action, such as "critical"; a zero never does. */
   color?: string;
+  /** What the count counts, on pointing at it. */
+  hint?: string;
 }
 
 interface ViewTabsProps<Value extends string> {
@@ -16,14 +18,18 @@ interface ViewTabsProps<Value extends string> {
   options: readonly ViewTab<Value>[];
 }
 
-function labelOf({ label, count, color }: ViewTab<string>) {
+function labelOf({ label, count, color, hint }: ViewTab<string>) {
   if (count === undefined) return label;
   const number = count.toLocaleString('en');
   if (!color || count === 0) return `${label} (${number})`;
   return (
     <>
       {label}{' '}
-      <span className="ui-tab-count" style={{ background: `var(--mantine-color-${color}-filled)` }}>
+      <span
+        className="ui-tab-count"
+        title={hint}
+        style={{ background: `var(--mantine-color-${color}-filled)` }}
+      >
         {number}
       </span>
     </>

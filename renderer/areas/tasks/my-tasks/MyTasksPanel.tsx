@@ -1,4 +1,4 @@
-import { Group, Select } from '@mantine/core';
+import { Group } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useEffect, useState } from 'react';
 import { asText, idOf } from '#core/kit/answers';
@@ -12,6 +12,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { patientIdOf } from '../services/clinicalTask';
 import { type ClinicalTask, clinicalTasksService, type TaskStats } from '../services/clinicalTasksService';
 import { TASK_ASSIGNEE_ACTION_ORDER } from '../services/taskActions';
+import { GroupBySelect } from '../shared/GroupBySelect';
 import { GroupedTaskList, type TaskGrouping } from '../shared/GroupedTaskList';
 import {
   type ExtraTaskAction,
@@ -180,14 +181,7 @@ function OwnTasks({ user, doctorId, onOpenPatient, onNavigate, targets }: MyTask
               placeholder="Search tasks or patients…"
               width={240}
             />
-            <Select
-              aria-label="Group by"
-              w={120}
-              allowDeselect={false}
-              data={GROUPINGS}
-              value={groupBy}
-              onChange={value => setGroupBy((value ?? 'none') as TaskGrouping)}
-            />
+            <GroupBySelect options={GROUPINGS} value={groupBy} onChange={setGroupBy} />
           </Group>
         </Group>
         <GroupedTaskList

@@ -1,5 +1,6 @@
 import { ApiError, isOfflineError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
+import { serverNow } from '#core/http/serverTime';
 import {
   asNumber,
   expectList,
@@ -23,6 +24,8 @@ export type { ClinicalTask, NewClinicalTask } from './clinicalTask';
 export type { TaskQuery } from './taskFilters';
 
 const collection = 'clinical-tasks';
+/** The server makes a task for each bed; what is sent is none itself. */
+const rounds = { collection, operation: 'update' } as const;
 
 export interface TaskStats {
   totalToday?: number;
@@ -215,7 +218,7 @@ export const clinicalTasksService = {
       },
     }),
   startRounding: (body: object): Promise<unknown> =>
-    apiClient.post('/clinical-tasks/start-rounding', body, { collection }),
+    apiClient.post('/clinical-tasks/start-rounding', body, rounds),
   /** How many beds got a round, had one already, or were left out. */
   startMyRounding: async (
     shift: { shiftDate: string; shiftType: string },
@@ -223,7 +226,7 @@ export const clinicalTasksService = {
   ): Promise<{ created?: number; alreadyStarted?: number; skipped?: number }> => {
     const { shiftDate, shiftType } = shift;
     const body = { shiftDate, shiftType, ...(intervalMinutes !== undefined && { intervalMinutes }) };
-    return recordOf(await apiClient.post('/clinical-tasks/my-rounding', body, { collection })) ?? {};
+    return recordOf(await apiClient.post('/clinical-tasks/my-rounding', body, rounds)) ?? {};
   },
 
   complete,
@@ -249,7 +252,7 @@ export const clinicalTasksService = {
   bulkComplete: inBulk('complete', async (id, { lateReason }, { missed } = {}) => {
     if (lateReason === undefined && Array.isArray(missed) && missed.includes(id))
       throw new ApiError('A reason is needed', { code: 'LATE_REASON_REQUIRED' });
-    const completedAt = new Date().toISOString();
+    const completedAt = serverNow().toISOString();
     return complete(id, { completedAt, ...(lateReason !== undefined && { lateReason }) });
   }),
   bulkCancel: inBulk('cancel', (id, { reason }) =>

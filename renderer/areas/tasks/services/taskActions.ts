@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -129,7 +130,7 @@ export async function runTaskAction(
   input: TaskActionInput = {},
 ): Promise<unknown> {
   const { reason, completionNotes, newAssigneeId, newAssigneeName } = input;
-  const completedAt = new Date().toISOString();
+  const completedAt = serverNow().toISOString();
   switch (action) {
     case 'acknowledge':
     case 'start':
@@ -166,7 +167,7 @@ export const isTaskReasonTooShort = (action: TaskActionKey, text: string | undef
   (text ?? '').trim().length < (TASK_REASON_MIN_LENGTH[action] ?? 1);
 
 /** Now counts as past. */
-export function isPastDateTime(value: string | undefined, now = Date.now()): boolean {
+export function isPastDateTime(value: string | undefined, now = serverNow().getTime()): boolean {
   const time = parseMoment(value)?.getTime();
   return time !== undefined && time <= now;
 }

@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
 import { type ClinicalTask, dueTimeOf, taskStatusOf } from './clinicalTask';
 
@@ -23,7 +24,7 @@ function spanText(milliseconds: number): string {
 }
 
 /** How late something is, or how soon: "3h overdue", "in 40m". */
-export function dueRelativeText(due: DateValue, now = Date.now()): DueText {
+export function dueRelativeText(due: DateValue, now = serverNow().getTime()): DueText {
   const time = parseMoment(due)?.getTime();
   if (time === undefined) return { label: '—', overdue: false };
   return time < now

@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { assigneeIdOf, type ClinicalTask, dueTimeOf, patientIdOf, taskStatusOf } from './clinicalTask';
@@ -35,7 +36,7 @@ const isOneOf = (value: unknown, wanted: string) => wanted.toLowerCase().split('
 const priorityOf = (value: unknown) => (plain(value) === 'normal' ? 'medium' : plain(value) || 'medium');
 
 /** Open, and its time has passed. */
-export function isTaskOverdue(task: ClinicalTask, now = Date.now()): boolean {
+export function isTaskOverdue(task: ClinicalTask, now = serverNow().getTime()): boolean {
   const due = parseMoment(dueTimeOf(task))?.getTime();
   return due !== undefined && due < now && isOpenTaskStatus(task.status);
 }
@@ -52,7 +53,7 @@ function isFound(task: ClinicalTask, search: string): boolean {
  * Whether a task belongs into a list. The server decides that for its own; this is for what only this device
  * knows yet: a task made or changed without a connection.
  */
-export function fitsTaskQuery(task: ClinicalTask, query: TaskQuery, now = Date.now()): boolean {
+export function fitsTaskQuery(task: ClinicalTask, query: TaskQuery, now = serverNow().getTime()): boolean {
   const { status, priority, type, shiftDate, shiftType, wardId, department, search, dueWithinHours } = query;
   const due = parseMoment(dueTimeOf(task))?.getTime();
   return (

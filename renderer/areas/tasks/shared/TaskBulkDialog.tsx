@@ -8,6 +8,7 @@ import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
 import { type ClinicalTask, taskStatusOf } from '../services/clinicalTask';
 import { clinicalTasksService } from '../services/clinicalTasksService';
 import { isPastDateTime, lateReasonPrompt, TASK_PAST_DATE_MESSAGE } from '../services/taskActions';
+import { TellInPerson } from './TellInPerson';
 import { accountOf, nameOfStaff } from './taskSteps';
 
 /** "late" asks why missed tasks were done late, after the server would not complete them without. */
@@ -97,6 +98,7 @@ export function TaskBulkDialog({ mode, tasks, closed, onSent, onClose }: TaskBul
       cancel={mode === 'late' ? 'Skip these' : 'Cancel'}
       onClose={onClose}
     >
+      {mode === 'reassign' && <TellInPerson />}
       {mode === 'reassign' && (
         <StaffSearch label="Reassign to" placeholder="Search staff…" mb="md" {...draft.field('person')} />
       )}

@@ -1,12 +1,17 @@
 import { Button, Group } from '@mantine/core';
 import { useEffect } from 'react';
+import { patientOf, patientService } from '#areas/patients/services/patientService';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { allergiesInWords } from '#core/clinical/allergyState';
 import { asNumber, asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel } from '#ui/page/SidePanel';
 import { Timeline } from '#ui/page/Timeline';
+import { PatientLine } from '#ui/people/PatientBar';
 import { PersonCell } from '#ui/people/PersonCell';
 import { dueTimeOf, patientIdOf, taskTitle } from '../services/clinicalTask';
 import { type ClinicalTask, clinicalTasksService } from '../services/clinicalTasksService';
@@ -102,7 +107,6 @@ function TaskFacts({ task, onNavigate, targets }: PartProps) {
   const links = LINKS.filter(([target, , when]) => (targets?.includes(target) ?? true) && when(task));
   const due = taskStatusOrDueText(task);
   const patientName = asText(task.patientName);
-  const place = [task.patientMrn, task.patientWard, task.patientBed && `Bed ${task.patientBed}`];
   const reminder = asNumber(task.reminderMinutesBefore);
   const when = (time: unknown) => asText(time) && formatDateTime(asText(time));
   return (
@@ -115,7 +119,7 @@ function TaskFacts({ task, onNavigate, targets }: PartProps) {
         </span>
         <SyncPendingBadge item={task} />
       </Group>
-      {patientName && <PersonCell name={patientName} detail={place.filter(Boolean).join(' · ')} />}
+      {patientName && <WhoseTask key={patientIdOf(task)} task={task} />}
       {onNavigate && links.length > 0 && (
         <Group gap="xs">
           {links.map(([target, label]) => (
@@ -145,6 +149,32 @@ function TaskFacts({ task, onNavigate, targets }: PartProps) {
         ]}
       />
     </>
+  );
+}
+
+/** Whom it is done to, with the allergies: the dose is given and the dressing changed from here. */
+function WhoseTask({ task }: { task: ClinicalTask }) {
+  const id = patientIdOf(task);
+  const place = [task.patientWard, task.patientBed && `Bed ${task.patientBed}`].filter(Boolean).join(' · ');
+  const record = useLoaded({
+    choice: [id],
+    when: id !== '',
+    load: async signal => patientOf(await patientService.getById(id, signal)),
+  });
+  const patient = record.data;
+  const { allergies } = usePatientAllergies({ ...patient, _id: id });
+  return (
+    <div className="tk-patient">
+      {patient ? (
+        <PatientLine patient={patient} allergies={allergies} />
+      ) : (
+        <PersonCell
+          name={asText(task.patientName)}
+          detail={[task.patientMrn, id && allergiesInWords(allergies)].filter(Boolean).join(' · ')}
+        />
+      )}
+      {place && <small>{place}</small>}
+    </div>
   );
 }
 

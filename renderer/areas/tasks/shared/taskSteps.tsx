@@ -18,6 +18,8 @@ import {
   taskErrorMessage,
 } from '../services/taskActions';
 
+import { TellInPerson } from './TellInPerson';
+
 /** The usual next step of each state: its button stands out. */
 const NEXT: Readonly<Record<string, TaskActionKey>> = {
   pending: 'start',
@@ -112,6 +114,7 @@ function stepOf(key: TaskActionKey, isNext: boolean, onSent: (task: ClinicalTask
     case 'assignee':
       return step({
         ...common,
+        show: () => <TellInPerson />,
         ask: { person: { kind: 'person', label: 'New Assignee', placeholder: 'Search staff...' } },
         send: (task, { person }) =>
           send(task, { newAssigneeId: accountOf(person), newAssigneeName: nameOfStaff(person) }),

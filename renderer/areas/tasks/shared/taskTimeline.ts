@@ -1,4 +1,5 @@
 import { getUserDisplayName } from '#core/display/names';
+import { serverNow } from '#core/http/serverTime';
 import { asText, isRecord } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
 import { looksLikeId } from '#core/offline/localIds';
@@ -33,7 +34,7 @@ function lateNote({ completedLate, lateCompletionReason, completionNotes }: Clin
 }
 
 /** What happened to a task, its making first. */
-export function buildTaskTimeline(task: ClinicalTask, now = Date.now()): TaskEvent[] {
+export function buildTaskTimeline(task: ClinicalTask, now = serverNow().getTime()): TaskEvent[] {
   const events: TaskEvent[] = [];
   const add = (at: unknown, title: string, more: Partial<TaskEvent> = {}) => {
     if (asText(at)) events.push({ ...more, title, at: asText(at) });

@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { IconFilter } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
+import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
 import { formatDay, formatTime, parseMoment } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -27,7 +28,7 @@ import { countFilters, NO_TASK_FILTERS, type TaskFilters, taskFilterQuery } from
 const MINUTE = 60_000;
 
 /** How long there is still time for what has not been begun or is on hold. */
-export function countdownText(task: ClinicalTask, now = Date.now()): string {
+export function countdownText(task: ClinicalTask, now = serverNow().getTime()): string {
   const due = parseMoment(dueTimeOf(task))?.getTime();
   if (due === undefined || !['pending', 'on_hold'].includes(taskStatusOf(task))) return '';
   if (due <= now) return 'Overdue';

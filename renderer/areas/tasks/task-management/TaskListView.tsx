@@ -1,4 +1,5 @@
-import { Group, Select, Text } from '@mantine/core';
+import { Group } from '@mantine/core';
+import { GroupBySelect } from '../shared/GroupBySelect';
 import { GroupedTaskList, type TaskGrouping } from '../shared/GroupedTaskList';
 import { SavedViewChips } from './SavedViewChips';
 import { TaskListPanel } from './TaskListPanel';
@@ -18,19 +19,7 @@ export function TaskListView(props: Props) {
     <>
       <Group justify="space-between" align="flex-start" gap="sm">
         <SavedViewChips active={savedView} onChange={onSavedViewChange} />
-        <Group gap="xs">
-          <Text id="tm-group-by" size="sm" c="gray.7">
-            Group by
-          </Text>
-          <Select
-            aria-labelledby="tm-group-by"
-            w={140}
-            allowDeselect={false}
-            data={TASK_GROUP_BY_OPTIONS}
-            value={groupBy}
-            onChange={value => onGroupByChange((value ?? 'none') as TaskGrouping)}
-          />
-        </Group>
+        <GroupBySelect options={TASK_GROUP_BY_OPTIONS} value={groupBy} onChange={onGroupByChange} />
       </Group>
       {isPlain ? (
         <TaskListPanel openId={openId} onOpenTask={onOpenTask} />

@@ -24,6 +24,7 @@ import { TaskInsights } from './TaskInsights';
 import { TaskListView } from './TaskListView';
 import { TaskTriageView } from './TaskTriageView';
 import {
+  savedView,
   savedViewFilters,
   TASK_CLOSING_STATUSES,
   TASK_VIEWS,
@@ -143,7 +144,12 @@ function TaskSection({ onNavigate, options }: ScreenProps & { options?: TaskOpti
               onChange={setView}
               options={TASK_VIEWS.map(tab =>
                 tab.value === 'triage' && overdue.data
-                  ? { ...tab, count: overdue.data, color: 'critical' }
+                  ? {
+                      ...tab,
+                      count: overdue.data,
+                      color: 'critical',
+                      hint: `${overdue.data} overdue · ${savedView(triageView).label}`,
+                    }
                   : tab,
               )}
             />
