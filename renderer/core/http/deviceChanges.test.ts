@@ -80,6 +80,8 @@ describe('what waits to be sent', () => {
     const waiting = { firstName: 'Ana', phone: '2', _isLocal: true };
     page.signIn(await world.signIn('doctor'));
     expect(await page.apiClient.get(`/patients/${ana._id}`)).toMatchObject({ data: waiting });
+    const profile = await page.apiClient.get(`/patients/${ana._id}/with-diagnoses`);
+    expect(profile).toMatchObject({ data: waiting });
     expect(await get('/patients')).toMatchObject([waiting]);
     expect(await get('/patients', {}, { _noMerge: true })).toMatchObject([waiting]);
     page.signIn(nurse);
