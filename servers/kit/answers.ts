@@ -11,10 +11,7 @@ export class Refusal extends Error {
   readonly body: Record<string, unknown>;
 }
 
-/**
- * Ends the request with a refusal. Mind 409 on a create: a client that replays a queued create takes it as
- * "exists already, done", so any other conflict of a create needs another status (422, say).
- */
+/** Ends the request with a refusal. The message is shown to whoever made it, perhaps days after they did. */
 export function refuse(status: number, message: string | string[], details?: Record<string, unknown>): never {
   throw new Refusal(status, message, details);
 }

@@ -16,6 +16,22 @@ test('a store of the first version opens with its rows, which count for the heal
   db.close();
 });
 
+test('names of records made here are forgotten after half a year, and not while anything waits', async () => {
+  const { db, forgetOldNames } = await import('./database');
+  await db.open();
+  const mapping = { serverId: 's', collection: 'patients', source: 'ehr' as const };
+  await db.idMappings.bulkPut([
+    { ...mapping, localId: 'old', mappedAt: 0 },
+    { ...mapping, localId: 'new', mappedAt: Date.now() },
+  ]);
+  await forgetOldNames();
+  expect(await db.idMappings.count()).toBe(2);
+  await db.syncQueue.clear();
+  await forgetOldNames();
+  expect(await db.idMappings.toCollection().primaryKeys()).toEqual(['new']);
+  db.close();
+});
+
 test.each([
   ['Lab-Results', 'labRequests'],
   ['fee-schedule', 'invoices'],

@@ -178,6 +178,17 @@ export async function tryQueuedWritesAgain(isMeant: (row: SyncQueueRow) => boole
   await reseed();
 }
 
+const HALF_A_YEAR_MS = 183 * 86_400_000;
+
+/** Drops names that nothing uses any more: pages are closed by then, and no queued write can hold them. */
+export async function forgetOldNames(): Promise<void> {
+  if ((await db.syncQueue.count()) > 0) return;
+  await db.idMappings
+    .where('mappedAt')
+    .below(Date.now() - HALF_A_YEAR_MS)
+    .delete();
+}
+
 /** The identifier that a server gave to a record made on this device, or null. */
 export async function getServerIdForLocalId(localId?: string | null): Promise<string | null> {
   if (!localId) return null;

@@ -1,3 +1,4 @@
+import { keptItem } from '#core/cache/keptItem';
 import { promptly } from './database';
 import { bornWith } from './line';
 import {
@@ -73,31 +74,24 @@ async function catchUp(): Promise<void> {
   noteRecords();
 }
 
-/** Protected from the clearing of copies by its name. */
-const NOTE = 'velto_sync_queue_records';
 const MOST_NOTED = 500;
-let noted = '';
+const ALL = '*';
+/** The records with waiting changes, noted in the other storage for a day on which the store cannot be opened. */
+const noted = keptItem('velto_sync_queue_records', (stored): unknown[] =>
+  Array.isArray(stored) ? stored : [],
+);
+let lastNoted = '';
 
-/** Names the records with waiting changes in the other storage, for a day on which the store cannot be opened. */
 function noteRecords(): void {
-  const keys = byRecord.size > MOST_NOTED ? ['*'] : [...byRecord.keys()];
-  const text = JSON.stringify(keys);
-  if (text === noted) return;
-  try {
-    localStorage.setItem(NOTE, text);
-    noted = text;
-  } catch {
-    // A full storage: then only this page knows.
-  }
+  const keys = byRecord.size > MOST_NOTED ? [ALL] : [...byRecord.keys()];
+  const text = keys.join();
+  // Without room for it, only this page knows.
+  if (text !== lastNoted && noted.write(keys)) lastNoted = text;
 }
 
 function isNoted(touches: readonly string[]): boolean {
-  try {
-    const keys: unknown = JSON.parse(localStorage.getItem(NOTE) ?? '[]');
-    return Array.isArray(keys) && (keys.includes('*') || touches.some(key => keys.includes(key)));
-  } catch {
-    return false;
-  }
+  const keys = noted.read();
+  return keys.includes(ALL) || touches.some(key => keys.includes(key));
 }
 
 export interface Ahead {

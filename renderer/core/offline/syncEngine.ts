@@ -2,6 +2,7 @@ import { emitDataChanged } from '#core/events/dataChanged';
 import { raise } from '#core/events/windowEvents';
 import { path } from '#core/kit/paths';
 import { isAnyServerAvailable, onBecameAvailable } from './availability';
+import { forgetOldNames } from './database';
 import { getLastSyncedAt, recordLastSyncTime, recordSyncTimestamp, storeLastSyncedAt } from './lastSync';
 import { takeOverOlderWrites } from './olderQueue';
 import { countWaiting } from './pendingCounts';
@@ -149,6 +150,7 @@ if (typeof window !== 'undefined') {
   setInterval(() => void startPassIfAnythingWaits().catch(() => {}), POLL_MS);
   setTimeout(() => {
     void prepareIndex();
+    void forgetOldNames().catch(() => {});
     startPass(false);
   }, AFTER_LOAD_MS);
 }
