@@ -505,6 +505,22 @@ test('a store of an older version is sent with what its key-value queue still he
   expect(sent.every(({ headers }) => headers['idempotency-key'])).toBe(true);
 });
 
+test('a write whose first text an older version sent otherwise is recognised by its server', async () => {
+  const id = await existingPatient();
+  const { token, facilityId } = nurse;
+  const body = { note: 'Slept well', facilityId };
+  const headers = {
+    authorization: `Bearer ${token}`,
+    'content-type': 'application/json',
+    'idempotency-key': 'k1',
+  };
+  const url = `${world.settings.apiBaseUrl}/patients/${id}/notes`;
+  await fetch(url, { method: 'POST', headers, body: JSON.stringify(body) });
+  await page.queueOfflineWrite(`/patients/${id}/notes`, 'POST', body, { facilityId, idempotencyKey: 'k1' });
+  expect(await sync()).toMatchObject({ synced: 1 });
+  expect(await notes()).toEqual(['Slept well']);
+});
+
 test('only one pass runs at a time, and none while the servers are known to be out of reach', async () => {
   const other = await openPage(world.settings);
   other.signIn(nurse);

@@ -324,6 +324,10 @@ export class SyncPass {
       return this.#retryLater(row, { unanswered });
     }
     if (verdict === 'under way') return this.#retryLater(row, { unanswered });
+    // Earlier versions sent another text first: that one the server knows.
+    if (failure.status === 422 && !hasReason(failure) && !row.isVerbatim) {
+      return this.#sendAnew(row, { isVerbatim: true });
+    }
     // The session is fine, so the server means what came with the write, as a wrong PIN.
     const isItsFault = verdict !== 'failed' || (failure.status === 401 && hasReason(failure));
     if (!isItsFault) {
@@ -331,16 +335,17 @@ export class SyncPass {
       return this.#retryLater(row, { retries: row.retries + 1, problem: messageOf(failure) });
     }
     this.#health.noteAnswer(row);
-    if (row.isRepeated && verdict !== 'gone already') return this.#sendAnew(row);
+    if (row.isRepeated && verdict !== 'gone already') {
+      // The refusal may be the old one, which servers repeat for a key.
+      return this.#sendAnew(row, { idempotencyKey: createUuid(), isRepeated: undefined });
+    }
     if (verdict === 'gone already') this.#accept(row, null, null);
     else if (verdict === 'exists already') this.#refuseExisting(row, failure);
     else this.#refuse(row, failure);
     return true;
   }
 
-  /** The refusal may be the old one, which this server repeats for its key. */
-  async #sendAnew(row: SyncQueueRow): Promise<boolean> {
-    const changes = { idempotencyKey: createUuid(), isRepeated: undefined };
+  async #sendAnew(row: SyncQueueRow, changes: Partial<SyncQueueRow>): Promise<boolean> {
     await db.syncQueue.update(row.id, changes);
     return this.#send({ ...row, ...changes });
   }
