@@ -9,6 +9,8 @@ interface FormerRowsProps {
   children: ReactNode;
 }
 
+const disabled = { role: 'group', 'aria-disabled': true };
+
 /** Pages stay within reach: somebody may want the one after next. */
 const isPager = (event: SyntheticEvent) =>
   event.target instanceof Element && event.target.closest('.ui-table-foot, nav') !== null;
@@ -27,6 +29,7 @@ export function FormerRows({ former, busy = former, children }: FormerRowsProps)
     <div
       className="ui-loaded"
       data-former={former || undefined}
+      {...(former && disabled)}
       aria-busy={busy}
       onClickCapture={refuse}
       onKeyDownCapture={event => (event.key === 'Enter' || event.key === ' ') && refuse(event)}
