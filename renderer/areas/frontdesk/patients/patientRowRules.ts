@@ -1,4 +1,4 @@
-import { formatTriageLevel } from '#areas/doctor/services/triageLevels';
+import { formatTriageLevel } from '#areas/emergency/services/triageLevels';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { statedAge } from '#core/display/ages';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';

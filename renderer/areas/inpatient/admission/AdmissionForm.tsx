@@ -1,6 +1,6 @@
 import { Alert, Button, Group, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconBed } from '@tabler/icons-react';
-import { TRIAGE_LEVELS } from '#areas/doctor/services/triageLevels';
+import { TRIAGE_LEVELS } from '#areas/emergency/services/triageLevels';
 import { BedPicker } from '#ui/clinical/BedPicker';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
 import { LoadFailed } from '#ui/data/Loaded';

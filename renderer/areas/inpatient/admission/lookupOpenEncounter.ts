@@ -1,4 +1,4 @@
-import { emergencyService } from '#areas/doctor/services/emergencyService';
+import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';

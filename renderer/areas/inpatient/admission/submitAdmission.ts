@@ -1,4 +1,4 @@
-import { emergencyService } from '#areas/doctor/services/emergencyService';
+import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { idOf, recordOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { patientName } from '#ui/people/patientFacts';

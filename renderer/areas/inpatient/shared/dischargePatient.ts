@@ -1,5 +1,5 @@
-import { describeEdOutcome } from '#areas/doctor/services/emergencyRules';
-import { emergencyService } from '#areas/doctor/services/emergencyService';
+import { describeEdOutcome } from '#areas/emergency/services/emergencyRules';
+import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { ApiError, isOfflineError } from '#core/http/ApiError';
 import { apiErrorMessage } from '#core/kit/errors';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';

@@ -1,5 +1,5 @@
-import { isOpenEdVisit } from '#areas/doctor/services/emergencyRules';
-import { emergencyService } from '#areas/doctor/services/emergencyService';
+import { isOpenEdVisit } from '#areas/emergency/services/emergencyRules';
+import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { isOfflineError } from '#core/http/ApiError';
 import { asText, idOf, listOf } from '#core/kit/answers';
 import { normalizeRoleName } from '#core/kit/roles';

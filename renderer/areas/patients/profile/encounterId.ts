@@ -1,5 +1,5 @@
-import { isOpenEdVisit } from '#areas/doctor/services/emergencyRules';
-import { type EmergencyVisit, emergencyService } from '#areas/doctor/services/emergencyService';
+import { isOpenEdVisit } from '#areas/emergency/services/emergencyRules';
+import { type EmergencyVisit, emergencyService } from '#areas/emergency/services/emergencyService';
 import {
   admissionIdOf,
   inpatientAdmissionsService,

@@ -1,5 +1,5 @@
-import { isOpenEdVisit } from '#areas/doctor/services/emergencyRules';
-import type { EmergencyVisit } from '#areas/doctor/services/emergencyService';
+import { isOpenEdVisit } from '#areas/emergency/services/emergencyRules';
+import type { EmergencyVisit } from '#areas/emergency/services/emergencyService';
 import { type Admission, isActiveAdmission } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { type EmergencyVisit, emergencyService } from '#areas/doctor/services/emergencyService';
+import { type EmergencyVisit, emergencyService } from '#areas/emergency/services/emergencyService';
 import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { expectList, type Fields } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';

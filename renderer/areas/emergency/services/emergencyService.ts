@@ -1,0 +1,141 @@
+import { apiClient } from '#core/http/apiClient';
+import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
+import { getFacilityScope } from '#core/session/requestScope';
+
+/** What triage found, besides the vital signs. */
+export interface TriageAssessment {
+  gcs?: { eye: number; verbal: number; motor: number; total: number };
+  avpu?: string;
+  /** In seconds. */
+  capillaryRefill?: number;
+  /** In kg. */
+  weight?: number;
+  clinicalSigns?: { airwayBreathing?: string[]; circulatory?: string[]; disability?: string[] };
+  /** A code of `TRIAGE_CATEGORIES`. */
+  triageCategory?: string;
+  cat3Actions?: string[];
+  presentingComplaint?: string;
+}
+
+export interface TriageVitals {
+  temperature?: number;
+  bloodPressureSystolic?: number;
+  bloodPressureDiastolic?: number;
+  heartRate?: number;
+  respiratoryRate?: number;
+  oxygenSaturation?: number;
+  painScore?: number;
+  consciousnessLevel?: string;
+}
+
+/** One triage, as it is sent. */
+export interface TriageRecord {
+  vitals: TriageVitals;
+  notes?: string;
+  /** A code of `TRIAGE_LEVELS`. */
+  priority?: string;
+  triageAssessment?: TriageAssessment;
+  /** When the person saved it. */
+  recordedAt: string;
+}
+
+export interface TriageHistoryEntry extends Partial<TriageRecord> {
+  id?: string;
+  emergencyVisitId?: string;
+  visit?: { visitNumber?: string; arrivalDate?: string; status?: string };
+  mewsScore?: number;
+  recordedBy?: { name?: string };
+}
+
+/** One attendance at the emergency department. No field is certain. */
+export interface EmergencyVisit extends Fields {
+  _id?: string;
+  id?: string;
+  emergencyId?: string;
+  visitNumber?: string;
+  patientId?: string;
+  patient?: { _id?: string; id?: string; name?: string; firstName?: string; lastName?: string; mrn?: string };
+  patientName?: string;
+  mrn?: string;
+  /** See `OPEN_ED_VISIT_STATUSES`. */
+  status?: string;
+  arrivalDate?: string;
+  chiefComplaint?: string;
+  priority?: string;
+  triageTime?: string;
+  triageVitals?: TriageVitals;
+  triageAssessment?: TriageAssessment;
+  mewsScore?: number;
+}
+
+export interface EmergencyDischarge {
+  outcome: string;
+  dischargeInstructions?: string;
+}
+
+const collection = 'emergency';
+const one = (id: string) => ({ collection, itemId: id });
+const list =
+  (address: string) =>
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<EmergencyVisit[]> =>
+    expectList<EmergencyVisit>(await readOfFacility(address, query, { signal }), 'visits');
+
+/** How a discharge leaves the visit on this device until the server has it. */
+const endedAs = (outcome: string) => {
+  const word = outcome.toLowerCase();
+  if (/^died|^deceased/.test(word)) return 'deceased';
+  return /absconded|own risk|against/.test(word) ? 'left_against_medical_advice' : 'discharged';
+};
+
+/** Visits to the emergency department. */
+export const emergencyService = {
+  getLastMrnNumber: (signal?: AbortSignal): Promise<unknown> =>
+    apiClient.get('/emergency/last-mrn-number', undefined, { signal }),
+  create: (visit: Fields): Promise<unknown> =>
+    apiClient.post('/emergency', visit, { collection, localOnlyFields: { status: 'arrived' } }),
+  /** Patient and visit in one request, for somebody whose name nobody knows yet. */
+  quickRegister: (visit: Fields): Promise<unknown> =>
+    apiClient.post(
+      '/emergency/quick',
+      { ...getFacilityScope(), ...visit },
+      { collection, operation: 'create', localOnlyFields: { status: 'arrived' } },
+    ),
+  getAll: list('/emergency'),
+  getAllV2: list('/emergency/v2'),
+  getByDoctor: list('/emergency/by-doctor/v2'),
+  getById: async (id: string, signal?: AbortSignal): Promise<EmergencyVisit> =>
+    expectRecord<EmergencyVisit>(await apiClient.get(path`/emergency/${id}`, undefined, { signal }), 'visit'),
+  updateStatus: (id: string, body: { status: string }): Promise<unknown> =>
+    apiClient.patch(path`/emergency/${id}/status`, body, one(id)),
+  assignDoctor: (id: string, body: { doctorId: string }): Promise<unknown> =>
+    apiClient.patch(path`/emergency/${id}/doctor`, body, one(id)),
+  transferFromOutpatient: (body: { outpatientVisitId: string; notes?: string }): Promise<unknown> =>
+    apiClient.post('/emergency/transfer-from-outpatient', body, { collection, operation: 'create' }),
+  // Both change a visit that exists: offline they must not look like new ones, nor leave it open.
+  discharge: (id: string, body: EmergencyDischarge): Promise<unknown> =>
+    apiClient.post(path`/emergency/${id}/discharge`, body, {
+      ...one(id),
+      operation: 'update',
+      localOnlyFields: { status: endedAs(body.outcome) },
+    }),
+  recordTriage: (id: string, triage: TriageRecord): Promise<unknown> =>
+    apiClient.post(path`/emergency/${id}/triage`, triage, {
+      ...one(id),
+      operation: 'update',
+      localOnlyFields: {
+        triageTime: triage.recordedAt,
+        triageVitals: triage.vitals,
+        ...(triage.triageAssessment && { triageAssessment: triage.triageAssessment }),
+      },
+    }),
+  /** All triages of a patient, newest first. */
+  getTriageHistory: async (patientId: string, signal?: AbortSignal): Promise<TriageHistoryEntry[]> =>
+    expectList<TriageHistoryEntry>(
+      await apiClient.get(path`/emergency/patients/${patientId}/triage-history`, undefined, {
+        _noMerge: true,
+        signal,
+      }),
+    ),
+};

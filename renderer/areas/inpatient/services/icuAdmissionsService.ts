@@ -1,0 +1,175 @@
+import { apiClient } from '#core/http/apiClient';
+import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+
+type Query = Readonly<Record<string, unknown>>;
+
+/** One set of bedside readings. */
+export interface IcuVitalsReading extends Fields {
+  _id?: string;
+  id?: string;
+  icuAdmissionId?: string;
+  recordedAt?: string;
+  createdAt?: string;
+  heartRate?: number;
+  systolicBP?: number;
+  diastolicBP?: number;
+  /** Mean arterial pressure. */
+  map?: number;
+  respiratoryRate?: number;
+  spo2?: number;
+  temperature?: number;
+  /** Glasgow coma scale. */
+  gcs?: number;
+  isCriticalAlert?: boolean;
+  criticalReason?: string;
+  alertReason?: string;
+}
+
+/** A stay in intensive or high-dependency care. No field is certain. */
+export interface IcuAdmission extends Fields {
+  _id?: string;
+  id?: string;
+  admissionNumber?: string;
+  patientId?: string;
+  patient?: { _id?: string; id?: string; name?: string; firstName?: string; lastName?: string };
+  patientName?: string;
+  /** "active" or "admitted" while in the unit; "discharged", "transferred". */
+  status?: string;
+  bedNumber?: string;
+  bed?: { bedNumber?: string };
+  admittedAt?: string;
+  createdAt?: string;
+  latestVitals?: IcuVitalsReading;
+  lastVitals?: IcuVitalsReading;
+}
+
+/** Which units the signed-in person looks after; "none" comes with its reason. */
+export interface IcuCoverage {
+  scope?: string;
+  reason?: string;
+  units?: { id?: string; name?: string }[];
+}
+
+export interface IcuVentilatorSetting extends Fields {
+  icuAdmissionId?: string;
+  recordedAt?: string;
+  mode?: string;
+}
+
+/** The organ systems of the SOFA score, each from 0 to 4. */
+export const SOFA_COMPONENTS = [
+  'respiration',
+  'coagulation',
+  'liver',
+  'cardiovascular',
+  'cns',
+  'renal',
+] as const;
+export type SofaScores = Partial<Record<(typeof SOFA_COMPONENTS)[number], number>>;
+
+export interface SeverityScoreEntry {
+  _id?: string;
+  id?: string;
+  icuAdmissionId?: string;
+  recordedAt?: string;
+  createdAt?: string;
+  componentScores?: SofaScores;
+  /** 0 to 24, worked out by the server. */
+  totalScore?: number;
+}
+
+const stay = (id: string) => ({ collection: 'icuAdmissions', itemId: id });
+const under = (id: string) => path`/icu/admissions/${id}`;
+const ofStay = (id: string) => (row: Fields) => row.icuAdmissionId === id;
+
+async function listOf<T extends object>(
+  address: string,
+  options: { query?: Query; collection?: string; fits?: (row: Fields) => boolean; signal?: AbortSignal },
+  ...names: string[]
+): Promise<T[]> {
+  const { query, ...rest } = options;
+  return expectList<T>(await apiClient.get(address, query, rest), ...names);
+}
+
+/** Stays in intensive and high-dependency care, with what is measured and set at the bedside. */
+export const icuAdmissionsService = {
+  /** The active ones unless asked otherwise; `wardId` or `scope` ("mine", "unit") narrow them. */
+  getActiveAdmissions: async (query: Query = {}, signal?: AbortSignal): Promise<IcuAdmission[]> =>
+    expectList<IcuAdmission>(
+      await apiClient.get('/icu/admissions', { status: 'active', ...query }, { _noMerge: true, signal }),
+      'admissions',
+    ),
+  getMyCoverage: async (signal?: AbortSignal): Promise<IcuCoverage> =>
+    expectRecord<IcuCoverage>(
+      await apiClient.get('/icu/admissions/my-coverage', undefined, { _noMerge: true, signal }),
+    ),
+  getAdmissionById: async (id: string, signal?: AbortSignal): Promise<IcuAdmission> =>
+    expectRecord<IcuAdmission>(await apiClient.get(under(id), undefined, { signal }), 'admission'),
+  admitPatient: (body: Fields): Promise<unknown> =>
+    apiClient.post('/icu/admissions', body, { collection: 'icuAdmissions' }),
+  setAttendingDoctor: (id: string, attendingDoctorId: string): Promise<unknown> =>
+    apiClient.patch(`${under(id)}/attending`, { attendingDoctorId }, stay(id)),
+  dischargePatient: (id: string, body: Fields): Promise<unknown> =>
+    apiClient.patch(`${under(id)}/discharge`, body, {
+      ...stay(id),
+      localOnlyFields: { status: 'discharged' },
+    }),
+  transferOut: (id: string, body: Fields): Promise<unknown> =>
+    apiClient.patch(`${under(id)}/transfer`, body, {
+      ...stay(id),
+      localOnlyFields: { status: 'transferred' },
+    }),
+
+  /** The reading carries the time at which a person saved it. */
+  recordVitals: (id: string, reading: IcuVitalsReading & { recordedAt: string }): Promise<unknown> =>
+    apiClient.post(`${under(id)}/vitals`, { icuAdmissionId: id, ...reading }, { collection: 'icuVitals' }),
+  getVitalsHistory: (id: string, signal?: AbortSignal) =>
+    listOf<IcuVitalsReading>(
+      `${under(id)}/vitals`,
+      { collection: 'icuVitals', fits: ofStay(id), signal },
+      'vitals',
+    ),
+  /** Only the server can judge whether a reading may still be corrected: this never waits on the device. */
+  correctVitals: (id: string, vitalsId: string, changes: Fields): Promise<unknown> =>
+    apiClient.patch(`${under(id)}${path`/vitals/${vitalsId}`}`, changes, {
+      collection: 'icuVitals',
+      itemId: vitalsId,
+      noOffline: true,
+    }),
+
+  recordVentilatorSettings: (
+    id: string,
+    settings: IcuVentilatorSetting & { recordedAt: string },
+  ): Promise<unknown> =>
+    apiClient.post(
+      `${under(id)}/ventilator-settings`,
+      { icuAdmissionId: id, ...settings },
+      { collection: 'ventilatorSettings' },
+    ),
+  getVentilatorHistory: (id: string, signal?: AbortSignal) =>
+    listOf<IcuVentilatorSetting>(`${under(id)}/ventilator-settings`, {
+      collection: 'ventilatorSettings',
+      fits: ofStay(id),
+      signal,
+    }),
+
+  recordSeverityScore: (
+    id: string,
+    score: { componentScores: SofaScores; recordedAt: string },
+  ): Promise<unknown> =>
+    apiClient.post(
+      `${under(id)}/severity-score`,
+      { icuAdmissionId: id, ...score },
+      { collection: 'icuSeverityScores' },
+    ),
+  getSeverityScoreTrend: (id: string, signal?: AbortSignal) =>
+    listOf<SeverityScoreEntry>(
+      `${under(id)}/severity-score`,
+      { collection: 'icuSeverityScores', fits: ofStay(id), signal },
+      'scores',
+    ),
+
+  getDischargeSummaryPdfBlob: (id: string): Promise<Blob> =>
+    apiClient.getBlob(`${under(id)}/discharge-summary-pdf`),
+};

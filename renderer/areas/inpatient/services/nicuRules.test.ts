@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import {
+  findActiveNicuAdmissionForBirth,
+  formatNicuDuration,
+  isPastNicuAge,
+  nicuAdmissionBlocker,
+  nicuVitalsDue,
+  nicuVitalsDueText,
+} from './nicuRules';
+
+const now = new Date(2026, 5, 1, 12).getTime();
+const minutesAgo = (minutes: number) => new Date(now - minutes * 60_000).toISOString();
+const daysAgo = (days: number) => minutesAgo(days * 24 * 60);
+
+test.each([
+  [28, undefined, false],
+  [29, undefined, true],
+  [29, 37, true],
+  [90, 30, false],
+  [100, 30, true],
+  [29, 0, true],
+])('at %i days, born at %s weeks, a child is too old: %s', (days, weeks, tooOld) => {
+  expect(isPastNicuAge(daysAgo(days), weeks, now)).toBe(tooOld);
+});
+
+test('nobody comes into a unit that does not exist, and a unit that could not be looked up blocks nobody', () => {
+  expect(nicuAdmissionBlocker({ hasNicuWard: false }, daysAgo(1), 40, now)).toMatch(/^No NICU ward/);
+  expect(nicuAdmissionBlocker(undefined, daysAgo(1), 40, now)).toBeUndefined();
+});
+
+test.each([
+  [{ admissionReason: 'jaundice', admissionWeightGrams: 3100 }, 160, 'Vitals due in 20 min'],
+  [{ admissionReason: 'jaundice', admissionWeightGrams: '2400' }, 160, 'Vitals overdue 40 min'],
+  [{ gestationalAgeWeeks: 36 }, 121, 'Vitals overdue 1 min'],
+  [{}, 60, 'Next vitals in 2 h'],
+])('of %j, last seen %i min ago: %s', (baby, minutes, text) => {
+  const due = nicuVitalsDue({ ...baby, latestVitals: { recordedAt: minutesAgo(minutes) } }, now);
+  expect(nicuVitalsDueText(due, now)).toBe(text);
+});
+
+test('without any time nothing is called due', () => {
+  expect(nicuVitalsDueText(nicuVitalsDue({}, now), now)).toBe('Vitals: no reading yet');
+});
+
+test.each([
+  [20_000, 'just now'],
+  [47 * 60 + 5, '47 h 5 min'],
+  [50 * 60, '2 d'],
+])('%i reads %s', (amount, text) => {
+  expect(formatNicuDuration(amount < 10_000 ? -amount * 60_000 : amount)).toBe(text);
+});
+
+test('a registered baby is found by the birth or as a patient, never by two empty identifiers', () => {
+  const stays = [
+    { id: 'a', status: 'discharged', patientId: 'c1' },
+    { id: 'b', patientId: 'c1' },
+    { id: 'c' },
+  ];
+  expect(findActiveNicuAdmissionForBirth({ childPatientId: 'c1' }, stays)?.id).toBe('b');
+  expect(findActiveNicuAdmissionForBirth({}, stays)).toBeUndefined();
+});
