@@ -29,7 +29,6 @@ export async function withWaitingTasks(
 /** A task as it will be once this device has sent what waits. */
 export async function withWaitingChanges(task: ClinicalTask): Promise<ClinicalTask> {
   const changes = (await waitingWrites()).byRecord.get(idOf(task)) ?? [];
-  return changes
-    .filter(change => !isTaken(change))
-    .reduce<ClinicalTask>((known, { fields }) => ({ ...known, ...fields }), task);
+  const fields = changes.filter(change => !isTaken(change)).map(change => change.fields);
+  return Object.assign({}, task, ...fields);
 }
