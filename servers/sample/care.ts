@@ -1,6 +1,7 @@
 import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { type Patient, yearsOf } from './patients';
+import { untilNow } from './soFar';
 
 /** A measurement; `kind` is the last part of its path, e.g. heart-rate. */
 export interface Reading {
@@ -19,7 +20,9 @@ const HOUR = 3_600_000;
 
 /** When a stay was measured: once on a visit, every eight hours in a ward, up to this morning. */
 function roundsOf(stay: Encounter, now: number): number[] {
-  const start = Date.parse(stay.startedAt) + HOUR;
+  const began = Date.parse(stay.startedAt);
+  // Who has just come was measured on the way in.
+  const start = Math.min(began + HOUR, Math.max(began, Date.now() - 5 * 60_000));
   if (stay.type !== 'IPD' || stay.status !== 'active') return [start];
   const rounds = [start];
   while (rounds.at(-1)! + 8 * HOUR < now) rounds.push(rounds.at(-1)! + 8 * HOUR);
@@ -29,7 +32,7 @@ function roundsOf(stay: Encounter, now: number): number[] {
 export function readings(sample: Sample): Reading[] {
   const dice = sample.dice('readings');
   const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
-  const thisMorning = Date.parse(sample.time(0, 9));
+  const thisMorning = Math.min(Date.now(), Date.parse(sample.time(0, 9)));
   const rows: Reading[] = [];
   for (const stay of recentStays(sample)) {
     const patient = patients.get(stay.patientId)!;
@@ -89,7 +92,7 @@ const TESTS: Test[] = [
 
 export function labResults(sample: Sample): object[] {
   const dice = sample.dice('results');
-  return recentStays(sample)
+  const results = recentStays(sample)
     .filter(stay => stay.type === 'IPD' || dice.chance(0.3))
     .flatMap(stay =>
       TESTS.map(([name, unit, low, high]) => {
@@ -113,6 +116,7 @@ export function labResults(sample: Sample): object[] {
         };
       }),
     );
+  return untilNow(results, each => each.resultedAt);
 }
 
 const MEDICINES: [name: string, dose: string, frequency: string, route: string][] = [

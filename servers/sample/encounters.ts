@@ -3,6 +3,7 @@ import { givesBeds } from './beds';
 import { harbour } from './facilities';
 import { type Patient, yearsOf } from './patients';
 import { departmentNamed } from './places';
+import { soFar } from './soFar';
 import { doctorsOf, type StaffMember } from './staff';
 import { ILLNESSES, type Illness, REASONS } from './words';
 
@@ -95,13 +96,14 @@ export function encounters(sample: Sample): Encounter[] {
   for (const [index, patient] of others.slice(0, 9).entries()) {
     const edStatus = ['arrived', 'triaged', 'treatment_in_progress'][index % 3];
     const priority = edStatus === 'arrived' ? undefined : `level_${1 + (index % 5)}`;
-    add(patient, 'ED', sample.time(0, dice.int(0, 8), dice.int(0, 59)), { edStatus, priority });
+    add(patient, 'ED', soFar(sample.time(0, dice.int(0, 8), dice.int(0, 59))), { edStatus, priority });
     const visit = rows.at(-1)!;
     if (edStatus !== 'arrived') rows[rows.length - 1] = { ...visit, ...giveBed(visit, patient) };
   }
-  for (const patient of others.slice(9, 34)) add(patient, 'OPD', sample.time(0, 8, dice.int(0, 59)), {});
+  for (const patient of others.slice(9, 34))
+    add(patient, 'OPD', soFar(sample.time(0, 8, dice.int(0, 59))), {});
   for (const patient of others.slice(34, 38)) {
-    const endedAt = sample.time(0, 8, dice.int(0, 59));
+    const endedAt = soFar(sample.time(0, 8, dice.int(0, 59)));
     add(patient, 'IPD', sample.time(-dice.int(2, 6), 11), { status: 'discharged', endedAt });
   }
   for (const patient of everybody.slice(0, 3000)) {

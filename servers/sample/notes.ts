@@ -1,5 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
+import { untilNow } from './soFar';
 
 const PROGRESS = [
   'Slept well, eating again. Continue the present treatment.',
@@ -12,7 +13,7 @@ const PROGRESS = [
 /** What doctors and nurses wrote about recent stays and visits. */
 export function patientNotes(sample: Sample): object[] {
   const dice = sample.dice('notes');
-  return sample
+  const notes = sample
     .rows<Encounter>('ehr/encounters')
     .filter(stay => stay.startedAt > sample.time(-120))
     .flatMap(stay =>
@@ -43,4 +44,5 @@ export function patientNotes(sample: Sample): object[] {
         };
       }),
     );
+  return untilNow(notes, each => each.createdAt);
 }

@@ -17,6 +17,8 @@ const MORE: [role: string, title: string, department: string, count: number][] =
   ['nurse', 'Nurse', 'Emergency', 4],
   ['nurse', 'Nurse', 'Intensive Care', 3],
   ['support staff', 'Porter', 'Outpatients', 3],
+  ['doctor', 'Senior physician', 'Internal Medicine', 1],
+  ['nurse', 'Head nurse', 'Internal Medicine', 1],
 ];
 
 /** Everybody with an account; worlds without a sample have only one person for each role. */
@@ -46,6 +48,12 @@ const DEPARTMENT_OF: Record<string, string> = {
   receptionist: 'Outpatients',
   radiologist: 'Radiology',
   radiographer: 'Radiology',
+};
+
+/** Hospitals name these by more than "Doctor" and "Nurse". */
+const DIRECTORY_ROLES: Record<string, string> = {
+  'Senior physician': 'Physician',
+  'Head nurse': 'Head Nurse',
 };
 
 const capitals = (text: string) => text.replace(/\b[a-z]/g, letter => letter.toUpperCase());
@@ -78,7 +86,7 @@ export function staff(sample: Sample): object[] {
         name: person.fullName,
         email: person.email,
         phone: `+675 7${String(1_000_000 + index * 7919).slice(0, 7)}`,
-        role: capitals(role),
+        role: DIRECTORY_ROLES[String(person.title)] ?? capitals(role),
         title: person.title,
         specialization: role === 'doctor' ? person.title : undefined,
         department,
@@ -106,6 +114,9 @@ export interface StaffMember {
   facilityId: string;
   facilityIds: string[];
 }
+
+/** By what the role contains: "Physician" is a doctor too. */
+export const isDoctor = ({ role }: Pick<StaffMember, 'role'>): boolean => /doctor|physician/i.test(role);
 
 export const doctorsOf = (sample: Sample, facilityId: string): readonly StaffMember[] =>
   sample

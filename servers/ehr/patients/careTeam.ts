@@ -3,7 +3,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
-import type { StaffMember } from '#servers/sample/staff';
+import { isDoctor, type StaffMember } from '#servers/sample/staff';
 import { receivePatient } from '#servers/shared/outpatients';
 
 interface Assignment {
@@ -142,10 +142,7 @@ export default routes(ehr => {
     const stays = call.table<Encounter>('encounters');
     const stay = stays.by('patientId', call.params.id).find(each => each.status === 'active');
     if (!stay) refuse(422, 'The patient has no visit or stay to transfer');
-    const doctor = call
-      .table<StaffMember>('staff')
-      .by('role', 'Doctor')
-      .find(each => each.userId === clinicianId);
+    const doctor = call.table<StaffMember>('staff').by('userId', clinicianId).find(isDoctor);
     return stays.update(stay._id, {
       departmentId: department._id,
       department: String(department.name),

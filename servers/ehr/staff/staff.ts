@@ -1,28 +1,33 @@
 import { listed } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
-import { type StaffMember, staff } from '#servers/sample/staff';
+import { isDoctor, type StaffMember, staff } from '#servers/sample/staff';
 
 const isHere = (facilityId: string) => (row: StaffMember) =>
   !facilityId || row.facilityIds.includes(facilityId);
 
-function list(call: Call) {
+function list(call: Call, belongs: (row: StaffMember) => boolean = () => true) {
   const { facilityId: _own, ...query } = call.query;
   return paged(
-    select(call.table<StaffMember>('staff'), query, { sort: 'name' }, isHere(call.facilityId)),
+    select(
+      call.table<StaffMember>('staff'),
+      query,
+      { sort: 'name' },
+      row => isHere(call.facilityId)(row) && belongs(row),
+    ),
     query,
   );
 }
 
 export default routes(ehr => {
   ehr.sample('staff', staff, true);
-  ehr.get('/staff/all-staff', list);
+  ehr.get('/staff/all-staff', call => list(call));
   ehr.get('/staff/batch', ({ query, table }) =>
     listed(
       (query.ids ?? '').split(',').flatMap(id => table('staff').get(id) ?? table('staff').by('userId', id)),
     ),
   );
-  ehr.get('/doctors', call => list({ ...call, query: { ...call.query, role: 'Doctor' } }));
+  ehr.get('/doctors', call => list(call, isDoctor));
   // Screens hold either of a person's two identifiers: their staff record's or their account's.
   for (const person of ['/staff/:id', '/doctors/:id'] as const)
     ehr.get(

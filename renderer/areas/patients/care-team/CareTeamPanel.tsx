@@ -18,7 +18,6 @@ import {
   careMemberName,
   careMemberPicture,
   careMemberSpecialty,
-  careTeamOf,
   careTeamRole,
 } from '../shared/care-team/careTeamRules';
 import '../shared/care-team/care-team.css';
@@ -42,8 +41,7 @@ export function CareTeamPanel(props: CareTeamPanelProps) {
     choice: [patientId, facilityId],
     when: patientId !== '',
     changes: [collection, 'encounters'],
-    load: async signal =>
-      careTeamOf(await careTeamService.getCareTeam(patientId, facilityId ? { facilityId } : {}, signal)),
+    load: signal => careTeamService.getCareTeam(patientId, facilityId ? { facilityId } : {}, signal),
   });
   const remove = useAction((member: CareAssignment) => careTeamService.unassignDoctor(patientId, member.id), {
     reload: team,

@@ -18,13 +18,15 @@ export interface ScannedPatient {
 interface HealthIdResultProps {
   card: HealthIdSummary;
   onOpenPatient: (patient: ScannedPatient) => void;
+  /** Offered in place of opening the record. */
+  onUse?: () => void;
   onAddedToFacility?: () => void;
   onScanAnother: () => void;
 }
 
 /** Whose card it is, and the way to their record. */
 export function HealthIdResult(props: HealthIdResultProps) {
-  const { card, onOpenPatient, onAddedToFacility, onScanAnother } = props;
+  const { card, onOpenPatient, onUse, onAddedToFacility, onScanAnother } = props;
   const facilityId = getFacilityId();
   const isHere = isRegisteredAt(card, facilityId);
   const name = card.fullName ?? '';
@@ -76,7 +78,9 @@ export function HealthIdResult(props: HealthIdResultProps) {
         <Button variant="default" onClick={onScanAnother} disabled={add.busy}>
           Scan another
         </Button>
-        {isHere ? (
+        {onUse ? (
+          <Button onClick={onUse}>Use this patient</Button>
+        ) : isHere ? (
           <Button onClick={open}>Open profile</Button>
         ) : (
           <Button onClick={() => add.run()} disabled={add.busy}>

@@ -1,10 +1,11 @@
 import { Alert, Button, FileButton, Loader, Text, TextInput } from '@mantine/core';
 import { IconId, IconUpload } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
-import { recordOf } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import type { PatientRecord } from '../services/patientRecord';
 import { patientService } from '../services/patientService';
 import { HealthIdResult, type ScannedPatient } from './HealthIdResult';
 import { extractHealthIdToken, type HealthIdSummary } from './healthIdRules';
@@ -13,7 +14,10 @@ import { useQrCamera } from './useQrCamera';
 import './health-id.css';
 
 interface HealthIdScannerProps {
-  onOpenPatient: (patient: ScannedPatient) => void;
+  /** Offers the record of whose card it is. */
+  onOpenPatient?: (patient: ScannedPatient) => void;
+  /** Takes the patient for what one is doing, in place of opening the record. */
+  onUse?: (patient: PatientRecord) => void;
   onAddedToFacility?: () => void;
   onClose: () => void;
 }
@@ -27,9 +31,10 @@ const MODES: { value: Mode; label: string }[] = [
 ];
 
 /** Finds a patient by their Health ID card: held before the camera, scanned by hand, or as a file. */
-export function HealthIdScanner({ onOpenPatient, onAddedToFacility, onClose }: HealthIdScannerProps) {
+export function HealthIdScanner(props: HealthIdScannerProps) {
+  const { onOpenPatient, onUse, onAddedToFacility, onClose } = props;
   const [mode, setMode] = useState<Mode>('camera');
-  const [result, setResult] = useState<HealthIdSummary>();
+  const [result, setResult] = useState<PatientRecord & HealthIdSummary>();
   const [error, setError] = useState('');
   const [isResolving, setIsResolving] = useState(false);
   // A handheld scanner is faster than a paint.
@@ -42,8 +47,9 @@ export function HealthIdScanner({ onOpenPatient, onAddedToFacility, onClose }: H
     setIsResolving(true);
     setError('');
     try {
-      const found = recordOf<HealthIdSummary>(await patientService.resolveHealthIdCard({ token }));
-      if (found?.id) setResult(found);
+      const found = await patientService.resolveHealthIdCard({ token });
+      const id = idOf(found);
+      if (id) setResult({ ...found, id });
       else setError('This card could not be matched to a patient.');
     } catch (failure) {
       setError(apiErrorMessage(failure, 'This Health ID QR code is invalid or has expired.'));
@@ -68,8 +74,15 @@ export function HealthIdScanner({ onOpenPatient, onAddedToFacility, onClose }: H
           card={result}
           onOpenPatient={patient => {
             onClose();
-            onOpenPatient(patient);
+            onOpenPatient?.(patient);
           }}
+          onUse={
+            onUse &&
+            (() => {
+              onClose();
+              onUse(result);
+            })
+          }
           onAddedToFacility={onAddedToFacility}
           onScanAnother={scanAnother}
         />

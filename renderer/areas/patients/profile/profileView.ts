@@ -161,8 +161,9 @@ export function buildProfileView({
 
 const isMissing = (text: unknown) => !text || text === 'N/A';
 
-const centimetres = (value?: number, unit = '') => value && value * (/^in/i.test(unit) ? 2.54 : 1);
-const kilograms = (value?: number, unit = '') =>
+/** Measured in whatever unit, as `formatHeight` and `formatWeight` take them. */
+export const centimetres = (value?: number, unit = '') => value && value * (/^in/i.test(unit) ? 2.54 : 1);
+export const kilograms = (value?: number, unit = '') =>
   value && value * (/^(lb|pound)/i.test(unit) ? 0.45359237 : 1);
 
 /** "170 cm / 65 kg" from the latest measurements, where the record has no text of its own. */

@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
 import type { ReactNode } from 'react';
-import { dateOnly, formatDay } from '#core/kit/dates';
+import { patientBirth, patientSex } from '#ui/people/patientIdentity';
 import { type DuplicateCandidate, platformIdOf } from '../services/patientRecord';
 import { MatchBadge } from '../shared/MatchBadge';
 import { PatientPicture } from '../shared/PatientPicture';
@@ -12,8 +12,8 @@ interface CandidateRowProps {
   children?: ReactNode;
 }
 
-const nameOf = ({ firstName, lastName }: DuplicateCandidate) =>
-  [firstName, lastName].filter(Boolean).join(' ') || 'Unknown';
+const nameOf = ({ firstName, middleName, lastName, fullName }: DuplicateCandidate) =>
+  [firstName, middleName, lastName].filter(Boolean).join(' ') || fullName || 'Unknown';
 
 const phoneOf = ({ phoneCountryCode, phone, phoneNumber }: DuplicateCandidate) => {
   const number = phone || phoneNumber;
@@ -25,7 +25,8 @@ export function CandidateRow({ patient, ignoreInactive, children }: CandidateRow
   const id = platformIdOf(patient);
   const facts = [
     id ? `ID ${id}` : 'No Velto ID',
-    patient.dateOfBirth && `DOB ${formatDay(dateOnly(patient.dateOfBirth))}`,
+    `Born ${patientBirth(patient)}`,
+    patientSex(patient),
     phoneOf(patient),
     patient.village,
   ];
@@ -33,10 +34,10 @@ export function CandidateRow({ patient, ignoreInactive, children }: CandidateRow
     <div className="reg-candidate">
       <PatientPicture name={nameOf(patient)} photo={patient.profilePhoto} size={40} />
       <div className="reg-candidate-who">
-        <Text size="sm" fw={600} truncate>
+        <Text size="sm" fw={600}>
           {nameOf(patient)}
         </Text>
-        <Text size="xs" c="dimmed" truncate>
+        <Text size="xs" c="dimmed">
           {facts.filter(Boolean).join(' • ')}
         </Text>
       </div>

@@ -9,19 +9,24 @@ import {
   TextInput,
   UnstyledButton,
 } from '@mantine/core';
-import { IconSearch } from '@tabler/icons-react';
+import { IconQrcode, IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { DateInput } from '#ui/inputs/DateInput';
 import { useSearch } from '#ui/inputs/useSearch';
-import { type DuplicateCandidate, patientsOf } from '../services/patientRecord';
+import type { DuplicateCandidate } from '../services/patientRecord';
 import { patientService } from '../services/patientService';
 import { gender } from '../vocabulary';
 import { recordId } from './addedPatient';
 import { CandidateRow } from './CandidateRow';
 import { detailsQuery, type RegistrationForm } from './registrationRules';
+
+const HealthIdScanner = lazyDialog(() =>
+  import('../identity/HealthIdScanner').then(module => module.HealthIdScanner),
+);
 
 interface ExistingPatientTabProps {
   form: RegistrationForm;
@@ -30,8 +35,8 @@ interface ExistingPatientTabProps {
   onChoose: (patient: DuplicateCandidate | null) => void;
 }
 
-const lookUp = async (text: string, signal?: AbortSignal) =>
-  patientsOf<DuplicateCandidate>(await patientService.globalLookup({ identifier: text, name: text }, signal));
+const lookUp = (text: string, signal?: AbortSignal) =>
+  patientService.globalLookup({ identifier: text, name: text }, signal);
 
 /** Finds somebody who is a patient anywhere on the platform. */
 export function ExistingPatientTab({ form, onForm, chosen, onChoose }: ExistingPatientTabProps) {
@@ -41,39 +46,51 @@ export function ExistingPatientTab({ form, onForm, chosen, onChoose }: ExistingP
   const found = useSearch(text, lookUp, { atLeast: 1 });
   const search = useAction(async () => {
     setDetailed(undefined);
+    setScanned(undefined);
     onChoose(null);
     const query = detailsQuery(form);
     if (!query) throw new Error('Please enter at least a first name, last name, or phone number to search');
-    setDetailed(patientsOf<DuplicateCandidate>(await patientService.globalLookup(query)));
+    setDetailed(await patientService.globalLookup(query));
   });
-  const results = byDetails ? (detailed ?? []) : found.items;
-  const missing = byDetails
-    ? detailed?.length === 0 &&
-      'No patient found matching those details anywhere in Velto. Check the spelling, or enter their exact Velto ID in the field above.'
-    : found.none &&
-      text.trim().length >= 3 &&
-      `No patient found matching "${text.trim()}" anywhere in Velto.`;
+  const [isScanning, setIsScanning] = useState(false);
+  const [scanned, setScanned] = useState<DuplicateCandidate>();
+  const results = scanned ? [scanned] : byDetails ? (detailed ?? []) : found.items;
+  const missing = scanned
+    ? undefined
+    : byDetails
+      ? detailed?.length === 0 &&
+        'No patient found matching those details anywhere in Velto. Check the spelling, or enter their exact Velto ID in the field above.'
+      : found.none &&
+        text.trim().length >= 3 &&
+        `No patient found matching "${text.trim()}" anywhere in Velto.`;
 
   return (
     <>
-      <TextInput
-        label="Velto ID, government ID, phone or name"
-        placeholder="VEL-100042 or Maria Kila"
-        leftSection={<IconSearch size={16} />}
-        rightSection={found.searching && <Loader size={14} />}
-        value={text}
-        data-autofocus
-        onChange={event => {
-          setText(event.currentTarget.value);
-          setByDetails(false);
-          onChoose(null);
-        }}
-      />
+      <div className="reg-search">
+        <TextInput
+          label="Velto ID, government ID, phone or name"
+          placeholder="VEL-100042 or Maria Kila"
+          leftSection={<IconSearch size={16} />}
+          rightSection={found.searching && <Loader size={14} />}
+          value={text}
+          data-autofocus
+          onChange={event => {
+            setText(event.currentTarget.value);
+            setByDetails(false);
+            setScanned(undefined);
+            onChoose(null);
+          }}
+        />
+        <Button variant="default" leftSection={<IconQrcode size={16} />} onClick={() => setIsScanning(true)}>
+          Scan card
+        </Button>
+      </div>
       <UnstyledButton
         className="reg-more"
         aria-expanded={byDetails}
         onClick={() => {
           setByDetails(before => !before);
+          setScanned(undefined);
           onChoose(null);
         }}
       >
@@ -144,6 +161,16 @@ export function ExistingPatientTab({ form, onForm, chosen, onChoose }: ExistingP
           </label>
         ))}
       </fieldset>
+      {isScanning && (
+        <HealthIdScanner
+          onUse={patient => {
+            setText('');
+            setScanned(patient);
+            onChoose(patient);
+          }}
+          onClose={() => setIsScanning(false)}
+        />
+      )}
       {missing && (
         <Text size="sm" c="dimmed" mt="md" role="status">
           {missing}

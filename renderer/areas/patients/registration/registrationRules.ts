@@ -95,8 +95,8 @@ export function mayBeBornHere({ dateOfBirth }: Pick<RegistrationForm, 'dateOfBir
 export const withPlace = (form: RegistrationForm, place: AddressChange): Partial<RegistrationForm> => ({
   address: place.address,
   village: place.village || form.village,
-  latitude: place.latitude ?? undefined,
-  longitude: place.longitude ?? undefined,
+  latitude: place.latitude ?? form.latitude,
+  longitude: place.longitude ?? form.longitude,
   regionCode: place.regionCode ?? '',
   districtCode: place.districtCode ?? '',
 });

@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import { idOf, isRecord, recordOf } from '#core/kit/answers';
+import { expectList, idOf, isRecord, listOf, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { getFacilityId } from '#core/session/sessionStore';
 import { readOfPatient } from './patientReads';
@@ -22,9 +22,10 @@ export interface CareAssignment {
   isImplicit?: boolean;
 }
 
-export interface CareTeamAnswer {
-  active?: CareAssignment[];
-  history?: CareAssignment[];
+/** The members of now and of before. */
+export interface CareTeam {
+  active: CareAssignment[];
+  history: CareAssignment[];
 }
 
 export interface CareAssignmentRequest {
@@ -73,15 +74,18 @@ async function getMyCareAssignedPatients(
 
 /** Who looks after a patient. */
 export const careTeamService = {
-  getCareTeam: (
+  getCareTeam: async (
     patientId: string,
     { facilityId = getFacilityId() ?? undefined, ...query }: Record<string, unknown> = {},
     signal?: AbortSignal,
-  ): Promise<unknown> =>
-    readOfPatient(patientId, id => path`/patients/${id}/care-team`, {
-      query: { facilityId, ...query },
-      signal,
-    }),
+  ): Promise<CareTeam> => {
+    const options = { query: { facilityId, ...query }, signal };
+    const answer = await readOfPatient(patientId, id => path`/patients/${id}/care-team`, options);
+    return {
+      active: expectList(answer, 'active', 'careTeam', 'assignments'),
+      history: listOf(recordOf(answer)?.history),
+    };
+  },
   assignDoctor: (patientId: string, request: CareAssignmentRequest): Promise<unknown> =>
     apiClient.post(path`/patients/${patientId}/care-team`, request, { collection }),
   assignNurse: (

@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import {
   getAssignedDocument,
@@ -54,6 +54,9 @@ async function read<T>(address: string): Promise<T> {
   return unwrap(await apiClient.get(address, undefined, online));
 }
 
+const readStaff = async (address: string): Promise<Fields[]> =>
+  expectList(await read(address), 'staff', 'assignments');
+
 async function change<T>(address: string, body: object): Promise<T> {
   return unwrap(await apiClient.patch(address, body, online));
 }
@@ -86,12 +89,13 @@ export const documentOcrService = {
 
   setPurpose: async (id: string, purpose: DocumentPurpose) => change(`${documentPath(id)}/purpose`, purpose),
 
-  getAssignments: async (id: string) => read<unknown>(assignmentsPath(id)),
+  getAssignments: async (id: string): Promise<Fields[]> => readStaff(assignmentsPath(id)),
   assignStaff: async (id: string, userIds: string[]) =>
     unwrap<unknown>(await apiClient.post(assignmentsPath(id), { userIds }, online)),
   revokeStaff: async (id: string, userId: string) =>
     unwrap<unknown>(await apiClient.delete(assignmentsPath(id) + path`/${userId}`, online)),
-  getAssignableStaff: async (id: string) => read<unknown>(`${documentPath(id)}/assignable-staff`),
+  getAssignableStaff: async (id: string): Promise<Fields[]> =>
+    readStaff(`${documentPath(id)}/assignable-staff`),
 
   getMyDocuments,
   getMyDocument: async (id: string) => read<OcrDocument>(myDocumentPath(id)),

@@ -1,5 +1,14 @@
 import { localCache } from '#core/cache/localCache';
-import { asText, expectList, expectPage, expectRecord, isRecord, type Page } from '#core/kit/answers';
+import {
+  asText,
+  expectList,
+  expectPage,
+  expectRecord,
+  type Fields,
+  isRecord,
+  type Page,
+  recordOf,
+} from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { readKnown, serverIdOf } from './patientReads';
 import { type PatientRecord, patientOf } from './patientRecord';
@@ -43,12 +52,20 @@ export interface PatientTabCounts {
   deceased?: number;
 }
 
-type Rows = Page<PatientRecord>;
+interface PatientPage extends Page<PatientRecord> {
+  /** What the server says of its pages. */
+  meta: Fields;
+}
+
+const pageIn = (answer: unknown): PatientPage => ({
+  ...expectPage<PatientRecord>(answer, 'patients'),
+  meta: [answer, recordOf(answer)].map(holder => holder && (holder as Fields).meta).find(isRecord) ?? {},
+});
 
 const list =
   <Query extends object>(address: string) =>
-  async (query?: Query, signal?: AbortSignal): Promise<Rows> =>
-    expectPage<PatientRecord>(await readKnown(address, { ...query }, signal), 'patients');
+  async (query?: Query, signal?: AbortSignal): Promise<PatientPage> =>
+    pageIn(await readKnown(address, { ...query }, signal));
 
 // A page of one tab must not grow by records of another.
 const readPage = (address: string, query: object | undefined, signal?: AbortSignal) =>
@@ -56,8 +73,8 @@ const readPage = (address: string, query: object | undefined, signal?: AbortSign
 
 const page =
   <Query extends object>(address: string, defaults: object = {}) =>
-  async (query?: Query, signal?: AbortSignal): Promise<Rows> =>
-    expectPage<PatientRecord>(await readPage(address, { ...defaults, ...query }, signal), 'patients');
+  async (query?: Query, signal?: AbortSignal): Promise<PatientPage> =>
+    pageIn(await readPage(address, { ...defaults, ...query }, signal));
 
 /** The counts stand in `data`, which may stand in another `data`. */
 const figures =

@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { GrowingList } from './HistoryLists';
-import { labResultFlag } from './labFlags';
+import { criticalCallText, labResultFlag } from './labFlags';
 
 type Row = [label: string, value: string];
 
@@ -71,8 +71,7 @@ function Result({ entry, isFirst }: { entry: Fields; isFirst: boolean }) {
       </p>
       {flag.critical && (
         <p className="vh-critical">
-          <span aria-hidden>⚠</span> <b>Critical value.</b> The laboratory flagged this result as critical and
-          notified the ordering clinician by phone with read-back confirmation before release.
+          <span aria-hidden>⚠</span> <b>Critical value.</b> {criticalCallText(entry)}
         </p>
       )}
       {diagnosis && (

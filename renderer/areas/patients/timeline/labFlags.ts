@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 
 export interface LabFlag {
   label: string;
@@ -63,6 +64,17 @@ const rangeOf = (entry: Fields, flags: Fields): string => {
   const own = firstOf(entry.referenceRange, entry.normalRange, entry.range, limits);
   return asText(firstOf(own, flags.referenceRange, flags.normalRange, flags.range));
 };
+
+/** Who was told of a critical result, as far as the record says it: nobody may take a call for made that was not. */
+export function criticalCallText(entry: Fields): string {
+  const call = isRecord(entry.criticalNotification) ? entry.criticalNotification : entry;
+  const to = asText(call.notifiedTo);
+  const at = asText(firstOf(entry.criticalNotifiedAt, call.notifiedAt));
+  if (!to && !at) return 'No record that the ordering clinician was told.';
+  const readBack = asText(call.readBackBy);
+  const told = [to || 'the ordering clinician', at && formatDateTime(at, 'short')].filter(Boolean).join(', ');
+  return `Told to ${told}${readBack && `, read back by ${readBack}`}.`;
+}
 
 /**
  * How a laboratory result is to be taken: normal, low, high or critical. "Positive" beside no flag has no

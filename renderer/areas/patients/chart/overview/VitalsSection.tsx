@@ -1,6 +1,10 @@
+import { Anchor } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { isPresentReading, readingDay } from '#core/clinical/vitalLimits';
+import { formatHeight, formatWeight } from '#core/display/measures';
 import { Tag } from '#ui/badges/Tag';
+import { centimetres, kilograms } from '../../profile/profileView';
+import { visitLink } from '../../shared/presentVisit';
 import { VitalTrendCard } from '../../shared/trends/VitalTrendCard';
 import {
   pointStatus,
@@ -11,8 +15,9 @@ import {
   type VitalPeriod,
 } from '../../shared/trends/vitalChart';
 import { VITAL_STATUS_COLOURS } from '../../shared/trends/vitalStatus';
+import { LogWeightHeightModal } from '../../shared/vitals/LogWeightHeightModal';
 import type { VitalSeries } from '../../shared/vitals/latestVitals';
-import { readVital } from '../../shared/vitals/vitalReader';
+import { readVital, type VitalKey } from '../../shared/vitals/vitalReader';
 import { ChartTrouble } from '../ChartTrouble';
 import type { PatientChartData } from '../usePatientChart';
 import { trendRows } from './currentVitals';
@@ -23,6 +28,12 @@ interface VitalsSectionProps {
   onAdd?: (tab: VitalCard['tab']) => void;
 }
 
+const OTHERS: { key: VitalKey; write: (value: number, unit?: string) => string }[] = [
+  { key: 'weight', write: (value, unit) => `Weight ${formatWeight(kilograms(value, unit))}` },
+  { key: 'height', write: (value, unit) => `Height ${formatHeight(centimetres(value, unit))}` },
+  { key: 'pain', write: value => `Pain ${value}/10` },
+];
+
 /** The six vitals as they are now, and how the chosen one went. */
 export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
   const { vitals, vitalSources, history, stayBegan } = chart;
@@ -32,7 +43,13 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
     () => pointsOf(chosen, trendRows(chosen, vitalSources), period),
     [chosen, vitalSources, period],
   );
-  const pain = readVital(vitalSources.latest, 'pain');
+  const [isSizing, setIsSizing] = useState(false);
+  const others = OTHERS.flatMap(({ key, write }) => {
+    const reading = readVital(vitalSources.latest, key);
+    if (!reading) return [];
+    const day = readingDay(reading.recordedAt);
+    return [[write(reading.value, reading.unit), day && `(${day})`, reading.note].filter(Boolean).join(' ')];
+  }).join(' · ');
   const card = VITAL_CARDS.find(({ id }) => id === chosen)!;
   return (
     <>
@@ -64,12 +81,20 @@ export function VitalsSection({ chart, onAdd }: VitalsSectionProps) {
           );
         })}
       </fieldset>
-      {pain && (
-        <p className="pd-pain">
-          Pain {pain.value}/10
-          {readingDay(pain.recordedAt) && ` · ${readingDay(pain.recordedAt)}`}
-          {pain.note && ` · ${pain.note}`}
-        </p>
+      <p className="pd-pain">
+        {others || 'Weight and height not measured'}
+        {onAdd && (
+          <Anchor component="button" type="button" size="sm" ml="sm" onClick={() => setIsSizing(true)}>
+            Record weight and height
+          </Anchor>
+        )}
+      </p>
+      {isSizing && (
+        <LogWeightHeightModal
+          patient={{ ...chart.patient, _id: chart.patientId }}
+          visitLink={visitLink(chart.visit)}
+          onClose={() => setIsSizing(false)}
+        />
       )}
       {/* Without the history an empty chart would say that nothing was measured. */}
       {(points.length > 0 || history.data !== undefined) && (

@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { isAdminUser } from '#core/access/accessControl';
-import { expectList, idOf } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -20,8 +20,6 @@ interface StaffAccessDialogProps {
   onClose: () => void;
 }
 
-const staffIn = (answer: unknown) => expectList(answer, 'staff', 'assignments').map(toStaffMember);
-
 /** Decides which colleagues may open a document. */
 export function StaffAccessDialog({ document, user, onChanged, onClose }: StaffAccessDialogProps) {
   const { id } = document;
@@ -29,8 +27,8 @@ export function StaffAccessDialog({ document, user, onChanged, onClose }: StaffA
     choice: [id],
     load: async () => {
       const [offered, assigned] = await Promise.all([
-        documentOcrService.getAssignableStaff(id).then(staffIn),
-        documentOcrService.getAssignments(id).then(staffIn),
+        documentOcrService.getAssignableStaff(id).then(staff => staff.map(toStaffMember)),
+        documentOcrService.getAssignments(id).then(staff => staff.map(toStaffMember)),
       ]);
       const known = new Set(offered.map(member => member.id));
       // Some servers offer only those who have no access yet.

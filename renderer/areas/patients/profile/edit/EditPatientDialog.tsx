@@ -7,6 +7,8 @@ import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { AddressMapField } from '#ui/inputs/AddressMapField';
+import type { AddressChange } from '#ui/inputs/mapPlaceRules';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
 import { LanguagePicker } from '../../identity/LanguagePicker';
 import { AllergiesInput } from '../../shared/CommonAllergensDatalist';
@@ -44,17 +46,30 @@ export function EditPatientDialog(props: EditPatientDialogProps) {
   const canSetCondition = maySetCondition(user);
   const edit = useEditPatient({ patientId, view, canSetCondition, onSaved });
   const { form, setField, problem, conditions, allergies, save } = edit;
-  const field = ({ field: name, ...kind }: EditField) => (
-    <ProfileEditField
-      key={name}
-      {...kind}
-      field={name}
-      value={form[name]}
-      onChange={setField}
-      error={problem?.field === name ? problem.message : undefined}
-      {...(name === 'condition' && !canSetCondition && { disabled: true, hint: 'doctors only' })}
-    />
-  );
+  const place = (at: AddressChange) => {
+    setField('address', at.address);
+    if (at.village) setField('village', at.village);
+    // Typed over, an address says nothing of where it lies: the coordinates stay as they are.
+    if (at.latitude === null || at.longitude === null) return;
+    setField('lat', String(at.latitude));
+    setField('long', String(at.longitude));
+    setField('regionCode', at.regionCode ?? '');
+    setField('districtCode', at.districtCode ?? '');
+  };
+  const field = ({ field: name, ...kind }: EditField) =>
+    name === 'address' ? (
+      <AddressMapField key={name} value={form.address} onChange={place} />
+    ) : (
+      <ProfileEditField
+        key={name}
+        {...kind}
+        field={name}
+        value={form[name]}
+        onChange={setField}
+        error={problem?.field === name ? problem.message : undefined}
+        {...(name === 'condition' && !canSetCondition && { disabled: true, hint: 'doctors only' })}
+      />
+    );
   return (
     <Dialog
       title="Edit patient"

@@ -1,5 +1,5 @@
 import { Anchor } from '@mantine/core';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { asText } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { PageCard } from '#ui/page/PageCard';
@@ -7,6 +7,9 @@ import { NuicRow } from '../../identity/NuicRow';
 import { formatEstimatedAge } from '../../shared/ageRules';
 import { GOVERNMENT_IDS } from '../../shared/identityVerification';
 import { languageLabel } from '../../shared/languages';
+import { isPatientDeceased } from '../../shared/patientState';
+import { visitLink } from '../../shared/presentVisit';
+import { LogWeightHeightModal } from '../../shared/vitals/LogWeightHeightModal';
 import { educationLevelLabel, employmentStatusLabel, maritalStatus } from '../../vocabulary';
 import type { ProfilePatientView } from '../profileView';
 import type { Profile } from '../useProfile';
@@ -105,6 +108,7 @@ function KnownConditions({ profile, children }: KnownConditionsProps) {
 /** Who the patient is, in rows; only what is known. */
 export function ProfileSidebar({ profile, children }: { profile: Profile; children?: ReactNode }) {
   const { view, patientId } = profile;
+  const [isSizing, setIsSizing] = useState(false);
   return (
     <aside className="pfp-sidebar" aria-label="About the patient">
       <PageCard title="Health">
@@ -112,8 +116,22 @@ export function ProfileSidebar({ profile, children }: { profile: Profile; childr
           <KnownConditions profile={profile}>{view.chronicConditions}</KnownConditions>
         </ProfileRow>
         <ProfileRow label="Blood group">{view.bloodGroup || '—'}</ProfileRow>
-        <ProfileRow label="Height and weight">{view.heightWeight || '—'}</ProfileRow>
+        <ProfileRow label="Height and weight">
+          {view.heightWeight || 'Not measured'}{' '}
+          {patientId && !isPatientDeceased(view) && (
+            <Anchor component="button" type="button" size="sm" onClick={() => setIsSizing(true)}>
+              Record
+            </Anchor>
+          )}
+        </ProfileRow>
       </PageCard>
+      {isSizing && (
+        <LogWeightHeightModal
+          patient={{ ...view, _id: patientId }}
+          visitLink={visitLink(profile.visit)}
+          onClose={() => setIsSizing(false)}
+        />
+      )}
       {children}
       {SECTIONS.map(({ title, rows }) => {
         const known = rows(view).filter(([, value]) => value);

@@ -5,6 +5,7 @@ import { Tag } from '#ui/badges/Tag';
 import type { Column } from '#ui/table/tableRules';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
 import { encounterTypeOf } from '../../shared/presentVisit';
+import { labResultFlag } from '../../timeline/labFlags';
 import { visitDateOf } from './visitDate';
 
 const TYPES = { IPD: 'Admission', OPD: 'Outpatient', ED: 'Emergency' } as const;
@@ -69,27 +70,29 @@ export const medicineColumns: Column<MedicationOrder>[] = [
 
 const resultedAt = (result: Fields) =>
   asText(firstOf(result.resultedAt, result.resultDate, result.date, result.createdAt));
-const FLAGS: Record<string, string> = { high: 'urgent', low: 'info', critical: 'critical' };
 
-export const isCriticalResult = (result: Fields): boolean => keyOf(result.flag) === 'critical';
+export const isCriticalResult = (result: Fields): boolean => labResultFlag(result).critical;
 
 export const resultColumns: Column<Fields>[] = [
   { id: 'test', title: 'Test', value: result => asText(firstOf(result.testName, result.name, result.test)) },
   {
     id: 'value',
     title: 'Result',
-    value: result => [result.value, result.unit].map(asText).filter(Boolean).join(' '),
+    value: result => {
+      const { value, unit } = labResultFlag(result);
+      return [value, value && unit].filter(Boolean).join('\u00a0');
+    },
   },
   {
     id: 'flag',
     title: 'Flag',
-    value: result => asText(result.flag),
+    value: result => labResultFlag(result).label,
     cell: result => {
-      const color = FLAGS[keyOf(result.flag)];
-      return color ? <Tag color={color}>{inWords(result.flag)}</Tag> : '';
+      const { abnormal, critical, label } = labResultFlag(result);
+      return abnormal && <Tag color={critical ? 'critical' : 'urgent'}>{inWords(label)}</Tag>;
     },
   },
-  { id: 'range', title: 'Reference range', value: result => asText(result.referenceRange) },
+  { id: 'range', title: 'Reference range', value: result => labResultFlag(result).range },
   {
     id: 'date',
     title: 'Date',

@@ -2,13 +2,13 @@ import { Button, Stack, Text } from '@mantine/core';
 import { useState } from 'react';
 import { getUserDisplayName } from '#core/display/names';
 import { isOfflineError } from '#core/http/ApiError';
-import { asText, type Fields, firstOf, idOf, listOf } from '#core/kit/answers';
+import { asText, firstOf, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { type FoundStaff, StaffSearch } from '#ui/inputs/StaffSearch';
-import { careTeamService } from '../../services/careTeamService';
+import { type CareAssignment, careTeamService } from '../../services/careTeamService';
 import {
   AssignDepartmentModal,
   type DepartmentDecision,
@@ -60,15 +60,15 @@ async function loadExistingDepartments(
   signal: AbortSignal,
 ): Promise<ExistingDepartment[] | undefined> {
   if (!patientId) return [];
-  let team: Fields[];
+  let team: CareAssignment[];
   try {
-    team = listOf(await careTeamService.getCareTeam(patientId, {}, signal), 'active');
+    team = (await careTeamService.getCareTeam(patientId, {}, signal)).active;
   } catch (error) {
     if (isOfflineError(error)) return undefined;
     throw error;
   }
   const names = new Map<string, string>();
-  for (const { id, name } of team.flatMap(each => departmentIn(each) ?? [])) names.set(id, name);
+  for (const { id, name } of team.flatMap(each => departmentIn({ ...each }) ?? [])) names.set(id, name);
   return [...names].map(([departmentId, name]) => ({ departmentId, name }));
 }
 

@@ -18,12 +18,6 @@ export function careTeamRole(code: string | undefined): { label: string; color: 
   return Object.hasOwn(CARE_TEAM_ROLES, role) ? CARE_TEAM_ROLES[role]! : { label: role, color: '#64748B' };
 }
 
-/** The members of now and of before, from an answer of `getCareTeam`. */
-export const careTeamOf = (answer: unknown) => ({
-  active: listOf<CareAssignment>(answer, 'active', 'careTeam', 'assignments'),
-  history: listOf<CareAssignment>(recordOf(answer)?.history),
-});
-
 /** The professional record where the user's record holds one, else the user. */
 const personOf = (user: Fields): Fields => [user.doctor, user.nurse].find(isRecord) ?? user;
 

@@ -1,20 +1,30 @@
 import { staffService } from '#areas/staff/services/staffService';
 import { getUserDisplayName } from '#core/display/names';
 import { isOfflineError } from '#core/http/ApiError';
+import { idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type FoundStaff, searchStaff } from '#ui/inputs/StaffSearch';
+import { type ClinicianRole, worksAs } from './clinicianRoles';
 
-export type ClinicianRole = 'Doctor' | 'Nurse';
+/** Servers compare the whole word, so those whose role only contains it are looked for among everybody. */
+async function search(typed: string, role: ClinicianRole, signal?: AbortSignal): Promise<FoundStaff[]> {
+  const [exact, everybody] = await Promise.all([
+    searchStaff(typed, role, signal),
+    searchStaff(typed, undefined, signal),
+  ]);
+  const known = new Set(exact.map(idOf));
+  return [...exact, ...everybody.filter(each => worksAs(each.role, role) && !known.has(idOf(each)))];
+}
 
 /** Searches the staff of a role: without the server, those whom this device has listed. */
 export const findClinicians =
   (role: ClinicianRole) =>
-  async (search: string, signal?: AbortSignal): Promise<FoundStaff[]> => {
+  async (typed: string, signal?: AbortSignal): Promise<FoundStaff[]> => {
     try {
-      return await searchStaff(search, role, signal);
+      return await search(typed, role, signal);
     } catch (error) {
       if (!isOfflineError(error)) throw error;
-      const words = search.trim().toLowerCase().split(/\s+/);
+      const words = typed.trim().toLowerCase().split(/\s+/);
       const staff: FoundStaff[] = await staffService.getAllPaginated({ role }, signal);
       const known = staff.filter(person => {
         const name = getUserDisplayName(person).toLowerCase();

@@ -1,5 +1,5 @@
 import { listen } from '#core/events/windowEvents';
-import { asText, type Fields, firstOf, listOf, recordOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, listOf } from '#core/kit/answers';
 import { diagnosisCodes } from '../../services/diagnosisCodes';
 import type { DiagnosisHit } from './diagnosisOption';
 
@@ -50,7 +50,8 @@ function keptEntries(): KeptDiagnosis[] {
 
 const facts = (): CopyFacts => readStored<CopyFacts>(FACTS_KEY) ?? {};
 
-export const hasDiagnosisCopy = (): boolean => Boolean(facts().updatedAt && facts().entryCount);
+/** A first copy that lacks a list is one too; its age decides only when it is made anew. */
+export const hasDiagnosisCopy = (): boolean => Boolean(facts().entryCount);
 
 interface CodeList {
   codeSetId: string;
@@ -63,7 +64,7 @@ const text = (value: unknown) => asText(value) || null;
 async function readList({ codeSetId, codeSetKey, name }: CodeList): Promise<KeptDiagnosis[]> {
   const found: KeptDiagnosis[] = [];
   for (let page = 1; found.length < MOST_PER_LIST; page++) {
-    const rows = listOf(await diagnosisCodes.listEntries(codeSetId, { page, limit: PAGE }));
+    const rows = await diagnosisCodes.listEntries(codeSetId, { page, limit: PAGE });
     for (const row of rows) {
       found.push({
         code: asText(row.code),
@@ -80,8 +81,8 @@ async function readList({ codeSetId, codeSetKey, name }: CodeList): Promise<Kept
 }
 
 async function refresh(): Promise<void> {
-  const settings = recordOf(await diagnosisCodes.getEffectiveSettings());
-  const lists = listOf<Fields>(settings?.sets)
+  const { sets } = await diagnosisCodes.getEffectiveSettings();
+  const lists = listOf<Fields>(sets)
     .filter(set => set.isEnabled && set.showInPicker && set.codeSetId)
     .map(set => ({
       codeSetId: asText(set.codeSetId),

@@ -1,0 +1,15 @@
+/**
+ * The sample's day ends now. What the plan of the day puts later happened in the same order between midnight and
+ * now: a reading that lies ahead would hide the one that somebody enters.
+ */
+export function soFar(time: string, now = Date.now()): string {
+  const planned = Date.parse(time);
+  if (planned <= now) return time;
+  const midnight = new Date(now).setHours(0, 0, 0, 0);
+  const share = Math.min(1, (planned - midnight) / 86_400_000);
+  return new Date(midnight + share * (now - midnight)).toISOString();
+}
+
+/** Without what would only come later. */
+export const untilNow = <T>(rows: readonly T[], timeOf: (row: T) => string, now = Date.now()): T[] =>
+  rows.filter(row => Date.parse(timeOf(row)) <= now);
