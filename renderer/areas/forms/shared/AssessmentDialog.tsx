@@ -7,7 +7,7 @@ import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { CustomFormRenderer, type CustomFormRendererProps } from './CustomFormRenderer';
 import './assessment-dialog.css';
 
-export interface AssessmentDialogProps extends Omit<CustomFormRendererProps, 'onUnsaved'> {
+export interface AssessmentDialogProps extends Omit<CustomFormRendererProps, 'onUnsaved' | 'onBusy'> {
   /** The form's name when left out. */
   title?: ReactNode;
   /** Named at the top, with the allergies. */
@@ -42,6 +42,7 @@ function focusFirstQuestion(place: HTMLElement | null): void {
 export function AssessmentDialog(props: AssessmentDialogProps) {
   const { title, patient, actions, notice, foot, formKey, children, onClose, ...form } = props;
   const [unsaved, setUnsaved] = useState(false);
+  const [busy, setBusy] = useState(false);
   // Beside the title, not in it: the dialog would be called "… Print".
   const [head, setHead] = useState<Element | null>(null);
   const findHead = useCallback((place: HTMLElement | null) => {
@@ -56,6 +57,7 @@ export function AssessmentDialog(props: AssessmentDialogProps) {
       title={patient ? <PatientTitle title={name} patient={patient} allergies={allergies} /> : name}
       size={form.earlier ? 1280 : 980}
       unsaved={unsaved}
+      busy={busy}
       onClose={onClose}
     >
       <div ref={findHead} />
@@ -68,6 +70,7 @@ export function AssessmentDialog(props: AssessmentDialogProps) {
             {...form}
             onCancel={form.onCancel ?? onClose}
             onUnsaved={setUnsaved}
+            onBusy={setBusy}
           />
         </div>
       )}

@@ -2,7 +2,8 @@ import { useMemo } from 'react';
 import type { FormRow } from '../services/formDefinition';
 import { validateRows } from '../services/formRules';
 import { FormRowsGrid } from './form/FormRowsGrid';
-import { fieldLabel, PlainFormField } from './form/PlainFormField';
+import { fieldLabel } from './form/formLayout';
+import { PlainFormField } from './form/PlainFormField';
 import type { FormInputProps } from './formTypes';
 
 const asRows = (value: unknown): readonly FormRow[] => (Array.isArray(value) ? value : []);

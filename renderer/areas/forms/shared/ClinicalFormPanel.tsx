@@ -3,6 +3,7 @@ import { IconPrinter } from '@tabler/icons-react';
 import { useState } from 'react';
 import { asText, type Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -19,6 +20,7 @@ import {
   repeatingSections,
 } from '../services/formRules';
 import { CustomFormRenderer } from './CustomFormRenderer';
+import { printForm } from './printForm';
 import { useSettledPatient } from './useSettledPatient';
 
 export interface ClinicalFormPanelProps {
@@ -100,6 +102,10 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
     load: signal => loadPanel(props, signal),
   });
   const print = useAction(async () => {
+    if (panel.data && !NetworkAvailabilityMonitor.getIsNetworkAvailable()) {
+      const { definition, entry, context } = panel.data;
+      return printForm({ definition, context, answers: entry && answersOfRecord(definition, entry) });
+    }
     const { ok, error = '' } = await clinicalFormsService.openPrintable(formCode, { patientId, admissionId });
     if (ok) return;
     const isEmpty = /relation|does not exist|cannot store/.test(error);
@@ -165,7 +171,8 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
       <ActionError of={print} />
       <ActionError of={sign} />
       <CustomFormRenderer
-        key={`${asText(entry?.id)} ${asText(entry?.updatedAt)} ${isEdited}`}
+        // What is typed outlives a reload of the entry.
+        key={`${entry?.id} ${isEdited || asText(entry?.updatedAt)}`}
         definition={definition}
         context={context}
         patientId={patientId}

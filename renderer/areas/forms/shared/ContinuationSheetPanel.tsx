@@ -47,6 +47,8 @@ function Sheet({ patient, currentUserId, readOnly = false, onUnsaved }: SheetPro
     choice: [patient.patientId, patient.admissionId],
     load: signal => loadSheet(patient, signal),
     changes: FORM_ENTRY_CHANGES,
+    // Others write here too.
+    every: 60_000,
   });
   const [designation, setDesignation] = useState('');
   const [note, setNote] = useState('');

@@ -98,6 +98,8 @@ function Form(props: CustomFormRendererProps & { definition: ClinicalFormDefinit
       if (Object.keys(found.byField).length > 0) showProblems();
     },
   });
+  const { onBusy } = props;
+  useEffect(() => onBusy?.(save.busy), [onBusy, save.busy]);
   const submit = (event: FormEvent<HTMLFormElement>) => {
     event.preventDefault();
     // A form may stand in a dialog that is opened from within another one.

@@ -42,6 +42,8 @@ function Sheet({ patient, readOnly }: { patient: FormPatient; readOnly: boolean 
     choice: [patient.patientId, patient.admissionId],
     load: signal => loadSheet(patient, signal),
     changes: FORM_ENTRY_CHANGES,
+    // Others write here too.
+    every: 60_000,
   });
   if (!sheet.data && !sheet.error) return <p role="status">Loading investigation results…</p>;
   const { rows, meta = {}, definition } = sheet.data ?? {};

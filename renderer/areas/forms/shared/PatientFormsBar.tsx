@@ -47,6 +47,8 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
     when: isLive,
     load: signal => customFormsService.available(context, signal),
     changes: ['custom-form-entries'],
+    // Others write here too.
+    every: 60_000,
   });
   // With whom it was opened: what is being filled in never becomes another patient's.
   const [opened, setOpened] = useState<{ form: AvailableForm; place: PatientFormsBarProps }>();

@@ -1,6 +1,6 @@
 import { Select, Text } from '@mantine/core';
 import { useState } from 'react';
-import { getCurrentUser } from '#core/session/sessionStore';
+import { getCurrentUser, getFacilityId } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
@@ -66,6 +66,7 @@ function BuiltInForms({
   const [code, setCode] = useState<string | null>(null);
   const forms = useLoaded({
     remember: 'filed clinical forms',
+    choice: [getFacilityId()],
     load: signal => clinicalFormsService.list({}, signal),
   });
   const choose = async (next: string | null) => {

@@ -104,6 +104,8 @@ function PatientForms(props: PatientFormsTabProps) {
     view: [includeHistory],
     load: signal => loadEntries(patientId, includeHistory, signal),
     changes: ['custom-form-entries'],
+    // Others write here too.
+    every: 60_000,
   });
 
   const forms = new Map(

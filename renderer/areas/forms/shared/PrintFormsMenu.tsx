@@ -2,6 +2,7 @@ import { Button, Menu, Text } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
+import { getFacilityId } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { clinicalFormsService } from '../services/clinicalFormsService';
@@ -58,6 +59,7 @@ export function PrintFormsMenu(props: PrintFormsMenuProps) {
 function Forms({ patientId, patientGender, admissionId }: PrintFormsMenuProps) {
   const forms = useLoaded({
     remember: 'filed clinical forms',
+    choice: [getFacilityId()],
     load: signal => clinicalFormsService.list({}, signal),
   });
   const print = useAction(async (code: string) => {

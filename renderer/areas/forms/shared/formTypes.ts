@@ -101,6 +101,8 @@ export interface CustomFormRendererProps {
   earlier?: EarlierEntries;
   /** Told whether something was entered that leaving would lose; the form asks by itself before another view opens. */
   onUnsaved?: (isUnsaved: boolean) => void;
+  /** Told while it saves: what stands around it must not be closed then. */
+  onBusy?: (isBusy: boolean) => void;
   /** Beside the buttons: what follows from saving. */
   footNote?: ReactNode;
   /** False where the place around the form names the patient already. */

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { setAuthToken } from '#core/http/request';
 import type { Fields } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { processSyncQueue } from '#core/offline/syncEngine';
@@ -15,6 +16,7 @@ import { refreshCustomFormsCache } from '../services/offlineForms';
 import { ClinicalFormPanel } from './ClinicalFormPanel';
 import { ContinuationSheetPanel } from './ContinuationSheetPanel';
 import { CustomFormEntryRecorder } from './CustomFormEntryRecorder';
+import { PatientFormsTab } from './PatientFormsTab';
 import { useRequiredFormsCheck } from './useRequiredFormsCheck';
 
 let world: Awaited<ReturnType<typeof startWork>>['world'];
@@ -95,7 +97,8 @@ test('notes and corrections written without a connection stay on the sheet, and 
   await processSyncQueue({ force: true });
   const entries = await entriesOf('clinical-form-entries');
   const [admitted] = entries.filter(({ content }) => String(content).startsWith('Admitted'));
-  expect(entries.filter(({ authorDesignation }) => authorDesignation === 'Nurse')).toMatchObject([
+  const written = entries.filter(({ authorDesignation }) => authorDesignation === 'Nurse');
+  expect(written.sort((a, b) => String(a.content).localeCompare(String(b.content)))).toMatchObject([
     { content: 'Slept well.', isSigned: false },
     { content: 'Two days, says her mother.', isAddendum: true, parentEntryId: admitted?._id },
   ]);
@@ -153,6 +156,32 @@ test('a form that is filled already is opened, and what was entered for it is no
   expect(await seriousFindings()).toEqual([]);
 });
 
+test('an entry that a department keeps to itself opens in an emergency, for a reason', async () => {
+  await world.put('ehr', 'custom-form-entries', [
+    {
+      ...{
+        _id: 'kept',
+        patientId: stay.patientId,
+        formCode: 'CF_COUNSELLING',
+        formName: 'Counselling session',
+      },
+      ...{ version: 1, data: { notes: 'Afraid of going home' }, submittedAt: '2026-01-05T10:00:00.000Z' },
+      ...{ submittedById: 'somebody', current: true, status: 'recorded', facilityId: work.facilityId },
+    },
+  ]);
+  setAuthToken((await world.signIn('doctor')).token);
+  await show(<PatientFormsTab patientId={stay.patientId} />);
+  const rows = page.getByRole('row').filter({ hasText: 'Restricted entry (Obstetrics & Gynaecology)' });
+  await rows.last().getByRole('button', { name: 'Break glass…' }).click();
+  const reason = page.getByLabelText('Why do you need it now?');
+  await reason.fill('Too short');
+  await button('Break the glass').click();
+  await expect.element(page.getByText('Say why in at least 10 characters.', { exact: false })).toBeVisible();
+  await reason.fill('Unconscious, need to know what happened');
+  await button('Break the glass').click();
+  await expect.element(page.getByText('Afraid of going home')).toBeVisible();
+});
+
 function Leaving({ onLeave }: { onLeave: () => void }) {
   const forms = useRequiredFormsCheck();
   const encounter = { patientId: stay.patientId, encounterId: stay._id, encounterType: 'IPD' };
@@ -190,10 +219,12 @@ test('missing forms are named before a stay ends; where they could not be checke
 
 test('the device offers the forms of the facility when the server is out of reach, each facility its own', async () => {
   const place = { touchpoint: 'patient.chart', patientId: stay.patientId };
-  await expect(down().then(() => customFormsService.available(place))).rejects.toThrow();
-  await world.heal();
   const online = await customFormsService.available(place);
-  await refreshCustomFormsCache();
+  await refreshCustomFormsCache({ force: true });
+  await refreshCustomFormsCache({ force: true });
+  const asked = (await world.requests('ehr')).filter(({ path }) => path.endsWith('/offline-bundle'));
+  expect(asked.at(-1)?.query.since).toContain('CF_HEAD_INJURY');
+
   await down();
   const offline = await customFormsService.available({ ...place, encounterType: 'IPD' });
   expect(offline).toMatchObject({ offline: true, requiredMissing: [] });
@@ -201,10 +232,7 @@ test('the device offers the forms of the facility when the server is out of reac
   const context = await customFormsService.formContext('CF_HEAD_INJURY', { patientId: stay.patientId });
   expect(context).toMatchObject({ patient: { id: stay.patientId }, admission: { wardName: stay.ward } });
 
-  await world.heal();
-  await refreshCustomFormsCache({ force: true });
-  const asked = (await world.requests('ehr')).filter(({ path }) => path.endsWith('/offline-bundle'));
-  expect(asked.at(-1)?.query.since).toContain('CF_HEAD_INJURY');
   localStorage.setItem('velto_facility_id', 'another');
   expect(await refreshCustomFormsCache()).toBeNull();
+  await expect(customFormsService.available(place)).rejects.toMatchObject({ isOffline: true });
 });

@@ -11,7 +11,7 @@ import type {
   FormRow,
 } from '../services/formDefinition';
 import { answerOf, isComputedField, isDisplayField, isEmptyAnswer } from '../services/formRules';
-import { laidOut } from './form/formLayout';
+import { fieldLabel, laidOut } from './form/formLayout';
 import { coreAnswers } from './form/useFormFilling';
 
 export interface FormToPrint {
@@ -55,9 +55,7 @@ function spaceFor({ options = [], type }: FormField): string {
 
 function rowsTable(fields: readonly FormField[], rows: readonly FormAnswers[], isBlank: boolean): string {
   const columns = fields.filter(field => !isDisplayField(field));
-  const heading = columns
-    .map(({ label, unit }) => `<th>${text(unit ? `${label} (${unit})` : label)}</th>`)
-    .join('');
+  const heading = columns.map(column => `<th>${text(fieldLabel(column))}</th>`).join('');
   const lines: readonly FormAnswers[] = isBlank ? Array.from({ length: 6 }, () => ({})) : rows;
   const body = lines.map((row, place) => {
     const cells = columns.map(column => {
@@ -86,7 +84,7 @@ function fieldLine(field: FormField, value: unknown, band: unknown, isBlank: boo
   const isWide =
     type === 'textarea' || words.length > LONG_ANSWER || (isOpen && (field.options?.length ?? 0) > 3);
   const shown = isOpen ? spaceFor(field) : `<b>${text(words)}</b>`;
-  return `<div class="row${isWide ? ' wide' : ''}" data-keep-together><span>${text(label)}</span>${shown}</div>`;
+  return `<div class="row${isWide ? ' wide' : ''}" data-keep-together><span>${text(isOpen ? fieldLabel(field) : label)}</span>${shown}</div>`;
 }
 
 function headOf(

@@ -3,8 +3,8 @@ import { answerText } from '../../services/answerText';
 import type { FormAnswers, FormField, FormRow } from '../../services/formDefinition';
 import { answerOf, isDisplayField, isFieldVisible } from '../../services/formRules';
 import { ComputedValue } from './ComputedValue';
-import { widthOf } from './formLayout';
-import { fieldLabel, PlainFormField } from './PlainFormField';
+import { fieldLabel, widthOf } from './formLayout';
+import { PlainFormField } from './PlainFormField';
 
 interface FormAnswerViewProps {
   field: FormField;

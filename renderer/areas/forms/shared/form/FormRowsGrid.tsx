@@ -1,7 +1,8 @@
 import { Button, Table } from '@mantine/core';
 import type { FormAnswers, FormField, FormRow } from '../../services/formDefinition';
 import { answerOf, isFieldVisible } from '../../services/formRules';
-import { fieldLabel, PlainFormField } from './PlainFormField';
+import { fieldLabel } from './formLayout';
+import { PlainFormField } from './PlainFormField';
 import './forms.css';
 
 export interface FormRowsGridProps {

@@ -5,13 +5,13 @@ import { asText } from '#core/kit/answers';
 import { DateInput } from '#ui/inputs/DateInput';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { TimeInput } from '#ui/inputs/TimeInput';
-import type { FormField } from '../../services/formDefinition';
 import { isEmptyAnswer } from '../../services/formRules';
 import type { FormInputProps } from '../formTypes';
 import { BloodUnitInput } from './BloodUnitInput';
 import { ChoiceInput } from './ChoiceInput';
 import { CodedValueInput } from './CodedValueInput';
 import { ComputedValue } from './ComputedValue';
+import { fieldLabel } from './formLayout';
 import { FormInputsContext } from './formPatientContext';
 import { LightNumber, LightSelect, LightText, LightTextarea, LightTick } from './LightInputs';
 import './forms.css';
@@ -21,8 +21,6 @@ export interface PlainFormFieldProps extends FormInputProps {
   /** In a table, whose heading says what is asked. */
   inRow?: boolean;
 }
-
-export const fieldLabel = ({ label, unit }: FormField): string => (unit ? `${label} (${unit})` : label);
 
 const YES_NO = [
   { value: 'yes', label: 'Yes' },

@@ -22,6 +22,8 @@ export interface LaidSection {
 /** The form's head says who the patient is. */
 const HEAD_SECTION = 'patient_identification';
 
+export const fieldLabel = ({ label, unit }: FormField): string => (unit ? `${label} (${unit})` : label);
+
 export const isDerived = ({ binding }: FormField): boolean => binding?.kind === 'derived';
 
 /** The sections that are drawn, with their questions in order. */
