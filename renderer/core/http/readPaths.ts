@@ -48,6 +48,9 @@ function ownRule([first, second, third, fourth]: string[]): string | undefined {
   return undefined;
 }
 
+/** How many words at the beginning of an address say what its records are. */
+const lengthOfName = ([first = '']: readonly string[]) => (MODULES.includes(first) ? 2 : 1);
+
 /** The local collection that the list at a read address belongs to. */
 export function collectionForPath(path: string): string {
   const segments = segmentsOf(path);
@@ -65,11 +68,9 @@ export function namesItsRecords(path: string): boolean {
   const segments = segmentsOf(path);
   if (segments.length === 0) return false;
   if (ownRule(segments)) return true;
-  const [word = '', id] = segments.slice(MODULES.includes(segments[0] ?? '') ? 2 : 1);
-  const rest = segments.length - (MODULES.includes(segments[0] ?? '') ? 2 : 1);
-  if (rest <= 0) return true;
-  if (rest === 1) return VIEWS.includes(word) || looksLikeId(word);
-  return rest === 2 && OWNERS.includes(word) && id !== undefined;
+  const [word = '', ...more] = segments.slice(lengthOfName(segments));
+  if (more.length === 0) return word === '' || VIEWS.includes(word) || looksLikeId(word);
+  return more.length === 1 && OWNERS.includes(word);
 }
 
 /** The identifier in an address that names one record, and nothing of it. */
@@ -78,7 +79,7 @@ export function recordInPath(path: string): string | undefined {
   const id = segments.at(-1);
   const word = segments.at(-2);
   // "/patients/<id>" is a patient, "/appointments/patients/<id>" a list of theirs.
-  const isOwner = word !== undefined && segments.length > 2 && OWNERS.includes(word);
+  const isOwner = OWNERS.includes(word ?? '') && segments.length - 2 >= lengthOfName(segments);
   return id && word && !isOwner && looksLikeId(id) ? decodeURIComponent(id) : undefined;
 }
 

@@ -78,6 +78,23 @@ async function inTurn<T>(record: string | null, task: () => Promise<T>): Promise
   }
 }
 
+const underWay = new Set<Promise<unknown>>();
+
+const SETTLING_MS = 15_000;
+
+/**
+ * Waits until what was saved on this page has reached its server or the queue. A page that goes before that takes
+ * the save along.
+ */
+export async function writesSettled(): Promise<void> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<void>(resolve => {
+    timer = setTimeout(resolve, SETTLING_MS);
+  });
+  await Promise.race([Promise.allSettled([...underWay]), late]);
+  clearTimeout(timer);
+}
+
 /** A pass that has thousands of writes, or a large one, to send is not waited for to its end. */
 const PASS_PATIENCE_MS = 30_000;
 
@@ -188,9 +205,11 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const savedAt = Date.now();
     // As it is now: the caller may go on working with the very object that was given.
     const body = given.body === undefined ? undefined : JSON.parse(JSON.stringify(given.body));
-    const outcome = await inTurn(given.itemId && `${source} ${given.itemId}`, () =>
+    const running = inTurn(given.itemId && `${source} ${given.itemId}`, () =>
       write<T>(given, body, origin, savedAt),
     );
+    underWay.add(running);
+    const outcome = await running.finally(() => underWay.delete(running));
     return { ...outcome, inCopies: origin.inCopies };
   };
 }
