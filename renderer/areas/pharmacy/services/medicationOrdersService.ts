@@ -1,12 +1,29 @@
 import { readOfPatient } from '#areas/patients/services/patientReads';
-import type { Fields } from '#core/kit/answers';
+import { emitDataChanged } from '#core/events/dataChanged';
+import { apiClient } from '#core/http/apiClient';
+import { expectList, expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
+import { getFacilityScope } from '#core/session/requestScope';
+
+/** What the pharmacy has of a medicine that was just ordered. */
+export interface OrderStock {
+  available?: boolean;
+  isLowStock?: boolean;
+  pharmacyName?: string;
+  quantityOnHand?: number;
+  /** Anything but false means that the pharmacy knows. */
+  notified?: boolean;
+}
 
 /** A medicine that was prescribed to a patient. No field is certain. */
 export interface MedicationOrder extends Fields {
   _id?: string;
   id?: string;
+  patientId?: string;
   medicationName?: string;
+  /** The medicine of the facility's formulary or the pharmacy that it was picked from. */
+  medicineId?: string;
   name?: string;
   drug?: string;
   dosage?: string;
@@ -15,19 +32,284 @@ export interface MedicationOrder extends Fields {
   frequency?: string;
   route?: string;
   status?: string;
+  duration?: number | string;
+  durationUnit?: string;
+  instructions?: string;
+  quantityToDispense?: number;
+  quantityUnit?: string;
+  fhirPriority?: string;
+  numberOfRepeatsAllowed?: number;
+  /** For medicines given as needed: the shortest time between two doses. */
+  minIntervalMinutes?: number;
+  orderNumber?: string;
   prescribedBy?: string;
+  prescribingDoctorName?: string;
   prescribedAt?: string;
   orderedAt?: string;
   createdAt?: string;
   startDate?: string;
+  targetPharmacyId?: string;
+  pharmacyName?: string;
+  stockAvailability?: OrderStock;
+  isDispensed?: boolean;
+  requiresCoSign?: boolean;
 }
 
-/** Prescriptions. */
+/** One dose as a nurse records it. */
+export interface MarAdministration {
+  status: 'given' | 'missed' | 'held';
+  slotId?: string;
+  notes?: string;
+  /** Why it was held or missed. */
+  reasonCode?: string;
+  confirmedPatientId?: string;
+  confirmedMedicationName?: string;
+  confirmedDosage?: string;
+  confirmedRoute?: string;
+  timeConfirmed?: boolean;
+  allergyOverrideReason?: string;
+  interactionOverrideReason?: string;
+  coSignedById?: string;
+  coSignerPin?: string;
+  /** When it was given, not when it was recorded. */
+  actualTime?: string;
+}
+
+export interface MarDoseSlot extends Fields {
+  slotId?: string;
+  /** "administered", "missed", "held" or still open. */
+  status?: string;
+  scheduledTime?: string;
+  administeredAt?: string;
+  notes?: string;
+}
+
+export interface MarShiftView {
+  medications: { medicationOrderId?: string; doseSlots?: MarDoseSlot[] }[];
+}
+
+export interface DrugRounds extends Fields {
+  created?: unknown[];
+  doses?: number;
+  alreadyExists?: unknown;
+  bedsConsidered?: number;
+}
+
+export interface SimilarMedicine {
+  stockId?: string;
+  drugName?: string;
+  strength?: string;
+  quantityOnHand?: number;
+  reason?: string;
+}
+
+export interface StockPlace {
+  facilityId?: string;
+  name?: string;
+  partOf?: string;
+  sameNetwork?: boolean;
+  quantityOnHand?: number;
+  address?: string;
+  phone?: string;
+}
+
+/** Whether the linked pharmacy has a medicine, what is like it there, and who else has it. */
+export interface PrescribingAvailability {
+  status?: string;
+  pharmacy?: { name?: string; quantityOnHand?: number; availableStrength?: string };
+  alternatives?: SimilarMedicine[];
+  elsewhere?: StockPlace[];
+}
+
+export type AvailabilityQuery = { medicineId: string } | { medicationName: string; strength?: string };
+
+/** A medicine that is often given for a diagnosis, checked against the patient. */
+export interface MedicineSuggestion {
+  medicationName?: string;
+  medicineId?: string;
+  strength?: string;
+  dosage?: string | number;
+  unit?: string;
+  frequency?: string;
+  route?: string;
+  duration?: string | number;
+  doseBasis?: string;
+  doseCapped?: boolean;
+  /** "history" for what this facility prescribes; else a guideline. */
+  source?: string;
+  timesPrescribed?: number;
+  line?: number | string;
+  warnings?: string[];
+}
+
+export interface CheckedPatient {
+  ageYears?: number;
+  weightKg?: number;
+  allergies?: string[];
+  currentMedicines?: number;
+}
+
+export interface DiagnosisSuggestions {
+  suggestions?: MedicineSuggestion[];
+  notSuggested?: { medicationName?: string; reason?: string }[];
+  patient?: CheckedPatient;
+}
+
+/** What speaks against an order that is not saved yet. */
+export interface PrescribingWarning {
+  kind?: 'allergy' | 'interaction' | 'duplicate' | 'dose';
+  severity?: 'critical' | 'warning';
+  /** What is wrong, why, and what to do. */
+  message?: string;
+  advice?: string;
+}
+
+const collection = 'medications';
+const one = (itemId: string) => ({ collection, itemId });
+const lists = ['medications', 'prescriptions', 'orders'];
+
+/** A step of one order. It says here what the order then is, until the server has heard of it. */
+const step = (method: 'post' | 'patch', word: string, status?: string) => (id: string) =>
+  apiClient[method]<Fields>(
+    `${path`/medications/orders/${id}`}/${word}`,
+    {},
+    {
+      ...one(id),
+      operation: 'update' as const,
+      ...(status && { localOnlyFields: { status } }),
+    },
+  );
+
+const ofPatient = async (patientId: string, part: string, query?: ReadQuery, signal?: AbortSignal) =>
+  expectList<MedicationOrder>(
+    await readOfPatient(patientId, id => path`/medications/orders/patient/${id}` + part, {
+      query,
+      signal,
+      collection,
+    }),
+    ...lists,
+  );
+
+/** Prescriptions, and the doses given of them. */
 export const medicationOrdersService = {
-  getByPatient: (
-    patientId: string,
-    query?: Readonly<Record<string, unknown>>,
+  /** Makes the rounds of a nurse's shift from what is due in it. */
+  generateMyDrugRounds: async (shift: { shiftDate?: string; shiftType?: string } = {}): Promise<DrugRounds> =>
+    expectRecord<DrugRounds>(
+      // What comes of it are several tasks, none of which this device could make up.
+      await apiClient.post(
+        '/medications/drug-rounds/my-shift',
+        { shiftDate: shift.shiftDate, shiftType: shift.shiftType },
+        { collection: 'clinical-tasks', operation: 'update' },
+      ),
+    ),
+
+  createOrder: async (order: MedicationOrder): Promise<MedicationOrder> =>
+    expectRecord<MedicationOrder>(
+      await apiClient.post('/medications/orders', { ...getFacilityScope(), ...order }, { collection }),
+    ),
+
+  /** Now or never: what a pharmacy had yesterday helps nobody. */
+  getPrescribingAvailability: async (
+    query?: AvailabilityQuery,
     signal?: AbortSignal,
-  ): Promise<unknown> =>
-    readOfPatient(patientId, id => path`/medications/orders/patient/${id}`, { query, signal }),
+  ): Promise<PrescribingAvailability> =>
+    expectRecord<PrescribingAvailability>(
+      await readOfFacility('/medications/prescribing/availability', query, { noOffline: true, signal }),
+    ),
+  getDiagnosisSuggestions: async (
+    query?: { diagnosis?: string; icdCode?: string | null; patientId?: string },
+    signal?: AbortSignal,
+  ): Promise<DiagnosisSuggestions> =>
+    expectRecord<DiagnosisSuggestions>(
+      await readOfFacility('/medications/prescribing/suggestions', query, { noOffline: true, signal }),
+    ),
+
+  getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<MedicationOrder>> =>
+    expectPage<MedicationOrder>(await readOfFacility('/medications/orders', query, { signal }), ...lists),
+  getStatistics: async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(await readOfFacility('/medications/orders/statistics', query, { signal })),
+  getByPatient: (patientId: string, query?: ReadQuery, signal?: AbortSignal) =>
+    ofPatient(patientId, '', query, signal),
+  getActiveByPatient: (patientId: string, query?: ReadQuery, signal?: AbortSignal) =>
+    ofPatient(patientId, '/active', query, signal),
+  getById: async (id: string, signal?: AbortSignal): Promise<MedicationOrder> =>
+    expectRecord<MedicationOrder>(
+      await apiClient.get(path`/medications/orders/${id}`, undefined, { signal }),
+      'order',
+    ),
+
+  update: (id: string, changes: Partial<MedicationOrder>): Promise<unknown> =>
+    apiClient.patch(path`/medications/orders/${id}`, changes, one(id)),
+  reorder: step('post', 'reorder'),
+  approve: step('patch', 'approve', 'confirmed'),
+  discontinue: step('patch', 'discontinue', 'discontinued'),
+  dispenseOrder: step('post', 'dispense', 'dispensed'),
+
+  /**
+   * Records a dose. It is a record of its own: the order stays what it is. A dose that a colleague signs with
+   * their PIN is sent now or not at all.
+   */
+  async recordAdministration(id: string, dose: MarAdministration): Promise<unknown> {
+    const answer = await apiClient.post(path`/medications/orders/${id}/administer`, dose, {
+      collection: 'medication-administrations',
+      operation: 'create',
+      noOffline: Boolean(dose.coSignerPin),
+      localOnlyFields: { medicationOrderId: id },
+    });
+    emitDataChanged(collection, 'update');
+    return answer;
+  },
+  getMAR: async (id: string, query?: ReadQuery, signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(await apiClient.get(path`/medications/orders/${id}/mar`, query, { signal })),
+  getDispensingHistory: async (id: string, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(
+      await apiClient.get(path`/medications/orders/${id}/dispensing-history`, undefined, {
+        _noMerge: true,
+        signal,
+      }),
+      'history',
+    ),
+
+  checkWarnings: async (order: MedicationOrder, signal?: AbortSignal): Promise<PrescribingWarning[]> => {
+    if (signal?.aborted) throw signal.reason;
+    const answer = await apiClient.post('/medications/orders/check-warnings', order, { noOffline: true });
+    return expectList<PrescribingWarning>(answer, 'warnings');
+  },
+  /** `signature` is the stored picture's key, or the picture itself where it could not be stored. */
+  signPrescription: (id: string, body: { signature: string }): Promise<unknown> =>
+    apiClient.post(path`/medications/orders/${id}/sign`, body, { ...one(id), operation: 'update' }),
+  checkAllergyInteractions: async (patientId: string): Promise<PrescribingWarning[]> =>
+    expectList<PrescribingWarning>(
+      await apiClient.post(
+        path`/medications/orders/patient/${patientId}/check-allergy`,
+        {},
+        { noOffline: true },
+      ),
+      'warnings',
+    ),
+
+  getAllAdministrations: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<Fields>> =>
+    expectPage(await readOfFacility('/medications/administrations', query, { signal }), 'administrations'),
+  /** The doses of one day, slot by slot; today's when no day is named. */
+  getPatientMarShiftView: async (
+    patientId: string,
+    day?: string,
+    signal?: AbortSignal,
+  ): Promise<MarShiftView> =>
+    expectRecord<MarShiftView>(
+      await apiClient.get(path`/medications/patients/${patientId}/mar`, day ? { date: day } : undefined, {
+        signal,
+      }),
+    ),
+  getPrnOrdersMissingInterval: async (signal?: AbortSignal): Promise<MedicationOrder[]> =>
+    expectList<MedicationOrder>(
+      await apiClient.get('/medications/orders/prn-missing-interval', undefined, { _noMerge: true, signal }),
+      ...lists,
+    ),
+  setPrnInterval: (id: string, minutes: number | string): Promise<unknown> =>
+    apiClient.patch(
+      path`/medications/orders/${id}/prn-interval`,
+      { minIntervalMinutes: Number(minutes) },
+      one(id),
+    ),
 };

@@ -1,0 +1,4 @@
+import { renameSignedOrders, watchSignedOrders } from './services/electronicSignatures';
+
+watchSignedOrders();
+void renameSignedOrders();
