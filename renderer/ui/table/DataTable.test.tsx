@@ -4,6 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { raise } from '#core/events/windowEvents';
 import { type SamplePatient, samplePatients } from '../examples/samplePatients';
+import { PatientCell } from '../people/PatientCell';
 import { patientName } from '../people/patientFacts';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { DataTable, type DataTableProps } from './DataTable';
@@ -159,4 +160,29 @@ test('a list comes back as it was left, and not for the next person', async () =
   raise('velto:logout');
   await open();
   await expect.element(page.getByText('Person 1', { exact: true })).toBeVisible();
+});
+
+test('a long name wraps whole, also far down a long list', async () => {
+  const long = 'Maximilian Alexander Kaupa Namaliu Tamate of the Northern Islands';
+  const people = samplePatients(400).map((patient, index) =>
+    index % 3 === 0 ? { ...patient, firstName: long, lastName: `${index}` } : patient,
+  );
+  const cells: Column<SamplePatient>[] = [
+    { id: 'patient', title: 'Patient', value: patientName, cell: row => <PatientCell patient={row} /> },
+  ];
+  await render(
+    <VeltoProvider>
+      <div style={{ width: 300 }}>
+        <DataTable label="Patients" rows={people} columns={cells} people maxHeight={400} />
+      </div>
+    </VeltoProvider>,
+  );
+  const scroller = document.querySelector('.ui-table-scroll')!;
+  await vi.waitFor(() => {
+    scroller.scrollTop = scroller.scrollHeight;
+    const last = document.querySelector<HTMLElement>('tr[data-index="399"]');
+    expect(last?.getBoundingClientRect().bottom).toBeCloseTo(scroller.getBoundingClientRect().bottom, -1);
+    expect(last?.textContent).toContain(long);
+    expect(last!.offsetHeight).toBeGreaterThan(60);
+  });
 });

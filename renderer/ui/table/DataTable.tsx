@@ -11,7 +11,7 @@ import { asText, idOf } from '#core/kit/answers';
 import './data-table.css';
 import { FormerRows } from '../data/FormerRows';
 import { useKept } from '../data/useKept';
-import { LongRows, useLongRows } from './LongRows';
+import { LongRows, useLongRows, useRowHeights } from './LongRows';
 import { NoRows } from './NoRows';
 import { type OpenMenu, type RowAction, RowMenu } from './RowMenu';
 import { TableHead } from './TableHead';
@@ -130,6 +130,7 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
     kept: [keys.current, ...widest],
   });
 
+  useRowHeights(virtual, long, body);
   useKeptScroll(name, scroller);
 
   // Rows are memoised: they get handlers that stay the same and call the newest functions.
@@ -191,8 +192,6 @@ export function DataTable<Row>(props: DataTableProps<Row>) {
         open={openKey !== undefined && key === openKey}
         selected={onSelect && (selected?.has(key) ?? false)}
         current={takesFocus ? keys.current === index : undefined}
-        // Names that wrap make some rows higher than the others.
-        measure={long ? virtual.measureElement : undefined}
       />
     );
   };

@@ -1,5 +1,5 @@
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { Fragment, type ReactNode, type RefObject } from 'react';
+import { Fragment, type ReactNode, type RefObject, useLayoutEffect } from 'react';
 
 interface LongRowsOptions {
   count: number;
@@ -27,6 +27,24 @@ export function useLongRows({ count, long, rowHeight, scroller, kept }: LongRows
       const others = kept.filter(index => index < count && (index < from || index > to));
       return others.length > 0 ? [...range, ...others].sort((a, b) => a - b) : range;
     },
+  });
+}
+
+/** Names that wrap make some rows higher than the others; watching each row would cost more than drawing it. */
+export function useRowHeights(
+  virtual: ReturnType<typeof useLongRows>,
+  long: boolean,
+  body: RefObject<HTMLElement | null>,
+): void {
+  useLayoutEffect(() => {
+    if (!long || !body.current) return;
+    const heights = new Map<number, number>();
+    for (const row of body.current.querySelectorAll<HTMLElement>('tr[data-index]'))
+      heights.set(Number(row.dataset.index), row.offsetHeight);
+    for (const { index, size } of virtual.getVirtualItems()) {
+      const height = heights.get(index);
+      if (height && Math.abs(height - size) > 1) virtual.resizeItem(index, height);
+    }
   });
 }
 

@@ -28,7 +28,6 @@ interface TableRowProps<Row> {
   selected?: boolean;
   /** This row takes part in the tab order; undefined where rows take no focus. */
   current?: boolean;
-  measure?: (element: HTMLTableRowElement | null) => void;
 }
 
 const shown = (value: CellValue): ReactNode => {
@@ -48,14 +47,12 @@ const dots = (
 
 function DrawnRow<Row>(props: TableRowProps<Row>) {
   useDisplayPreferences();
-  const { row, index, columns, handlers, name, openLabel, actions, critical, selected, current, measure } =
-    props;
+  const { row, index, columns, handlers, name, openLabel, actions, critical, selected, current } = props;
   const step = props.next?.(row);
   const tabIndex = current === false ? -1 : 0;
   const hasMenu = actions?.(row).some(Boolean) ?? false;
   return (
     <tr
-      ref={measure}
       data-index={index}
       data-critical={critical || undefined}
       data-selected={selected || undefined}
