@@ -19,8 +19,6 @@ const hasKitchen = () => hasWards() && isFeatureVisible('catering', !isClinic())
 const waiting: ViewTable = {
   dashboard: view(notBuiltPage('Nurse dashboard')),
   patients: view(notBuiltPage('Patients')),
-  medications: view(notBuiltPage('Medications')),
-  transfusions: view(notBuiltPage('Blood Transfusions')),
   theatrePreparation: view(notBuiltPage('Theatre Preparation')),
   departmentWorkspace: view(notBuiltPage('My Department')),
   'birth-child': view(notBuiltPage('Births & Children'), {

@@ -63,7 +63,6 @@ type PlainView =
   | 'vaccineSettings'
   | 'birth-child'
   | 'commandCentre'
-  | 'medications'
   | 'theatrePreparation'
   | 'transfusions'
   | 'wardMeals'

@@ -1,0 +1,9 @@
+import { screen } from '#ui/shell/screen';
+
+export const nursingScreens = {
+  medicines: screen(() => import('./medicines/MedicinesPage').then(m => m.MedicinesPage)),
+  patientDetail: screen(() => import('./patient/NursePatientDetail').then(m => m.NursePatientDetail)),
+  transfusions: screen(() =>
+    import('./transfusions/ActiveBloodTransfusionsPage').then(m => m.ActiveBloodTransfusionsPage),
+  ),
+};

@@ -1,0 +1,194 @@
+import { Button, Checkbox, Group, Pill, Text, Textarea, TextInput } from '@mantine/core';
+import { IconSearch } from '@tabler/icons-react';
+import { useState } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { PersonAvatar } from '#ui/people/PersonAvatar';
+import { type FlagContact, loadDoctorDirectory, loadTreatingDoctors, searchDoctors } from './doctorContacts';
+import {
+  type FlagResult,
+  type FlagSendSummary,
+  type FlagSubject,
+  flagForDoctors,
+  summarizeFlag,
+} from './flagForDoctor';
+import './flag-for-doctor.css';
+
+export interface FlagForDoctorDialogProps extends FlagSubject {
+  onClose: () => void;
+  onSent?: (summary: FlagSendSummary, results: FlagResult[]) => void;
+}
+
+const SHOWN = 8;
+
+/** A nurse is worried about a patient: whoever treats them gets a message and an urgent alert. */
+export const FlagForDoctorDialog = (props: FlagForDoctorDialogProps) => (
+  <FlagDialog key={props.patientId} {...props} />
+);
+
+interface DoctorRowProps {
+  doctor: FlagContact;
+  isChosen: boolean;
+  onToggle: (doctor: FlagContact) => void;
+}
+
+const DoctorRow = ({ doctor, isChosen, onToggle }: DoctorRowProps) => (
+  <Checkbox
+    className="ffd-doctor"
+    checked={isChosen}
+    onChange={() => onToggle(doctor)}
+    label={
+      <span className="ffd-who">
+        <PersonAvatar name={doctor.name} size={32} />
+        <span>
+          <strong>{doctor.name}</strong>
+          <small>{[doctor.specialization, doctor.department].filter(Boolean).join(' · ')}</small>
+        </span>
+        {doctor.onCareTeam && (
+          <Tag color={doctor.role === 'primary' ? 'info' : 'neutral'}>
+            {doctor.role === 'primary' ? 'Primary' : 'Consulting'}
+          </Tag>
+        )}
+      </span>
+    }
+  />
+);
+
+function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
+  const { patientId, patientName, patientMrn } = subject;
+  const first = `Patient ${patientName || 'Patient'} needs review — please advise.`;
+  const [message, setMessage] = useState(first);
+  const [search, setSearch] = useState('');
+  // Until somebody changes it, all who treat the patient are chosen.
+  const [picked, setPicked] = useState<FlagContact[]>();
+  const treating = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => loadTreatingDoctors(patientId, signal),
+  });
+  const directory = useLoaded({ choice: [patientId], when: patientId !== '', load: loadDoctorDirectory });
+  const team = treating.data ?? [];
+  const chosen = picked ?? team;
+  const isChosen = ({ id }: FlagContact) => chosen.some(each => each.id === id);
+  const toggle = (doctor: FlagContact) =>
+    setPicked(isChosen(doctor) ? chosen.filter(({ id }) => id !== doctor.id) : [...chosen, doctor]);
+  const others = (directory.data ?? []).filter(({ id }) => !team.some(each => each.id === id));
+  const found = searchDoctors(others, search);
+
+  const send = useAction(() => flagForDoctors(chosen, subject, message.trim()), {
+    done: false,
+    onDone: results => {
+      const summary = summarizeFlag(results);
+      onSent?.(summary, results);
+      if (summary.level === 'error') setProblem(summary.message);
+      else onClose();
+    },
+  });
+  const [problem, setProblem] = useState('');
+  const isReady = chosen.length > 0 && message.trim() !== '' && !send.busy;
+  const submit = () => {
+    if (!isReady) return;
+    setProblem('');
+    void send.run();
+  };
+  const label =
+    chosen.length === 0 ? 'Send' : `Send to ${chosen.length === 1 ? '1 doctor' : `${chosen.length} doctors`}`;
+  const whom = [patientName, patientMrn].filter(Boolean).join(' · ') || 'This patient';
+
+  return (
+    <Dialog
+      title="Flag for Doctor"
+      sub={`${whom} — sends a message and an urgent alert.`}
+      onClose={onClose}
+      onSubmit={submit}
+      busy={send.busy}
+      unsaved={message !== first}
+      foot={leave => (
+        <>
+          {chosen.length > 1 && (
+            <Text size="xs" c="dimmed" mr="auto">
+              Each doctor gets their own message, not a group thread.
+            </Text>
+          )}
+          <Button variant="default" onClick={leave} disabled={send.busy}>
+            Cancel
+          </Button>
+          <Button type="submit" disabled={!isReady}>
+            {send.busy ? 'Sending…' : label}
+          </Button>
+        </>
+      )}
+    >
+      <ActionError of={{ error: problem || send.error, clearError: () => setProblem('') }} />
+      <h3 className="ffd-section">Treating this patient</h3>
+      {treating.loading && <Text size="sm">Looking up who is treating them…</Text>}
+      {!treating.loading && team.length > 0 && (
+        <>
+          <Text size="sm" c="dimmed">
+            Already selected. Untick anyone who does not need this.
+          </Text>
+          {team.map(doctor => (
+            <DoctorRow key={doctor.id} doctor={doctor} isChosen={isChosen(doctor)} onToggle={toggle} />
+          ))}
+        </>
+      )}
+      {!treating.loading && team.length === 0 && (
+        <Text size="sm">
+          {treating.error
+            ? 'Could not read who is treating this patient. Search for the doctor below — nothing is blocked.'
+            : 'No doctor is assigned to this patient yet. Search for the one who should see this.'}
+        </Text>
+      )}
+      <h3 className="ffd-section">Anyone else</h3>
+      <TextInput
+        aria-label="Anyone else"
+        placeholder="Search by name, specialty or department…"
+        leftSection={<IconSearch size={16} />}
+        value={search}
+        onChange={event => setSearch(event.target.value)}
+      />
+      {found.slice(0, SHOWN).map(doctor => (
+        <DoctorRow key={doctor.id} doctor={doctor} isChosen={isChosen(doctor)} onToggle={toggle} />
+      ))}
+      {search.trim() !== '' && found.length === 0 && (
+        <Text size="sm" mt={6}>
+          {directory.data
+            ? `No doctor here matches “${search.trim()}”.`
+            : directory.loading
+              ? 'The list of doctors is loading…'
+              : 'The list of doctors could not be loaded.'}
+        </Text>
+      )}
+      {found.length > SHOWN && (
+        <Text size="sm" c="dimmed" mt={6}>
+          {found.length - SHOWN} more match. Type a little more to narrow it down.
+        </Text>
+      )}
+      {chosen.length > 0 && (
+        <Group gap={6} mt="sm">
+          {chosen.map(doctor => (
+            <Pill
+              key={doctor.id}
+              withRemoveButton
+              onRemove={() => toggle(doctor)}
+              removeButtonProps={{ 'aria-label': `Remove ${doctor.name}`, 'aria-hidden': false, tabIndex: 0 }}
+            >
+              {doctor.name}
+            </Pill>
+          ))}
+        </Group>
+      )}
+      <Textarea
+        mt="md"
+        label="Message"
+        placeholder="What do you want the doctor to know?"
+        rows={4}
+        value={message}
+        onChange={event => setMessage(event.target.value)}
+      />
+    </Dialog>
+  );
+}
