@@ -38,9 +38,12 @@ test('whoever is signed out in the middle of a save reads why, and finds it sent
   await page.getByRole('button', { name: 'Appointments', exact: true }).click();
   await page.locator('label').filter({ hasText: 'Queue' }).first().click();
   const checkIn = page.getByRole('button', { name: 'Check-in: Ada Low' });
-  await checkIn.waitFor();
-  await world.expireSessions();
+  await world.fail({ mode: 'slow', path: '/appointments/last-save' });
+  const sent = page.waitForRequest(request => request.method() === 'PATCH');
   await checkIn.click();
+  await sent;
+  await world.expireSessions();
+  await world.heal();
   await page.waitForURL('**/admin-auth/index.html');
   const notice = page.getByRole('alert').filter({ hasText: 'Your session has expired.' });
   await notice.getByText('1 change that you saved is kept on this device').waitFor();

@@ -1,5 +1,6 @@
 import { localCache } from '#core/cache/localCache';
 import { countUnsentFiles, discardUnsentFiles } from '#core/files/waitingFiles';
+import { writesSettled } from '#core/http/writes';
 import { db, discardQueuedWrites, isRefused, type SyncQueueRow } from '#core/offline/database';
 import { countOtherWork, discardOtherWork } from '#core/offline/otherWork';
 import { getPendingCount, syncSourceOf } from '#core/offline/pendingCounts';
@@ -19,8 +20,10 @@ function ownWrites(): IsOwn {
 
 /** Counts in the queue itself: the counters of a page know nothing of what other pages have queued or sent. */
 export async function countUnsentWrites(): Promise<number> {
+  const isOwn = ownWrites();
+  await writesSettled();
   const queued = await db.syncQueue
-    .filter(ownWrites())
+    .filter(isOwn)
     .count()
     .catch(() => getPendingCount('ehr'));
   return queued + (await countUnsentFiles()) + countOtherWork() + localCache.getPendingSyncCount();

@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
+import { restoreOrExplain } from '#areas/auth/shared/signInNotice';
 import { findProfilePicture } from '#areas/frontdesk/services/profilePicture';
 import { listen } from '#core/events/windowEvents';
-import { logoutSession, restoreSession, type StoredSessionUser } from '#core/session/sessionStore';
+import { logoutSession, type StoredSessionUser } from '#core/session/sessionStore';
 
 const openSignInPage = () => window.location.assign('../admin-auth/index.html');
 
@@ -16,7 +17,7 @@ export function useDeskSession() {
   useEffect(() => {
     if (started.current) return;
     started.current = true;
-    restoreSession()
+    restoreOrExplain()
       .then(session => setUser(session?.user))
       // A session that cannot be taken up is none.
       .catch(() => {})

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import type { SessionScope, StoredSessionUser } from '#core/session/sessionStore';
 import { useGuardedLogout } from '#ui/shell/useGuardedLogout';
 import { AuthWaiting } from './AuthFrame';
@@ -59,10 +59,11 @@ export function SignedInRoot({ page, title, admits, refusal, children }: SignedI
 
 function Leaving({ signIn }: { signIn: PageSignIn }) {
   const { restoring, error } = signIn;
+  const ended = useRef(signIn.ended);
   useEffect(() => {
     if (restoring) return;
     if (error) keepSignInNotice({ text: error });
-    leaveForSignIn();
+    void ended.current().then(leaveForSignIn);
   }, [restoring, error]);
   return <AuthWaiting>{!restoring && error ? error : 'Loading...'}</AuthWaiting>;
 }

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { listen } from '#core/events/windowEvents';
 import { db, isRefused } from '#core/offline/database';
 import { getSyncUser } from '#core/offline/syncUser';
+import { getCurrentUser, restoreSession } from '#core/session/sessionStore';
 import { getSessionOwner } from '#core/session/sessionUser';
 import { hasUnsaved } from '#ui/dialogs/unsaved';
 
@@ -59,6 +60,14 @@ listen('velto:session-expired', ({ message }) => {
   // A call that was under way when somebody signed out is refused as well.
   if (owner) noteEndedSession(message, owner);
 });
+
+/** Takes up the stored session; one that has ended since is no riddle for who comes back to it. */
+export async function restoreOrExplain(): ReturnType<typeof restoreSession> {
+  const owner = getCurrentUser()?.id;
+  const session = await restoreSession();
+  if (owner && !session) noteEndedSession('', owner);
+  return session;
+}
 
 /** Whether what somebody did last was kept is what they want to know first. */
 export function noticeText({ text, lost }: SignInNotice, waiting: number): string {

@@ -7,14 +7,13 @@ import {
   loginWithPassword,
   logoutSession,
   resendTwoFactorCode,
-  restoreSession,
   type StoredSessionUser,
   type TwoStepChallenge,
   verifyTwoFactor,
 } from '#core/session/sessionStore';
 import { getSessionOwner } from '#core/session/sessionUser';
 import { signInErrorMessage } from './signInErrors';
-import { forgetSignInNotice } from './signInNotice';
+import { forgetSignInNotice, restoreOrExplain } from './signInNotice';
 
 export interface Credentials {
   emailOrUsername: string;
@@ -141,7 +140,7 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
   useEffect(() => {
     if (started.current) return;
     started.current = true;
-    restoreSession()
+    restoreOrExplain()
       .then(async session => {
         const user = session?.user;
         if (user) await latest.current.arrive({ user, how: 'restored', emailOrUsername: user.email });
@@ -201,6 +200,8 @@ export function usePageSignIn({ admit = ({ user }) => ({ stay: user }), before }
     challengeWith: setChallenge,
     updateUser: (fields: Partial<StoredSessionUser>) => setUser(known => known && { ...known, ...fields }),
     end,
+    /** When an ended session is all put away: what was saved last may still be on its way to the queue. */
+    ended: async () => void (await ending.current),
     /** Nothing more is shown until another page has taken this one's place. */
     leave: () => {
       setUser(undefined);
