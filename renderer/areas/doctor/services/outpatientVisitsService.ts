@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import type { Fields } from '#core/kit/answers';
+import { expectRecord, type Fields, recordOrNone } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 
@@ -21,4 +21,32 @@ export const outpatientVisitsService = {
     readOfFacility('/outpatient/visits', query, { signal }),
   getById: (id: string, signal?: AbortSignal): Promise<unknown> =>
     apiClient.get(path`/outpatient/visits/${id}`, undefined, { signal }),
+};
+
+/** A visit that stays open across several saves. */
+export interface OpenVisitRecord extends Fields {
+  _id?: string;
+  id?: string;
+  patientId?: string;
+  startedAt?: string;
+  /** What was typed last, as the form keeps it. */
+  draft?: unknown;
+}
+
+const live = { noOffline: true };
+
+/** Visits that are still going on. Only the server knows whether one is, so nothing of them waits here. */
+export const openVisitService = {
+  open: async (visit: Fields): Promise<OpenVisitRecord> =>
+    expectRecord<OpenVisitRecord>(await apiClient.post('/outpatient/visits/open', visit, live), 'visit'),
+  /** The patient's, if there is one. */
+  getOpen: async (patientId: string, signal?: AbortSignal): Promise<OpenVisitRecord | undefined> =>
+    recordOrNone<OpenVisitRecord>(
+      await apiClient.get(path`/outpatient/visits/open/${patientId}`, undefined, { ...live, signal }),
+      'visit',
+    ),
+  end: (visitId: string): Promise<unknown> =>
+    apiClient.post(path`/outpatient/visits/${visitId}/end`, {}, live),
+  saveDraft: (visitId: string, draft: unknown): Promise<unknown> =>
+    apiClient.patch(path`/outpatient/visits/${visitId}/draft`, { draft }, live),
 };

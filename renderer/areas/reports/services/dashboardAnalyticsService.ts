@@ -1,19 +1,16 @@
 import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
-import { getBrowserTz } from '#core/http/apiClient';
-import { asText, expectList } from '#core/kit/answers';
+import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
+import { apiClient, getBrowserTz } from '#core/http/apiClient';
+import { asNumber, asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
+import { type AnalyticsChartSeries, buildChartSeries, readChartSeries } from './analyticsCharts';
+import { bodyOf, figuresOf, lowerPeriod, upperPeriod } from './analyticsReading';
 import { expectAnswer, getBedStats } from './bedStats';
 
+export type { AnalyticsChartSeries } from './analyticsCharts';
+export { ANALYTICS_PERIODS, type AnalyticsPeriod } from './analyticsReading';
 export type { BedStats } from './bedStats';
-
-export const ANALYTICS_PERIODS = ['daily', 'weekly', 'monthly', 'yearly'] as const;
-export type AnalyticsPeriod = (typeof ANALYTICS_PERIODS)[number];
-
-/** "DAILY"; people and older screens also say "annually". */
-const upperPeriod = (period: unknown): string => {
-  const word = asText(period).toUpperCase() || 'DAILY';
-  return word === 'ANNUALLY' ? 'YEARLY' : word;
-};
 
 const inPeriod = (query: ReadQuery) => ({
   tz: getBrowserTz(),
@@ -43,8 +40,122 @@ async function getCensusData(query: ReadQuery = {}, signal?: AbortSignal): Promi
   throw failure;
 }
 
+const SUMMARY = {
+  totalPatients: ['totalPatients', 'patients', 'patientCount'],
+  appointmentsToday: ['appointmentsToday', 'appointments', 'totalAppointments', 'appointmentCount'],
+  occupancyRate: ['occupancyRate', 'occupancy', 'occupancy_rate'],
+  revenueSummary: ['revenueSummary', 'revenue', 'totalRevenue'],
+} as const;
+
+const OVERVIEW = {
+  patients: ['patients', 'totalPatients', 'patientCount'],
+  appointments: ['appointments', 'totalAppointments', 'appointmentCount'],
+  medications: ['medications', 'totalMedications', 'medicationCount'],
+  revenue: ['revenue', 'totalRevenue'],
+  patientsPercent: ['patientsPercent', 'patientsTrend', 'patients_percent'],
+  appointmentsPercent: ['appointmentsPercent', 'appointmentsTrend', 'appointments_percent'],
+  medicationsPercent: ['medicationsPercent', 'medicationsTrend', 'medications_percent'],
+  revenuePercent: ['revenuePercent', 'revenueTrend', 'revenue_percent'],
+} as const;
+
+export type AnalyticsSummary = Record<keyof typeof SUMMARY, number> & {
+  /** The server's own words on the figures. */
+  aiNarrative: string | null;
+};
+export type QuickOverview = Record<keyof typeof OVERVIEW, number>;
+
+export interface WardAnalyticsRow {
+  id: string;
+  name: string;
+  occupied: number;
+  total: number;
+  color?: string;
+}
+
+const wardRow = (ward: Fields): WardAnalyticsRow => ({
+  id: idOf(ward),
+  name: asText(firstOf(ward.name, ward.wardName)) || 'Ward',
+  occupied: asNumber(firstOf(ward.occupiedBeds, ward.occupied)) ?? 0,
+  total: asNumber(firstOf(ward.totalBeds, ward.capacity, ward.total)) ?? 0,
+  color: asText(ward.color) || undefined,
+});
+
+/** These take the period in small letters and nothing else of the caller's. */
+const analytics = async (name: string, { period }: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
+  expectAnswer(
+    await readOfFacility(`/dashboard/analytics/${name}`, { period: lowerPeriod(period) }, { signal }),
+  );
+
+const read =
+  (address: string) =>
+  async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
+    expectAnswer(await readOfFacility(address, query, { signal }));
+
+const ofUser =
+  (what: string) =>
+  async (userId: string, signal?: AbortSignal): Promise<unknown> =>
+    expectAnswer(await apiClient.get(`/dashboard/${what}/user${path`/${userId}`}`, undefined, { signal }));
+
+const alertStep = (name: string) => (id: string) =>
+  apiClient.patch(`${path`/dashboard/alerts/${id}`}/${name}`, {}, { collection: 'alerts', itemId: id });
+
+/** The server's series, or one counted here where it has none. */
+async function getAnalyticsCharts(
+  query: ReadQuery = {},
+  signal?: AbortSignal,
+): Promise<AnalyticsChartSeries> {
+  const sent = await analytics('charts', query, signal).catch(error => {
+    if (signal?.aborted) throw error;
+  });
+  return readChartSeries(sent, query.period) ?? buildChartSeries(query.period, signal);
+}
+
 /** Figures and lists of the whole facility for dashboards. Where there is no copy offline, reads fail. */
 export const dashboardAnalyticsService = {
+  getFacilityOverview: read('/dashboard/facility/overview'),
+  getStatistics: read('/dashboard/statistics'),
+  getTodaySchedule: async (signal?: AbortSignal): Promise<unknown> =>
+    expectAnswer(await apiClient.get('/dashboard/schedule/today', undefined, { signal })),
+  searchPatients: read('/dashboard/patients/search'),
+  getAnalyticsSummary: async (query?: ReadQuery, signal?: AbortSignal): Promise<AnalyticsSummary> => {
+    const answer = await analytics('summary', query, signal);
+    const body = bodyOf(answer);
+    const aiNarrative = isRecord(body) ? asText(body.aiNarrative) || null : null;
+    return { ...figuresOf(answer, SUMMARY), aiNarrative };
+  },
+  getAnalyticsCharts,
+  getQuickOverview: async (query?: ReadQuery, signal?: AbortSignal): Promise<QuickOverview> =>
+    figuresOf(await analytics('quick-overview', query, signal), OVERVIEW),
+  getPatientOverview: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
+    read('/dashboard/analytics/patient-overview')({ ...query, period: upperPeriod(query.period) }, signal),
+  getDashboardWardAnalytics: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
+    expectAnswer(
+      await readAsSent('/dashboard/analytics/wards', { ...query, period: upperPeriod(query.period) }, signal),
+    ),
+  getDashboardWardAnalyticsBreakdown: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
+    expectAnswer(
+      await readAsSent(
+        '/dashboard/analytics/wards/breakdown',
+        { ...query, period: lowerPeriod(query.period) },
+        signal,
+      ),
+    ),
+  getWardAnalytics: async (signal?: AbortSignal): Promise<WardAnalyticsRow[]> =>
+    expectList(await bedManagementService.getWards({}, signal), 'wards').map(ward => wardRow(ward as Fields)),
+  getHospitalCensus: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
+    read('/dashboard/hospital-census')({ ...query, period: upperPeriod(query.period) }, signal),
+
+  createPatientList: (body: object): Promise<unknown> =>
+    apiClient.post('/dashboard/patient-lists', body, { collection: 'patient-lists' }),
+  getUserPatientLists: ofUser('patient-lists'),
+  createAlert: (body: object): Promise<unknown> =>
+    apiClient.post('/dashboard/alerts', body, { collection: 'alerts' }),
+  getUserAlerts: ofUser('alerts'),
+  markAlertRead: alertStep('read'),
+  acknowledgeAlert: alertStep('acknowledge'),
+  getUserStats: ofUser('stats'),
+  cancelAppointment: (id: string): Promise<unknown> => appointmentsService.cancel(id),
+  deleteAppointment: (id: string): Promise<unknown> => appointmentsService.delete(id),
   getHospitalSummary: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
     expectAnswer(await readOfFacility('/dashboard/hospital-summary', inPeriod(query), { signal })),
   getActivePatients: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>

@@ -1,0 +1,201 @@
+import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { apiClient } from '#core/http/apiClient';
+import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
+import { type DateValue, parseMoment } from '#core/kit/dates';
+import { getFacilityScope } from '#core/session/requestScope';
+import { bodyOf, fieldOf, present, toAnalyticsNumber, upperPeriod } from './analyticsReading';
+
+/** Revenue and appointments over a period; the three lists are of one length. */
+export interface AnalyticsChartSeries {
+  revenue: number[];
+  appointments: number[];
+  labels: string[];
+}
+
+const WEEKDAYS = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun'];
+const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
+
+const REVENUE = ['revenue', 'revenueAmount', 'amount', 'totalRevenue'];
+const APPOINTMENTS = ['appointments', 'appointmentCount', 'count', 'totalAppointments'];
+const LABEL = ['label', 'period', 'date', 'bucket', 'name', 'key', 'x'];
+const VALUE = ['value', 'amount', 'total', 'count', 'y'];
+
+const labelOf = (point: unknown) => (isRecord(point) ? asText(fieldOf(point, LABEL)) : '');
+const pointValue = (point: unknown, preferred: readonly string[]) =>
+  toAnalyticsNumber(isRecord(point) ? fieldOf(point, [...preferred, ...VALUE]) : point);
+
+function madeLabel(period: string, at: number, count: number): string {
+  switch (period) {
+    case 'DAILY':
+      return `${count === 24 ? at : count === 12 ? at * 2 : Math.round((24 / count) * at)}:00`;
+    case 'WEEKLY':
+      return WEEKDAYS[at] ?? `Day ${at + 1}`;
+    case 'MONTHLY':
+      return `Week ${at + 1}`;
+    case 'YEARLY':
+      return MONTHS[at] ?? `Month ${at + 1}`;
+    default:
+      return `Point ${at + 1}`;
+  }
+}
+
+/** Lists of any lengths as one series; labels that are missing are made from the period. */
+export function normalizeChartSeries(
+  revenue: readonly unknown[] = [],
+  appointments: readonly unknown[] = [],
+  labels: readonly unknown[] = [],
+  period: unknown = 'daily',
+): AnalyticsChartSeries {
+  const count = Math.max(revenue.length, appointments.length, labels.length);
+  const places = Array.from({ length: count }, (_, at) => at);
+  const given = labels
+    .map(label => asText(isRecord(label) ? fieldOf(label, ['label', 'date', 'period', 'name']) : label))
+    .filter(Boolean);
+  return {
+    revenue: places.map(at => toAnalyticsNumber(revenue[at])),
+    appointments: places.map(at => toAnalyticsNumber(appointments[at])),
+    labels: places.map(at =>
+      given.length > 0 ? (given[at] ?? `Point ${at + 1}`) : madeLabel(upperPeriod(period), at, count),
+    ),
+  };
+}
+
+/** Beside each other: lists of revenue, of appointments and of labels. */
+function ofLists(body: Fields, period: unknown): AnalyticsChartSeries | undefined {
+  const revenue = fieldOf(body, ['revenue', 'revenueData', 'revenueSeries', 'revenueChart']);
+  const names = ['appointments', 'appointmentsData', 'appointmentData', 'appointmentSeries', 'visits'];
+  const appointments = fieldOf(body, names);
+  const points = { revenue: asList(revenue), appointments: asList(appointments) };
+  if (points.revenue.length === 0 && points.appointments.length === 0) return undefined;
+  const own = asList(fieldOf(body, ['labels', 'dates', 'categories', 'xAxis', 'periods']));
+  const [first, second] = [points.revenue.map(labelOf), points.appointments.map(labelOf)];
+  const labelled = (labels: string[]) => labels.filter(Boolean).length;
+  return normalizeChartSeries(
+    points.revenue.map(point => pointValue(point, REVENUE)),
+    points.appointments.map(point => pointValue(point, APPOINTMENTS)),
+    own.length > 0 ? own : labelled(first) >= labelled(second) ? first : second,
+    period,
+  );
+}
+
+const asList = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+
+/** As chart libraries want it: sets of data that say what they are. */
+function ofSets(body: Fields, period: unknown): AnalyticsChartSeries | undefined {
+  const sets = asList(body.datasets ?? body.series).filter(isRecord);
+  const named = (words: RegExp) =>
+    sets.find(set => words.test(asText(set.label || set.name || set.key))) as Fields | undefined;
+  const revenue = named(/revenue|income|sales/i);
+  const appointments = named(/appointment|visit|booking/i);
+  const pointsOf = (set?: Fields) => asList(set?.data || set?.values || set?.points);
+  const [first, second] = [pointsOf(revenue), pointsOf(appointments)];
+  if (first.length === 0 && second.length === 0) return undefined;
+  const labels = present(body.labels, revenue?.labels, appointments?.labels, first.map(labelOf));
+  return normalizeChartSeries(
+    first.map(point => pointValue(point, REVENUE)),
+    second.map(point => pointValue(point, APPOINTMENTS)),
+    asList(labels),
+    period,
+  );
+}
+
+/** The series of an answer, in whichever of the servers' shapes it came. */
+export function readChartSeries(answer: unknown, period?: unknown): AnalyticsChartSeries | undefined {
+  const body = bodyOf(answer);
+  const inner = isRecord(body) ? [body.data, body.chart, body.charts, body.result] : [];
+  for (const candidate of [body, ...inner]) {
+    if (Array.isArray(candidate) && candidate.some(isRecord)) {
+      return normalizeChartSeries(
+        candidate.map(point => pointValue(point, REVENUE)),
+        candidate.map(point => pointValue(point, APPOINTMENTS)),
+        candidate.map(labelOf),
+        period,
+      );
+    }
+    const found = isRecord(candidate) && (ofLists(candidate, period) ?? ofSets(candidate, period));
+    if (found) return found;
+  }
+  return undefined;
+}
+
+interface Buckets {
+  labels: string[];
+  /** Days before today, or months before this one. */
+  from: (now: Date) => Date;
+  placeOf: (moment: Date) => number;
+}
+
+const daysBefore = (days: number) => (now: Date) =>
+  new Date(now.getFullYear(), now.getMonth(), now.getDate() - days);
+
+const BUCKETS: Record<string, Buckets> = {
+  DAILY: {
+    labels: Array.from({ length: 12 }, (_, at) => `${at * 2}:00`),
+    from: daysBefore(0),
+    placeOf: moment => Math.floor(moment.getHours() / 2),
+  },
+  WEEKLY: { labels: WEEKDAYS, from: daysBefore(6), placeOf: moment => (moment.getDay() + 6) % 7 },
+  MONTHLY: {
+    labels: ['Week 1', 'Week 2', 'Week 3', 'Week 4'],
+    from: daysBefore(27),
+    placeOf: moment => Math.min(3, Math.floor((moment.getDate() - 1) / 7)),
+  },
+};
+const YEAR: Buckets = {
+  labels: MONTHS,
+  from: now => new Date(now.getFullYear(), now.getMonth() - 11, 1),
+  placeOf: moment => moment.getMonth(),
+};
+
+const truthy = (record: Fields, ...names: string[]) => names.map(name => record[name]).find(Boolean);
+
+/** The series counted here, from appointments and what billing knows of the money. */
+export function countChartSeries(
+  appointments: readonly Fields[],
+  billing: Fields,
+  period: unknown,
+  now = new Date(),
+): AnalyticsChartSeries {
+  const { labels, from, placeOf } = BUCKETS[upperPeriod(period)] ?? YEAR;
+  const start = from(now);
+  const counts = labels.map(() => 0);
+  for (const appointment of appointments) {
+    const time = truthy(appointment, 'date', 'appointmentDate', 'scheduledDate', 'createdAt');
+    const moment = parseMoment(time as DateValue);
+    if (moment && moment >= start && moment <= now) counts[placeOf(moment)]! += 1;
+  }
+  const { breakdown } = billing;
+  if (Array.isArray(breakdown)) {
+    const amounts = labels.map((_, at) =>
+      isRecord(breakdown[at]) ? truthy(breakdown[at], 'amount', 'revenue', 'total') : 0,
+    );
+    return normalizeChartSeries(amounts, counts, labels, period);
+  }
+  const total = toAnalyticsNumber(truthy(billing, 'totalRevenue', 'revenue', 'total'));
+  const all = counts.reduce((sum, count) => sum + count, 0) || 1;
+  return normalizeChartSeries(
+    counts.map(count => Math.round((total * count) / all)),
+    counts,
+    labels,
+    period,
+  );
+}
+
+/**
+ * Counts the series from what other parts of the server know. Fails where neither of them answers: a chart of
+ * zeros would say that nobody came.
+ */
+export async function buildChartSeries(period: unknown, signal?: AbortSignal): Promise<AnalyticsChartSeries> {
+  const [appointments, billing] = await Promise.allSettled([
+    appointmentsService.getAll({ limit: 100, page: 1 }, signal),
+    apiClient.get(
+      '/invoicing/dashboard-stats',
+      { ...getFacilityScope(), period: upperPeriod(period) },
+      { signal },
+    ),
+  ]);
+  if (appointments.status === 'rejected' && billing.status === 'rejected') throw appointments.reason;
+  const body = billing.status === 'fulfilled' ? bodyOf(billing.value) : {};
+  const rows = appointments.status === 'fulfilled' ? listOf(appointments.value, 'appointments') : [];
+  return countChartSeries(rows, isRecord(body) ? body : {}, period);
+}
