@@ -18,6 +18,8 @@ export function transfers(sample: Sample): object[] {
   });
   const ward = (code: string) => wards.find(each => each.code === code)!;
   const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
+  const from = (start: number, to: string) =>
+    inpatients.slice(start).find(each => each.wardId !== ward(to)._id);
   const requests: [
     stay: Encounter | undefined,
     to: string,
@@ -25,15 +27,15 @@ export function transfers(sample: Sample): object[] {
     reason: string,
     needs: string[],
   ][] = [
-    [inpatients[20], 'HDU', 25, 'Deteriorating, needs closer watch', ['Oxygen', 'Cardiac monitor']],
+    [from(20, 'HDU'), 'HDU', 25, 'Deteriorating, needs closer watch', ['Oxygen', 'Cardiac monitor']],
     [mother, 'MAT', 100, 'Induction of labour tomorrow', []],
-    [inpatients[24], 'SW', 310, 'Operation in the morning', ['Suction']],
+    [from(24, 'SW'), 'SW', 310, 'Operation in the morning', ['Suction']],
     [outpatients.find(each => each !== mother), 'MW', 12, 'Dehydrated, needs fluids overnight', ['Oxygen']],
-    [inpatients[30], 'ISO', 45, 'Sputum positive for tuberculosis', ['Isolation room']],
+    [from(30, 'ISO'), 'ISO', 45, 'Sputum positive for tuberculosis', ['Isolation room']],
   ];
   const past = inpatients.slice(40, 52).map((stay, index) => ({
     stay,
-    to: ward(['SW', 'MW', 'OW'][index % 3]!),
+    to: ['SW', 'MW', 'OW', 'SW'].map(ward).find((each, at) => at >= index % 3 && each._id !== stay.wardId)!,
     status: ['approved', 'completed', 'rejected'][index % 3]!,
     isRequest: index % 4 !== 3,
     at: sample.time(-1 - (index % 6), 9 + (index % 8), dice.int(0, 59)),

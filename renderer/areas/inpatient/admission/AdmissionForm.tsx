@@ -118,11 +118,12 @@ export function AdmissionForm(props: AdmissionFormProps) {
             />
             <Select
               label="Department"
-              data={admission.departments.data ?? []}
-              placeholder={admission.departments.data?.[0]}
+              data={admission.departments}
+              placeholder={admission.usualDepartment}
               searchable
               clearable
               {...field('department')}
+              value={form.department || null}
             />
           </SimpleGrid>
           <SegmentChoice
@@ -139,7 +140,14 @@ export function AdmissionForm(props: AdmissionFormProps) {
         </>
       )}
       {(mode === 'emergency-admit' || (mode === 'opd-to-ed' && state.isManual)) && (
-        <Select label="Emergency priority" data={PRIORITIES} clearable mb="sm" {...field('priority')} />
+        <Select
+          label="Emergency priority"
+          data={PRIORITIES}
+          clearable
+          mb="sm"
+          {...field('priority')}
+          value={form.priority || null}
+        />
       )}
       {mode && <TextInput label="Notes" mb="md" {...field('notes')} />}
     </FormDialog>

@@ -1,5 +1,5 @@
-import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
 import { type AdmissionSummary, inpatientAdmissionsService } from '../services/inpatientAdmissionsService';

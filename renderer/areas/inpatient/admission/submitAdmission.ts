@@ -12,8 +12,8 @@ export interface AdmissionRequest extends Pick<AdmissionState, 'form' | 'open' |
   patient: InpatientPerson;
   ward: Pick<Ward, 'name'> | undefined;
   bedNumber: string;
-  /** Offered first in the list of departments. */
-  firstDepartment: string;
+  /** The department where nobody chose one. */
+  usualDepartment: string;
 }
 
 /** What an earlier try has made already: a second one must not make it again. */
@@ -38,14 +38,14 @@ interface Defaults {
 }
 
 function newAdmission(request: AdmissionRequest, usual: Defaults): NewAdmission {
-  const { form, ward, bedNumber, doctorId, firstDepartment, patient } = request;
+  const { form, ward, bedNumber, doctorId, usualDepartment, patient } = request;
   const complaint = form.chiefComplaint.trim();
   return given({
     patientId: personId(patient),
     admissionDate: new Date().toISOString(),
     admissionType: usual.admissionType,
     condition: form.condition || usual.condition,
-    department: form.department || firstDepartment || usual.department,
+    department: form.department || usualDepartment || usual.department,
     ward: ward?.name || 'Ward',
     wardId: form.wardId,
     bedNumber: bedNumber || 'Bed',

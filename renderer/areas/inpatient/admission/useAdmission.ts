@@ -10,6 +10,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
 import { patientName } from '#ui/people/patientFacts';
 import { bedManagementService } from '../services/bedManagementService';
+import { normalizeWardDepartmentIds } from '../setup/wardRules';
 import type {
   AdmissionOutcome,
   AdmitTransferModalProps,
@@ -68,8 +69,7 @@ export function useAdmission(
   const bed = isTaken ? undefined : props.bed;
 
   const departments = useLoaded({
-    load: async signal =>
-      departmentsOf(await departmentsService.getForNewWork({}, signal)).flatMap(each => each.name || []),
+    load: async signal => departmentsOf(await departmentsService.getForNewWork({}, signal)),
   });
   const wards = useLoaded({ load: signal => bedManagementService.getWards({}, signal), changes: ['wards'] });
 
@@ -119,6 +119,10 @@ export function useAdmission(
   const ward = wards.data?.find(({ id }) => id === form.wardId);
   const chosenBed = beds.data?.find(({ id }) => id === form.bedId);
   const bedNumber = chosenBed?.number ?? bed?.bedNumber ?? '';
+  const offeredDepartments = departments.data?.filter(({ name }) => name) ?? [];
+  const ofWard = normalizeWardDepartmentIds(ward);
+  const usualDepartment =
+    (offeredDepartments.find(each => ofWard.includes(idOf(each))) ?? offeredDepartments[0])?.name ?? '';
   const state = {
     form,
     open: encounter.data ?? NOTHING,
@@ -133,8 +137,7 @@ export function useAdmission(
     const problem = problemWith({ ...state, form: entered });
     if (problem?.isManual) setManual(true);
     if (problem) throw new Error(problem.message);
-    const firstDepartment = departments.data?.[0] ?? '';
-    const request = { ...state, form: entered, patient, ward, bedNumber, firstDepartment };
+    const request = { ...state, form: entered, patient, ward, bedNumber, usualDepartment };
     try {
       return await submitAdmission(request, steps.current);
     } catch (error) {
@@ -196,7 +199,9 @@ export function useAdmission(
     beds,
     /** The bed that was decided before, unless somebody took it meanwhile. */
     fixedBed: bed,
-    departments,
+    departments: offeredDepartments.map(({ name }) => name ?? ''),
+    /** Where nobody chooses: the ward's own. */
+    usualDepartment,
     doctor,
     setDoctor,
     usualDoctor: usual,

@@ -213,7 +213,16 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
           ]}
         />
       ) : (
-        <div />
+        // Without a word of its own: the list beside it says why there is no ward.
+        <div>
+          {state.wards.loading && (
+            <PageCard title="Beds">
+              <Loaded from={state.wards} failed="">
+                {() => null}
+              </Loaded>
+            </PageCard>
+          )}
+        </div>
       )}
       <div className="bw-queues">
         <PendingTransfers state={state} transfers={transfers} />

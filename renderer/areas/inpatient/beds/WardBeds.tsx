@@ -172,17 +172,19 @@ export function WardBeds({ state, ward, rights, open, wardActions }: WardBedsPro
       <Loaded from={state.beds} failed="The beds could not be loaded." empty="No beds in this ward">
         {() =>
           mode === 'list' ? (
-            <DataTable
-              label={`Beds of ${ward.name}`}
-              rows={beds}
-              columns={bedColumns}
-              people
-              onOpen={openBed}
-              actions={actionsOf}
-              selected={ticked}
-              onSelect={ticked && setTicked}
-              critical={bed => bed.status === 'occupied' && bed.patientCondition === 'critical'}
-            />
+            <div className="bw-list">
+              <DataTable
+                label={`Beds of ${ward.name}`}
+                rows={beds}
+                columns={bedColumns}
+                people
+                onOpen={openBed}
+                actions={actionsOf}
+                selected={ticked}
+                onSelect={ticked && setTicked}
+                critical={bed => bed.status === 'occupied' && bed.patientCondition === 'critical'}
+              />
+            </div>
           ) : (
             <Tiles beds={beds} compact={mode === 'compact'}>
               {bed =>

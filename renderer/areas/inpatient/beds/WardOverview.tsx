@@ -26,7 +26,7 @@ export function WardOverview({
             <span>
               <strong>{ward.name}</strong> <span className="bw-detail">{inWords(ward.type)}</span>{' '}
               {mark && <Tag color="critical">{mark}</Tag>}
-              <span className="bw-detail bw-overview-place">
+              <span className="bw-detail bw-own-line">
                 {ward.occupiedBeds ?? 0}/{ward.totalBeds} beds · {ward.floor}
                 {ward.building && ` · ${ward.building}`}
               </span>

@@ -9,7 +9,19 @@ import { bedStatusLabel, bedTone } from '../vocabulary';
 const stateOf = (bed: Bed) => (bed.status === 'reserved' ? bedLabel(bed) : bedStatusLabel(bed.status));
 
 export const bedColumns: Column<Bed>[] = [
-  { id: 'number', title: 'Bed', value: bed => bed.bedNumber },
+  {
+    id: 'number',
+    title: 'Bed',
+    value: bed => bed.bedNumber,
+    cell: bed => (
+      <>
+        <span data-bed-id={bed.id}>{bed.bedNumber}</span>
+        <span className="bw-detail bw-own-line">
+          {[inWords(bed.bedType), ...equipmentOf(bed)].join(' · ')}
+        </span>
+      </>
+    ),
+  },
   {
     id: 'state',
     title: 'State',
@@ -29,20 +41,10 @@ export const bedColumns: Column<Bed>[] = [
       isHeld(bed) ? (
         <PatientCell
           patient={{ ...bed.patient, name: bed.patientName || 'Unknown Patient' }}
-          mark={<span className="bw-detail">{stayLength(bed.admittedAt)}</span>}
+          mark={<span className="bw-detail bw-stay">{stayLength(bed.admittedAt)}</span>}
         />
       ) : (
         '—'
       ),
-  },
-  { id: 'type', title: 'Type', value: bed => inWords(bed.bedType) },
-  {
-    id: 'equipment',
-    title: 'Equipment',
-    value: bed => equipmentOf(bed).join(', '),
-    cell: bed => {
-      const equipment = equipmentOf(bed);
-      return equipment.length > 0 ? equipment.map(each => <Tag key={each}>{each}</Tag>) : '—';
-    },
   },
 ];

@@ -139,6 +139,14 @@ function stayText(days: unknown): string {
   return count > 0 ? `${count} day${count > 1 ? 's' : ''}` : '';
 }
 
+/** Begun days, as a stay is counted: somebody who leaves on the day after stayed one. */
+function daysBetween(from: DateValue, to: DateValue): number | undefined {
+  const [began, ended] = [parseMoment(from), parseMoment(to)];
+  if (!began || !ended) return undefined;
+  const day = (moment: Date) => Date.UTC(moment.getFullYear(), moment.getMonth(), moment.getDate());
+  return Math.max(1, Math.round((day(ended) - day(began)) / 86_400_000));
+}
+
 /** Whole years; of small children what says more. */
 function ageText(patient: Fields): string {
   const born = firstOf(patient.dateOfBirth, patient.dob) as DateValue;
@@ -185,7 +193,10 @@ export function buildSummary(sources: SummarySources): DischargeSummaryReport {
     ward: text('ward', 'wardName'),
     bed: text('bedNumber', 'bed'),
     attendingDoctor: attending,
-    lengthOfStay: stayText(firstOf(admission.lengthOfStay, admission.calculatedLengthOfStay)),
+    lengthOfStay: stayText(
+      firstOf(admission.lengthOfStay, admission.calculatedLengthOfStay) ??
+        daysBetween(text('admissionDate'), text('dischargeDate') || now),
+    ),
     hospital,
     department: text('department'),
     reasonForAdmission: text('chiefComplaint', 'admissionReason'),

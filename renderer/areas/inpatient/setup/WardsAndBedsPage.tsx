@@ -206,6 +206,9 @@ interface WardReviewProps {
 /** The server answers so many beds of a ward at most. */
 const MOST = 100;
 
+/** The wards above may fill the screen. */
+const intoView = (place: HTMLElement | null) => place?.scrollIntoView({ block: 'start' });
+
 /** The beds of one ward as they were set up. */
 function WardReview({ ward, mayAdd, mayEdit, open, onClose }: WardReviewProps) {
   const [search, setSearch] = useState('');
@@ -219,7 +222,7 @@ function WardReview({ ward, mayAdd, mayEdit, open, onClose }: WardReviewProps) {
     changes: ['beds'],
   });
   return (
-    <div style={{ marginTop: 16 }}>
+    <div ref={intoView} style={{ marginTop: 16 }}>
       <PageCard
         title={`Beds of ${ward.name}`}
         count={beds.data?.length}
