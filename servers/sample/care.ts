@@ -153,12 +153,14 @@ export function orders(sample: Sample): object[] {
         imaging: { name: dice.pick(EXAMINATIONS) },
       }[kind];
       const _id = sampleId('order', `${stay._id} ${n}`);
+      const status = stay.status === 'active' ? dice.pick(['active', 'active', 'pending']) : 'completed';
       return {
         _id,
         id: _id,
         kind,
         ...details,
-        status: stay.status === 'active' ? dice.pick(['active', 'active', 'pending']) : 'completed',
+        status,
+        ...(kind === 'medication' && { isDispensed: status !== 'pending' }),
         priority: dice.chance(0.15) ? 'urgent' : 'routine',
         patientId: stay.patientId,
         encounterId: stay._id,

@@ -4,6 +4,8 @@ import { harbour, hilltop, LABORATORY_ID, pharmacy } from './facilities';
 
 /** Everybody of the sample hospital signs in with it. */
 export const SAMPLE_PASSWORD = 'Hospital1!';
+/** With which a nurse of the sample hospital signs as the second one. */
+export const SAMPLE_PIN = '2468';
 
 type Person = [username: string, name: string, role: string, title: string, more?: Partial<Account>];
 

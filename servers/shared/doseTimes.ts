@@ -1,0 +1,62 @@
+const HOUR = 3_600_000;
+
+/** The hours of the day at which a medicine is given. */
+const HOURS: Record<string, readonly number[]> = {
+  once_daily: [10],
+  twice_daily: [8, 20],
+  three_times_daily: [8, 14, 20],
+  four_times_daily: [6, 12, 18, 22],
+  every_4_hours: [2, 6, 10, 14, 18, 22],
+  every_6_hours: [0, 6, 12, 18],
+  every_8_hours: [6, 14, 22],
+  every_12_hours: [8, 20],
+};
+const WORDS: Record<string, string> = {
+  'once a day': 'once_daily',
+  daily: 'once_daily',
+  'twice a day': 'twice_daily',
+  'three times a day': 'three_times_daily',
+  'four times a day': 'four_times_daily',
+};
+
+interface Planned {
+  _id: string;
+  frequency?: unknown;
+  /** When a ward plans its own moments. */
+  doseTimes?: unknown;
+  startDate?: unknown;
+  createdAt?: unknown;
+}
+
+export interface DoseTime {
+  slotId: string;
+  at: number;
+}
+
+/** The planned doses of an order between two moments; none for what is given as needed. */
+export function doseTimes(order: Planned, from: number, to: number): DoseTime[] {
+  const frequency = String(order.frequency ?? '').toLowerCase();
+  const began = Date.parse(String(order.startDate ?? order.createdAt ?? ''));
+  const first = Math.max(from, Number.isNaN(began) ? from : began);
+  const moments: number[] = [];
+  if (Array.isArray(order.doseTimes)) {
+    moments.push(...order.doseTimes.map(time => Date.parse(String(time))));
+  } else {
+    const hours = HOURS[WORDS[frequency] ?? frequency] ?? [];
+    const day = new Date(from);
+    day.setHours(0, 0, 0, 0);
+    for (; day.getTime() <= to; day.setDate(day.getDate() + 1))
+      for (const hour of hours) moments.push(new Date(day).setHours(hour));
+  }
+  return moments
+    .filter(at => at >= (Array.isArray(order.doseTimes) ? from : first) && at <= to)
+    .map(at => ({ slotId: `${order._id}.${Math.round(at / 60_000)}`, at }));
+}
+
+/** The shift in which a moment lies: from 6, 14 or 22 o'clock for eight hours. */
+export function shiftAround(moment: number): { from: number; to: number } {
+  const began = new Date(moment - 6 * HOUR);
+  const hour = 6 + 8 * Math.floor(began.getHours() / 8);
+  began.setHours(hour, 0, 0, 0);
+  return { from: began.getTime(), to: began.getTime() + 8 * HOUR };
+}
