@@ -3,7 +3,9 @@ import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { orders } from '#servers/sample/care';
+import { doctorOrders } from '#servers/sample/doctorOrders';
 import { consultationRequests, imagingRequests, referrals, theatreBookings } from '#servers/sample/requests';
+import { wardMedicines } from '#servers/sample/wardMedicines';
 
 const ofPatient = (call: Call<'patientId'>, table: string): Row[] =>
   call
@@ -13,7 +15,7 @@ const ofPatient = (call: Call<'patientId'>, table: string): Row[] =>
 
 /** What was ordered for one patient: medicines, tests, pictures, operations, opinions and referrals. */
 export default routes(ehr => {
-  ehr.sample('orders', orders);
+  ehr.sample('orders', sample => [...orders(sample), ...doctorOrders(sample), ...wardMedicines(sample)]);
   ehr.sample('imaging-requests', imagingRequests);
   ehr.sample('referrals', referrals);
   ehr.sample('theatre-bookings', theatreBookings);

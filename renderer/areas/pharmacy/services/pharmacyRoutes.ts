@@ -1,9 +1,7 @@
-import { path } from '#core/kit/paths';
-
-/** Where the health-record server keeps what belongs to pharmacies. Its local stand-in answers at the same places. */
-export const pharmacyRoutes = {
+/** Where the health-record server keeps what belongs to pharmacies, with the order in the place of ":id". */
+export const PHARMACY_ROUTES = {
   facilityDrugs: '/pharmacy/facility-drugs',
   globalMedicines: '/pharmacy/global-medicines',
   formularyApprovals: '/pharmacy/formulary-approvals',
-  referOut: (orderId: string) => path`/pharmacy/orders/${orderId}/refer-out`,
-};
+  referOut: '/pharmacy/orders/:id/refer-out',
+} as const;

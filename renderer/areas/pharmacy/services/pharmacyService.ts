@@ -2,7 +2,7 @@ import { apiClient } from '#core/http/apiClient';
 import { asNumber, asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 import type { OrderStock } from './medicationOrdersService';
-import { pharmacyRoutes } from './pharmacyRoutes';
+import { PHARMACY_ROUTES } from './pharmacyRoutes';
 
 /** One medicine of the facility's own list. */
 export interface FacilityDrug extends Fields {
@@ -68,7 +68,7 @@ function metaOf(answer: unknown): Fields {
 /** The pharmacy as prescribers need it. */
 export const pharmacyService = {
   getFacilityDrugs: async (query: ReadQuery, signal?: AbortSignal): Promise<FacilityDrugPage> => {
-    const answer = await readAsSent(pharmacyRoutes.facilityDrugs, query, signal);
+    const answer = await readAsSent(PHARMACY_ROUTES.facilityDrugs, query, signal);
     const { totalPages, pharmacyLinked, pharmacyName } = metaOf(answer);
     return {
       rows: expectList<FacilityDrug>(answer, 'drugs'),
@@ -78,10 +78,10 @@ export const pharmacyService = {
     };
   },
   searchGlobalMedicines: async (query: ReadQuery, signal?: AbortSignal): Promise<PricedMedicine[]> =>
-    expectList<PricedMedicine>(await readAsSent(pharmacyRoutes.globalMedicines, query, signal), 'medicines'),
+    expectList<PricedMedicine>(await readAsSent(PHARMACY_ROUTES.globalMedicines, query, signal), 'medicines'),
   /** Asks for a medicine that may not simply be given. It needs an answer, so it never waits in the queue. */
   requestFormularyApproval: (request: FormularyApprovalRequest): Promise<unknown> =>
-    apiClient.post(pharmacyRoutes.formularyApprovals, request, {
+    apiClient.post(PHARMACY_ROUTES.formularyApprovals, request, {
       collection: 'formulary-approvals',
       noOffline: true,
     }),
@@ -91,7 +91,7 @@ export const pharmacyService = {
     details: Fields,
   ): Promise<ReferredOrder> => {
     const answer = await apiClient.post<Fields>(
-      pharmacyRoutes.referOut(orderId),
+      PHARMACY_ROUTES.referOut.replace(':id', encodeURIComponent(orderId)),
       { targetPharmacyId, ...details },
       {
         collection: 'medications',

@@ -1,0 +1,156 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { doctorsService } from '#areas/doctor/services/doctorsService';
+import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
+import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
+import { medicineText } from '#core/clinical/medicineFacts';
+import { type PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
+import {
+  checkDraft,
+  collectPrescriptions,
+  doseInStrength,
+  draftFacts,
+  emptyDraft,
+  normaliseRoute,
+  type PrescriptionDraft,
+  routesOf,
+  toMedicationOrderBody,
+} from './prescriptionDraft';
+
+const amoxicillin: PrescriptionDraft = {
+  ...emptyDraft(),
+  drug: 'Amoxicillin (500 mg)',
+  dosageForm: 'capsule',
+  route: 'oral',
+  dose: '500',
+  frequency: 'three_times_daily',
+  duration: '7',
+  startDate: '2026-03-02',
+};
+const restricted = {
+  formularyStatus: 'restricted',
+  restrictionRule: null,
+  requiresApprovalFrom: 'Cardiology',
+  formularyMedicineId: 'm1',
+};
+
+const prescribe = vi.spyOn(doctorsService, 'prescribeMedication');
+const sign = vi.spyOn(medicationOrdersService, 'signPrescription');
+const discontinue = vi.spyOn(medicationOrdersService, 'discontinue');
+const approval = vi.spyOn(pharmacyService, 'requestFormularyApproval');
+
+let memory: PrescribingMemory;
+const send = (...drafts: PrescriptionDraft[]) =>
+  prescribeAndSign(
+    drafts.map((data, index) => ({ id: String(index), data })),
+    { patientId: 'p1', signature: { value: 'key' }, memory },
+  );
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  memory = new Map();
+  let orders = 0;
+  prescribe.mockImplementation(async () => ({ data: { _id: `o${++orders}` } }));
+  sign.mockResolvedValue({});
+  discontinue.mockResolvedValue({});
+  approval.mockResolvedValue({});
+});
+
+test('after a failed signature only the signing is repeated', async () => {
+  const needsApproval = { ...amoxicillin, rxFormulary: restricted, approvalReason: 'resistant' };
+  sign.mockRejectedValueOnce(new Error('No connection'));
+  expect(await send(needsApproval)).toMatchObject([
+    { state: 'failed', problem: 'Amoxicillin (500 mg) — No connection' },
+  ]);
+  expect(await send(needsApproval)).toMatchObject([{ state: 'signed' }]);
+  expect(prescribe).toHaveBeenCalledTimes(1);
+  expect(approval).toHaveBeenCalledTimes(1);
+  expect(approval.mock.calls[0]![0]).toMatchObject({
+    orderId: 'o1',
+    clinicalJustification: 'Restricted medicine (approval: Cardiology): resistant',
+  });
+});
+
+test('a line that was changed after its order was made becomes a new order, and the old one ends', async () => {
+  sign.mockRejectedValueOnce(new Error('No connection'));
+  await send(amoxicillin);
+  await send({ ...amoxicillin, dose: '250' });
+  expect(discontinue).toHaveBeenCalledWith('o1');
+  expect(sign.mock.lastCall).toEqual(['o2', { signature: 'key' }]);
+  expect(prescribe.mock.lastCall![0]).toMatchObject({ dosage: '250' });
+});
+
+test('one line that fails holds up no other, and an order without identifier is not made again', async () => {
+  prescribe.mockRejectedValueOnce(new Error('Refused')).mockResolvedValueOnce({ success: true });
+  const outcomes = await send(amoxicillin, amoxicillin, amoxicillin);
+  expect(outcomes.map(({ state }) => state)).toEqual(['failed', 'unclear', 'signed']);
+});
+
+test('an order holds what was given and nothing else', () => {
+  expect(
+    toMedicationOrderBody(amoxicillin, 'p1', { encounterId: 'v1', encounterType: 'outpatient' }),
+  ).toEqual({
+    patientId: 'p1',
+    medicationName: 'Amoxicillin 500 mg',
+    dosage: '500',
+    dosageUnit: 'mg',
+    route: 'oral',
+    frequency: 'three_times_daily',
+    startDate: '2026-03-02',
+    duration: 7,
+    durationUnit: 'days',
+    fhirPriority: 'routine',
+    encounterId: 'v1',
+    encounterType: 'outpatient',
+  });
+});
+
+test.each<[string, Partial<PrescriptionDraft>, string[]]>([
+  ['is whole', {}, []],
+  ['has no dose', { dose: '' }, ['dose']],
+  ['has a dose in words', { dose: 'two' }, ['dose']],
+  ['is weekly without its day', { frequency: 'custom', customFrequency: 'once a week' }, ['customFrequency']],
+  ['is weekly on Monday', { frequency: 'custom', customFrequency: 'once a week, on Monday' }, []],
+  ['is dangerous', { warnings: [{ kind: 'allergy', severity: 'critical' }] }, ['overrideReason']],
+  ['runs for half a day', { duration: '0.5' }, ['duration']],
+])('a medicine that %s', (_, change, wrong) => {
+  expect(Object.keys(checkDraft({ ...amoxicillin, ...change }, null))).toEqual(wrong);
+});
+
+test('what stands in the form is prescribed alone, never beside a queue', () => {
+  const line = { id: '1', data: amoxicillin };
+  expect(collectPrescriptions([], amoxicillin).items).toHaveLength(1);
+  expect(collectPrescriptions([line], emptyDraft()).items).toEqual([line]);
+  expect(collectPrescriptions([line], amoxicillin).error).toMatch(/still in the medication form/);
+  expect(collectPrescriptions([], { ...amoxicillin, route: '' }).error).toMatch(/^Select a route for/);
+});
+
+test('the line reads as the nurse reads it', () => {
+  expect(medicineText(draftFacts(amoxicillin)).replaceAll('\u00A0', ' ')).toBe(
+    'amoxicillin – 500 mg – capsule – DOSE 500 mg – oral – three times daily – for 7 days',
+  );
+});
+
+test('routes and doses come from what exists', () => {
+  expect(['IV', '', 'nasal', 'oral'].map(normaliseRoute)).toEqual(['intravenous', 'oral', 'other', 'oral']);
+  expect(routesOf('inhaler')).toEqual(['inhalation']);
+  expect(['500mg', '1 g/5 ml', '5 ml', ''].map(doseInStrength)).toEqual([
+    { dose: '500', doseUnit: 'mg' },
+    { dose: '', doseUnit: 'mg' },
+    { dose: '5', doseUnit: 'ml' },
+    { dose: '', doseUnit: 'mg' },
+  ]);
+});
+
+test.each([
+  [{ available: true, quantityOnHand: 90 }, undefined],
+  [
+    { available: true, isLowStock: true, quantityOnHand: 4, pharmacyName: 'Main' },
+    'Amoxicillin (500 mg) is low stock at Main (4 remaining). The pharmacy has been notified.',
+  ],
+  [
+    { available: false, notified: false },
+    'Amoxicillin (500 mg) is not currently available at the target pharmacy. You can refer this prescription to an external pharmacy from the Orders page.',
+  ],
+])('stock %j', (stock, text) => {
+  expect(stockNotice({ line: { id: '1', data: amoxicillin }, state: 'signed', stock })).toBe(text);
+});

@@ -1,0 +1,271 @@
+import type { FormularyGate, FormularyStanding } from '#areas/pharmacy/services/formularyGate';
+import type { PrescribingWarning } from '#areas/pharmacy/services/medicationOrdersService';
+import {
+  formatMedicineName,
+  splitDrugStrength,
+  withoutBrackets,
+} from '#areas/pharmacy/services/medicineNames';
+import { MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
+import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
+import { asNumber } from '#core/kit/answers';
+import { MONTHS, today } from '#core/kit/dates';
+import type { VisitLink } from '../shared/orderTypes';
+
+/** One medicine while it is prescribed. Numbers are texts as typed; empty means not given. */
+export interface PrescriptionDraft {
+  /** The name, with the strength in brackets where it was picked: "Amoxicillin (500 mg)". */
+  drug: string;
+  brand: string;
+  dosageForm: string;
+  medicineId: string | null;
+  route: string;
+  dose: string;
+  doseUnit: string;
+  frequency: string;
+  /** How often, in words, where no code says it. */
+  customFrequency: string;
+  /** Whole days; empty for one that goes on until somebody ends it. */
+  duration: string;
+  startDate: string;
+  instructions: string;
+  quantityToDispense: string;
+  quantityUnit: string;
+  fhirPriority: string;
+  numberOfRepeatsAllowed: string;
+  unitPrice: number | null;
+  rxFormulary: FormularyStanding | null;
+  hasFormulary: boolean;
+  approvalReason: string;
+  /** What speaks against it, and why it is given all the same. */
+  warnings: PrescribingWarning[];
+  overrideReason: string;
+}
+
+export interface PrescriptionLine {
+  /** Names the line on this screen. */
+  id: string;
+  data: PrescriptionDraft;
+}
+
+export const emptyDraft = (): PrescriptionDraft => ({
+  drug: '',
+  brand: '',
+  dosageForm: '',
+  medicineId: null,
+  route: '',
+  dose: '',
+  doseUnit: 'mg',
+  frequency: '',
+  customFrequency: '',
+  duration: '',
+  startDate: today(),
+  instructions: '',
+  quantityToDispense: '',
+  quantityUnit: 'tablets',
+  fhirPriority: 'routine',
+  numberOfRepeatsAllowed: '',
+  unitPrice: null,
+  rxFormulary: null,
+  hasFormulary: false,
+  approvalReason: '',
+  warnings: [],
+  overrideReason: '',
+});
+
+const ROUTES = new Set<string>(MEDICATION_ROUTES.map(({ value }) => value));
+const ROUTE_ALIASES = new Map(
+  Object.entries({
+    iv: 'intravenous',
+    im: 'intramuscular',
+    sc: 'subcutaneous',
+    subcut: 'subcutaneous',
+    inhaled: 'inhalation',
+    po: 'oral',
+    transdermal: 'other',
+    patch: 'other',
+  }),
+);
+
+/** The route as every server knows it; what nobody knows is "other". */
+export function normaliseRoute(route: string): string {
+  const word = route.trim().toLowerCase();
+  if (!word) return 'oral';
+  return ROUTES.has(word) ? word : (ROUTE_ALIASES.get(word) ?? 'other');
+}
+
+const ROUTES_OF_FORM: [form: RegExp, routes: string[]][] = [
+  [/sublingual/, ['sublingual']],
+  [/injection|infusion/, ['intravenous', 'intramuscular', 'subcutaneous', 'other']],
+  [/tablet|capsule|syrup|suspension|oral|powder/, ['oral', 'other']],
+  [/cream|ointment|gel|lotion|solution|patch/, ['topical', 'other']],
+  [/inhaler|nebuliser/, ['inhalation']],
+  [/suppository|rectal/, ['rectal']],
+  [/drops|pessary|implant|mouthwash/, ['topical', 'other']],
+];
+
+/** The routes that exist for a form; all of them where the form is not known. */
+export const routesOf = (dosageForm: string): string[] =>
+  ROUTES_OF_FORM.find(([form]) => form.test(dosageForm.toLowerCase()))?.[1] ?? [...ROUTES];
+
+/** A strength that is one amount, such as "500 mg", as the usual dose that can be chosen. */
+export function doseInStrength(strength: string): { dose: string; doseUnit: string } {
+  const [, dose = '', doseUnit = ''] = /^\s*(\d+(?:\.\d+)?)\s*([a-z%]*)\s*$/i.exec(strength) ?? [];
+  return { dose, doseUnit: doseUnit || 'mg' };
+}
+
+/** What a picked medicine is counted in at the pharmacy. */
+export function quantityUnitOf(dosageForm: string): string {
+  const form = dosageForm.toLowerCase();
+  if (!form) return 'tablets';
+  if (/syrup|suspension|solution|lotion|drops|mouthwash/.test(form)) return 'bottles';
+  if (/cream|ointment|gel/.test(form)) return 'tubes';
+  if (/injection|infusion/.test(form)) return 'ampoules';
+  return `${form.split(' ').at(-1)!.replace(/y$/, 'ie')}s`;
+}
+
+const WEEKDAY = /monday|tuesday|wednesday|thursday|friday|saturday|sunday/i;
+const whole = (text: string) => /^\d+$/.test(text.trim()) && Number(text) > 0;
+
+export type DraftProblems = Partial<Record<keyof PrescriptionDraft, string>>;
+
+/** What is missing or wrong before a medicine may stand on the prescription. */
+export function checkDraft(draft: PrescriptionDraft, gate: FormularyGate | null): DraftProblems {
+  const { customFrequency, duration, quantityToDispense, numberOfRepeatsAllowed } = draft;
+  const isCustom = draft.frequency === 'custom';
+  const isDangerous = draft.warnings.some(({ severity }) => severity === 'critical');
+  const problems: DraftProblems = {
+    drug: draft.drug.trim() ? '' : 'Choose a medicine',
+    route: draft.route ? '' : 'Choose a route',
+    dose: (asNumber(draft.dose) ?? 0) > 0 ? '' : 'Enter the dose as a number',
+    frequency: draft.frequency ? '' : 'Choose how often',
+    customFrequency: !isCustom
+      ? ''
+      : !customFrequency.trim()
+        ? 'Say how often'
+        : /week/i.test(customFrequency) && !WEEKDAY.test(customFrequency)
+          ? 'Name the day: "once a week, on Monday"'
+          : '',
+    duration: !duration.trim() || whole(duration) ? '' : 'Whole days, or empty while it goes on',
+    startDate: draft.startDate ? '' : 'Choose the first day',
+    quantityToDispense:
+      !quantityToDispense.trim() || (asNumber(quantityToDispense) ?? 0) > 0 ? '' : 'A number above 0',
+    numberOfRepeatsAllowed:
+      !numberOfRepeatsAllowed.trim() || /^\d+$/.test(numberOfRepeatsAllowed.trim()) ? '' : 'A whole number',
+    approvalReason:
+      gate?.kind === 'approval' && !draft.approvalReason.trim() ? 'The approval needs a reason' : '',
+    overrideReason:
+      isDangerous && !draft.overrideReason.trim()
+        ? 'Say why it is given all the same, or choose another'
+        : '',
+  };
+  return Object.fromEntries(Object.entries(problems).filter(([, text]) => text));
+}
+
+/** Whether somebody began to write a medicine. */
+export const isStarted = (draft: PrescriptionDraft): boolean =>
+  [draft.drug, draft.dose, draft.frequency, draft.duration, draft.instructions].some(
+    text => text.trim() !== '',
+  );
+
+/** The line as the nurse will read it. */
+export function draftFacts(draft: PrescriptionDraft): MedicineFacts {
+  const { name, strength } = splitDrugStrength(draft.drug);
+  const facts = medicineFactsOf({
+    ...draft,
+    name: name || undefined,
+    strength,
+    form: draft.dosageForm,
+    brandName: draft.brand,
+    dosage: draft.dose,
+    dosageUnit: draft.doseUnit,
+    duration: draft.duration,
+  });
+  return {
+    ...facts,
+    ...(draft.frequency === 'custom' && { frequency: draft.customFrequency.trim() || undefined }),
+  };
+}
+
+/** "1 Jan 2027", in letters: a start that is not today stands in the line's instructions. */
+export const startText = (day: string): string => {
+  const [year, month, date] = day.split('-').map(Number);
+  return `${date} ${MONTHS[(month ?? 1) - 1]?.slice(0, 3)} ${year}`;
+};
+
+export const medicineOf = (draft: PrescriptionDraft): string =>
+  formatMedicineName(draft.drug, draft.dose, draft.doseUnit);
+
+/** The reason for a medicine that nobody could approve goes to the pharmacist with the instructions. */
+export function appendRestrictionNote(
+  instructions: string | undefined,
+  reason: string,
+  facility: string | null | undefined,
+): string | undefined {
+  if (!reason.trim()) return instructions || undefined;
+  const note = `Restricted by ${facility || 'the facility'}. Reason: ${reason.trim()}`;
+  return instructions ? `${instructions}\n${note}` : note;
+}
+
+const numberIn = (text: string) => (text.trim() === '' ? undefined : asNumber(text));
+
+/** An order as the server takes it; what was not given is left out. */
+export function toMedicationOrderBody(
+  draft: PrescriptionDraft,
+  patientId: string,
+  visit?: VisitLink,
+): Record<string, unknown> {
+  const { overrideReason, warnings } = draft;
+  const isAgainst = (kind: string) => overrideReason.trim() && warnings.some(each => each.kind === kind);
+  const duration = numberIn(draft.duration);
+  const custom = draft.frequency === 'custom' ? draft.customFrequency.trim() : '';
+  const instructions = [custom, draft.instructions.trim()].filter(Boolean).join('. ');
+  const body = {
+    patientId,
+    medicationName: withoutBrackets(draft.drug),
+    medicineId: draft.medicineId || undefined,
+    dosage: draft.dose.trim(),
+    dosageUnit: draft.doseUnit,
+    route: normaliseRoute(draft.route),
+    frequency: draft.frequency,
+    startDate: draft.startDate || today(),
+    duration,
+    durationUnit: duration === undefined ? undefined : 'days',
+    instructions: instructions || undefined,
+    quantityToDispense: numberIn(draft.quantityToDispense),
+    quantityUnit: draft.quantityToDispense.trim() ? draft.quantityUnit || undefined : undefined,
+    fhirPriority: draft.fhirPriority || 'routine',
+    numberOfRepeatsAllowed: numberIn(draft.numberOfRepeatsAllowed),
+    allergyOverrideReason: isAgainst('allergy') ? overrideReason.trim() : undefined,
+    interactionOverrideReason: isAgainst('interaction') ? overrideReason.trim() : undefined,
+    ...visit,
+  };
+  return Object.fromEntries(Object.entries(body).filter(([, value]) => value !== undefined));
+}
+
+interface Collected {
+  error: string;
+  items: PrescriptionLine[];
+}
+
+/** All that is to be prescribed: the queue, or the one medicine that was written and not added. */
+export function collectPrescriptions(
+  queue: readonly PrescriptionLine[],
+  draft: PrescriptionDraft,
+  gate: FormularyGate | null = null,
+): Collected {
+  const wrong = (error: string): Collected => ({ error, items: [] });
+  if (!isStarted(draft)) return { error: '', items: [...queue] };
+  const drug = draft.drug.trim();
+  if (queue.length > 0) {
+    const what = drug || 'A medicine';
+    return wrong(
+      `${what} is still in the medication form — click "Add In Rx" to include it, or clear it, before saving the visit.`,
+    );
+  }
+  if (!drug)
+    return wrong('Enter the medicine name, or clear the medication fields, before saving the visit.');
+  if (!draft.frequency) return wrong(`Select a frequency for ${drug}, or clear the medication fields.`);
+  if (!draft.route) return wrong(`Select a route for ${drug}, or clear the medication fields.`);
+  const [problem] = Object.values(checkDraft(draft, gate));
+  return problem ? wrong(`${drug}: ${problem}`) : { error: '', items: [{ id: 'form', data: draft }] };
+}

@@ -1,0 +1,148 @@
+import { answer, refuse } from '#servers/kit/answers';
+import { paged, startOfDay } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Patient } from '#servers/sample/patients';
+import { stockOf, warningsOf } from '../pharmacy/prescribing';
+
+const TYPES: Record<string, string> = {
+  medication: 'Rx',
+  laboratory: 'Lab',
+  imaging: 'Imaging',
+  procedure: 'Procedure',
+};
+
+function shown(call: Call, order: Row): Fields {
+  const patient = call.table<Patient>('patients').get(order.patientId);
+  const known = patient && {
+    _id: patient._id,
+    id: patient._id,
+    mrn: patient.mrn,
+    veltoId: patient.veltoId,
+    name: patient.fullName,
+    firstName: patient.firstName,
+    lastName: patient.lastName,
+    dateOfBirth: patient.dateOfBirth,
+    gender: patient.gender,
+  };
+  const orderType = order.orderType ?? TYPES[String(order.kind)];
+  return { ...order, orderType, patient: known, patientName: patient?.fullName };
+}
+
+const dayOf = (text: string | undefined, call: Call, later = 0) =>
+  text ? startOfDay(text.slice(0, 10), call.query.tz, later) : undefined;
+
+/** What the signed-in doctor ordered, newest first: filtered here, since a page holds 100 at most. */
+function list(call: Call) {
+  const { orderType, status, priority, search = '', from, to } = call.query;
+  const [begin, end] = [dayOf(from, call), dayOf(to, call, 1)];
+  const statuses = status?.toLowerCase().split(',');
+  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+  const pictures = call
+    .table('imaging-requests')
+    .by('doctorId', call.user._id)
+    .map((each): Row => ({ ...each, kind: 'imaging' }));
+  const rows = [...call.table('orders').by('doctorId', call.user._id), ...pictures]
+    .filter(order => !statuses || statuses.includes(String(order.status).toLowerCase()))
+    .filter(order => !priority || [order.priority, order.fhirPriority].includes(priority))
+    .filter(order => (!begin || String(order.createdAt) >= begin) && (!end || String(order.createdAt) < end))
+    .filter(order => !orderType || (order.orderType ?? TYPES[String(order.kind)]) === orderType)
+    .filter(order => {
+      if (words.length === 0) return true;
+      const { name, mrn, veltoId } = (shown(call, order).patient ?? {}) as Fields;
+      const text = [
+        name,
+        mrn,
+        veltoId,
+        order.name,
+        order.medicationName,
+        order.orderNumber,
+        order.requestNumber,
+      ];
+      return words.every(word => text.join(' ').toLowerCase().includes(word));
+    })
+    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+  const limit = String(Math.min(100, Number(call.query.limit) || 100));
+  return paged(rows, { ...call.query, limit }, { show: order => shown(call, order) });
+}
+
+function prescribe(call: Call) {
+  const { body, user, facilityId } = call;
+  const patient = call.table<Patient>('patients').get(body.patientId) ?? refuse(404, 'Patient not found');
+  if (patient.isDeceased) refuse(422, 'No medicine can be ordered for somebody who has died');
+  const missing = ['medicationName', 'dosage', 'frequency', 'route'].filter(name => !body[name]);
+  if (missing.length > 0)
+    refuse(
+      400,
+      missing.map(name => `${name} should not be empty`),
+    );
+  const warnings = warningsOf(call, body);
+  for (const kind of ['allergy', 'interaction']) {
+    const found = warnings.find(each => each.kind === kind);
+    const reason = body[`${kind}OverrideReason`];
+    if (found && !reason)
+      refuse(422, `Refused for an ${kind}: ${String(found.message)}`, { code: kind.toUpperCase() });
+  }
+  const now = new Date().toISOString();
+  const stockAvailability = stockOf(call, body);
+  const order = call.table('orders').add({
+    ...body,
+    kind: 'medication',
+    orderType: 'Rx',
+    name: body.medicationName,
+    orderNumber: `RX-${String(40_000 + call.table('orders').size)}`,
+    status: 'pending',
+    priority: body.fhirPriority,
+    doctorId: user._id,
+    doctorName: `${String(user.firstName)} ${String(user.lastName)}`,
+    facilityId,
+    prescribedAt: now,
+    stockAvailability,
+  });
+  return answer({ success: true, data: order }, 201);
+}
+
+export default routes(ehr => {
+  ehr.get('/doctors/orders', list);
+  ehr.post('/doctors/prescribe-medication', prescribe);
+  ehr.resource('/doctors/medication-favorites', {
+    table: 'medication-favorites',
+    required: ['name', 'medicationName', 'dosage', 'frequency', 'route'],
+  });
+  ehr.post('/patients/:patientId/lab-orders', ({ table, params, body, user, facilityId }) => {
+    const patient = table<Patient>('patients').need(params.patientId);
+    const { testCodes } = body;
+    if (!Array.isArray(testCodes) || testCodes.length === 0) refuse(400, 'Choose at least one test');
+    const order = table('orders').add({
+      ...body,
+      kind: 'laboratory',
+      orderType: 'Lab',
+      name: 'Laboratory tests',
+      tests: testCodes,
+      requestNumber: `LO-${String(40_000 + table('orders').size)}`,
+      status: 'pending',
+      patientId: patient._id,
+      doctorId: user._id,
+      doctorName: `${String(user.firstName)} ${String(user.lastName)}`,
+      facilityId,
+    });
+    return answer({ success: true, data: order }, 201);
+  });
+  ehr.post('/imaging/requests', ({ table, body, user, facilityId }) => {
+    const patient = table<Patient>('patients').need(body.patientId);
+    for (const name of ['modality', 'bodyPart', 'clinicalIndication'])
+      if (!body[name]) refuse(400, `${name} should not be empty`);
+    const now = new Date().toISOString();
+    const request = table('imaging-requests').add({
+      ...body,
+      requestNumber: `IMG-${String(9_000 + table('imaging-requests').size)}`,
+      status: 'requested',
+      patientId: patient._id,
+      doctorId: user._id,
+      requestingClinicianName: `${String(user.firstName)} ${String(user.lastName)}`,
+      facilityId,
+      requestedAt: now,
+    });
+    return answer({ success: true, data: request }, 201);
+  });
+});

@@ -1,0 +1,54 @@
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { listed, refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import { pharmacy } from '#servers/sample/facilities';
+import { type SampleDrug, sampleDrugs } from '#servers/sample/formulary';
+import { stockOf } from './prescribing';
+
+const drugsHere = (call: Call) => call.table<SampleDrug>('facility-drugs').by('facilityId', call.facilityId);
+
+export default routes(ehr => {
+  ehr.sample('facility-drugs', () => [...sampleDrugs]);
+  ehr.get(at.facilityDrugs, call => {
+    const pharmacyLinked = Boolean(call.table('facilities').get(call.facilityId)?.linkedPharmacyId);
+    const more = { pharmacyLinked, pharmacyName: pharmacyLinked ? pharmacy.name : null };
+    return paged(drugsHere(call), call.query, { more });
+  });
+  ehr.get(at.globalMedicines, call => {
+    const text = (call.query.search ?? '').toLowerCase();
+    const found = drugsHere(call).filter(({ genericName, brandName = '' }) =>
+      `${genericName} ${brandName}`.toLowerCase().includes(text),
+    );
+    return listed(
+      found.slice(0, Number(call.query.limit) || 50).map(drug => ({
+        id: drug.pharmacyMedicineId,
+        name: drug.genericName,
+        strength: drug.strength,
+        unitPrice: drug.unitPrice ?? null,
+        priceUnit: drug.dosageForm,
+      })),
+    );
+  });
+  ehr.post(at.formularyApprovals, call => {
+    const order = call.table('orders').need(call.body.orderId);
+    if (!call.body.clinicalJustification) refuse(400, 'An approval needs a clinical justification');
+    call.table('orders').update(order._id, { approvalStatus: 'requested' });
+    return call
+      .table('formulary-approvals')
+      .add({ ...call.body, status: 'requested', requestedBy: call.user._id, facilityId: call.facilityId });
+  });
+  ehr.post(at.referOut, call => {
+    const order = call.table('orders').need(call.params.id);
+    const target = call.table('facilities').get(call.body.targetPharmacyId);
+    if (!target) refuse(422, 'This pharmacy takes no prescriptions at the moment');
+    const stockAvailability = { ...stockOf(call, order), pharmacyName: target?.name };
+    return call.table('orders').update(order._id, {
+      status: 'referred_out',
+      targetPharmacyId: target?.id,
+      pharmacyName: target?.name,
+      referralReason: call.body.reason,
+      stockAvailability,
+    });
+  });
+});

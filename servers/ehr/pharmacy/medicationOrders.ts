@@ -1,0 +1,102 @@
+import { refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+
+const ENDED = ['discontinued', 'cancelled', 'stopped', 'completed', 'rejected', 'entered_in_error'];
+
+const ordersOf = (call: Call) => call.table('orders');
+const newestFirst = (rows: Row[]) =>
+  rows.sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+
+function need(call: Call<'id'>): Row {
+  const order = ordersOf(call).need(call.params.id);
+  const isOurs = order.kind === 'medication' && order.facilityId === call.facilityId;
+  return isOurs ? order : refuse(404, 'Medication order not found');
+}
+
+/** Changes an order that has not ended. */
+const change = (call: Call<'id'>, fields: Fields) => {
+  const order = need(call);
+  if (ENDED.includes(String(order.status))) refuse(422, `This order is ${String(order.status)} already`);
+  return ordersOf(call).update(order._id, { ...fields, updatedAt: new Date().toISOString() });
+};
+
+const here = (call: Call) =>
+  ordersOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(order => order.kind === 'medication');
+
+export default routes(ehr => {
+  ehr.get('/medications/orders', call => {
+    const statuses = call.query.status?.split(',');
+    const rows = here(call).filter(order => !statuses || statuses.includes(String(order.status)));
+    return paged(newestFirst(rows), call.query, { limit: 100 });
+  });
+  ehr.get('/medications/orders/statistics', call => {
+    const counts: Record<string, number> = {};
+    for (const { status } of here(call)) counts[String(status)] = (counts[String(status)] ?? 0) + 1;
+    return { total: here(call).length, byStatus: counts };
+  });
+  ehr.get('/medications/orders/prn-missing-interval', call =>
+    here(call).filter(
+      order =>
+        order.frequency === 'prn' && !order.minIntervalMinutes && !ENDED.includes(String(order.status)),
+    ),
+  );
+  ehr.get('/medications/orders/patient/:patientId/active', call => {
+    const rows = ordersOf(call).by('patientId', call.params.patientId);
+    const isActive = (order: Row) => order.kind === 'medication' && !ENDED.includes(String(order.status));
+    return paged(newestFirst(rows.filter(isActive)), call.query);
+  });
+  ehr.post('/medications/orders', ({ table, body, user, facilityId }) => {
+    if (!body.patientId || !body.medicationName) refuse(400, 'An order needs a patient and a medicine');
+    const order = {
+      status: 'pending',
+      ...body,
+      kind: 'medication',
+      orderType: 'Rx',
+      doctorId: user._id,
+      facilityId,
+    };
+    return table('orders').add({ ...order, prescribedAt: new Date().toISOString() });
+  });
+  ehr.get('/medications/orders/:id', need);
+  ehr.patch('/medications/orders/:id', call => change(call, call.body));
+  ehr.patch('/medications/orders/:id/prn-interval', call => {
+    const minutes = call.body.minIntervalMinutes;
+    if (typeof minutes !== 'number' || !(minutes > 0))
+      refuse(400, 'The interval must be more than 0 minutes');
+    return change(call, { minIntervalMinutes: minutes });
+  });
+  ehr.post('/medications/orders/:id/sign', call => {
+    const { signature } = call.body;
+    if (!signature) refuse(400, 'There is no signature');
+    const { _id, firstName, lastName } = call.user;
+    const signedBy = `${String(firstName)} ${String(lastName)}`;
+    return change(call, { signature, signedById: _id, signedBy, signedAt: new Date().toISOString() });
+  });
+  ehr.patch('/medications/orders/:id/approve', call => change(call, { status: 'confirmed' }));
+  ehr.patch('/medications/orders/:id/discontinue', call => {
+    const order = need(call);
+    // Said twice, it is stopped all the same.
+    if (order.status === 'discontinued') return order;
+    return change(call, { status: 'discontinued', discontinuedAt: new Date().toISOString() });
+  });
+  ehr.post('/medications/orders/:id/dispense', call =>
+    change(call, { status: 'dispensed', isDispensed: true, dispensedAt: new Date().toISOString() }),
+  );
+  ehr.post('/medications/orders/:id/reorder', call => {
+    const { _id, id, signature, signedAt, signedBy, createdAt, updatedAt, ...order } = need(call);
+    return ordersOf(call).add({
+      ...order,
+      status: 'pending',
+      reorderOf: _id,
+      prescribedAt: new Date().toISOString(),
+    });
+  });
+  ehr.get('/medications/orders/:id/dispensing-history', call => {
+    const { dispensedAt, quantityToDispense } = need(call);
+    return dispensedAt ? [{ dispensedAt, quantity: quantityToDispense }] : [];
+  });
+});

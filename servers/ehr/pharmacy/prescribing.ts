@@ -1,0 +1,277 @@
+import { refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Reading } from '#servers/sample/care';
+import { hilltop, pharmacy } from '#servers/sample/facilities';
+import type { SampleDrug } from '#servers/sample/formulary';
+import type { Patient } from '#servers/sample/patients';
+
+/** Which medicines an allergy of this name speaks against: a class, or names. */
+const ALLERGIC_TO: Record<string, RegExp> = {
+  penicillin: /penicillins/,
+  amoxicillin: /penicillins/,
+  cephalosporin: /cephalosporins/,
+  ceftriaxone: /cephalosporins/,
+  sulfa: /sulfonamides/,
+  sulfonamides: /sulfonamides/,
+  'co-trimoxazole': /sulfonamides/,
+  aspirin: /nsaids/,
+  ibuprofen: /nsaids/,
+  nsaids: /nsaids/,
+  codeine: /opioids/,
+  morphine: /opioids/,
+};
+
+const INTERACTIONS: [one: RegExp, other: RegExp, message: string, advice: string][] = [
+  [
+    /warfarin/,
+    /amiodarone|metronidazole|fluconazole|co-trimoxazole|nsaids|clarithromycin/,
+    'strengthens warfarin: danger of bleeding.',
+    'Lower its dose and check the INR within a week.',
+  ],
+  [
+    /ace inhibitors|angiotensin blockers/,
+    /spironolactone|potassium chloride/,
+    'raises potassium together with a blood pressure medicine.',
+    'Check potassium and creatinine within a week.',
+  ],
+  [/nitrates/, /sildenafil/, 'with a nitrate: blood pressure may collapse.', 'Do not give both.'],
+  [/methotrexate/, /co-trimoxazole|nsaids/, 'with methotrexate harms the blood cells.', 'Choose another.'],
+  [/statins/, /clarithromycin|erythromycin/, 'with a statin may destroy muscle.', 'Pause the statin.'],
+];
+
+interface Known {
+  name: string;
+  /** Name and class, for the rules above. */
+  text: string;
+}
+
+const drugs = (call: Call) => call.table<SampleDrug>('facility-drugs');
+const plain = (value: unknown) => String(value ?? '').toLowerCase();
+
+/** "Amoxicillin 500 mg" and "Amoxicillin (500 mg)" are amoxicillin. */
+const nameOnly = (name: unknown) =>
+  plain(name)
+    .replace(/\(.*$/, '')
+    .replace(/\s+\d.*$/, '')
+    .trim();
+
+export function findDrug(call: Call, { medicineId, medicationName }: Fields): SampleDrug | undefined {
+  const byId = medicineId ? drugs(call).first('pharmacyMedicineId', medicineId) : undefined;
+  if (byId) return byId;
+  const name = nameOnly(medicationName);
+  const named = drugs(call)
+    .all()
+    .filter(drug => plain(drug.genericName) === name || plain(drug.brandName) === name);
+  return named.find(drug => plain(medicationName).includes(plain(drug.strength))) ?? named[0];
+}
+
+const knownAs = (call: Call, order: Fields): Known => {
+  const name = nameOnly(order.medicationName ?? order.name);
+  return { name, text: `${name} ${plain(findDrug(call, order)?.drugClass)}` };
+};
+
+const isCurrent = (order: Row) =>
+  order.kind === 'medication' && ['active', 'pending', 'sent', 'confirmed'].includes(String(order.status));
+
+const takes = (call: Call, patientId: unknown) =>
+  call.table('orders').by('patientId', patientId).filter(isCurrent);
+
+const allergiesOf = (call: Call, patient: Patient): string[] => {
+  const entries = call.table('allergies').by('patientId', patient._id);
+  const ended = entries.filter(each => each.status !== 'active').map(each => String(each.allergen));
+  const named = [...(patient.allergies ?? []), ...entries.map(each => String(each.allergen))];
+  return [...new Set(named)].filter(name => !ended.includes(name) && !/no known/i.test(name));
+};
+
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
+/** What speaks against giving somebody a medicine. */
+export function warningsOf(call: Call, order: Fields): Fields[] {
+  const patient = call.table<Patient>('patients').get(order.patientId);
+  if (!patient) return [];
+  const wanted = knownAs(call, order);
+  const warnings: Fields[] = [];
+  for (const allergen of allergiesOf(call, patient)) {
+    const against = ALLERGIC_TO[plain(allergen)];
+    if (!against?.test(wanted.text) && !wanted.name.includes(plain(allergen))) continue;
+    warnings.push({
+      kind: 'allergy',
+      severity: 'critical',
+      message: `${capital(allergen)} allergy. ${capital(wanted.name)} belongs to what it concerns.`,
+      advice: 'Choose another.',
+    });
+  }
+  for (const other of takes(call, patient._id)) {
+    const known = knownAs(call, other);
+    if (known.name === wanted.name) {
+      warnings.push({
+        kind: 'duplicate',
+        severity: 'warning',
+        message: `Takes ${known.name} already.`,
+        advice: 'Check that both are meant.',
+      });
+      continue;
+    }
+    for (const [one, two, message, advice] of INTERACTIONS) {
+      const meet =
+        (one.test(known.text) && two.test(wanted.text)) || (two.test(known.text) && one.test(wanted.text));
+      if (!meet) continue;
+      const text = `${capital(wanted.name)} ${message} Takes ${known.name} already.`;
+      warnings.push({ kind: 'interaction', severity: 'critical', message: text, advice });
+    }
+  }
+  return warnings;
+}
+
+/** What the linked pharmacy has of a medicine, as the answer to a new order says it. */
+export function stockOf(call: Call, order: Fields): Fields | undefined {
+  const drug = findDrug(call, order);
+  const quantityOnHand = drug?.quantityOnHand ?? 0;
+  const available = quantityOnHand > 0;
+  return {
+    available,
+    isLowStock: available && quantityOnHand < 20,
+    pharmacyName: pharmacy.name,
+    quantityOnHand,
+  };
+}
+
+const STATUSES = (quantity: number) =>
+  quantity === 0 ? 'out_of_stock' : quantity < 20 ? 'low_stock' : 'in_stock';
+
+function availability(call: Call): Fields {
+  const { medicineId, medicationName, strength } = call.query;
+  const drug = findDrug(call, {
+    medicineId,
+    medicationName: [medicationName, strength].filter(Boolean).join(' '),
+  });
+  if (!drug)
+    return { status: 'not_stocked', pharmacy: { name: pharmacy.name }, alternatives: [], elsewhere: [] };
+  const others = drugs(call)
+    .all()
+    .filter(each => each._id !== drug._id && each.quantityOnHand > 0 && each.dosageForm === drug.dosageForm);
+  const same = others.filter(each => each.genericName === drug.genericName);
+  const alike = others.filter(
+    each => each.genericName !== drug.genericName && each.drugClass === drug.drugClass,
+  );
+  const reason = (each: SampleDrug) =>
+    each.genericName !== drug.genericName
+      ? 'same_class'
+      : each.strength === drug.strength
+        ? 'same_medicine'
+        : 'other_strength';
+  return {
+    status: STATUSES(drug.quantityOnHand),
+    pharmacy: { name: pharmacy.name, quantityOnHand: drug.quantityOnHand },
+    alternatives: [...same, ...alike].slice(0, 4).map(each => ({
+      stockId: each.pharmacyMedicineId,
+      drugName: each.genericName,
+      strength: each.strength,
+      quantityOnHand: each.quantityOnHand,
+      reason: reason(each),
+    })),
+    elsewhere: [
+      {
+        facilityId: hilltop._id,
+        name: hilltop.name,
+        sameNetwork: true,
+        quantityOnHand: 80,
+        address: '4 Kundiawa Road, Goroka',
+        phone: '+675 532 0000',
+      },
+    ],
+  };
+}
+
+type Guideline = [
+  code: RegExp,
+  medicine: string,
+  strength: string,
+  dose: number,
+  unit: string,
+  frequency: string,
+  days: number,
+  line: 1 | 2,
+  perKg?: number,
+];
+
+const GUIDELINES: Guideline[] = [
+  [/^J18/, 'Amoxicillin', '500 mg', 500, 'mg', 'three_times_daily', 7, 1, 15],
+  [/^J18/, 'Doxycycline', '100 mg', 100, 'mg', 'twice_daily', 7, 1],
+  [/^J18/, 'Azithromycin', '500 mg', 500, 'mg', 'once_daily', 3, 2, 10],
+  [/^B5[0-4]/, 'Artemether-lumefantrine', '80/480 mg', 1, 'tablet', 'twice_daily', 3, 1],
+  [/^I1[0-5]/, 'Amlodipine', '5 mg', 5, 'mg', 'once_daily', 30, 1],
+  [/^I1[0-5]/, 'Enalapril', '5 mg', 5, 'mg', 'once_daily', 30, 2],
+  [/^E11/, 'Metformin', '500 mg', 500, 'mg', 'twice_daily', 30, 1],
+  [/^L03/, 'Flucloxacillin', '500 mg', 500, 'mg', 'four_times_daily', 7, 1, 12.5],
+  [/^J45/, 'Salbutamol', '100 mcg', 2, 'puffs', 'prn', 30, 1],
+  [/^J0[0-9]|^H66/, 'Paracetamol', '500 mg', 1000, 'mg', 'four_times_daily', 3, 1, 15],
+  [/^A09/, 'Oral rehydration salts', '20.5 g', 1, 'sachet', 'prn', 3, 1],
+  [/^M54/, 'Ibuprofen', '400 mg', 400, 'mg', 'three_times_daily', 5, 1, 10],
+  [/^N39/, 'Nitrofurantoin', '100 mg', 100, 'mg', 'twice_daily', 5, 1],
+];
+
+const DAY = 86_400_000;
+
+function suggestions(call: Call): Fields {
+  const { icdCode = '', patientId } = call.query;
+  const patient = call.table<Patient>('patients').get(patientId);
+  const ageYears = patient
+    ? Math.floor((Date.now() - Date.parse(patient.dateOfBirth)) / DAY / 365.25)
+    : undefined;
+  const weights = call.table<Reading>('patient-vitals').by('patientId', patientId);
+  const weightKg = Number(weights.findLast(each => each.kind === 'weight')?.value) || undefined;
+  const found = GUIDELINES.filter(([code]) => code.test(icdCode)).map(
+    ([, medicationName, strength, dose, unit, frequency, duration, line, perKg]) => {
+      const isChild = ageYears !== undefined && ageYears < 12 && perKg !== undefined;
+      const byWeight = isChild && weightKg ? Math.round(weightKg * perKg) : undefined;
+      const medicineId = findDrug(call, {
+        medicationName: `${medicationName} ${strength}`,
+      })?.pharmacyMedicineId;
+      return {
+        ...{ medicationName, medicineId, strength, frequency, duration, line, unit },
+        route: unit === 'puffs' ? 'inhalation' : 'oral',
+        source: line === 2 ? 'history' : 'guideline',
+        timesPrescribed: 38,
+        dosage: isChild ? byWeight && Math.min(byWeight, dose) : dose,
+        doseBasis: isChild ? (byWeight ? 'per-kg' : 'weight-needed') : 'fixed',
+        doseCapped: byWeight !== undefined && byWeight > dose,
+        warnings: [] as string[],
+      };
+    },
+  );
+  const against = (medicationName: string) => warningsOf(call, { patientId, medicationName });
+  const isRefused = (name: string) => against(name).some(({ kind }) => kind === 'allergy');
+  return {
+    suggestions: found
+      .filter(each => !isRefused(each.medicationName))
+      .map(each => ({ ...each, warnings: against(each.medicationName).map(({ message }) => message) })),
+    notSuggested: found
+      .filter(each => isRefused(each.medicationName))
+      .map(({ medicationName }) => ({
+        medicationName,
+        reason: `${plain(against(medicationName)[0]?.message).split('.')[0]}`,
+      })),
+    patient: patient && {
+      ageYears,
+      weightKg,
+      allergies: allergiesOf(call, patient),
+      currentMedicines: takes(call, patientId).length,
+    },
+  };
+}
+
+export default routes(ehr => {
+  ehr.get('/medications/prescribing/availability', availability);
+  ehr.get('/medications/prescribing/suggestions', suggestions);
+  ehr.post('/medications/orders/check-warnings', call => ({ warnings: warningsOf(call, call.body) }));
+  ehr.post('/medications/orders/patient/:patientId/check-allergy', call => {
+    const patient =
+      call.table<Patient>('patients').get(call.params.patientId) ?? refuse(404, 'Patient not found');
+    const all = takes(call, patient._id).flatMap(order =>
+      warningsOf(call, { ...order, patientId: patient._id }),
+    );
+    return { warnings: all.filter(({ kind }) => kind === 'allergy') };
+  });
+});
