@@ -1,5 +1,35 @@
-import { Dialog } from '#ui/dialogs/Dialog';
+import { Alert, Button, Text } from '@mantine/core';
+import { useEffect, useRef, useState } from 'react';
+import { PrescriptionEstimatedTotal } from '#areas/billing/shared/PrescriptionCost';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { searchPrescribableDrugs } from '#areas/pharmacy/services/facilityFormularyCache';
+import { getUserDisplayName } from '#core/display/names';
+import { idOf } from '#core/kit/answers';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import { type SignatureHandle, SignaturePad } from '#ui/inputs/SignaturePad';
+import { PageCard } from '#ui/page/PageCard';
+import { PatientBar } from '#ui/people/PatientBar';
+import { patientName } from '#ui/people/patientFacts';
+import { patientDeath } from '#ui/people/patientIdentity';
 import type { OrderPatient, VisitLink } from '../shared/orderTypes';
+import { describeCheckedPatient } from './assist/medicineSuggestions';
+import { useMedicineSuggestions } from './assist/useAssist';
+import { MedicineForm } from './MedicineForm';
+import { MedicineSearch } from './MedicineSearch';
+import { PrescriptionQueue } from './PrescriptionQueue';
+import {
+  APPROVAL_NEEDS_CONNECTION,
+  lacksConnection,
+  prescribeAndSign,
+  stockNotice,
+  takeSignature,
+  withdrawUnsigned,
+} from './prescribeAndSign';
+import { usePrescriptions, withStanding } from './usePrescriptions';
+import './prescribing.css';
 
 export interface PrescriptionComposerProps {
   patient: OrderPatient;
@@ -9,8 +39,125 @@ export interface PrescriptionComposerProps {
   onClose: () => void;
 }
 
-export const PrescriptionComposer = ({ onClose }: PrescriptionComposerProps) => (
-  <Dialog title="Prescribe Medication" onClose={onClose}>
-    Prescribing is not available yet.
-  </Dialog>
-);
+/** Medicines for one patient: found, written as the nurse will read them, checked and signed. */
+export function PrescriptionComposer(props: PrescriptionComposerProps) {
+  const { patient, visitLink, onPrescribed, onClose } = props;
+  const patientId = idOf(patient);
+  const known = usePatientAllergies(patient);
+  const rx = usePrescriptions(patientId, known.allergies);
+  const { patient: checked } = useMedicineSuggestions([], patientId);
+  const [text, setText] = useState('');
+  const [notices, setNotices] = useState<readonly string[]>([]);
+  const [isSigned, setIsSigned] = useState(false);
+  const pad = useRef<SignatureHandle>(null);
+  const guard = useUnsaved(rx.isStarted || rx.queue.length > 0);
+  const isDead = patientDeath(patient) !== '';
+  const name = patientName(patient);
+
+  // The first letters find something at once.
+  useEffect(() => void searchPrescribableDrugs('', 1, { prices: false }).catch(() => {}), []);
+
+  const leave = () =>
+    guard.leave(() => {
+      void withdrawUnsigned(rx.memory).catch(() => {});
+      onClose();
+    });
+
+  const sending = useAction(
+    async (): Promise<string> => {
+      if (!isSigned) throw new Error('Please add your signature before continuing.');
+      if (!patientId) throw new Error('Patient information is missing.');
+      if (rx.queue.length > 0 && rx.isStarted)
+        throw new Error(
+          'You have an unsaved medication in the form — click "Add In Rx" to queue it, or clear the form, before continuing.',
+        );
+      rx.showProblems();
+      const { items, error } = rx.collect();
+      if (error) throw new Error(error);
+      if (items.length === 0) throw new Error('Choose a medicine first.');
+      const lines = await Promise.all(items.map(withStanding));
+      if (lacksConnection(lines)) throw new Error(APPROVAL_NEEDS_CONNECTION);
+      setNotices([]);
+      const signature = await takeSignature(pad.current, 'medication');
+      const how = { patientId, visit: visitLink, signature, memory: rx.memory };
+      const outcomes = await prescribeAndSign(lines, how);
+      const done = outcomes.filter(({ state }) => state !== 'failed');
+      const signed = outcomes.filter(({ state }) => state === 'signed');
+      const failed = outcomes.filter(({ state }) => state !== 'signed');
+      rx.drop(done.map(({ line }) => line.id));
+      const found = outcomes.map(stockNotice).filter(notice => notice !== undefined);
+      setNotices(found);
+      if (signed.length > 0) onPrescribed?.();
+      if (failed.length > 0)
+        throw new Error(
+          `${signed.length} of ${lines.length} prescription(s) sent successfully. ${failed.length} failed: ${failed
+            .map(({ problem }) => problem)
+            .join('; ')}. Fix the issue and click Continue to retry just the failed one(s).`,
+        );
+      pad.current?.clear();
+      guard.saved();
+      if (found.length === 0) onClose();
+      return `${signed.length === 1 ? '1 medicine' : `${signed.length} medicines`} prescribed for ${name}`;
+    },
+    { done: said => said, failed: 'Failed to prescribe medication. Please try again.' },
+  );
+
+  const count = rx.queue.length;
+  return (
+    <div className="rx-page">
+      <PatientBar patient={patient} {...known} onBack={leave} backLabel="Close prescription" />
+      {isDead && (
+        <Alert color="critical" mb="md">
+          No medicine can be prescribed for somebody who has died.
+        </Alert>
+      )}
+      <div className="rx-sheet">
+        <PageCard flush>
+          <MedicineSearch of={rx} allergies={known.allergies} text={text} onText={setText} />
+          <p className="rx-checked">{describeCheckedPatient(checked) ?? 'Not checked for this patient'}</p>
+        </PageCard>
+        <PageCard flush>
+          <MedicineForm of={rx} />
+        </PageCard>
+        <PageCard title="Prescription" count={count}>
+          {notices.length > 0 && (
+            <Alert color="warning" mb="sm" role="status">
+              {notices.map(notice => (
+                <p key={notice}>{notice}</p>
+              ))}
+            </Alert>
+          )}
+          <ActionError of={sending} />
+          {count === 0 && !rx.isStarted && notices.length === 0 && (
+            <Text size="sm" c="dimmed" mb="sm">
+              No medicine added yet.
+            </Text>
+          )}
+          <PrescriptionQueue of={rx} busy={sending.busy} />
+          <PrescriptionEstimatedTotal items={rx.queue} />
+          <SignaturePad
+            ref={pad}
+            label={getUserDisplayName(getCurrentUser() ?? {})}
+            showESignature
+            encounterId={visitLink?.encounterId}
+            onSignedChange={setIsSigned}
+            disabled={sending.busy || isDead}
+          />
+          <Button fullWidth mt="sm" loading={sending.busy} disabled={isDead} onClick={() => sending.run()}>
+            Continue
+          </Button>
+          <Text size="xs" c="gray.7" mt={6} ta="center">
+            {count > 0 && rx.isStarted
+              ? `${rx.draft.drug || 'A medicine'} is still in the form.`
+              : `Signs for ${name}`}
+          </Text>
+          {notices.length > 0 && count === 0 && (
+            <Button variant="default" fullWidth mt="sm" onClick={leave}>
+              Close
+            </Button>
+          )}
+        </PageCard>
+      </div>
+    </div>
+  );
+}

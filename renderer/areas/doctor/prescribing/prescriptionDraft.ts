@@ -17,6 +17,7 @@ export interface PrescriptionDraft {
   drug: string;
   brand: string;
   dosageForm: string;
+  drugClass: string;
   medicineId: string | null;
   route: string;
   dose: string;
@@ -38,6 +39,8 @@ export interface PrescriptionDraft {
   approvalReason: string;
   /** What speaks against it, and why it is given all the same. */
   warnings: PrescribingWarning[];
+  /** False where the server could not look for allergies and interactions. */
+  isChecked: boolean;
   overrideReason: string;
 }
 
@@ -51,6 +54,7 @@ export const emptyDraft = (): PrescriptionDraft => ({
   drug: '',
   brand: '',
   dosageForm: '',
+  drugClass: '',
   medicineId: null,
   route: '',
   dose: '',
@@ -69,6 +73,7 @@ export const emptyDraft = (): PrescriptionDraft => ({
   hasFormulary: false,
   approvalReason: '',
   warnings: [],
+  isChecked: false,
   overrideReason: '',
 });
 

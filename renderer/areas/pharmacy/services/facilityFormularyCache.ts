@@ -47,6 +47,8 @@ interface Formulary {
 }
 
 const FRESH_MS = 300_000;
+/** A server that says nothing must not hold up a prescription for which this device has a copy. */
+const PATIENCE_MS = 3_000;
 const PAGE = 100;
 const MOST_PAGES = 50;
 const COPY = 'facility-formulary';
@@ -145,10 +147,9 @@ const isFresh = (formulary: Formulary | undefined): formulary is Formulary =>
 async function formularyOfNow(): Promise<Formulary> {
   const stored = copy();
   if (isFresh(stored)) return stored;
-  return load().catch(failure => {
-    if (stored) return stored;
-    throw failure;
-  });
+  if (!stored) return load();
+  const tooLate = new Promise<Formulary>(resolve => setTimeout(resolve, PATIENCE_MS, stored));
+  return Promise.race([load().catch(() => stored), tooLate]);
 }
 
 /** At once from this device where it has a copy, which is brought up to date meanwhile. */

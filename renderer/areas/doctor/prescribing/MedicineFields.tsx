@@ -1,0 +1,146 @@
+import { Button, Chip, Group, Input, Select, Text, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
+import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
+import { wordedDose } from '#core/clinical/medicineFacts';
+import { formatDay } from '#core/kit/dates';
+import { DateInput } from '#ui/inputs/DateInput';
+import { doseInStrength, routesOf } from './prescriptionDraft';
+import type { Prescriptions } from './usePrescriptions';
+
+const UNITS = ['mg', 'g', 'mcg', 'mL', 'units', 'tablets', 'capsules', 'puffs', 'drops', 'sachets'];
+
+/** Route, dose and frequency, in this order: what comes later depends on what comes before. */
+export function MedicineFields({ of }: { of: Prescriptions }) {
+  const { draft, change, problems, frequencies, routes } = of;
+  const possible = routesOf(draft.dosageForm);
+  const fitting = routes.filter(({ value }) => possible.includes(value));
+  const usual = doseInStrength(splitDrugStrength(draft.drug).strength);
+  const units = [...new Set([draft.doseUnit, usual.doseUnit, ...UNITS])].filter(Boolean);
+  const text = (name: 'duration' | 'quantityToDispense' | 'instructions' | 'customFrequency') => ({
+    value: draft[name],
+    onChange: (event: { currentTarget: HTMLInputElement }) => change({ [name]: event.currentTarget.value }),
+    error: problems[name],
+  });
+  return (
+    <>
+      <div className="rx-fields">
+        <Select
+          label="Route"
+          withAsterisk
+          data={[...(fitting.length > 0 ? fitting : routes)]}
+          value={draft.route || null}
+          // Another way into the body is another dose.
+          onChange={route => change({ route: route ?? '', ...(route !== draft.route && { dose: '' }) })}
+          error={problems.route}
+        />
+        <TextInput
+          label="Dose"
+          withAsterisk
+          inputMode="decimal"
+          autoComplete="off"
+          value={draft.dose}
+          onChange={event => change({ dose: event.currentTarget.value.replace(',', '.') })}
+          error={problems.dose}
+        />
+        <Select
+          label="Unit"
+          data={units}
+          value={draft.doseUnit}
+          allowDeselect={false}
+          // A number keeps its meaning only with its unit.
+          onChange={unit => change({ doseUnit: unit ?? 'mg', dose: '' })}
+        />
+      </div>
+      {usual.dose && !draft.dose && (
+        <Text size="xs" c="dimmed" mt={-6}>
+          Usual:{' '}
+          <Button variant="default" size="compact-xs" onClick={() => change(usual)}>
+            {wordedDose(usual.dose, usual.doseUnit)}, one {draft.dosageForm || 'unit'}
+          </Button>
+        </Text>
+      )}
+      <Input.Wrapper label="Frequency" labelElement="div" withAsterisk error={problems.frequency}>
+        <Chip.Group value={draft.frequency} onChange={frequency => change({ frequency })}>
+          <Group gap={6} role="radiogroup" aria-label="Frequency">
+            {frequencies.map(({ value, label }) => (
+              <Chip key={value} value={value} size="xs" variant="light">
+                {label}
+              </Chip>
+            ))}
+          </Group>
+        </Chip.Group>
+      </Input.Wrapper>
+      {draft.frequency === 'custom' && (
+        <TextInput
+          label="How often"
+          withAsterisk
+          placeholder="once a week, on Monday"
+          {...text('customFrequency')}
+        />
+      )}
+      <div className="rx-fields">
+        <TextInput
+          label="Duration"
+          inputMode="numeric"
+          placeholder="ongoing"
+          rightSection="days"
+          rightSectionWidth={52}
+          {...text('duration')}
+        />
+        <TextInput
+          label="Quantity"
+          inputMode="numeric"
+          rightSection={draft.quantityUnit}
+          rightSectionWidth={24 + 7 * draft.quantityUnit.length}
+          {...text('quantityToDispense')}
+        />
+        <TextInput label="Instructions" placeholder="with food" {...text('instructions')} />
+      </div>
+      <Later of={of} />
+    </>
+  );
+}
+
+/** What is nearly always the same: said in a line, changed when asked. */
+function Later({ of }: { of: Prescriptions }) {
+  const { draft, change, problems } = of;
+  const [open, setOpen] = useState(false);
+  const priority = ORDER_PRIORITY_OPTIONS.find(({ value }) => value === draft.fhirPriority);
+  const repeats = draft.numberOfRepeatsAllowed.trim();
+  if (!open && !problems.numberOfRepeatsAllowed && !problems.startDate)
+    return (
+      <Text size="sm" c="gray.7">
+        Starts {formatDay(draft.startDate)} · {priority?.short ?? draft.fhirPriority} ·{' '}
+        {repeats ? `${repeats} repeat${repeats === '1' ? '' : 's'}` : 'no repeats'}
+        <Button variant="subtle" size="compact-xs" ml={4} onClick={() => setOpen(true)}>
+          Change
+        </Button>
+      </Text>
+    );
+  return (
+    <div className="rx-fields">
+      <DateInput
+        label="Starts"
+        max=""
+        value={draft.startDate}
+        onChange={event => change({ startDate: event.target.value })}
+        error={problems.startDate}
+      />
+      <Select
+        label="Priority"
+        data={ORDER_PRIORITY_OPTIONS.map(({ value, label }) => ({ value, label }))}
+        value={draft.fhirPriority}
+        allowDeselect={false}
+        onChange={fhirPriority => change({ fhirPriority: fhirPriority ?? 'routine' })}
+      />
+      <TextInput
+        label="Repeats"
+        inputMode="numeric"
+        value={draft.numberOfRepeatsAllowed}
+        onChange={event => change({ numberOfRepeatsAllowed: event.currentTarget.value })}
+        error={problems.numberOfRepeatsAllowed}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,53 @@
+import { Button } from '@mantine/core';
+import { PrescriptionUnitCost } from '#areas/billing/shared/PrescriptionCost';
+import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { StockStatusPanel } from './assist/StockStatusPanel';
+import { usePrescribingAvailability } from './assist/useAssist';
+import { FormularyNotice } from './FormularyNotice';
+import { MedicineFields } from './MedicineFields';
+import { MedicineWarnings } from './MedicineWarnings';
+import { draftFacts } from './prescriptionDraft';
+import type { Prescriptions } from './usePrescriptions';
+
+/** One medicine: the line as it grows, what speaks against it, and its fields. */
+export function MedicineForm({ of }: { of: Prescriptions }) {
+  const { draft } = of;
+  const stock = usePrescribingAvailability(draft);
+  return (
+    <form
+      onSubmit={event => {
+        event.preventDefault();
+        of.add();
+      }}
+      noValidate
+    >
+      <section className="rx-now" aria-label="The line as the nurse will read it">
+        <small>As the nurse will read it</small>
+        <MedicineLine of={draftFacts(draft)} />
+      </section>
+      <div className="rx-form">
+        <MedicineWarnings of={of} />
+        <FormularyNotice of={of} />
+        <MedicineFields of={of} />
+      </div>
+      <footer className="rx-foot">
+        <div>
+          <StockStatusPanel {...stock} onSwap={of.swap} />
+          {draft.drug && (
+            <PrescriptionUnitCost
+              priceInfo={draft}
+              quantity={draft.quantityToDispense}
+              quantityUnit={draft.quantityUnit}
+            />
+          )}
+        </div>
+        <Button variant="default" onClick={of.clear}>
+          Clear
+        </Button>
+        <Button type="submit" loading={of.adding || of.checking}>
+          {of.editing ? 'Update Rx' : 'Add In Rx'}
+        </Button>
+      </footer>
+    </form>
+  );
+}

@@ -1,0 +1,41 @@
+import { Alert, Text, TextInput } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import type { Prescriptions } from './usePrescriptions';
+
+export const NOT_CHECKED = 'Allergies and interactions not checked';
+
+/** What speaks against the medicine; it stands before the fields, and going on needs a reason. */
+export function MedicineWarnings({ of }: { of: Prescriptions }) {
+  const { draft, checking, change, problems } = of;
+  if (!draft.drug) return null;
+  const dangerous = draft.warnings.filter(({ severity }) => severity === 'critical');
+  return (
+    <>
+      {draft.warnings.map(({ kind, severity, message, advice }) => (
+        <Alert
+          key={`${kind} ${message}`}
+          role="alert"
+          color={severity === 'critical' ? 'critical' : 'warning'}
+          icon={<IconAlertTriangle />}
+          p="sm"
+        >
+          <strong>{message}</strong> {advice}
+        </Alert>
+      ))}
+      {dangerous.length > 0 && (
+        <TextInput
+          label="Why it is given all the same"
+          withAsterisk
+          value={draft.overrideReason}
+          onChange={event => change({ overrideReason: event.currentTarget.value })}
+          error={problems.overrideReason}
+        />
+      )}
+      {!draft.isChecked && (
+        <Text role="status" size="sm" c={checking ? 'dimmed' : 'yellow.9'} fw={checking ? undefined : 600}>
+          {checking ? 'Checking allergies and interactions…' : NOT_CHECKED}
+        </Text>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,67 @@
+import { UnstyledButton } from '@mantine/core';
+import type {
+  PrescribingAvailability,
+  SimilarMedicine,
+} from '#areas/pharmacy/services/medicationOrdersService';
+import { asNumber } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import {
+  alternativeReason,
+  needsAlternatives,
+  stockPlaceDetail,
+  stockPlaceName,
+  stockStatusLine,
+} from './stockStatus';
+
+interface StockStatusPanelProps {
+  loading: boolean;
+  result: PrescribingAvailability | null;
+  /** Takes a similar medicine instead. */
+  onSwap: (other: SimilarMedicine) => void;
+}
+
+/** What the pharmacy has of the medicine, and where else to look when that is not enough. */
+export function StockStatusPanel({ loading, result, onSwap }: StockStatusPanelProps) {
+  if (loading) return <p className="rx-stock">Checking stock…</p>;
+  const line = stockStatusLine(result);
+  if (!line) return null;
+  const { alternatives = [], elsewhere = [], status } = result ?? {};
+  const isMissing = needsAlternatives(result) && status !== 'unknown';
+  return (
+    <div className="rx-stock" data-tone={line.tone}>
+      <p role="status">{line.text}</p>
+      {isMissing && alternatives.length > 0 && (
+        <section aria-label="Similar medicines in stock">
+          <small>Similar medicines in stock</small>
+          {alternatives.map(each => (
+            <UnstyledButton
+              key={each.stockId ?? `${each.drugName} ${each.strength}`}
+              onClick={() => onSwap(each)}
+            >
+              {[each.drugName, each.strength].filter(Boolean).join(' ')}{' '}
+              <small>
+                {[alternativeReason(each.reason), `${asNumber(each.quantityOnHand) ?? 0} in stock`]
+                  .filter(Boolean)
+                  .join(' · ')}
+              </small>
+            </UnstyledButton>
+          ))}
+        </section>
+      )}
+      {isMissing && elsewhere.length > 0 && (
+        <section aria-label="Available elsewhere">
+          <small>Available elsewhere</small>
+          {elsewhere.map(place => (
+            <p key={place.facilityId ?? place.name}>
+              {stockPlaceName(place)} {place.sameNetwork && <Tag color="info">Same network</Tag>}{' '}
+              <small>{stockPlaceDetail(place)}</small>
+            </p>
+          ))}
+        </section>
+      )}
+      {isMissing && alternatives.length === 0 && elsewhere.length === 0 && (
+        <p>No similar medicine in stock here, and no other facility has it on record.</p>
+      )}
+    </div>
+  );
+}

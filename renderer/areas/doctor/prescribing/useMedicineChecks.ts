@@ -1,0 +1,65 @@
+import {
+  medicationOrdersService,
+  type PrescribingWarning,
+} from '#areas/pharmacy/services/medicationOrdersService';
+import { withoutBrackets } from '#areas/pharmacy/services/medicineNames';
+import type { AllergyState } from '#core/clinical/allergyState';
+import { useLoaded } from '#ui/data/useLoaded';
+import type { PrescriptionDraft } from './prescriptionDraft';
+
+type Medicine = Pick<PrescriptionDraft, 'drug' | 'brand' | 'drugClass' | 'medicineId'>;
+
+export interface MedicineChecks {
+  warnings: PrescribingWarning[];
+  isChecked: boolean;
+  checking: boolean;
+}
+
+const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
+
+/** What the allergies on this screen say against a medicine, by its name or class; the server knows more. */
+export function knownAllergyTo(
+  medicine: Pick<Medicine, 'drug' | 'brand' | 'drugClass'>,
+  allergies: AllergyState,
+): string | undefined {
+  if (allergies.kind !== 'named') return undefined;
+  const text = `${medicine.drug} ${medicine.brand} ${medicine.drugClass}`.toLowerCase();
+  const found = allergies.allergies.find(
+    ({ substance }) => substance.length > 2 && text.includes(substance.toLowerCase().replace(/s$/, '')),
+  );
+  if (!found) return undefined;
+  return `${capital(found.substance)} allergy${found.reaction && `: ${found.reaction}`}`;
+}
+
+const PATIENCE_MS = 4_000;
+
+async function askServer(patientId: string, { drug, medicineId }: Medicine, signal: AbortSignal) {
+  const order = { patientId, medicationName: withoutBrackets(drug), ...(medicineId && { medicineId }) };
+  const tooLate = new Promise<never>((_, reject) => {
+    const late = () => reject(new Error('The check takes too long.'));
+    setTimeout(late, PATIENCE_MS);
+  });
+  return Promise.race([medicationOrdersService.checkWarnings(order, signal), tooLate]);
+}
+
+/** Allergies, interactions and doubles of the medicine that is being prescribed. */
+export function useMedicineChecks(
+  patientId: string,
+  medicine: Medicine,
+  allergies: AllergyState,
+): MedicineChecks {
+  const when = medicine.drug !== '';
+  const asked = useLoaded({
+    choice: [patientId, medicine.drug, medicine.medicineId],
+    when,
+    load: signal => askServer(patientId, medicine, signal),
+  });
+  const allergy = when ? knownAllergyTo(medicine, allergies) : undefined;
+  const found = asked.data ?? [];
+  const isNamed = found.some(({ kind }) => kind === 'allergy');
+  const own: PrescribingWarning[] =
+    allergy && !isNamed
+      ? [{ kind: 'allergy', severity: 'critical', message: `${allergy}.`, advice: 'Choose another.' }]
+      : [];
+  return { warnings: [...own, ...found], isChecked: asked.data !== undefined, checking: asked.loading };
+}

@@ -1,0 +1,193 @@
+import { useEffect, useRef, useState } from 'react';
+import {
+  type FormularyEntry,
+  getFormularyContext,
+  getFormularyStanding,
+  refreshFormularyContext,
+} from '#areas/pharmacy/services/facilityFormularyCache';
+import { getFormularyGate } from '#areas/pharmacy/services/formularyGate';
+import type { MedicineSuggestion, SimilarMedicine } from '#areas/pharmacy/services/medicationOrdersService';
+import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
+import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
+import type { AllergyState } from '#core/clinical/allergyState';
+import { useAction } from '#ui/data/useAction';
+import { suggestionToDraft } from './assist/medicineSuggestions';
+import { alternativeToDraft } from './assist/stockStatus';
+import { type PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
+import {
+  checkDraft,
+  collectPrescriptions,
+  doseInStrength,
+  emptyDraft,
+  isStarted,
+  type PrescriptionDraft,
+  type PrescriptionLine,
+  quantityUnitOf,
+  routesOf,
+} from './prescriptionDraft';
+import { useMedicineChecks } from './useMedicineChecks';
+import { useVocabularies } from './useVocabularies';
+
+/** A medicine is named by these; with another one nothing else of the line holds. */
+type Medicine = Pick<PrescriptionDraft, 'drug' | 'medicineId'> & Partial<PrescriptionDraft>;
+
+/** Identifiers of an offline catalogue mean nothing to the pharmacy. */
+const realId = (id: string | null | undefined) => (id && !id.startsWith('med-') ? id : null);
+
+const onlyRoute = (dosageForm: string): string => {
+  const routes = routesOf(dosageForm).filter(route => route !== 'other');
+  return dosageForm && routes.length === 1 ? routes[0]! : '';
+};
+
+/** With the formulary's word of now, whatever it said when the medicine was picked. */
+export async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
+  const { name, strength } = splitDrugStrength(line.data.drug);
+  const { standing, hasFormulary } = await getFormularyStanding(name, strength);
+  return { ...line, data: { ...line.data, rxFormulary: standing, hasFormulary } };
+}
+
+/** The medicine that is being written, and those that stand on the prescription. */
+export function usePrescriptions(patientId: string, allergies: AllergyState) {
+  const vocabularies = useVocabularies();
+  const [draft, setDraft] = useState(emptyDraft);
+  const [queue, setQueue] = useState<readonly PrescriptionLine[]>([]);
+  const [editing, setEditing] = useState<string>();
+  const [wasTried, setWasTried] = useState(false);
+  const [, setContext] = useState(getFormularyContext);
+  const memory = useRef<PrescribingMemory>(new Map()).current;
+  const picks = useRef(0);
+  const checks = useMedicineChecks(patientId, draft, allergies);
+  const { warnings, isChecked } = checks;
+  const whole: PrescriptionDraft = { ...draft, warnings, isChecked };
+  const gate = getFormularyGate(draft.rxFormulary, draft.hasFormulary, getFormularyContext());
+  const problems = checkDraft(whole, gate);
+
+  useEffect(() => {
+    void refreshFormularyContext().then(setContext);
+  }, []);
+
+  const change = (changes: Partial<PrescriptionDraft>) => setDraft(before => ({ ...before, ...changes }));
+  const clear = () => {
+    picks.current += 1;
+    setDraft(emptyDraft());
+    setEditing(undefined);
+    setWasTried(false);
+  };
+
+  /** What belongs to the medicine before this one goes: a dose above all. */
+  const choose = (medicine: Medicine) => {
+    const pick = ++picks.current;
+    const isLatest = () => pick === picks.current;
+    const { startDate, fhirPriority } = draft;
+    setWasTried(false);
+    setDraft({
+      ...emptyDraft(),
+      startDate,
+      fhirPriority,
+      ...medicine,
+      medicineId: realId(medicine.medicineId),
+    });
+    if (medicine.rxFormulary === undefined) {
+      const { name, strength } = splitDrugStrength(medicine.drug);
+      void getFormularyStanding(name, strength).then(({ standing, hasFormulary }) => {
+        if (isLatest()) change({ rxFormulary: standing, hasFormulary });
+      });
+    }
+    if (typeof medicine.unitPrice !== 'number')
+      void lookupLinkedMedicinePrice(medicine.drug, medicine.medicineId).then(unitPrice => {
+        if (isLatest()) change({ unitPrice });
+      });
+  };
+
+  const pick = (entry: FormularyEntry) => {
+    const dosageForm = entry.dosageForm ?? '';
+    const strength = entry.strength ?? '';
+    choose({
+      drug: strength ? `${entry.name} (${strength})` : entry.name,
+      brand: entry.brandName ?? '',
+      dosageForm,
+      drugClass: entry.drugClass ?? '',
+      medicineId: entry.id,
+      route: onlyRoute(dosageForm),
+      doseUnit: entry.dosageUnit ?? doseInStrength(strength).doseUnit,
+      quantityUnit: quantityUnitOf(dosageForm),
+      unitPrice: entry.unitPrice,
+      hasFormulary: true,
+      rxFormulary: entry,
+    });
+  };
+
+  const adding = useAction(
+    async () => {
+      setWasTried(true);
+      const line = await withStanding({ id: editing ?? String(Date.now()), data: whole });
+      const { rxFormulary, hasFormulary } = line.data;
+      change({ rxFormulary, hasFormulary });
+      const gateNow = getFormularyGate(rxFormulary, hasFormulary, getFormularyContext());
+      if (Object.keys(checkDraft(line.data, gateNow)).length > 0) return;
+      setQueue(lines =>
+        lines.some(({ id }) => id === line.id)
+          ? lines.map(each => (each.id === line.id ? line : each))
+          : [...lines, line],
+      );
+      clear();
+    },
+    { done: false },
+  );
+
+  return {
+    ...vocabularies,
+    draft: whole,
+    checking: checks.checking,
+    gate,
+    /** Said only after somebody tried to go on: an empty form is no mistake. */
+    problems: wasTried ? problems : {},
+    showProblems: () => setWasTried(true),
+    isWhole: Object.keys(problems).length === 0,
+    isStarted: isStarted(draft),
+    editing,
+    change,
+    clear,
+    pick,
+    /** A medicine that is on no list, as it was typed. */
+    write: (drug: string) => choose({ drug, medicineId: null }),
+    suggest: (suggestion: MedicineSuggestion) =>
+      choose(
+        suggestionToDraft(
+          suggestion,
+          vocabularies.frequencies.map(({ value }) => value),
+        ),
+      ),
+    swap: (other: SimilarMedicine) => {
+      const { dose, ...medicine } = alternativeToDraft(other);
+      choose({ ...medicine, dosageForm: draft.dosageForm, route: draft.route, frequency: draft.frequency });
+    },
+    add: () => void adding.run(),
+    adding: adding.busy,
+    queue,
+    edit: (line: PrescriptionLine) => {
+      picks.current += 1;
+      setDraft(line.data);
+      setEditing(line.id);
+      setWasTried(false);
+    },
+    remove: (id: string) => {
+      setQueue(lines => lines.filter(line => line.id !== id));
+      if (id === editing) clear();
+      // Its order may have been made already, by an attempt that got no further.
+      void withdrawUnsigned(
+        memory,
+        queue.filter(line => line.id !== id).map(line => line.id),
+      ).catch(() => {});
+    },
+    /** Those that have been signed leave the screen. */
+    drop: (ids: readonly string[]) => {
+      setQueue(lines => lines.filter(({ id }) => !ids.includes(id)));
+      if (ids.includes('form')) clear();
+    },
+    collect: () => collectPrescriptions(queue, whole, gate),
+    memory,
+  };
+}
+
+export type Prescriptions = ReturnType<typeof usePrescriptions>;
