@@ -1,7 +1,8 @@
-import { Select, SimpleGrid, Switch, Textarea, TextInput } from '@mantine/core';
+import { Select, SimpleGrid, Switch, Textarea } from '@mantine/core';
 import { COMMON_TYPES } from '#areas/frontdesk/vocabulary';
 import { today } from '#core/kit/dates';
 import { DateInput } from '#ui/inputs/DateInput';
+import { TimeInput } from '#ui/inputs/TimeInput';
 import type { AppointmentForm } from './appointmentRules';
 
 interface AppointmentStepProps {
@@ -46,12 +47,7 @@ export function AppointmentStep({ form, onForm, departments }: AppointmentStepPr
           max=""
           onChange={event => onForm({ date: event.target.value })}
         />
-        <TextInput
-          label="Time"
-          type="time"
-          value={form.time}
-          onChange={event => onForm({ time: event.currentTarget.value })}
-        />
+        <TimeInput label="Time" value={form.time} onChange={event => onForm({ time: event.target.value })} />
       </SimpleGrid>
       <Textarea
         label="Reason for the visit"

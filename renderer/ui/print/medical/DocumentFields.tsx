@@ -1,4 +1,7 @@
 import { Checkbox, Select, SimpleGrid, TagsInput, Textarea, TextInput, Title } from '@mantine/core';
+import { DateInput } from '../../inputs/DateInput';
+import { DateTimeInput } from '../../inputs/DateTimeInput';
+import { TimeInput } from '../../inputs/TimeInput';
 import type { DocumentField, DocumentSection, FormValue, FormValues } from './medicalDocument';
 
 interface DocumentFieldsProps {
@@ -7,10 +10,10 @@ interface DocumentFieldsProps {
   onChange: (fields: FormValues) => void;
 }
 
-const INPUT_TYPES: Partial<Record<DocumentField['kind'], string>> = {
-  day: 'date',
-  moment: 'datetime-local',
-  time: 'time',
+const TYPED: Partial<Record<DocumentField['kind'], typeof DateInput | typeof DateTimeInput>> = {
+  day: DateInput,
+  moment: DateTimeInput,
+  time: TimeInput,
 };
 
 /** The inputs of a medical document, in the order in which they stand on paper. */
@@ -88,10 +91,21 @@ function Field({ isFirst, field, value, onChange }: FieldProps) {
       />
     );
   }
+  const Typed = TYPED[kind];
+  if (Typed) {
+    return (
+      <Typed
+        label={label}
+        max=""
+        data-autofocus={isFirst || undefined}
+        value={text}
+        onChange={event => onChange(event.target.value)}
+      />
+    );
+  }
   return (
     <TextInput
       label={label}
-      type={INPUT_TYPES[kind] ?? 'text'}
       readOnly={kind === 'sum'}
       variant={kind === 'sum' ? 'filled' : undefined}
       data-autofocus={isFirst || undefined}

@@ -1,7 +1,8 @@
-import { Switch, Text, TextInput } from '@mantine/core';
+import { Switch, Text } from '@mantine/core';
 import { type Availability, userSettingsService } from '#areas/auth/services/userSettingsService';
 import { isRecord } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
+import { TimeInput } from '#ui/inputs/TimeInput';
 import { PageCard } from '#ui/page/PageCard';
 import { SettingsOutcome } from '#ui/settings/SettingsOutcome';
 import type { OnBar } from '#ui/settings/useSettingsBar';
@@ -45,14 +46,12 @@ export function ConsultingHoursCard({ onBar, subtitle }: ConsultingHoursCardProp
       {WEEK.map(day => {
         const { enabled, start, end } = shown[day];
         const time = (which: 'start' | 'end', value: string) => (
-          <TextInput
-            type="time"
+          <TimeInput
             aria-label={`${named(day)} ${which}`}
+            w={96}
             value={value}
             disabled={hours.locked}
-            onChange={event =>
-              hours.change({ [day]: { enabled, start, end, [which]: event.currentTarget.value } })
-            }
+            onChange={event => hours.change({ [day]: { enabled, start, end, [which]: event.target.value } })}
           />
         );
         return (
