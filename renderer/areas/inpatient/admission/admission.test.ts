@@ -1,0 +1,153 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import type { Fields } from '#core/kit/answers';
+import { db } from '#core/offline/database';
+import { getFacilityId, storeSession } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { bedManagementService } from '../services/bedManagementService';
+import { takeBackPlacement } from '../services/waitingPlacements';
+import type { InpatientPerson } from '../shared/admissionTypes';
+import { loadAvailableBeds } from '../shared/loadAvailableBeds';
+import { type AdmissionForm, type AdmissionState, admitModeOptions, problemWith } from './admissionRules';
+import { STARTER_TASK_TEMPLATES } from './careSetupRules';
+import { lookupOpenEncounter } from './lookupOpenEncounter';
+import { saveCareSetup } from './saveCareSetup';
+import { submitAdmission } from './submitAdmission';
+
+let world: TestWorld;
+const ada: InpatientPerson = { _id: 'p1', name: 'Ada Low' };
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  await db.syncQueue.clear();
+  world = await openWorld();
+  applySettings(world.settings);
+  const { token, user, facilityId } = await world.signIn('frontdesk');
+  setAuthToken(token);
+  storeSession(token, { ...user, name: user.firstName, role: user.roles[0]! });
+  localStorage.setItem('velto_facility_id', facilityId);
+  setApiFacilityIdGetter(getFacilityId);
+  const bed = { status: 'available', wardId: 'w1', wardName: 'Ward One', facilityId };
+  await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', lastName: 'Low', facilityId }]);
+  await world.put('ehr', 'wards', [{ _id: 'w1', name: 'Ward One', facilityId }]);
+  await world.put('ehr', 'beds', [
+    { _id: 'b1', bedNumber: 'A1', ...bed },
+    { _id: 'b2', bedNumber: 'A2', ...bed },
+  ]);
+});
+afterEach(() => world.close());
+
+const form: AdmissionForm = {
+  mode: 'opd-to-ipd',
+  wardId: 'w1',
+  bedId: 'b1',
+  condition: '',
+  department: '',
+  chiefComplaint: '',
+  priority: '',
+  notes: '',
+  reason: '',
+};
+const request = (mode: AdmissionForm['mode'], entered: Partial<AdmissionForm> = {}) => ({
+  form: { ...form, mode, ...entered },
+  open: {},
+  isManual: true,
+  doctorId: 'd1',
+  patient: ada,
+  ward: { name: 'Ward One' },
+  bedNumber: 'A1',
+  usualDepartment: 'Medicine',
+});
+const rows = (table: string) => world.records<Fields>('ehr', table);
+const bedStates = async () =>
+  (await bedManagementService.getBedTiles('w1')).map(bed => [bed.bedNumber, bed.status, bed.patientName]);
+
+const state: AdmissionState = {
+  form,
+  open: { outpatientVisitId: 'v1' },
+  isManual: false,
+  isAnyway: false,
+  genderWarning: undefined,
+  doctorId: 'd1',
+};
+const women = { wardName: 'Ward One', policy: 'Female Only', patientGender: 'male' };
+test.each<[string, Partial<AdmissionState>, string | undefined]>([
+  ['from an open visit', {}, undefined],
+  ['of somebody who is admitted', { open: { admissionId: 'a1' } }, 'already has an active admission'],
+  ['to a ward for others', { genderWarning: women }, 'Ward One is Female Only'],
+  ['without an open visit', { open: {} }, 'No active outpatient visit found'],
+  ['without a visit or a doctor', { open: {}, isManual: true, doctorId: '' }, 'chief complaint'],
+  [
+    'of somebody who may be admitted: a transfer',
+    { form: { ...form, mode: 'ipd-transfer', reason: 'Closer' }, open: { isUnsure: true } },
+    'could not be checked',
+  ],
+])('an admission %s', (_, changes, problem) => {
+  const found = problemWith({ ...state, ...changes })?.message;
+  expect(found ?? '').toContain(problem ?? '');
+  expect(found === undefined).toBe(problem === undefined);
+});
+
+test('what is offered follows from where the patient is and from the right to admit', () => {
+  const modes = (type: string, mayAdmit = true) =>
+    admitModeOptions({ type }, mayAdmit).map(({ value }) => value);
+  expect([modes('OPD'), modes('emergency'), modes('IPD'), modes('IPD', false), modes('', false)]).toEqual([
+    ['opd-to-ipd', 'emergency-admit', 'opd-to-ed'],
+    ['ed-to-ipd'],
+    ['ipd-transfer'],
+    [],
+    ['opd-to-ed'],
+  ]);
+});
+
+test('a stay that could not be looked up is not "not admitted"', async () => {
+  expect(await lookupOpenEncounter(ada, 'ipd-transfer')).toEqual({ admissionId: '' });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: 'patient-admission-summary' });
+  expect(await lookupOpenEncounter(ada, 'ipd-transfer')).toEqual({ isUnsure: true });
+});
+
+test('a transfer that needs an admission first makes one, also when the bed was taken meanwhile', async () => {
+  const steps = {};
+  await world.put('ehr', 'beds', [{ _id: 'b1', status: 'occupied', patientId: 'p9' }]);
+  const move = { reason: 'Closer to the theatre' };
+  await expect(submitAdmission(request('ipd-transfer', move), steps)).rejects.toMatchObject({ status: 409 });
+  await submitAdmission(request('ipd-transfer', { ...move, bedId: 'b2' }), steps);
+  expect(await rows('encounters')).toEqual([
+    expect.objectContaining({ patientId: 'p1', type: 'IPD', status: 'active', bedId: 'b2' }),
+  ]);
+});
+
+test('whoever is admitted offline lies in the bed here, marked, until it is taken back', async () => {
+  await bedStates();
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  await submitAdmission(request('opd-to-ipd', { chiefComplaint: 'Fever' }), {});
+  expect(await bedStates()).toEqual([
+    ['A1', 'occupied', 'Ada Low'],
+    ['A2', 'available', ''],
+  ]);
+  expect((await loadAvailableBeds('w1')).map(({ number }) => number)).toEqual(['A2']);
+  const [taken] = await bedManagementService.getBedTiles('w1');
+  await takeBackPlacement(String(taken!.waitingKey));
+  expect((await bedStates())[0]).toEqual(['A1', 'available', '']);
+});
+
+test('care: no task for a nurse who could not be put on the bed; the others are made', async () => {
+  const doctor = await world.signIn('doctor');
+  const person = (userId: string, name: string) => ({ id: 's1', userId, name, role: '' });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: 'nurse-ward-assignments' });
+  const { problems } = await saveCareSetup({
+    patientId: 'p1',
+    patientName: 'Ada Low',
+    doctor: person(doctor.user.id, 'Eva Ren'),
+    nurse: person('n1', 'Tom Bay'),
+    tasks: STARTER_TASK_TEMPLATES.filter(({ id }) => /vitals|review/.test(id)),
+    wardId: 'w1',
+    bedId: 'b1',
+    bedName: 'A1',
+  });
+  expect(problems.join('; ')).toContain('putting Tom Bay on A1');
+  expect((await rows('clinical-tasks')).map(({ title }) => title)).toEqual(['Admission review of Ada Low']);
+});
