@@ -70,7 +70,7 @@ export interface EmergencyVisit extends Fields {
   mewsScore?: number;
 }
 
-export interface EmergencyDischarge {
+export interface EmergencyDischarge extends Fields {
   outcome: string;
   dischargeInstructions?: string;
 }
@@ -85,6 +85,8 @@ const list =
 /** How a discharge leaves the visit on this device until the server has it. */
 const endedAs = (outcome: string) => {
   const word = outcome.toLowerCase();
+  // Screens of the department send the status itself, all others a sentence.
+  if (['admitted', 'discharged', 'left_against_medical_advice'].includes(word)) return word;
   if (/^died|^deceased/.test(word)) return 'deceased';
   return /absconded|own risk|against/.test(word) ? 'left_against_medical_advice' : 'discharged';
 };
