@@ -53,6 +53,9 @@ async function markBurn(page: Page): Promise<void> {
   await button(page, 'Save map').click();
 }
 
+/** As the list of maps names it: with the visit that it belongs to, once there is one. */
+const savedBurn = (page: Page) => page.getByText(/^13% TBSA( ·|$)/);
+
 async function attachLetter(page: Page): Promise<void> {
   await tab(page, 'Documents');
   await button(page, 'Upload file').click();
@@ -95,7 +98,7 @@ test('a record is begun, measured, marked, filed and printed, also when the conn
   await openRecord(page, SINA);
   await recordPressure(page);
   await markBurn(page);
-  await page.getByText('13% TBSA', { exact: true }).waitFor();
+  await savedBurn(page).waitFor();
   await attachLetter(page);
   await page.getByText('File uploaded.').waitFor();
   expect((await printSummary(page)).subarray(0, 5).toString()).toBe('%PDF-');
@@ -121,7 +124,7 @@ test('a record is begun, measured, marked, filed and printed, also when the conn
   await page.getByText('File uploaded.').waitFor();
   await tab(page, 'Body maps');
   await button(page, 'Save map').click();
-  await page.getByText('13% TBSA', { exact: true }).waitFor();
+  await savedBurn(page).waitFor();
   await tab(page, 'Documents');
   await printSummary(page);
   // She had no visit when she was measured: one is opened for the reading.

@@ -2,6 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour, hilltop, LABORATORY_ID } from './facilities';
 import { type Patient, yearsOf } from './patients';
+import { untilNow } from './soFar';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -274,7 +275,7 @@ const TREATMENTS = [
 
 export function treatments(sample: Sample): object[] {
   const dice = sample.dice('treatments');
-  return recentStays(sample, 120)
+  const given = recentStays(sample, 120)
     .filter(stay => stay.type !== 'OPD')
     .flatMap(stay =>
       Array.from({ length: dice.int(1, 3) }, (_, n) =>
@@ -289,6 +290,7 @@ export function treatments(sample: Sample): object[] {
         }),
       ),
     );
+  return untilNow(given, each => String((each as { dateTime?: string }).dateTime));
 }
 
 export function consultationRequests(sample: Sample): object[] {

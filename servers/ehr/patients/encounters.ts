@@ -3,6 +3,7 @@ import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { beds } from '#servers/sample/beds';
+import { clinicVisits } from '#servers/sample/doctorDay';
 import { type Encounter, encounters } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 
@@ -44,33 +45,70 @@ function facilityPatients(call: Call, doctorId?: string): Encounter[] {
   return [...latest.values()].sort((a, b) => b.startedAt.localeCompare(a.startedAt));
 }
 
+/** "CRITICAL" and "DECEASED" speak of the person, the others of the stay. */
+function isOfKind(kind: string, stay: Encounter, patient: Patient): boolean {
+  if (kind === 'DECEASED') return patient.isDeceased;
+  if (kind === 'WARNING' || kind === 'CRITICAL')
+    return !patient.isDeceased && patient.condition === kind.toLowerCase();
+  return kind === 'ALL' || stay.type === kind;
+}
+
+function matches(call: Call, patient: Patient): boolean {
+  const words = (call.query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const text = `${patient.fullName} ${patient.mrn} ${patient.veltoId}`.toLowerCase();
+  return words.every(word => text.includes(word));
+}
+
+/** How many stand behind each tab of a doctor's patients, and in which departments they are. */
+function countPatients(call: Call, doctorId: string): Fields {
+  const patients = call.table<Patient>('patients');
+  const found = facilityPatients(call, doctorId).flatMap(stay => {
+    const patient = patients.get(stay.patientId);
+    return patient && matches(call, patient) ? [{ stay, patient }] : [];
+  });
+  const count = (kind: string) => found.filter(({ stay, patient }) => isOfKind(kind, stay, patient)).length;
+  const departments = new Map<string, { id: string; name: string; count: number }>();
+  for (const { stay } of found) {
+    const { departmentId: id, department: name } = stay;
+    if (id) departments.set(id, { id, name, count: (departments.get(id)?.count ?? 0) + 1 });
+  }
+  return {
+    total: found.length,
+    all: found.length,
+    active: found.filter(({ stay }) => stay.status === 'active').length,
+    ipd: count('IPD'),
+    opd: count('OPD'),
+    ed: count('ED'),
+    warning: count('WARNING'),
+    critical: count('CRITICAL'),
+    deceased: count('DECEASED'),
+    departments: [...departments.values()].sort((a, b) => a.name.localeCompare(b.name)),
+  };
+}
+
 function listFacilityPatients(call: Call, doctorId?: string) {
   const type = (call.query.type ?? 'ALL').toUpperCase();
-  const words = (call.query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
   const patients = call.table<Patient>('patients');
   const rows = facilityPatients(call, doctorId).filter(stay => {
     const patient = patients.get(stay.patientId);
-    if (!patient || (type !== 'ALL' && stay.type !== type)) return false;
+    if (!patient || !isOfKind(type, stay, patient)) return false;
     if (call.query.gender && call.query.gender !== patient.gender) return false;
-    const text = `${patient.fullName} ${patient.mrn} ${patient.veltoId}`.toLowerCase();
-    return words.every(word => text.includes(word));
+    return matches(call, patient);
   });
   return paged(rows, call.query, { show: stay => shown(call, stay), limit: 20 });
 }
 
 export default routes(ehr => {
-  ehr.sample('encounters', encounters);
+  ehr.sample('encounters', sample => [...encounters(sample), ...clinicVisits(sample)]);
   ehr.resource('/beds', { feature: 'beds', sample: beds, sort: 'bedNumber', writers: ['head nurse'] });
 
   ehr.get('/encounters/facility-patients', call => listFacilityPatients(call));
   ehr.get('/encounters/doctor/:doctorId/facility-patients', call =>
     listFacilityPatients(call, call.params.doctorId),
   );
-  ehr.get('/encounters/doctor/:doctorId/facility-patient-counts', call => {
-    const stays = facilityPatients(call, call.params.doctorId);
-    const count = (type: string) => stays.filter(stay => stay.type === type).length;
-    return { total: stays.length, all: stays.length, ipd: count('IPD'), opd: count('OPD'), ed: count('ED') };
-  });
+  ehr.get('/encounters/doctor/:doctorId/facility-patient-counts', call =>
+    countPatients(call, call.params.doctorId),
+  );
   ehr.get('/encounters/patient/:patientId', call =>
     staysOf(call)
       .by('patientId', call.params.patientId)

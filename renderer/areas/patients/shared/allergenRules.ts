@@ -19,10 +19,6 @@ export const NO_KNOWN_ALLERGY_OPTIONS: readonly AllergenOption[] = [
 
 const plain = (name: string) => name.trim().toLowerCase();
 
-/** Whether an entry says that there is no allergy, so that no screen warns of it. */
-export const isNoKnownAllergy = (name: unknown): boolean =>
-  typeof name === 'string' && /^no known\b.*\ballerg(y|ies)$/i.test(name.trim().replace(/\.$/, ''));
-
 interface SuggestionInput {
   value?: string;
   /** The field holds several names, parted by commas. */

@@ -1,10 +1,5 @@
 import { expect, test } from 'vitest';
-import {
-  allergenSuggestions,
-  COMMON_ALLERGENS,
-  isNoKnownAllergy,
-  NO_KNOWN_ALLERGY_OPTIONS,
-} from './allergenRules';
+import { allergenSuggestions, COMMON_ALLERGENS, NO_KNOWN_ALLERGY_OPTIONS } from './allergenRules';
 
 const options = [
   ...NO_KNOWN_ALLERGY_OPTIONS.map(option => ({ ...option, noKnown: true })),
@@ -28,9 +23,4 @@ test('a statement of no allergies never stands beside a named one', () => {
   expect(allergenSuggestions(options, { commaList: true, value: 'NO known allergies, ' })).toEqual([]);
   const others = allergenSuggestions(options, { exclude: ['Latex'] });
   expect(others.filter(name => name === 'Latex' || name.startsWith('No known'))).toEqual([]);
-});
-
-test('statements of no allergies are told from allergies', () => {
-  const names = ['No known drug allergies', 'no known allergies.', 'Penicillin', 'Nothing known'];
-  expect(names.map(isNoKnownAllergy)).toEqual([true, true, false, false]);
 });

@@ -51,7 +51,8 @@ export function soapNoteHtml(note: Fields): string {
     objective(note.objective),
     listed('A — Assessment:', note.assessment),
     listed('P — Plan:', note.plan),
-    author && `<p style="text-align:right;font-style:italic">— ${escapePrintText(author)}</p>`,
+    author &&
+      `<p style="padding-right:0.4em;text-align:right;font-style:italic">— ${escapePrintText(author)}</p>`,
   ];
   return `<div class="note-entry" data-keep-together><p class="note-date">${escapePrintText(
     formatDateTime(noteDateOf(note), 'short', 'Date unknown'),

@@ -1,3 +1,4 @@
+import { isNoKnownAllergy } from '#core/clinical/allergyState';
 import { asText } from '#core/kit/answers';
 import type {
   ReadField,
@@ -5,7 +6,6 @@ import type {
   TemplateField,
   TemplateInstance,
 } from '../../services/documentReviewRecord';
-import { isNoKnownAllergy } from '../../shared/allergenRules';
 import {
   parsePaperBoolean,
   parsePaperDate,
