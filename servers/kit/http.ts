@@ -112,7 +112,7 @@ export async function createHttp(worlds: Worlds, listed: readonly Route[]): Prom
     const { asked, fault } = places.get(request) ?? {};
     // Noted before the client has the answer, and may ask what was noted.
     if (fault?.mode === 'cut') request.raw.socket.destroy();
-    else if (asked) asked.status = reply.statusCode;
+    else if (asked && fault?.mode !== 'nonsense') asked.status = reply.statusCode;
   });
   app.setErrorHandler((error, request, reply) => {
     if (error instanceof Refusal) return reply.code(error.status).send(error.body);

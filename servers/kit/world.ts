@@ -36,6 +36,7 @@ export interface AskedRequest {
   body: unknown;
   /** User name of the person whose token came along. */
   user?: string;
+  /** As this server answered; none where the line was cut, or somebody else answered in its place. */
   status?: number;
 }
 
