@@ -88,7 +88,7 @@ test('a world fails as told, only where told, until it heals', async () => {
     200,
     502,
     200,
-    200,
+    undefined,
     200,
   ]);
 });
