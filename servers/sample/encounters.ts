@@ -85,6 +85,11 @@ export function encounters(sample: Sample): Encounter[] {
     add(patient, 'IPD', began > now ? sample.time(-1, 22, dice.int(0, 59)) : began, {});
     const stay = rows.at(-1)!;
     const place = giveBed(stay, patient);
+    // As many inpatients as beds with somebody in them.
+    if (!place) {
+      rows.pop();
+      continue;
+    }
     rows[rows.length - 1] = {
       ...stay,
       ...place,
@@ -120,6 +125,13 @@ export function encounters(sample: Sample): Encounter[] {
     const type = index % 4 === 0 ? 'ED' : 'OPD';
     const ended = { status: 'completed', endedAt: sample.time(-1, 16, index) };
     add(patient, type, sample.time(-1, 8 + (index % 7), index), ended);
+  }
+  // A busy day in the emergency department: every level of urgency, some not seen yet.
+  for (const [index, patient] of others.slice(68, 89).entries()) {
+    const edStatus = ['arrived', 'triaged', 'observation', 'triaged'][index % 4];
+    const priority = `level_${1 + (index % 5)}`;
+    const came = soFar(sample.time(0, 9 + (index % 6), dice.int(0, 59)));
+    add(patient, 'ED', came, { edStatus, ...(edStatus !== 'arrived' && { priority }) });
   }
   return rows;
 }

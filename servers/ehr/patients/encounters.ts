@@ -3,7 +3,7 @@ import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { beds } from '#servers/sample/beds';
-import { clinicVisits } from '#servers/sample/doctorDay';
+import { withClinicVisits } from '#servers/sample/doctorDay';
 import { type Encounter, encounters } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 
@@ -99,7 +99,7 @@ function listFacilityPatients(call: Call, doctorId?: string) {
 }
 
 export default routes(ehr => {
-  ehr.sample('encounters', sample => [...encounters(sample), ...clinicVisits(sample)]);
+  ehr.sample('encounters', sample => withClinicVisits(sample, encounters(sample)));
   ehr.resource('/beds', { feature: 'beds', sample: beds, sort: 'bedNumber', writers: ['head nurse'] });
 
   ehr.get('/encounters/facility-patients', call => listFacilityPatients(call));

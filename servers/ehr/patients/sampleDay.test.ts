@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Sample, sampleRows } from '#servers/kit/sample';
 import { labResults, readings } from '#servers/sample/care';
-import { encounters } from '#servers/sample/encounters';
+import { type Encounter, encounters } from '#servers/sample/encounters';
 import { patientNotes } from '#servers/sample/notes';
 import { patients } from '#servers/sample/patients';
 import { treatments } from '#servers/sample/requests';
@@ -28,6 +28,14 @@ test('the sample hospital has no past that is still to come', () => {
       what,
     ).toEqual([]);
   }
+});
+
+test('whoever is an inpatient of the sample lies in a bed', () => {
+  const inpatients = Sample.of('small')
+    .rows<Encounter>('ehr/encounters')
+    .filter(each => each.type === 'IPD' && each.status === 'active');
+  expect(new Set(inpatients.map(each => each.bedId)).size).toBe(inpatients.length);
+  expect(inpatients.every(each => each.bedId)).toBe(true);
 });
 
 test('early in the morning the plan of the day keeps its order, before now', () => {
