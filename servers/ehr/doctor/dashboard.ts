@@ -14,7 +14,7 @@ const DAYS: Record<string, number> = { DAILY: 1, WEEKLY: 7, MONTHLY: 30, YEARLY:
 const DAY = 86_400_000;
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
-const todayOf = (call: Call) => {
+export const todayOf = (call: Call) => {
   const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: call.query.tz }).split(' ');
   return today;
 };
@@ -108,7 +108,7 @@ function census(call: Call): Fields {
 }
 
 /** What the desk and the wards have to do for a patient before they can go. */
-function flagsOf(call: Call, stay: Stay, patient: Patient) {
+export function flagsOf(call: Call, stay: Stay, patient: Patient) {
   const orders = call.table('orders').by('encounterId', stay._id);
   const pendingLabs = orders.some(order => order.kind === 'laboratory' && order.status === 'pending');
   const isWell = patient.condition === 'stable' && Date.now() - Date.parse(stay.startedAt) > LONG_STAY;
@@ -116,7 +116,7 @@ function flagsOf(call: Call, stay: Stay, patient: Patient) {
   return { pendingLabs, dischargeReady, needsAction: pendingLabs || dischargeReady };
 }
 
-function worklistRow(call: Call, stay: Stay, patient: Patient): Fields {
+export function worklistRow(call: Call, stay: Stay, patient: Patient): Fields {
   const { _id, veltoId, mrn, firstName, lastName, fullName, gender, dateOfBirth, condition } = patient;
   const { phoneNumber, phoneCountryCode, profilePhoto, village, isUnknownPatient, isDeceased } = patient;
   const isOpen = isActive(stay);
@@ -154,7 +154,7 @@ function worklistRow(call: Call, stay: Stay, patient: Patient): Fields {
   };
 }
 
-const NEXT: [flag: 'pendingLabs' | 'dischargeReady', words: string][] = [
+export const NEXT: [flag: 'pendingLabs' | 'dischargeReady', words: string][] = [
   ['pendingLabs', 'Review results'],
   ['dischargeReady', 'Discharge'],
 ];

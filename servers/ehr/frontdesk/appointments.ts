@@ -1,8 +1,10 @@
+import { roleName } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { dateTest, paged, type Query, select, startOfDay } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { type Appointment, appointments } from '#servers/sample/appointments';
+import { withClinics } from '#servers/sample/doctorDay';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { receivePatient } from '#servers/shared/outpatients';
@@ -17,7 +19,7 @@ const CLOSED = ['completed', 'cancelled', 'no_show', 'rescheduled'];
 /** Where each step may start from; anything else is refused, so that two desks cannot undo each other. */
 const STEPS: Record<string, { from: string[]; to: string; stamp: string }> = {
   'check-in': { from: ['', 'scheduled', 'confirmed'], to: 'checked_in', stamp: 'checkedInAt' },
-  start: { from: ['checked_in'], to: 'in_progress', stamp: 'startedAt' },
+  start: { from: ['checked_in', 'scheduled', 'confirmed'], to: 'in_progress', stamp: 'startedAt' },
   pause: { from: ['in_progress'], to: 'paused', stamp: 'pausedAt' },
   resume: { from: ['paused'], to: 'in_progress', stamp: 'resumedAt' },
   complete: { from: ['in_progress', 'paused'], to: 'completed', stamp: 'completedAt' },
@@ -161,6 +163,21 @@ function reschedule(call: Call<'id'>): Fields {
   return shown(call, table(call).update(row._id, { ...booking, ...more }));
 }
 
+/** The signed-in doctor's own: of today, still to come, or past with the latest first. */
+function doctorList(call: Call) {
+  const { tz, dateFilter } = call.query;
+  const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: tz }).split(' ');
+  const rows = rowsFor(call, { providerId: call.user._id, ...(dateFilter === 'today' && { date: today }) });
+  const tomorrow = startOfDay(today, tz, 1);
+  const wanted =
+    dateFilter === 'upcoming'
+      ? rows.filter(row => row.scheduledDate >= tomorrow)
+      : dateFilter === 'previous'
+        ? rows.filter(row => row.scheduledDate < startOfDay(today, tz)).reverse()
+        : rows;
+  return paged(wanted, call.query, { show: row => shown(call, row) });
+}
+
 /** From check-in to the start of the consultation, in words. */
 function averageWait(rows: readonly Appointment[]): string | undefined {
   const waits = rows
@@ -284,7 +301,7 @@ function availability(call: Call) {
 }
 
 export default routes(ehr => {
-  ehr.sample('appointments', appointments);
+  ehr.sample('appointments', sample => withClinics(sample, appointments(sample)));
   ehr.get('/appointments/all', call =>
     isUnfiltered(call)
       ? paged(nearestFirst(call), call.query, { show: row => shown(call, row) })
@@ -306,19 +323,22 @@ export default routes(ehr => {
       .sort((a, b) => b.count - a.count || a.name.localeCompare(b.name));
   });
   ehr.get('/appointments/calendar-summary', call => {
-    const days = new Map<string, number>();
+    const days = new Map<string, { count: number; types: Set<unknown> }>();
     const { tz } = call.query;
-    for (const { scheduledDate, status } of rowsFor(call)) {
+    // A doctor's calendar counts their own.
+    const isDoctor = call.user.roles.some(role => roleName(role) === 'doctor');
+    for (const { scheduledDate, status, type } of rowsFor(
+      call,
+      isDoctor ? { providerId: call.user._id } : {},
+    )) {
+      if (statusOf(status) === 'cancelled') continue;
       const [day = ''] = new Date(scheduledDate).toLocaleString('sv-SE', { timeZone: tz }).split(' ');
-      if (statusOf(status) !== 'cancelled') days.set(day, (days.get(day) ?? 0) + 1);
+      const { count, types } = days.get(day) ?? { count: 0, types: new Set() };
+      days.set(day, { count: count + 1, types: types.add(type) });
     }
-    return [...days].map(([date, count]) => ({ date, count, total: count }));
+    return [...days].map(([date, { count, types }]) => ({ date, count, total: count, types: [...types] }));
   });
-  ehr.get('/appointments/doctor/list', call => {
-    const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: call.query.tz }).split(' ');
-    const day: Query = call.query.dateFilter === 'today' ? { date: today } : {};
-    return list(call, { providerId: call.user._id, ...day });
-  });
+  ehr.get('/appointments/doctor/list', doctorList);
   ehr.get('/appointments/facility/statistics', call => statistics(call));
   ehr.get('/appointments/doctor/statistics', call => statistics(call, { providerId: call.user._id }));
   ehr.get('/appointments/provider/:id/schedule', call => list(call, { providerId: call.params.id }));

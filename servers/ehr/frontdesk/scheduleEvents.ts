@@ -1,6 +1,8 @@
-import { paged, type Query, select } from '#servers/kit/query';
+import { dateTest, paged, type Query, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
 import { tasks } from '#servers/sample/care';
+import { doctorEvents } from '#servers/sample/doctorDay';
 
 interface ScheduleEvent {
   _id: string;
@@ -39,13 +41,48 @@ function periodOf({ period, referenceDate, tz }: Query): Query {
   return { startDate: day, endDate: end.toISOString().slice(0, 10) };
 }
 
+/** All that a doctor has on the asked days, from whichever list it comes, by the hour. */
+function timeline(call: Call): Fields {
+  const isWithin = dateTest(call.query) ?? (() => true);
+  const mine = (table: string, field: string) => call.table(table).by(field, call.user._id);
+  const all: Fields[] = [
+    ...mine('appointments', 'providerId').map(row => ({
+      ...{ id: row._id, source: 'appointment', type: row.type, status: row.status, patientId: row.patientId },
+      ...{ title: row.patientName, startTime: row.startTime, endTime: row.endTime },
+      ...{ patientName: row.patientName, location: row.department, isWalkIn: row.isWalkIn },
+    })),
+    ...mine('clinical-tasks', 'assigneeId').map(row => ({
+      ...{ id: row._id, source: 'clinical_task', type: row.type, status: row.status, title: row.title },
+      ...{ startTime: row.dueAt, patientId: row.patientId, patientName: row.patientName },
+      location: row.patientWard,
+    })),
+    ...mine('schedule-events', 'doctorId')
+      .filter(row => row.type !== 'task')
+      .map(row => ({ ...row, id: row._id, source: 'schedule_event' })),
+  ];
+  const items = all
+    .filter(item => isWithin(item.startTime))
+    .sort((a, b) => String(a.startTime).localeCompare(String(b.startTime)));
+  const hours = new Map<string, Fields[]>();
+  for (const item of items) {
+    const hour = String(item.startTime).slice(0, 13);
+    hours.set(hour, [...(hours.get(hour) ?? []), item]);
+  }
+  const entries = [...hours].map(([hour, rows]) => ({ hour, items: rows }));
+  return { days: [{ date: call.query.date, timeline: entries }] };
+}
+
 export default routes(ehr => {
   const own = (call: Call) => list(call, { doctorId: call.user._id });
   ehr.get('/schedule-events/doctor/list', own);
   ehr.get('/schedule-events/doctor/agenda', own);
-  ehr.get('/schedule-events/doctor/timeline', own);
+  ehr.get('/schedule-events/doctor/timeline', timeline);
   ehr.get('/schedule-events/facility/tasks', call => list(call, periodOf(call.query)));
-  ehr.resource('/schedule-events', { date: 'startTime', defaults: { status: 'pending' }, sample: tasks });
+  ehr.resource('/schedule-events', {
+    date: 'startTime',
+    defaults: { status: 'pending' },
+    sample: sample => [...tasks(sample), ...doctorEvents(sample)],
+  });
   for (const [name, { to, stamp }] of Object.entries(STEPS)) {
     ehr.patch(`/schedule-events/:id/${name}`, call => {
       const noted = stamp ? { [stamp]: new Date().toISOString() } : {};

@@ -1,0 +1,4 @@
+/** Where the roster is, for the service and the local server alike. */
+export const rosterRoutes = {
+  mine: '/rosters/my-shifts',
+} as const;

@@ -1,0 +1,83 @@
+import { refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { sampleId } from '#servers/kit/sample';
+import type { Encounter } from '#servers/sample/encounters';
+import type { StaffMember } from '#servers/sample/staff';
+
+const doctorAt = (call: Call<'id'>) => {
+  const staff = call.table<StaffMember>('staff');
+  return staff.first('userId', call.params.id) ?? staff.need(call.params.id);
+};
+
+const WORDS = [
+  'Took the time to explain everything.',
+  'Very kind to my mother.',
+  'We waited long, but the care was good.',
+];
+
+/** A doctor's own page: figures, what patients say, and when they can be booked. */
+export default routes(ehr => {
+  ehr.get('/doctors/specialties', call => [
+    ...new Set(
+      call
+        .table<StaffMember & { specialization?: string }>('staff')
+        .all()
+        .flatMap(each => each.specialization ?? []),
+    ),
+  ]);
+  ehr.get('/doctors/all-inactive-doctors', call =>
+    call
+      .table<StaffMember & { isActive?: boolean }>('staff')
+      .by('role', 'Doctor')
+      .filter(each => each.isActive === false),
+  );
+  ehr.post('/doctors/sync-fhir', () => ({ synced: 0 }));
+  ehr.get('/doctors/:id/stats', call => {
+    const stays = call.table<Encounter>('encounters').by('doctorId', doctorAt(call).userId);
+    const monthAgo = new Date(Date.now() - 30 * 86_400_000).toISOString();
+    return {
+      totalPatients: new Set(stays.map(stay => stay.patientId)).size,
+      activePatients: stays.filter(stay => stay.status === 'active').length,
+      consultations: stays.filter(stay => stay.startedAt >= monthAgo).length,
+      rating: 4.6,
+    };
+  });
+  ehr.get('/doctors/:id/performance', call => {
+    doctorAt(call);
+    return { consultationQuality: 92, treatmentAdherence: 87, followUpCompliance: 78 };
+  });
+  ehr.get('/doctors/:id/feedback', call =>
+    WORDS.map((comment, index) => ({
+      id: sampleId('feedback', `${doctorAt(call)._id} ${index}`),
+      comment,
+      rating: 5 - (index % 2),
+      createdAt: new Date(Date.now() - (index * 9 + 2) * 86_400_000).toISOString(),
+    })),
+  );
+  ehr.get('/doctors/:id/availability', call => ({
+    slots: call.table('availability').by('doctorId', doctorAt(call).userId),
+  }));
+  ehr.put('/doctors/:id/availability', call =>
+    call.table<StaffMember>('staff').update(doctorAt(call)._id, { isAvailable: call.body.isAvailable }),
+  );
+  ehr.get('/doctors/:id/availability/slots', call =>
+    call.table('availability').by('doctorId', doctorAt(call).userId),
+  );
+  ehr.post('/doctors/:id/availability/slots', call => {
+    const { date, startTime, endTime } = call.body;
+    checkRequired(call.body, ['date', 'startTime', 'endTime', 'department']);
+    if (String(endTime) <= String(startTime)) refuse(422, 'The slot has to end after it begins');
+    const own = call.table('availability').by('doctorId', doctorAt(call).userId);
+    const isTaken = own.some(
+      each =>
+        each.date === date &&
+        String(each.startTime) < String(endTime) &&
+        String(each.endTime) > String(startTime),
+    );
+    if (isTaken) refuse(409, 'There is a slot at this time already', { code: 'SLOT_OVERLAP' });
+    return call.table('availability').add({ ...call.body, doctorId: doctorAt(call).userId });
+  });
+  ehr.patch('/doctors/:id/availability/slots/:slotId', call =>
+    call.table('availability').update(call.params.slotId, call.body),
+  );
+});

@@ -1,0 +1,141 @@
+import { listed } from '#servers/kit/answers';
+import { routes } from '#servers/kit/routes';
+import { sampleId } from '#servers/kit/sample';
+import { ICD10 } from '#servers/sample/icd10';
+
+const term = (kind: string) => (name: string, index: number) => {
+  const _id = sampleId(kind, name);
+  const code = name.toUpperCase().replace(/[^A-Z]+/g, '_');
+  return { _id, id: _id, name, code, sortOrder: index + 1 };
+};
+
+const CATEGORIES = [
+  'Fever',
+  'Pain',
+  'Cough and breathing',
+  'Stomach and bowels',
+  'Skin and wounds',
+  'Injury',
+  'Pregnancy',
+  'Eyes and ears',
+  'Urine and kidneys',
+  'Heart and circulation',
+  'Nerves and mind',
+  'Follow-up',
+].map(term('complaint category'));
+
+const SYMPTOMS = [
+  'Fever',
+  'Headache',
+  'Cough',
+  'Shortness of breath',
+  'Chest pain',
+  'Abdominal pain',
+  'Vomiting',
+  'Diarrhoea',
+  'Back pain',
+  'Joint pain',
+  'Rash',
+  'Itching',
+  'Sore throat',
+  'Runny nose',
+  'Ear pain',
+  'Burning when passing urine',
+  'Dizziness',
+  'Tiredness',
+  'Weight loss',
+  'Swollen legs',
+].map(term('symptom'));
+
+/** How people write what the code list calls otherwise. */
+const WORDS: [text: RegExp, code: string][] = [
+  [/malaria/i, 'B54'],
+  [/pneumonia/i, 'J18.9'],
+  [/hypertensi|high blood pressure/i, 'I10'],
+  [/diabet/i, 'E11.9'],
+  [/asthma/i, 'J45.9'],
+  [/gastroenteritis|diarrh/i, 'A09'],
+  [/appendicitis/i, 'K35.8'],
+  [/back pain/i, 'M54.5'],
+  [/otitis|ear infection/i, 'H66.9'],
+  [/tuberculosis|\btb\b/i, 'A15.0'],
+];
+
+const diagnosisOf = (code: string) => {
+  const entry = ICD10.find(each => each.code === code);
+  return entry && { id: sampleId('diagnosis', code), name: entry.display, icdCode: code };
+};
+const diagnoses = (codes: readonly string[]) => codes.flatMap(code => diagnosisOf(code) ?? []);
+
+const choices = (...names: string[]) =>
+  names.map(name => ({ id: sampleId('choice', name), name, label: name, value: name }));
+
+const FREQUENCIES: [code: string, name: string, perDay: number][] = [
+  ['once_daily', 'Once daily', 1],
+  ['twice_daily', 'Twice daily', 2],
+  ['three_times_daily', 'Three times daily', 3],
+  ['four_times_daily', 'Four times daily', 4],
+  ['every_other_day', 'Every other day', 0.5],
+  ['once_weekly', 'Once a week', 1 / 7],
+  ['prn', 'When needed', 0],
+  ['stat', 'Once, now', 1],
+];
+
+/** What clinicians pick from; the facility's administrators keep the lists. */
+export default routes(ehr => {
+  const root = '/clinical-master-data';
+  const lists = { sort: 'sortOrder', shared: true, writers: ['admin'], required: ['name'] };
+  ehr.get(`${root}/trending/complaint-categories`, () => listed(CATEGORIES.slice(0, 6)));
+  ehr.get(`${root}/trending/symptoms`, () => listed(SYMPTOMS.slice(0, 8)));
+  ehr.get(`${root}/trending/diagnoses`, () =>
+    listed(diagnoses(['B54', 'J18.9', 'A09', 'I10', 'E11.9', 'M54.5', 'J45.9', 'L03.9'])),
+  );
+  ehr.resource(`${root}/complaint-categories`, {
+    ...lists,
+    table: 'complaint-categories',
+    sample: () => CATEGORIES,
+  });
+  ehr.resource(`${root}/symptoms`, { ...lists, table: 'clinical-symptoms', sample: () => SYMPTOMS });
+  ehr.resource(`${root}/diagnoses`, {
+    ...lists,
+    table: 'clinical-diagnoses',
+    only: ['create', 'update', 'remove'],
+  });
+  ehr.get(`${root}/diagnoses/detect`, ({ query }) =>
+    listed(diagnoses(WORDS.filter(([words]) => words.test(query.text ?? '')).map(([, code]) => code))),
+  );
+  ehr.get(`${root}/library-health`, ({ table }) => ({
+    complaintCategories: table('complaint-categories').size,
+    symptoms: table('clinical-symptoms').size,
+    diagnoses: ICD10.length + table('clinical-diagnoses').size,
+    duplicates: [],
+  }));
+
+  const reference = '/outpatient/reference-data';
+  ehr.get(`${reference}/medication/frequencies`, () =>
+    FREQUENCIES.map(([code, name, perDay]) => ({ id: code, code, name, label: name, value: code, perDay })),
+  );
+  ehr.get(`${reference}/medication/durations`, () =>
+    [3, 5, 7, 10, 14, 30].map(days => ({ id: String(days), name: `${days} days`, value: days, days })),
+  );
+  ehr.get(`${reference}/medication/routes`, () =>
+    choices('Oral', 'Intravenous', 'Intramuscular', 'Subcutaneous', 'Inhaled', 'Topical', 'Rectal'),
+  );
+  ehr.get(`${reference}/follow-up/durations`, () =>
+    choices('3 days', '1 week', '2 weeks', '1 month', '3 months'),
+  );
+  ehr.get(`${reference}/follow-up/locations`, () => choices('This clinic', 'Health centre', 'By telephone'));
+  ehr.get(`${reference}/drugs/search`, ({ query, table }) => {
+    const words = (query.search ?? query.q ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+    const found = table('formulary')
+      .all()
+      .filter(drug =>
+        words.every(word =>
+          String(drug.name ?? drug.genericName)
+            .toLowerCase()
+            .includes(word),
+        ),
+      );
+    return listed(found.slice(0, Number(query.limit) || 20));
+  });
+});
