@@ -10,7 +10,7 @@ import {
 import { overtake } from '#core/offline/overtaking';
 import { lookAhead, NOTHING_AHEAD, prepareIndex } from '#core/offline/queueIndex';
 import type { SyncOperation, SyncSource } from '#core/offline/store';
-import { offlineSyncService, processSyncQueue } from '#core/offline/syncEngine';
+import { offlineSyncService, processSyncQueue, sendSoon } from '#core/offline/syncEngine';
 import { hasReason, timeFor } from '#core/offline/syncRules';
 import { ApiError, isOfflineError, statusOf } from './ApiError';
 import { earlierAttempt, rememberAttempt } from './earlierAttempts';
@@ -153,6 +153,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const options = { ...target, ...author, about, localOnlyFields, isVerbatim: true };
       const queued = await queueOfflineWrite(path, method, row.data, options);
       await prepareIndex();
+      sendSoon();
       return queued;
     };
 

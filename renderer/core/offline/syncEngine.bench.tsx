@@ -47,6 +47,7 @@ const queuedNote = ({ path, note }: (typeof notes)[number], place: number): NewS
     source: 'ehr',
     userId: nurse.user.id,
     retries: 0,
+    size: 50,
   };
 };
 

@@ -94,6 +94,11 @@ export async function processSyncQueue({ force = false }: { force?: boolean } = 
   };
 }
 
+/** Something was queued behind others: it goes as soon as the pass that may be sending those has ended. */
+export function sendSoon(): void {
+  if (running.small) wantedAgain = true;
+}
+
 const startPass = (force: boolean) => void processSyncQueue({ force }).catch(() => {});
 
 /** The health-record client's verbs, which the server's own sync endpoints are called with. */

@@ -1,46 +1,26 @@
-import { raise } from '#core/events/windowEvents';
-import { type Fields, isRecord } from '#core/kit/answers';
 import { isServerAvailable } from './availability';
 import { db } from './database';
 import { bornWith, Line } from './line';
-import {
-  answeredChildId,
-  answeredId,
-  bodyToSend,
-  bodyWithServerIds,
-  createdId,
-  existingId,
-  namedLocalIds,
-  readMappings,
-  segmentsOf,
-  temporaryChildOf,
-  withServerIds,
-} from './localIds';
+import { bodyToSend, bodyWithServerIds, namedLocalIds, readMappings, withServerIds } from './localIds';
+import { Outcomes, type SyncResult } from './outcomes';
 import { overtake } from './overtaking';
-import { concernedBy } from './recordOrder';
-import { openSecrets, withoutSecrets } from './secretFields';
+import { concernedBy, inOneOrder } from './recordOrder';
+import { openSecrets } from './secretFields';
 import { ServerHealth, type State } from './serverHealth';
-import { Settlement } from './settlement';
-import {
-  isRefused,
-  type Refusal,
-  SYNC_SOURCES,
-  type SyncQueueRow,
-  type SyncSource,
-  syncSourceOf,
-} from './store';
+import { isRefused, SYNC_SOURCES, type SyncQueueRow, type SyncSource, syncSourceOf } from './store';
 import {
   type Failure,
   hasReason,
   isBackingOff,
   isOutOfReach,
   messageOf,
-  refusalDetail,
   timeFor,
   verdictOf,
 } from './syncRules';
 import { getSyncUser } from './syncUser';
 import { createUuid } from './uuid';
+
+export type { SyncResult } from './outcomes';
 
 export interface SyncRequestOptions {
   method: string;
@@ -54,12 +34,6 @@ export interface SyncClient {
   request: (endpoint: string, options: SyncRequestOptions) => Promise<unknown>;
   /** Called when a replayed write is answered 401. */
   onSessionExpired?: () => void;
-}
-
-export interface SyncResult {
-  synced: number;
-  failed: number;
-  total: number;
 }
 
 /** Writes of different records go side by side: on a line of 50 ms that is what takes the time. */
@@ -78,14 +52,9 @@ export interface PassOptions {
 
 /** One replay of the queue, from a snapshot; what is queued meanwhile waits for the next. */
 export class SyncPass {
-  readonly result: SyncResult = { synced: 0, failed: 0, total: 0 };
-
-  readonly #settlement = new Settlement();
-  readonly #ids = new Map<string, string>();
-  readonly #lost = new Map<string, 'refused' | 'exists'>();
+  readonly #outcomes = new Outcomes();
+  readonly #ids = this.#outcomes.ids;
   readonly #health = new ServerHealth(source => this.#askState(source));
-  /** How many rows of the snapshot still concern an item. */
-  readonly #waiting = new Map<string, number>();
   /** What colleagues have changed here and not sent yet, by the records that they changed. */
   readonly #ofOthers = new Map<string, SyncQueueRow[]>();
   readonly #onTheWay: Record<SyncSource, number> = { ehr: 0, lis: 0, surveillance: 0 };
@@ -95,21 +64,25 @@ export class SyncPass {
     private readonly options: PassOptions,
   ) {}
 
+  get result(): SyncResult {
+    return this.#outcomes.result;
+  }
+
   async run(): Promise<void> {
     const rows = await this.#load();
-    this.result.total = rows.filter(row => this.#isMine(row)).length;
+    this.#outcomes.result.total = rows.filter(row => this.#isMine(row)).length;
     try {
       await this.#sendAll(new Line(rows, this.#ids));
     } finally {
-      await this.#settlement.complete();
+      await this.#outcomes.settlement.complete();
     }
   }
 
   /** Whether rows are left that only the other kind of pass sends. */
   leavesOthers = false;
 
-  #isMine({ size, data }: SyncQueueRow): boolean {
-    return (size ?? JSON.stringify(data)?.length ?? 0) > LARGE === this.options.large;
+  #isMine({ size = 0 }: SyncQueueRow): boolean {
+    return size > LARGE === this.options.large;
   }
 
   async #load(): Promise<SyncQueueRow[]> {
@@ -122,10 +95,12 @@ export class SyncPass {
     const mappings = await db.idMappings.bulkGet([...named]);
     const known = readMappings(mappings.filter(mapping => mapping !== undefined));
     for (const [localId, serverId] of known.ids) this.#ids.set(localId, serverId);
-    for (const [localId, why] of known.lost) this.#lost.set(localId, why);
+    for (const [localId, why] of known.lost) this.#outcomes.lost.set(localId, why);
     for (const row of waiting) {
-      this.#settlement.present.add(row.id);
-      this.#count(row, 1);
+      // Rows of earlier versions don't tell.
+      row.size ??= JSON.stringify(row.data)?.length ?? 0;
+      this.#outcomes.settlement.present.add(row.id);
+      this.#outcomes.count(row, 1);
       this.leavesOthers ||= !this.#isMine(row);
       if (this.#isOfSomebodyElse(row)) {
         for (const key of concernedBy(row, this.#ids).changes) {
@@ -134,14 +109,6 @@ export class SyncPass {
       }
     }
     return waiting;
-  }
-
-  #itemKey(id: string): string {
-    return this.#ids.get(id) ?? id;
-  }
-
-  #count({ itemId }: SyncQueueRow, change: number): void {
-    if (itemId) this.#waiting.set(itemId, (this.#waiting.get(itemId) ?? 0) + change);
   }
 
   #isOfSomebodyElse({ userId, source }: SyncQueueRow): boolean {
@@ -167,31 +134,33 @@ export class SyncPass {
         isOver = true;
         reject(error);
       };
+      const start = (source: SyncSource) => {
+        while (this.#onTheWay[source] < this.#width(source)) {
+          const next = line.next(source);
+          if (!next) return;
+          const { row } = next;
+          // Its author may have discarded it meanwhile.
+          const isPresent = this.#outcomes.settlement.present.has(row.id);
+          if (!isPresent || next.isHeld || !this.#mayGo(row)) {
+            line.done(row, isPresent);
+            continue;
+          }
+          this.#onTheWay[source] += 1;
+          this.#send(row)
+            .then(isThrough => {
+              this.#onTheWay[source] -= 1;
+              this.#outcomes.count(row, -1);
+              line.done(row, !isThrough);
+              this.#outcomes.settlement.writeMeanwhile();
+              goOn();
+            })
+            .catch(end);
+        }
+      };
       const goOn = () => {
         if (isOver) return;
-        for (const source of SYNC_SOURCES) {
-          while (this.#onTheWay[source] < this.#width(source)) {
-            const next = line.next(source);
-            if (!next) break;
-            const { row } = next;
-            // Its author may have discarded it meanwhile.
-            const isPresent = this.#settlement.present.has(row.id);
-            if (!isPresent || next.isHeld || !this.#mayGo(row)) {
-              line.done(row, isPresent);
-              continue;
-            }
-            this.#onTheWay[source] += 1;
-            this.#send(row)
-              .then(isThrough => {
-                this.#onTheWay[source] -= 1;
-                this.#count(row, -1);
-                line.done(row, !isThrough);
-                this.#settlement.writeMeanwhile();
-                goOn();
-              })
-              .catch(end);
-          }
-        }
+        // What one server's rows leave free may be another's.
+        for (const source of [...SYNC_SOURCES, ...SYNC_SOURCES]) start(source);
         if (SYNC_SOURCES.every(source => this.#onTheWay[source] === 0)) resolve();
       };
       goOn();
@@ -212,19 +181,19 @@ export class SyncPass {
   /** Lets a later change win over what a colleague has entered before it and not sent yet. */
   #overtake(row: SyncQueueRow): Promise<() => Promise<void>> {
     if (this.#ofOthers.size === 0) return Promise.resolve(async () => {});
-    const earlier = concernedBy(row, this.#ids).changes.flatMap(key => this.#ofOthers.get(key) ?? []);
-    return overtake(
-      row,
-      [...new Set(earlier)].map(({ id }) => id).filter(id => id < row.id),
-    );
+    const sameRecord = concernedBy(row, this.#ids).changes.flatMap(key => this.#ofOthers.get(key) ?? []);
+    const earlier = sameRecord.filter(({ id, userId }) => id < row.id && !inOneOrder(userId, row.userId));
+    return overtake(row, [...new Set(earlier.map(({ id }) => id))]);
   }
 
   /** Sends one row; false when it stays in the queue for a later pass. */
   async #send(row: SyncQueueRow): Promise<boolean> {
     const source = syncSourceOf(row.source);
-    const lost = [...namedLocalIds(row)].find(id => !this.#ids.has(id) && this.#lost.has(id));
+    const lost = [...namedLocalIds(row)].find(id => !this.#ids.has(id) && this.#outcomes.lost.has(id));
     if (lost) {
-      this.#refuse(row, { message: this.#lost.get(lost) === 'exists' ? PARENT_UNKNOWN : PARENT_REFUSED });
+      this.#outcomes.refuse(row, {
+        message: this.#outcomes.lost.get(lost) === 'exists' ? PARENT_UNKNOWN : PARENT_REFUSED,
+      });
       return true;
     }
 
@@ -250,65 +219,12 @@ export class SyncPass {
     try {
       const answer = await client.request(withServerIds(row.endpoint, this.#ids), options);
       this.#health.noteAnswer(row);
-      this.#accept(row, body, answer);
+      this.#outcomes.accept(row, body, answer);
       return true;
     } catch (error) {
       const isThrough = await this.#fail(row, (error ?? {}) as Failure);
       if (isThrough) await giveWay();
       return isThrough;
-    }
-  }
-
-  #accept(row: SyncQueueRow, body: unknown, answer: unknown): void {
-    const { operation, itemId } = row;
-    const localId = createdId(row);
-    let serverId = answeredId(answer);
-    // Some servers answer a new part with the whole that it belongs to.
-    const namesParent =
-      operation === 'create' && segmentsOf(withServerIds(row.endpoint, this.#ids)).includes(serverId ?? '');
-    // And an action may answer with another record than the one it was done to.
-    const namesOther = operation !== 'create' && itemId !== null && serverId !== this.#itemKey(itemId);
-    if (namesParent || namesOther) serverId = null;
-    if (localId && serverId && localId !== serverId) this.#learn(row, localId, serverId);
-
-    const temporaryChild = temporaryChildOf(row.data);
-    const childId = temporaryChild && answeredChildId(answer);
-    if (temporaryChild && childId && childId !== temporaryChild) this.#learn(row, temporaryChild, childId);
-    // Taken, but under a name that only the server knows.
-    if (localId && !serverId) this.#lose(row, 'exists');
-
-    this.result.synced += 1;
-    const knownId = serverId ?? (itemId && this.#itemKey(itemId));
-    if (operation === 'delete') {
-      this.#settlement.add(row, { kind: 'deleted', serverId: knownId });
-      return;
-    }
-    const answered = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
-    const ownAnswer = serverId && isRecord(answered) ? answered : undefined;
-    const entered = isRecord(body) ? body : undefined;
-    const record: Fields = withoutSecrets(
-      operation === 'create' ? { ...entered, ...ownAnswer } : { ...(ownAnswer ?? entered) },
-    );
-    if (childId) {
-      record.childPatientId = childId;
-      delete record._tempChildPatientId;
-    }
-    const keepsLocalFields = itemId !== null && (this.#waiting.get(itemId) ?? 0) > 1;
-    const isNew = operation === 'create';
-    this.#settlement.add(row, { kind: 'saved', serverId: knownId, record, isNew, keepsLocalFields });
-  }
-
-  #learn(row: SyncQueueRow, localId: string, serverId: string): void {
-    this.#ids.set(localId, serverId);
-    this.#settlement.addIdentifier(row, localId, serverId);
-  }
-
-  /** Remembers that no identifier will come, so that what refers to the record is not sent without one. */
-  #lose(row: SyncQueueRow, why: 'refused' | 'exists'): void {
-    for (const localId of [createdId(row), temporaryChildOf(row.data)]) {
-      if (!localId || this.#ids.has(localId)) continue;
-      this.#lost.set(localId, why);
-      this.#settlement.addIdentifier(row, localId, '', why);
     }
   }
 
@@ -339,9 +255,9 @@ export class SyncPass {
       // The refusal may be the old one, which servers repeat for a key.
       return this.#sendAnew(row, { idempotencyKey: createUuid(), isRepeated: undefined });
     }
-    if (verdict === 'gone already') this.#accept(row, null, null);
-    else if (verdict === 'exists already') this.#refuseExisting(row, failure);
-    else this.#refuse(row, failure);
+    if (verdict === 'gone already') this.#outcomes.accept(row, null, null);
+    else if (verdict === 'exists already') this.#outcomes.refuseExisting(row, failure);
+    else this.#outcomes.refuse(row, failure);
     return true;
   }
 
@@ -352,7 +268,7 @@ export class SyncPass {
 
   #waitForSignIn(source: SyncSource): false {
     this.#health.close(source);
-    this.result.failed += 1;
+    this.#outcomes.result.failed += 1;
     try {
       this.clients.get(source)?.onSessionExpired?.();
     } catch (error) {
@@ -362,29 +278,10 @@ export class SyncPass {
   }
 
   async #retryLater(row: SyncQueueRow, changes: Partial<SyncQueueRow>): Promise<false> {
-    this.result.failed += 1;
+    this.#outcomes.result.failed += 1;
     const attempt = { unanswered: 0, ...changes, lastRetryAt: Date.now() };
     // A device without room for that only tries again sooner.
     await db.syncQueue.update(row.id, attempt).catch(() => {});
     return false;
-  }
-
-  /** Repetitions get the answer to the first attempt, so this is about another record: its author must decide. */
-  #refuseExisting(row: SyncQueueRow, failure: Failure): void {
-    const localId = createdId(row);
-    const serverId = existingId(failure.data);
-    if (localId && serverId) this.#learn(row, localId, serverId);
-    this.#refuse(row, failure, { alreadyOnServer: true });
-  }
-
-  #refuse(row: SyncQueueRow, failure: Failure, flags: Pick<Refusal, 'alreadyOnServer'> = {}): void {
-    this.#lose(row, 'refused');
-    const message = messageOf(failure);
-    const serverId = row.itemId && this.#itemKey(row.itemId);
-    const error = message || `Server rejected (${failure.status})`;
-    const refusal = { at: Date.now(), status: failure.status ?? null, message, ...flags };
-    this.#settlement.refuse(row, refusal, { kind: 'refused', serverId, error });
-    this.result.failed += 1;
-    raise('velto:sync-refused', { ...refusalDetail(row, failure, withoutSecrets(row.data)), ...flags });
   }
 }

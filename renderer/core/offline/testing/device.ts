@@ -26,6 +26,7 @@ class Storage {
 
 const holders = new Map<string, { closed: boolean } | undefined>();
 const locks = {
+  query: async () => ({ held: [...holders.keys()].map(name => ({ name })), pending: [] }),
   async request(name: string, _options: object, work: (lock: object | null) => unknown) {
     const holder = holders.get(name);
     if (holders.has(name) && !holder?.closed) return work(null);
