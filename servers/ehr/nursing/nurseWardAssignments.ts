@@ -62,6 +62,31 @@ const ofShift = (call: Call, wardId: string) => {
     .filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType && !each.endedAt);
 };
 
+/** What a nurse covers in a shift; screens name her by her account or by her staff record. */
+function ofNurse(call: Call<'nurseId'>) {
+  const { shiftDate, shiftType } = call.query;
+  const staff = call.table<Nurse>('staff');
+  const nurse = staff.first('userId', call.params.nurseId) ?? staff.get(call.params.nurseId);
+  return [nurse?._id, nurse?.userId]
+    .flatMap(id => (id ? table(call).by('nurseId', id) : []))
+    .filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType && !each.endedAt);
+}
+
+function bedOfNurse(call: Call, id: string, assignment: Assignment) {
+  const bed = call.table<Bed>('beds').get(id);
+  const patient = bed?.patientId ? call.table('patients').get(bed.patientId) : undefined;
+  return {
+    bedId: id,
+    bedNumber: bed?.bedNumber,
+    status: bed?.status,
+    wardId: assignment.wardId,
+    wardName: bed?.wardName,
+    shiftType: assignment.shiftType,
+    patientId: patient?._id,
+    patientName: patient?.fullName,
+  };
+}
+
 const shown = (call: Call) => (assignment: Assignment & { _id: string }) => {
   const staff = call.table<Nurse>('staff');
   const nurse = staff.get(assignment.nurseId) ?? staff.first('userId', assignment.nurseId);
@@ -85,6 +110,20 @@ export default routes(ehr => {
     const bed = call.table<Bed>('beds').need(call.params.id);
     const covering = ofShift(call, bed.wardId).filter(each => each.bedIds.includes(bed._id));
     return { assignments: covering.map(shown(call)) };
+  });
+  ehr.get('/nurses/:nurseId/beds', call => ({
+    beds: ofNurse(call).flatMap(each => each.bedIds.map(id => bedOfNurse(call, id, each))),
+  }));
+  ehr.get('/nurses/:nurseId/shift-context', call => {
+    const own = ofNurse(call);
+    const names = own.map(each => wards.find(ward => ward._id === each.wardId)?.name);
+    return {
+      wardId: own[0]?.wardId ?? null,
+      wardName: [...new Set(names)].join(', '),
+      shiftType: own[0]?.shiftType,
+      breakWindows: [],
+      colleagues: [],
+    };
   });
   ehr.get('/wards/:id/nurse-coverage', call => {
     const covering = ofShift(call, call.params.id);

@@ -1,0 +1,220 @@
+import { Alert, Button, Checkbox, SegmentedControl, Select, Text, TextInput } from '@mantine/core';
+import { IconAlertTriangleFilled } from '@tabler/icons-react';
+import { useRef, useState } from 'react';
+import { staffService } from '#areas/staff/services/staffService';
+import { getUserDisplayName } from '#core/display/names';
+import { asText, idOf, isRecord } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+import { apiErrorMessage } from '#core/kit/errors';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { CoSignFields } from '#ui/clinical/WitnessDialog';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import {
+  administrationOf,
+  type DoseEntry,
+  type DoseOutcome,
+  EMPTY_ENTRY,
+  MAR_OUTCOMES,
+  type MarDose,
+  missingInEntry,
+  REASONS_NOT_GIVEN,
+  WITHHELD,
+} from '../services/medicationAdministrationRules';
+import { recordDose } from '../services/medicationAdministrations';
+import { shortMedicine, unusualTime } from './doseTexts';
+
+interface DoseFormProps {
+  dose: MarDose;
+  patientName: string;
+  now: number;
+  onClose: () => void;
+  onRecorded: () => void;
+}
+
+/** Everybody who may sign as the second nurse; the person who gives the dose is not among them. */
+async function loadSecondNurses(signal: AbortSignal) {
+  const user = getCurrentUser();
+  const staff = await staffService.getAllPaginatedForNurseDashboard({}, signal);
+  return staff.flatMap(person => {
+    const role = asText(isRecord(person.role) ? person.role.name : person.role).toLowerCase();
+    const isSelf = [idOf(person), asText(person.id), asText(person.userId)].includes(idOf(user));
+    const name = getUserDisplayName(person);
+    return role.includes('nurse') && !isSelf && name ? { id: idOf(person), name } : [];
+  });
+}
+
+/** The second of the two actions. Its question holds patient, medicine, dose, route and time. */
+export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFormProps) {
+  const [entry, setEntry] = useState<DoseEntry>(EMPTY_ENTRY);
+  const [warning, setWarning] = useState<{ text: string; allergy: boolean; interaction: boolean }>();
+  // After a lost answer the same press is the same dose.
+  const isAgain = useRef(false);
+  const { row } = dose;
+  const change = (fields: Partial<DoseEntry>) => setEntry(before => ({ ...before, ...fields }));
+  const guard = useUnsaved(entry.notes.trim() !== '' || entry.reasonCode !== '');
+  const nurses = useLoaded({ load: loadSecondNurses, when: row.requiresCoSign });
+  const unusual = unusualTime(dose, now);
+  const isGiven = entry.outcome === 'given';
+  const medicine = shortMedicine(row.facts);
+
+  const record = useAction(
+    (whole: DoseEntry) => recordDose(dose, administrationOf(dose, whole, new Date()), isAgain.current),
+    {
+      done: false,
+      failed: 'Administration recording failed. Please verify and retry.',
+      onFailed: error => {
+        isAgain.current = true;
+        const text = apiErrorMessage(error, '');
+        const allergy = /allergy/i.test(text);
+        const interaction = /interaction/i.test(text);
+        if (allergy || interaction) setWarning({ text, allergy, interaction });
+      },
+      onDone: () => {
+        guard.saved();
+        onRecorded();
+        onClose();
+      },
+    },
+  );
+  const missing = missingInEntry(dose, entry, unusual !== '');
+  const submit = (whole = entry) => {
+    if (!record.busy && !missingInEntry(dose, whole, unusual !== '')) void record.run(whole);
+  };
+  const hold = () => {
+    const held: DoseEntry = {
+      ...entry,
+      outcome: 'held',
+      reasonCode: 'safety_warning',
+      notes: entry.notes || (warning?.text ?? ''),
+    };
+    submit(held);
+  };
+  const question = isGiven
+    ? `Give ${medicine}, to ${patientName} now, ${formatTime(now)}?`
+    : `Why was ${medicine} not given to ${patientName}?`;
+
+  if (warning && isGiven) {
+    const overrides = {
+      ...(warning.allergy && { allergyOverrideReason: entry.allergyOverrideReason }),
+      ...(warning.interaction && { interactionOverrideReason: entry.interactionOverrideReason }),
+    };
+    const reason = Object.values(overrides)[0] ?? '';
+    return (
+      <form
+        className="mr-form"
+        aria-label={question}
+        onSubmit={event => {
+          event.preventDefault();
+          if (reason.trim()) submit();
+        }}
+      >
+        <h2>{question}</h2>
+        <Alert mt="sm" role="alert" color="critical" icon={<IconAlertTriangleFilled />} title={warning.text}>
+          Hold the dose and call the prescriber{row.doctor && `, ${row.doctor}`}.
+        </Alert>
+        <div className="mr-fields">
+          <TextInput
+            label="Reason to give it all the same"
+            flex={1}
+            value={reason}
+            onChange={event => {
+              const text = event.target.value;
+              change({
+                ...(warning.allergy && { allergyOverrideReason: text }),
+                ...(warning.interaction && { interactionOverrideReason: text }),
+              });
+            }}
+          />
+          <Button variant="default" onClick={onClose} disabled={record.busy}>
+            Cancel
+          </Button>
+          <Button type="submit" variant="default" c="critical.7" disabled={!reason.trim() || record.busy}>
+            Give all the same
+          </Button>
+          <Button onClick={hold} loading={record.busy} autoFocus>
+            Hold the dose
+          </Button>
+        </div>
+      </form>
+    );
+  }
+
+  const label = isGiven
+    ? `Record ${row.facts.dose ?? 'dose'} given`
+    : `Record as ${entry.outcome === 'missed' ? 'missed' : 'held'}`;
+  return (
+    <form
+      className="mr-form"
+      aria-label={question}
+      onSubmit={event => {
+        event.preventDefault();
+        submit();
+      }}
+    >
+      <h2>{question}</h2>
+      <ActionError of={record} />
+      {!isGiven && (
+        <Select
+          mt="sm"
+          label="Reason"
+          withAsterisk
+          data={REASONS_NOT_GIVEN}
+          value={entry.reasonCode || null}
+          onChange={value => change({ reasonCode: value ?? '' })}
+        />
+      )}
+      {isGiven && unusual && (
+        <Checkbox
+          mt="sm"
+          label={`It is right to give it now, ${unusual}`}
+          checked={entry.timeConfirmed}
+          onChange={event => change({ timeConfirmed: event.currentTarget.checked })}
+        />
+      )}
+      {isGiven && row.requiresCoSign && (
+        <div className="mr-second">
+          <CoSignFields
+            label="Second nurse"
+            people={nurses.data ?? []}
+            value={{ id: entry.coSignedById, pin: entry.coSignerPin }}
+            onChange={({ id, pin }) => change({ coSignedById: id, coSignerPin: pin })}
+            disabled={record.busy}
+          />
+          {Boolean(nurses.error) && !nurses.data && (
+            <Text size="sm" c="critical.7">
+              The nurses could not be loaded.{' '}
+              <Button variant="subtle" size="compact-xs" onClick={nurses.reload}>
+                Try again
+              </Button>
+            </Text>
+          )}
+        </div>
+      )}
+      <div className="mr-fields" data-last>
+        <SegmentedControl
+          aria-label="Outcome"
+          data={MAR_OUTCOMES.map(each => ({ value: each.status, label: each.label }))}
+          value={entry.outcome}
+          onChange={outcome => change({ outcome: outcome as DoseOutcome })}
+          disabled={record.busy}
+        />
+        <TextInput
+          placeholder={entry.reasonCode === WITHHELD ? 'Who withheld it' : 'Notes'}
+          aria-label={entry.reasonCode === WITHHELD ? 'Who withheld it' : 'Notes'}
+          flex={1}
+          value={entry.notes}
+          onChange={event => change({ notes: event.target.value })}
+        />
+        <Button variant="default" onClick={() => guard.leave(onClose)} disabled={record.busy}>
+          Cancel
+        </Button>
+        <Button type="submit" disabled={Boolean(missing)} loading={record.busy} title={missing}>
+          {label}
+        </Button>
+      </div>
+    </form>
+  );
+}

@@ -1,0 +1,150 @@
+import { Button } from '@mantine/core';
+import {
+  IconAlertTriangleFilled,
+  IconCircleCheckFilled,
+  IconCircleXFilled,
+  IconClock,
+  IconHelpCircleFilled,
+  IconPlayerPauseFilled,
+} from '@tabler/icons-react';
+import { parseMoment } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { hindrance, MAR_OUTCOMES, type MarDose } from '../services/medicationAdministrationRules';
+import { DoseForm } from './DoseForm';
+import { historyText, momentText, recordNote, shortMedicine, unusualTime } from './doseTexts';
+
+export interface DoseRowProps {
+  dose: MarDose;
+  patientName: string;
+  now: number;
+  isOnline: boolean;
+  isOpen: boolean;
+  onOpen: () => void;
+  onClose: () => void;
+  onRecorded: () => void;
+  onLookAgain: () => void;
+}
+
+const isTooEarly = ({ nextFrom }: MarDose, now: number) => (parseMoment(nextFrom)?.getTime() ?? 0) > now;
+
+function DoseTime({ dose, now }: { dose: MarDose; now: number }) {
+  const { scheduledTime, nextFrom, row, state } = dose;
+  if (row.isAsNeeded && !scheduledTime)
+    return (
+      <div>
+        <div className="mr-time">{nextFrom ? `From ${momentText(nextFrom)}` : 'As needed'}</div>
+        <div className="mr-state">
+          <IconClock size={12} aria-hidden /> {isTooEarly(dose, now) ? 'Too early' : 'Can be given'}
+        </div>
+      </div>
+    );
+  return (
+    <div>
+      <div className="mr-time">{momentText(scheduledTime)}</div>
+      {state === 'overdue' ? (
+        <div className="mr-state" data-late>
+          <IconAlertTriangleFilled size={12} aria-hidden /> {unusualTime(dose, now) || 'Overdue'}
+        </div>
+      ) : (
+        <div className="mr-state">
+          <IconClock size={12} aria-hidden /> {state === 'due' ? 'Due' : 'Later'}
+        </div>
+      )}
+    </div>
+  );
+}
+
+function DoseAction({ dose, now, isOnline, onOpen, onLookAgain }: DoseRowProps) {
+  if (dose.record)
+    return (
+      <Button variant="default" size="compact-md" fz="sm" onClick={onLookAgain}>
+        Look again
+      </Button>
+    );
+  const problem = hindrance(dose, isOnline);
+  if (problem) return <Tag color="warning">{problem}</Tag>;
+  const isQuiet = dose.state === 'upcoming' || isTooEarly(dose, now);
+  return (
+    <Button
+      variant={isQuiet ? 'subtle' : 'default'}
+      color={isQuiet ? 'gray' : undefined}
+      size="compact-md"
+      fz="sm"
+      aria-label={`Administer ${shortMedicine(dose.row.facts)}`}
+      title="Record administration"
+      onClick={onOpen}
+    >
+      Administer
+    </Button>
+  );
+}
+
+/** A dose that nobody has recorded, with the form in which it is recorded. */
+export function DoseRow(props: DoseRowProps) {
+  const { dose, isOpen, patientName, now } = props;
+  return (
+    <li className="mr-dose" data-open={isOpen || undefined}>
+      <DoseTime dose={dose} now={now} />
+      <div>
+        <MedicineLine of={dose.row.facts} inline />
+        <small className="mr-note">
+          {dose.row.requiresCoSign && <span className="mr-sign">Second nurse signs · </span>}
+          {dose.record
+            ? 'It is not known yet whether the last dose was recorded: do not give it again before that.'
+            : historyText(dose)}
+        </small>
+      </div>
+      {isOpen ? (
+        <DoseForm
+          dose={dose}
+          patientName={patientName}
+          now={now}
+          onClose={props.onClose}
+          onRecorded={props.onRecorded}
+        />
+      ) : (
+        <DoseAction {...props} />
+      )}
+    </li>
+  );
+}
+
+const LOOK = {
+  given: [IconCircleCheckFilled, 'green'],
+  missed: [IconCircleXFilled, 'red'],
+  held: [IconPlayerPauseFilled, 'yellow'],
+} as const;
+
+/** A dose that somebody recorded; there is nothing left to press. */
+export function RecordedDose({ dose }: { dose: MarDose }) {
+  const { record, row } = dose;
+  if (!record) return null;
+  const isUnclear = record.state === 'unclear';
+  const [Icon, color] = isUnclear ? [IconHelpCircleFilled, 'yellow'] : LOOK[record.outcome];
+  const word = MAR_OUTCOMES.find(({ status }) => status === record.outcome)?.label;
+  return (
+    <li className="mr-past">
+      <span className="mr-state">
+        <Icon size={16} color={`var(--mantine-color-${color}-7)`} aria-hidden />
+        {word} {momentText(record.at)}
+      </span>
+      <MedicineLine of={row.facts} inline quiet />
+      <small>
+        {recordNote(dose)}{' '}
+        <SyncPendingBadge
+          item={{ _offlineQueued: record.state === 'waits' }}
+          label="On this device, not sent yet"
+        />
+        {isUnclear && <Tag color="warning">Not confirmed by the server yet</Tag>}
+        {record.state === 'refused' && (
+          <Tag color="critical">Not accepted by the server{record.problem && `: ${record.problem}`}</Tag>
+        )}
+        {record.other && (
+          <Tag color="critical">Entered a second time at {momentText(record.other)}: given twice?</Tag>
+        )}
+      </small>
+    </li>
+  );
+}

@@ -1,0 +1,139 @@
+import { ActionIcon } from '@mantine/core';
+import { IconPrinter } from '@tabler/icons-react';
+import { type ReactNode, useRef, useState } from 'react';
+import type { PatientRecord } from '#areas/patients/services/patientRecord';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { mayLeave } from '#ui/dialogs/unsaved';
+import { printElement } from '#ui/files/print';
+import { PageCard } from '#ui/page/PageCard';
+import { PatientBar } from '#ui/people/PatientBar';
+import { patientName, patientNumber } from '#ui/people/patientFacts';
+import type { MarDose, PatientDoses } from '../services/medicationAdministrationRules';
+import { DoseRow, RecordedDose } from './DoseRow';
+import { momentText } from './doseTexts';
+import { useIsOnline, usePatientMedicines } from './usePatientMedicines';
+import './medicine-round.css';
+
+export interface MarPanelProps {
+  /** The record, or as much of it as is known: at least its identifier. */
+  patient: PatientRecord & { _id: string };
+  /** Ward and bed. */
+  place?: string;
+  /** Beside the patient's name, such as the way to the next one. */
+  actions?: ReactNode;
+  /** After each dose that was recorded. */
+  onRecorded?: () => void;
+}
+
+const count = (number: number, word: string) => `${number} ${word}${number === 1 ? '' : 's'}`;
+
+function headOf({ toGive, later }: PatientDoses): string {
+  const next = later[0] && `later this shift: ${later.length}, next at ${momentText(later[0].scheduledTime)}`;
+  const now = toGive.length > 0 ? `${count(toGive.length, 'dose')}, late ones first` : 'nothing now';
+  return [now, next].filter(Boolean).join(' · ');
+}
+
+const Group = ({ title, note, children }: { title: string; note?: string; children: ReactNode }) => (
+  <section aria-label={title}>
+    <h3 className="mr-group">
+      {title} {note && <small>{note}</small>}
+    </h3>
+    <ul className="mr-list">{children}</ul>
+  </section>
+);
+
+/** One patient's medicines of this shift: what is to be given, and what was recorded. */
+export const MarPanel = (props: MarPanelProps) => <Panel key={props.patient._id} {...props} />;
+
+function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
+  const { loaded, doses, now } = usePatientMedicines(patient._id);
+  const allergies = usePatientAllergies(patient);
+  const isOnline = useIsOnline();
+  const [open, setOpen] = useState<string>();
+  const sheet = useRef<HTMLDivElement>(null);
+  const name = patientName(patient);
+  const print = useAction(
+    async () => {
+      if (sheet.current)
+        await printElement(sheet.current, {
+          title: 'Medicines',
+          foot: `${name} · ${patientNumber(patient)}`,
+        });
+    },
+    { done: false, failed: 'Printing failed. Check that a printer is available.' },
+  );
+  const rowOf = (dose: MarDose) => (
+    <DoseRow
+      key={dose.key}
+      dose={dose}
+      patientName={name}
+      now={now}
+      isOnline={isOnline}
+      isOpen={open === dose.key}
+      // Something typed for one dose must not vanish because another one is opened.
+      onOpen={async () => (await mayLeave()) && setOpen(dose.key)}
+      onClose={() => setOpen(undefined)}
+      onLookAgain={loaded.reload}
+      onRecorded={() => {
+        void loaded.reload();
+        onRecorded?.();
+      }}
+    />
+  );
+  return (
+    <div className="mr-main" ref={sheet}>
+      <PatientBar
+        patient={patient}
+        {...allergies}
+        place={place}
+        actions={
+          <>
+            <ActionIcon aria-label="Print the record" size="lg" onClick={() => print.run()}>
+              <IconPrinter size={20} />
+            </ActionIcon>
+            {actions}
+          </>
+        }
+      />
+      <ActionError of={print} />
+      <PageCard flush>
+        <Loaded from={loaded} failed="The medicines could not be loaded.">
+          {() =>
+            doses && (
+              <>
+                {loaded.fromCache && (
+                  <p className="mr-warning" role="status">
+                    Doses that others have recorded since then are not known here. Ask before you give one.
+                  </p>
+                )}
+                <Group title="To give now" note={headOf(doses)}>
+                  {doses.toGive.map(rowOf)}
+                </Group>
+                {doses.asNeeded.length > 0 && <Group title="As needed">{doses.asNeeded.map(rowOf)}</Group>}
+                {doses.later.length > 0 && <Group title="Later this shift">{doses.later.map(rowOf)}</Group>}
+                {doses.recorded.length > 0 && (
+                  <Group
+                    title="Recorded this shift"
+                    note={`${count(doses.recorded.length, 'dose')}, latest first`}
+                  >
+                    {doses.recorded.map(dose => (
+                      <RecordedDose key={dose.key} dose={dose} />
+                    ))}
+                  </Group>
+                )}
+                {doses.notNow.length > 0 && (
+                  <p className="mr-rest">
+                    No dose in this shift: {doses.notNow.map(({ facts }) => facts.name).join(', ')}
+                  </p>
+                )}
+              </>
+            )
+          }
+        </Loaded>
+      </PageCard>
+    </div>
+  );
+}

@@ -1,0 +1,91 @@
+import { UnstyledButton } from '@mantine/core';
+import { IconCircleCheckFilled } from '@tabler/icons-react';
+import { useEffect, useState } from 'react';
+import { PageCard } from '#ui/page/PageCard';
+import { patientAge, patientName } from '#ui/people/patientFacts';
+import type { PatientDoses } from '../services/medicationAdministrationRules';
+import { momentText } from './doseTexts';
+import type { RoundStop } from './round';
+import { usePatientMedicines } from './usePatientMedicines';
+
+type StopState = 'unknown' | 'open' | 'done' | 'quiet';
+
+/** Whether somebody waits for a medicine, got all of them, or has none at this hour. */
+function stateOf(doses: PatientDoses | undefined): StopState {
+  if (!doses) return 'unknown';
+  if (doses.toGive.length > 0) return 'open';
+  return doses.recorded.length > 0 ? 'done' : 'quiet';
+}
+
+interface StopProps {
+  stop: RoundStop;
+  isOpen: boolean;
+  onOpen: (id: string) => void;
+  onState: (id: string, state: StopState) => void;
+}
+
+function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
+  const { patient, bed } = stop;
+  const { loaded, doses } = usePatientMedicines(patient._id);
+  const state = stateOf(doses);
+  useEffect(() => onState(patient._id, state), [onState, patient._id, state]);
+  const late = doses?.toGive.filter(dose => dose.state === 'overdue').length ?? 0;
+  const next = doses?.later[0];
+  const texts: Record<StopState, string> = {
+    unknown: loaded.error ? 'could not be loaded' : '…',
+    open: `${doses?.toGive.length} to give${late ? ',' : ''}`,
+    done: next ? `all recorded, next at ${momentText(next.scheduledTime)}` : 'all recorded',
+    quiet: next ? `next at ${momentText(next.scheduledTime)}` : 'nothing in this shift',
+  };
+  return (
+    <UnstyledButton
+      className="mr-stop"
+      aria-current={isOpen ? 'true' : undefined}
+      data-quiet={state === 'quiet' || undefined}
+      onClick={() => onOpen(patient._id)}
+    >
+      <span>{bed}</span>
+      <strong>{patientName(patient)}</strong>
+      <small>
+        {[patientAge(patient), texts[state]].filter(Boolean).join(' · ')}
+        {late > 0 && <span className="mr-late">{late} late</span>}
+        {state === 'done' && (
+          <IconCircleCheckFilled size={14} color="var(--mantine-color-green-7)" aria-hidden />
+        )}
+      </small>
+    </UnstyledButton>
+  );
+}
+
+interface RoundListProps {
+  stops: readonly RoundStop[];
+  openId: string | undefined;
+  onOpen: (id: string) => void;
+}
+
+/** Everybody on the nurse's way, with what they still wait for. */
+export function RoundList({ stops, openId, onOpen }: RoundListProps) {
+  const [states, setStates] = useState<Readonly<Record<string, StopState>>>({});
+  const [onState] = useState(
+    () => (id: string, state: StopState) =>
+      setStates(before => (before[id] === state ? before : { ...before, [id]: state })),
+  );
+  const known = stops.map(stop => states[stop.patient._id]);
+  const done = known.filter(state => state === 'done').length;
+  const all = known.filter(state => state !== 'quiet').length;
+  return (
+    <nav className="mr-stops" aria-label="Medicine round">
+      <PageCard title="Medicine round" tools={<small>{`${done} of ${all} done`}</small>} flush>
+        {stops.map(stop => (
+          <Stop
+            key={stop.patient._id}
+            stop={stop}
+            isOpen={stop.patient._id === openId}
+            onOpen={onOpen}
+            onState={onState}
+          />
+        ))}
+      </PageCard>
+    </nav>
+  );
+}

@@ -1,0 +1,53 @@
+import type { MedicineFacts } from '#core/clinical/medicineFacts';
+import { formatDay, formatTime, isToday, parseMoment } from '#core/kit/dates';
+import { type MarDose, reasonLabel } from '../services/medicationAdministrationRules';
+
+const MINUTE = 60_000;
+
+/** "2 h 6 min" */
+export function lengthText(milliseconds: number): string {
+  const minutes = Math.round(milliseconds / MINUTE);
+  const hours = Math.floor(minutes / 60);
+  const rest = minutes % 60;
+  return [hours > 0 && `${hours} h`, (rest > 0 || hours === 0) && `${rest} min`].filter(Boolean).join(' ');
+}
+
+/** "10:05", and with its day when that is not today: "29 Dec 2026, 22:10". */
+export const momentText = (time: string | undefined): string =>
+  !time ? '' : isToday(time) ? formatTime(time) : `${formatDay(time, 'short')}, ${formatTime(time)}`;
+
+const gapOf = (dose: MarDose, now: number) => now - (parseMoment(dose.scheduledTime)?.getTime() ?? now);
+
+/** "2 h 6 min late", "3 h early"; nothing within an hour of its time. */
+export function unusualTime(dose: MarDose, now: number): string {
+  if (dose.nextFrom && (parseMoment(dose.nextFrom)?.getTime() ?? 0) > now)
+    return `${lengthText((parseMoment(dose.nextFrom)?.getTime() ?? now) - now)} too early`;
+  if (dose.state === 'due') return '';
+  const gap = gapOf(dose, now);
+  return `${lengthText(Math.abs(gap))} ${gap > 0 ? 'late' : 'early'}`;
+}
+
+/** "paracetamol 1 g, oral" */
+export const shortMedicine = ({ name, dose, route }: MedicineFacts): string =>
+  [[name, dose].filter(Boolean).join(' '), route].filter(Boolean).join(', ');
+
+/** What the nurse has to know of the doses before: "Last given 04:05 · 3 in 24 hours". */
+export function historyText({ lastGivenAt, givenIn24Hours, row }: MarDose): string {
+  const parts = [
+    lastGivenAt ? `Last given ${momentText(lastGivenAt)}` : 'No dose on record',
+    givenIn24Hours && `${givenIn24Hours} in 24 hours`,
+    row.instructions,
+  ];
+  return parts.filter(Boolean).join(' · ');
+}
+
+/** Beside a recorded dose: "due 08:00 · Refused · nausea". */
+export function recordNote({ scheduledTime, record }: MarDose): string {
+  const parts = [
+    scheduledTime && `due ${momentText(scheduledTime)}`,
+    record?.reasonCode && reasonLabel(record.reasonCode),
+    record?.notes,
+    record?.by,
+  ];
+  return parts.filter(Boolean).join(' · ');
+}

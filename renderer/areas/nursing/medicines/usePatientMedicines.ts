@@ -1,0 +1,53 @@
+import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
+import { serverNow } from '#core/http/serverTime';
+import { getIsNetworkAvailable, subscribe } from '#core/offline/availability';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { arrangeDoses, type PatientDoses } from '../services/medicationAdministrationRules';
+import {
+  ADMINISTRATIONS,
+  getNotedDoses,
+  loadPatientMedicines,
+  type PatientMedicines,
+  watchNotedDoses,
+} from '../services/medicationAdministrations';
+
+const MINUTE = 60_000;
+
+const minute = () => Math.floor(serverNow().getTime() / MINUTE) * MINUTE;
+
+/** The minute that it is by the servers' clock; a dose becomes late while the page stays open. */
+function useMinute(): number {
+  const [now, setNow] = useState(minute);
+  useEffect(() => {
+    const timer = setInterval(() => setNow(minute()), 10_000);
+    return () => clearInterval(timer);
+  }, []);
+  return now;
+}
+
+export interface ShownMedicines {
+  loaded: LoadedState<PatientMedicines>;
+  doses: PatientDoses | undefined;
+  now: number;
+}
+
+/** A patient's doses as everybody on the page sees them: the round and the open patient share one answer. */
+export function usePatientMedicines(patientId: string): ShownMedicines {
+  const loaded = useLoaded({
+    remember: 'nursing.medicines',
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => loadPatientMedicines(patientId, signal),
+    changes: [ADMINISTRATIONS, 'medications'],
+  });
+  const noted = useSyncExternalStore(watchNotedDoses, getNotedDoses);
+  const now = useMinute();
+  const { data } = loaded;
+  const doses = useMemo(
+    () => data && arrangeDoses(data.orders, { ...data.sources, noted }, patientId, now),
+    [data, noted, patientId, now],
+  );
+  return { loaded, doses, now };
+}
+
+export const useIsOnline = (): boolean => useSyncExternalStore(subscribe, getIsNetworkAvailable);

@@ -1,0 +1,165 @@
+import { describe, expect, test } from 'vitest';
+import type { MarDoseSlot } from '#areas/pharmacy/services/medicationOrdersService';
+import {
+  administrationOf,
+  arrangeDoses,
+  type DoseSources,
+  EMPTY_ENTRY,
+  hindrance,
+  missingInEntry,
+  type NotedDose,
+  type QueuedDose,
+  recordOfDose,
+  settledNotes,
+  toMarDoseRow,
+} from './medicationAdministrationRules';
+
+const NOW = Date.parse('2026-03-05T10:06:00Z');
+const at = (minutes: number) => new Date(NOW + minutes * 60_000).toISOString();
+const dose = { orderId: 'o1', slotId: 's1' };
+const open = { slotId: 's1', status: 'due', scheduledTime: at(-6) };
+const given = { ...open, status: 'administered', administeredAt: at(-2) };
+const queued: QueuedDose = { ...dose, outcome: 'given', at: at(-2), notes: '', reasonCode: '' };
+const noted = (state: NotedDose['state'], minutes: number): NotedDose => ({
+  ...dose,
+  outcome: 'given',
+  at: at(minutes),
+  state,
+  since: NOW + minutes * 60_000,
+});
+
+describe('has this dose been given?', () => {
+  const nothing: Omit<DoseSources, 'view'> = { askedAt: NOW, queued: [], noted: [] };
+  test.each<[string, MarDoseSlot, Partial<DoseSources>, string | undefined]>([
+    ['nobody has recorded it', open, {}, undefined],
+    ['the server has it', given, {}, 'saved'],
+    ['it waits here', open, { queued: [queued] }, 'waits'],
+    [
+      'its server refused it, but the patient had it',
+      open,
+      { queued: [{ ...queued, refused: 'No' }] },
+      'refused',
+    ],
+    ['saved a moment ago, by an answer from before', open, { noted: [noted('saved', -1)] }, 'saved'],
+    ['its answer was lost', open, { noted: [noted('sending', -1)] }, 'unclear'],
+    ['an old copy knows nothing of it', open, { askedAt: undefined, noted: [noted('saved', -300)] }, 'saved'],
+    ['long ago, and the server says that it has none', open, { noted: [noted('sending', -10)] }, undefined],
+    ['another dose of the same medicine', open, { queued: [{ ...queued, slotId: 's2' }] }, undefined],
+  ])('%s', (_, slot, more, state) => {
+    expect(recordOfDose(dose, slot, { ...nothing, ...more })?.state).toBe(state);
+  });
+
+  test('two entries of one dose are told', () => {
+    const twice = { ...nothing, queued: [{ ...queued, at: at(-30), refused: 'Recorded already' }] };
+    expect(recordOfDose(dose, given, twice)?.other).toBe(at(-30));
+    expect(recordOfDose(dose, given, { ...nothing, queued: [queued] })?.other).toBeUndefined();
+  });
+});
+
+test('a dose that left the queue is not offered before a later answer of the server', () => {
+  const sources = (slot: MarDoseSlot, askedAt: number | undefined) => ({
+    view: { medications: [{ medicationOrderId: 'o1', doseSlots: [slot] }] },
+    askedAt,
+    queued: [],
+  });
+  const [first] = settledNotes([noted('waits', -300)], sources(open, NOW), NOW);
+  expect(first).toMatchObject({ state: 'sending', since: NOW });
+  expect(recordOfDose(dose, open, { askedAt: NOW, queued: [], noted: [first!] })?.state).toBe('unclear');
+  expect(settledNotes([first!], sources(open, undefined), NOW + 600_000)).toHaveLength(1);
+  expect(settledNotes([first!], sources(given, NOW + 600_000), NOW + 600_000)).toHaveLength(1);
+  expect(settledNotes([first!], sources(open, NOW + 600_000), NOW + 600_000)).toHaveLength(0);
+});
+
+const order = {
+  _id: 'o1',
+  medicationName: 'Paracetamol 500 mg',
+  dosage: '1',
+  dosageUnit: 'g',
+  route: 'oral',
+  frequency: 'every_6_hours',
+  status: 'dispensed',
+};
+
+test('each dose stands in one place, late ones first', () => {
+  const slots = [
+    { slotId: 'later', status: 'upcoming', scheduledTime: at(180) },
+    { slotId: 'now', status: 'due', scheduledTime: at(0) },
+    { slotId: 'late', status: 'due', scheduledTime: at(-126) },
+    { slotId: 'done', status: 'held', scheduledTime: at(-300), administeredAt: at(-290) },
+  ];
+  const stopped = { ...order, _id: 'o2', status: 'discontinued' };
+  const asNeeded = { ...order, _id: 'o3', frequency: 'prn', minIntervalMinutes: 240 };
+  const sources: DoseSources = {
+    view: {
+      medications: [
+        { medicationOrderId: 'o1', doseSlots: slots },
+        { medicationOrderId: 'o2', doseSlots: [{ ...open, slotId: 'stopped' }] },
+      ],
+    },
+    askedAt: NOW,
+    queued: [{ ...queued, orderId: 'o3', slotId: undefined, at: at(-60) }],
+    noted: [],
+  };
+  const doses = arrangeDoses([order, stopped, asNeeded], sources, 'p1', NOW);
+  expect(doses.toGive.map(each => [each.slotId, each.state])).toEqual([
+    ['late', 'overdue'],
+    ['now', 'due'],
+  ]);
+  expect(doses.later.map(each => each.slotId)).toEqual(['later']);
+  expect(doses.recorded.map(each => [each.orderId, each.record?.state])).toEqual([
+    ['o3', 'waits'],
+    ['o1', 'saved'],
+  ]);
+  expect(doses.asNeeded).toMatchObject([{ orderId: 'o3', lastGivenAt: at(-60), nextFrom: at(180) }]);
+});
+
+test.each([
+  ['named in the order’s name', { medicationName: 'INSULIN glargine' }, true],
+  ['named only as a drug', { medicationName: undefined, drugName: 'Heparin 5000 units' }, true],
+  ['marked by its prescriber', { requiresCoSign: true }, true],
+  ['any other', {}, false],
+])('two nurses sign: %s', (_, fields, expected) => {
+  expect(toMarDoseRow({ ...order, ...fields }, 'p1').requiresCoSign).toBe(expected);
+});
+
+const marDose = (fields: object = {}) => {
+  const row = toMarDoseRow({ ...order, ...fields }, 'p1');
+  return { ...dose, orderId: row.orderId, key: 'k', row, state: 'due' as const };
+};
+
+test.each([
+  [{ _id: undefined }, true, 'The order has no number'],
+  [{ status: 'pending' }, true, 'Awaiting pharmacy dispense'],
+  [{ requiresCoSign: true }, false, 'Needs a connection'],
+  [{ requiresCoSign: true }, true, undefined],
+  [{}, false, undefined],
+])('what hinders a dose of %o', (fields, isOnline, expected) => {
+  expect(hindrance(marDose(fields), isOnline)).toBe(expected);
+});
+
+test('an entry is complete with a reason, a second nurse and a confirmed time', () => {
+  const coSigned = marDose({ requiresCoSign: true });
+  const second = { coSignedById: 'n2', coSignerPin: '1234' };
+  expect(missingInEntry(marDose(), EMPTY_ENTRY, false)).toBeUndefined();
+  expect(missingInEntry(marDose(), EMPTY_ENTRY, true)).toBeDefined();
+  expect(missingInEntry(marDose(), { ...EMPTY_ENTRY, outcome: 'held' }, false)).toBeDefined();
+  expect(missingInEntry(coSigned, { ...EMPTY_ENTRY, ...second, coSignerPin: ' ' }, false)).toBeDefined();
+  expect(missingInEntry(coSigned, { ...EMPTY_ENTRY, ...second }, false)).toBeUndefined();
+});
+
+test('only what was entered is sent', () => {
+  const held = { ...EMPTY_ENTRY, outcome: 'held' as const, reasonCode: 'fasting', notes: ' until noon ' };
+  expect(administrationOf(marDose({ route: undefined }), held, new Date(NOW))).toEqual({
+    status: 'held',
+    slotId: 's1',
+    notes: 'until noon',
+    reasonCode: 'fasting',
+    confirmedPatientId: 'p1',
+    confirmedMedicationName: 'Paracetamol 500 mg',
+    confirmedDosage: '1',
+    timeConfirmed: true,
+    actualTime: new Date(NOW).toISOString(),
+  });
+  const switched = { ...held, outcome: 'given' as const };
+  expect(administrationOf(marDose(), switched, new Date(NOW))).not.toHaveProperty('reasonCode');
+});

@@ -1,0 +1,422 @@
+import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
+import type {
+  MarAdministration,
+  MarDoseSlot,
+  MarShiftView,
+  MedicationOrder,
+} from '#areas/pharmacy/services/medicationOrdersService';
+import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+
+export type DoseOutcome = MarAdministration['status'];
+
+/** What a nurse may record, what is sent, and how the server then calls the dose. */
+export const MAR_OUTCOMES = [
+  { label: 'Given', status: 'given', slotStatus: 'administered' },
+  { label: 'Missed', status: 'missed', slotStatus: 'missed' },
+  { label: 'Held', status: 'held', slotStatus: 'held' },
+] as const;
+
+/** Medicines that two nurses sign for, whatever their order says. */
+export const CO_SIGN_MEDICINE_WORDS = ['insulin', 'morphine', 'heparin'];
+
+/** A medicine as it was ordered, with what a nurse has to know before she gives it. */
+export interface MarDoseRow {
+  /** Empty for an order that has none: nothing can be recorded then. */
+  orderId: string;
+  patientId: string;
+  medicationName: string;
+  /** As ordered, and empty where the order does not say it. */
+  dosage: string;
+  dosageUnit: string;
+  route: string;
+  facts: MedicineFacts;
+  doctor: string;
+  isCurrent: boolean;
+  isDispensed: boolean;
+  isAsNeeded: boolean;
+  minIntervalMinutes?: number;
+  requiresCoSign: boolean;
+  rxNumber: string;
+  instructions: string;
+}
+
+const firstText = (order: Fields, ...names: string[]): string =>
+  asText(firstOf(...names.map(name => asText(order[name]).trim())));
+
+const nameOf = (person: unknown) =>
+  isRecord(person)
+    ? asText(firstOf([person.firstName, person.lastName].map(asText).filter(Boolean).join(' '), person.name))
+    : '';
+
+export function toMarDoseRow(order: MedicationOrder, patientId: string): MarDoseRow {
+  const medicationName = firstText(order, 'medicationName', 'name', 'drugName') || 'Medication Order';
+  const names = [medicationName, order.name, order.drugName, order.genericName].map(asText).join(' ');
+  const frequency = firstText(order, 'dosageSchedule', 'frequency', 'schedule');
+  const route = firstText(order, 'route', 'administrationRoute');
+  const dosage = firstText(order, 'dosage', 'dose', 'strength');
+  const dosageUnit = firstText(order, 'unit', 'dosageUnit', 'doseUnit');
+  const instructions = firstText(order, 'instructions', 'doctorNote', 'note');
+  return {
+    orderId: idOf(order),
+    patientId: asText(firstOf(order.patientId, idOf(order.patient), patientId)),
+    medicationName,
+    dosage,
+    dosageUnit,
+    route,
+    facts: medicineFactsOf({ ...order, frequency, route, dosage, dosageUnit, instructions: '' }),
+    doctor:
+      firstText(order, 'prescribingDoctorName', 'doctorName') ||
+      nameOf(order.prescriber) ||
+      nameOf(order.prescribedBy),
+    isCurrent: isCurrentMedicine(order),
+    isDispensed: Boolean(order.isDispensed) || asText(order.status).toLowerCase() === 'dispensed',
+    isAsNeeded: /\bprn\b|as.needed/i.test(frequency),
+    minIntervalMinutes: asNumber(order.minIntervalMinutes),
+    requiresCoSign:
+      Boolean(order.requiresCoSign) ||
+      CO_SIGN_MEDICINE_WORDS.some(word => names.toLowerCase().includes(word)),
+    rxNumber: firstText(order, 'orderNumber', 'rxNumber', 'prescriptionNumber'),
+    instructions,
+  };
+}
+
+/** Which dose is meant: a planned one by its slot, one as needed by its order alone. */
+export interface DoseKey {
+  orderId: string;
+  slotId?: string;
+}
+
+/** A dose that was recorded on this device, whoever was signed in. */
+export interface NotedDose extends DoseKey {
+  outcome: DoseOutcome;
+  /** When it was given, or was not. */
+  at: string;
+  /**
+   * "sending": nobody knows yet whether the server has it. "saved": it has it. "waits": it is in the queue, or was
+   * there until its server took it or its author gave it up.
+   */
+  state: 'sending' | 'saved' | 'waits';
+  /** When that became so, in milliseconds. */
+  since: number;
+}
+
+/** A dose in the queue of this device. */
+export interface QueuedDose extends DoseKey {
+  outcome: DoseOutcome;
+  at: string;
+  notes: string;
+  reasonCode: string;
+  /** The words in which its server refused it. */
+  refused?: string;
+}
+
+/** All that says whether a dose has been given. */
+export interface DoseSources {
+  view: MarShiftView;
+  /** When the server was asked for it; nothing for a copy of this device, of which nobody knows how old it is. */
+  askedAt?: number;
+  queued: readonly QueuedDose[];
+  noted: readonly NotedDose[];
+}
+
+export interface DoseRecord {
+  outcome: DoseOutcome;
+  at: string;
+  notes: string;
+  reasonCode: string;
+  by: string;
+  /** "unclear": the answer was lost, and the server may have it. */
+  state: 'saved' | 'waits' | 'refused' | 'unclear';
+  problem?: string;
+  /** Another entry of the same dose waits here or was refused: it may have been given twice. */
+  other?: string;
+}
+
+/** So long after an entry no answer that lacks it is believed: the server may still be at work on it. */
+export const SETTLING_MS = 2 * 60_000;
+
+const outcomeOf = (slotStatus: unknown): DoseOutcome | undefined => {
+  const word = asText(slotStatus).toLowerCase();
+  return MAR_OUTCOMES.find(each => each.slotStatus === word || each.status === word)?.status;
+};
+
+const timeOf = (time: string | undefined) => parseMoment(time)?.getTime() ?? 0;
+
+const isSame = (a: DoseKey, b: DoseKey) =>
+  a.slotId ? a.slotId === b.slotId : !b.slotId && a.orderId === b.orderId;
+
+/** Whether the server's answer is newer than what this device noted, so that its silence means something. */
+const isOutdated = ({ since }: NotedDose, askedAt: number | undefined) =>
+  askedAt !== undefined && askedAt - since > SETTLING_MS;
+
+/**
+ * What this device still has to remember once it has heard from the server. An entry that left the queue was taken by
+ * the server or given up by its author: which of them, only a later answer tells.
+ */
+export function settledNotes(
+  doses: readonly NotedDose[],
+  { view, askedAt, queued }: Omit<DoseSources, 'noted'>,
+  now: number,
+): NotedDose[] {
+  const slots = new Map(
+    view.medications?.flatMap(each => each.doseSlots ?? []).map(slot => [asText(slot.slotId), slot]),
+  );
+  return doses.flatMap((dose): NotedDose[] => {
+    if (queued.some(each => isSame(dose, each))) return [dose];
+    if (dose.state === 'waits') return [{ ...dose, state: 'sending', since: now }];
+    const slot = slots.get(dose.slotId ?? '');
+    const isOpen = slot !== undefined && outcomeOf(slot.status) === undefined;
+    return isOpen && isOutdated(dose, askedAt) ? [] : [dose];
+  });
+}
+
+/**
+ * The one answer to "has this dose been given?", from the server, the queue and what this device noted. Nothing means
+ * that nobody has recorded it, and only then may it be offered.
+ */
+export function recordOfDose(
+  dose: DoseKey,
+  slot: MarDoseSlot | undefined,
+  { askedAt, queued, noted }: Omit<DoseSources, 'view'>,
+): DoseRecord | undefined {
+  const outcome = outcomeOf(slot?.status);
+  const waiting = queued.find(each => isSame(dose, each));
+  if (outcome) {
+    const at = asText(firstOf(slot?.administeredAt, slot?.scheduledTime));
+    // The same entry may be there and still in the queue, until its answer has come.
+    const apart = Math.abs(timeOf(waiting?.at) - timeOf(at));
+    const isOther = waiting && (waiting.outcome !== outcome || apart > 60_000);
+    return {
+      outcome,
+      at,
+      notes: asText(slot?.notes),
+      reasonCode: asText(slot?.reasonCode),
+      by: asText(slot?.recordedByName),
+      state: 'saved',
+      ...(isOther && { other: waiting.at }),
+    };
+  }
+  if (waiting) {
+    const { refused, ...entry } = waiting;
+    const state = refused === undefined ? 'waits' : 'refused';
+    return { ...entry, by: '', state, ...(refused !== undefined && { problem: refused }) };
+  }
+  const known = noted.findLast(each => isSame(dose, each));
+  if (!known || isOutdated(known, askedAt)) return undefined;
+  const state = known.state === 'sending' ? 'unclear' : known.state;
+  return { outcome: known.outcome, at: known.at, notes: '', reasonCode: '', by: '', state };
+}
+
+export type DoseState = 'overdue' | 'due' | 'upcoming';
+
+const HOUR = 3_600_000;
+
+/** An hour to either side of its time a dose is due. */
+export function doseState(scheduledTime: unknown, now: number, told?: unknown): DoseState {
+  const at = parseMoment(asText(scheduledTime))?.getTime();
+  if (at === undefined) {
+    const word = asText(told).toLowerCase();
+    return word === 'overdue' || word === 'upcoming' ? word : 'due';
+  }
+  return now - at > HOUR ? 'overdue' : at - now > HOUR ? 'upcoming' : 'due';
+}
+
+/** One planned dose, or the next possible one of a medicine as needed. */
+export interface MarDose extends DoseKey {
+  key: string;
+  row: MarDoseRow;
+  /** Nothing for a medicine as needed. */
+  scheduledTime?: string;
+  state: DoseState;
+  record?: DoseRecord;
+  /** The last one that was given before, as far as anybody knows. */
+  lastGivenAt?: string;
+  givenIn24Hours?: number;
+  /** As needed: before that it would be too early. */
+  nextFrom?: string;
+}
+
+export interface PatientDoses {
+  /** Open, and due or late: the latest first. */
+  toGive: MarDose[];
+  later: MarDose[];
+  asNeeded: MarDose[];
+  /** The newest first. */
+  recorded: MarDose[];
+  /** Current medicines without a planned dose in this shift. */
+  notNow: MarDoseRow[];
+}
+
+const latest = (...times: (string | undefined)[]) =>
+  times
+    .filter(time => timeOf(time) > 0)
+    .sort((a, b) => timeOf(a) - timeOf(b))
+    .at(-1);
+const byPlan = (a: MarDose, b: MarDose) =>
+  timeOf(a.scheduledTime) - timeOf(b.scheduledTime) || a.row.facts.name.localeCompare(b.row.facts.name);
+
+/** Every dose of a patient in its place: none stands in two, and none is offered that somebody has recorded. */
+export function arrangeDoses(
+  orders: readonly MedicationOrder[],
+  sources: DoseSources,
+  patientId: string,
+  now: number,
+): PatientDoses {
+  const found: PatientDoses = { toGive: [], later: [], asNeeded: [], recorded: [], notNow: [] };
+  const views = new Map(sources.view.medications?.map(each => [asText(each.medicationOrderId), each]));
+  orders.forEach((order, at) => {
+    const row = toMarDoseRow(order, patientId);
+    const { orderId } = row;
+    const view: Fields = views.get(orderId) ?? {};
+    const slots = (Array.isArray(view.doseSlots) ? view.doseSlots : []) as MarDoseSlot[];
+    const own = (each: DoseKey) => each.orderId === orderId;
+    // What the view has no slot for yet, such as a dose as needed that waits here.
+    const unplanned = sources.queued.filter(each => own(each) && !each.slotId);
+    const notedGiven = sources.noted.filter(
+      each => own(each) && each.outcome === 'given' && !isOutdated(each, sources.askedAt),
+    );
+    const givenHere = [
+      ...sources.queued.filter(each => own(each) && each.outcome === 'given'),
+      ...notedGiven,
+    ];
+    const lastGivenAt = latest(
+      asText(view.lastAdministeredAt),
+      ...slots.filter(slot => outcomeOf(slot.status) === 'given').map(slot => asText(slot.administeredAt)),
+      ...givenHere.map(each => each.at),
+    );
+    const known = { orderId, row, lastGivenAt, givenIn24Hours: asNumber(view.givenIn24Hours) };
+
+    for (const slot of slots) {
+      const slotId = asText(slot.slotId);
+      const scheduledTime = asText(slot.scheduledTime);
+      const record = recordOfDose({ orderId, slotId }, slot, sources);
+      const state = doseState(scheduledTime, now, slot.status);
+      const dose = { ...known, key: `${orderId} ${slotId}`, slotId, scheduledTime, state, record };
+      if (record) found.recorded.push(dose);
+      // Without a name of its own it could be recorded twice.
+      else if (!row.isCurrent || !slotId) continue;
+      else found[state === 'upcoming' ? 'later' : 'toGive'].push(dose);
+    }
+    for (const each of unplanned)
+      found.recorded.push({
+        ...known,
+        key: `${orderId} ${each.at}`,
+        state: 'due',
+        record: {
+          ...each,
+          by: '',
+          state: each.refused === undefined ? 'waits' : 'refused',
+          problem: each.refused,
+        },
+      });
+    if (!row.isCurrent) return;
+    if (row.isAsNeeded) {
+      const wait = (row.minIntervalMinutes ?? 0) * 60_000;
+      const nextFrom = lastGivenAt && wait ? new Date(timeOf(lastGivenAt) + wait).toISOString() : undefined;
+      const told = timeOf(asText(view.lastAdministeredAt));
+      const unclear = recordOfDose({ orderId }, undefined, {
+        ...sources,
+        queued: [],
+        noted: sources.noted.filter(each => each.state === 'sending' && timeOf(each.at) > told),
+      });
+      found.asNeeded.push({
+        ...known,
+        key: orderId || `order ${at}`,
+        state: 'due',
+        nextFrom,
+        ...(unclear && { record: unclear }),
+      });
+    } else if (slots.length === 0) found.notNow.push(row);
+  });
+  found.toGive.sort(byPlan);
+  found.later.sort(byPlan);
+  found.recorded.sort((a, b) => timeOf(b.record?.at) - timeOf(a.record?.at));
+  return found;
+}
+
+/** Why a dose cannot be recorded now; nothing when it can. */
+export function hindrance(dose: MarDose, isOnline: boolean): string | undefined {
+  if (!dose.orderId) return 'The order has no number';
+  if (!dose.row.isDispensed) return 'Awaiting pharmacy dispense';
+  if (dose.row.requiresCoSign && !isOnline) return 'Needs a connection';
+  return undefined;
+}
+
+export interface DoseEntry {
+  outcome: DoseOutcome;
+  notes: string;
+  reasonCode: string;
+  timeConfirmed: boolean;
+  allergyOverrideReason: string;
+  interactionOverrideReason: string;
+  coSignedById: string;
+  coSignerPin: string;
+}
+
+export const EMPTY_ENTRY: DoseEntry = {
+  outcome: 'given',
+  notes: '',
+  reasonCode: '',
+  timeConfirmed: false,
+  allergyOverrideReason: '',
+  interactionOverrideReason: '',
+  coSignedById: '',
+  coSignerPin: '',
+};
+
+export const WITHHELD = 'withheld_by_clinician';
+
+/** Why a dose is not given. */
+export const REASONS_NOT_GIVEN = [
+  { value: 'refused', label: 'Refused' },
+  { value: 'fasting', label: 'Fasting' },
+  { value: 'away', label: 'Away from the ward' },
+  { value: 'vomited', label: 'Vomited' },
+  { value: 'not_available', label: 'Not available' },
+  { value: WITHHELD, label: 'Withheld by clinician' },
+  { value: 'safety_warning', label: 'Warning of an allergy or interaction' },
+];
+
+export const reasonLabel = (code: string): string =>
+  REASONS_NOT_GIVEN.find(({ value }) => value === code)?.label ?? code.replaceAll('_', ' ');
+
+/** What is still missing before the entry can be recorded; nothing when it is complete. */
+export function missingInEntry(dose: MarDose, entry: DoseEntry, isUnusualTime: boolean): string | undefined {
+  if (entry.outcome !== 'given') {
+    if (!entry.reasonCode) return 'Choose a reason';
+    if (entry.reasonCode === WITHHELD && !entry.notes.trim()) return 'Say who withheld it';
+    return undefined;
+  }
+  if (isUnusualTime && !entry.timeConfirmed) return 'Confirm the time';
+  if (dose.row.requiresCoSign && (!entry.coSignedById || !entry.coSignerPin.trim()))
+    return 'A second nurse has to sign';
+  return undefined;
+}
+
+/** What is sent: only what was entered, and of the order only what it says. */
+export function administrationOf(dose: MarDose, entry: DoseEntry, now: Date): MarAdministration {
+  const { row, slotId } = dose;
+  const isGiven = entry.outcome === 'given';
+  const text = (value: string) => value.trim() || undefined;
+  const body: MarAdministration = {
+    status: entry.outcome,
+    slotId,
+    notes: text(entry.notes),
+    reasonCode: isGiven ? undefined : text(entry.reasonCode),
+    confirmedPatientId: text(row.patientId),
+    confirmedMedicationName: row.medicationName,
+    confirmedDosage: text(row.dosage),
+    confirmedRoute: text(row.route),
+    timeConfirmed: true,
+    allergyOverrideReason: text(entry.allergyOverrideReason),
+    interactionOverrideReason: text(entry.interactionOverrideReason),
+    coSignedById: isGiven ? text(entry.coSignedById) : undefined,
+    coSignerPin: isGiven ? text(entry.coSignerPin) : undefined,
+    actualTime: now.toISOString(),
+  };
+  return Object.fromEntries(
+    Object.entries(body).filter(([, value]) => value !== undefined),
+  ) as unknown as MarAdministration;
+}

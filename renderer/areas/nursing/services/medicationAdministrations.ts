@@ -1,0 +1,203 @@
+import {
+  type MarAdministration,
+  type MedicationOrder,
+  medicationOrdersService,
+} from '#areas/pharmacy/services/medicationOrdersService';
+import { keptItem } from '#core/cache/keptItem';
+import { emitDataChanged } from '#core/events/dataChanged';
+import { ApiError, statusOf } from '#core/http/ApiError';
+import { watchDeviceAnswers } from '#core/http/deviceAnswers';
+import { waitingWrites } from '#core/http/waitingWrites';
+import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+import { hasReason } from '#core/offline/syncRules';
+import {
+  type DoseKey,
+  type DoseOutcome,
+  type DoseSources,
+  type NotedDose,
+  type QueuedDose,
+  recordOfDose,
+  settledNotes,
+} from './medicationAdministrationRules';
+
+export const ADMINISTRATIONS = 'medication-administrations';
+
+const KEPT_MS = 36 * 3_600_000;
+
+const isNoted = (value: unknown): value is NotedDose =>
+  isRecord(value) && typeof value.orderId === 'string' && typeof value.since === 'number';
+
+/**
+ * The doses recorded on this device. The copy of a shift that is shown without a connection is older than they are,
+ * also after they have left the queue, and a colleague at the same workstation has to know of them too.
+ */
+const kept = keptItem('velto_recorded_doses', stored =>
+  Array.isArray(stored) ? stored.filter(isNoted) : [],
+);
+
+let noted: readonly NotedDose[] = kept.read();
+const watchers = new Set<() => void>();
+
+function learn(next: readonly NotedDose[]): void {
+  noted = next;
+  for (const tell of watchers) tell();
+}
+
+const isKeyOf = (a: DoseKey) => (b: DoseKey) => a.orderId === b.orderId && a.slotId === b.slotId;
+
+let isStored = true;
+
+/** In one step for all windows; without room for it in the storage, this page knows it all the same. */
+function changeNoted(change: (doses: readonly NotedDose[]) => NotedDose[]): void {
+  const known = isStored ? kept.read() : noted;
+  const next = change(known).filter(({ since }) => Date.now() - since < KEPT_MS);
+  isStored = kept.write(next);
+  learn(next);
+}
+
+const knownDoses = () => (isStored ? kept.read() : noted);
+
+const note = (dose: Omit<NotedDose, 'since'>) =>
+  changeNoted(doses => [
+    // Of a medicine as needed each dose counts; of a planned one there is only one.
+    ...doses.filter(each => !isKeyOf(dose)(each) || (!dose.slotId && each.at !== dose.at)),
+    { ...dose, since: Date.now() },
+  ]);
+const forget = (dose: DoseKey & { at: string }) =>
+  changeNoted(doses => doses.filter(each => !isKeyOf(dose)(each) || each.at !== dose.at));
+
+export const getNotedDoses = (): readonly NotedDose[] => noted;
+
+/** Also tells of what other windows record. */
+export function watchNotedDoses(tell: () => void): () => void {
+  const onStorage = ({ key }: StorageEvent) => {
+    if (key === null || key === 'velto_recorded_doses') learn(kept.read());
+  };
+  watchers.add(tell);
+  window.addEventListener('storage', onStorage);
+  return () => {
+    watchers.delete(tell);
+    window.removeEventListener('storage', onStorage);
+  };
+}
+
+const lockOf = ({ slotId, orderId }: DoseKey) => `velto-dose ${slotId ?? orderId}`;
+
+/** The doses that some window is recording at this moment; a workstation may have slept meanwhile. */
+async function beingRecorded(): Promise<Set<string | undefined>> {
+  const locks = await globalThis.navigator?.locks?.query?.();
+  return new Set(locks?.held?.map(({ name }) => name));
+}
+
+/** Of other patients' doses the answer says nothing. */
+async function settle(sources: PatientMedicines['sources']): Promise<void> {
+  const underWay = await beingRecorded();
+  const now = Date.now();
+  const orders = new Set(sources.view.medications?.map(each => each.medicationOrderId));
+  const isConcerned = ({ orderId }: NotedDose) => orders.has(orderId);
+  const own = knownDoses().filter(isConcerned);
+  const current = own.map(dose => (underWay.has(lockOf(dose)) ? { ...dose, since: now } : dose));
+  const next = settledNotes(current, sources, now);
+  if (next.length === own.length && next.every((dose, at) => dose === own[at])) learn(knownDoses());
+  else changeNoted(doses => [...doses.filter(each => !isConcerned(each)), ...next]);
+}
+
+async function queuedDoses(): Promise<QueuedDose[]> {
+  const { changes } = await waitingWrites();
+  return changes
+    .filter(({ collection, kind }) => collection === ADMINISTRATIONS && kind === 'new')
+    .map(({ fields, refused }) => ({
+      orderId: asText(fields.medicationOrderId),
+      slotId: asText(fields.slotId) || undefined,
+      outcome: asText(fields.status) as DoseOutcome,
+      at: asText(fields.actualTime),
+      notes: asText(fields.notes),
+      reasonCode: asText(fields.reasonCode),
+      ...(refused && { refused: asText(fields._syncError) }),
+    }));
+}
+
+export interface PatientMedicines {
+  orders: MedicationOrder[];
+  sources: Omit<DoseSources, 'noted'>;
+}
+
+/** A patient's medicines with all that tells which doses have been given. Fails when either is not known. */
+export async function loadPatientMedicines(
+  patientId: string,
+  signal?: AbortSignal,
+): Promise<PatientMedicines> {
+  // What leaves the queue while the server is asked is in neither answer, unless the queue is read first.
+  const before = await queuedDoses();
+  const askedAt = Date.now();
+  const [orders, view] = await Promise.all([
+    medicationOrdersService.getByPatient(patientId, { limit: 100 }, signal),
+    watchDeviceAnswers(() => medicationOrdersService.getPatientMarShiftView(patientId, undefined, signal)),
+  ]);
+  const after = await queuedDoses();
+  const gone = before.filter(dose => !after.some(each => isKeyOf(dose)(each) && each.at === dose.at));
+  const sources = {
+    view: view.value,
+    askedAt: view.fromDevice ? undefined : askedAt,
+    queued: [...after, ...gone],
+  };
+  await settle(sources);
+  return { orders, sources };
+}
+
+const PAST: Record<DoseOutcome, string> = { given: 'given', missed: 'missed', held: 'held' };
+
+/** Only one window at a time records a dose; nothing is done where another is at it. */
+const alone = (name: string, task: () => Promise<void>): Promise<void> =>
+  globalThis.navigator?.locks
+    ? navigator.locks.request(name, { ifAvailable: true }, lock => {
+        if (lock) return task();
+        throw new ApiError('This dose is being recorded at this moment.');
+      })
+    : task();
+
+/** A server that refused a dose has not recorded it; anything else leaves that open. */
+const isRefusal = (error: unknown) => {
+  const status = statusOf(error) ?? 0;
+  return status >= 400 && status < 500 && !(status === 409 && !hasReason(error as ApiError));
+};
+
+/**
+ * Records one dose, once: pressed twice, in two windows or after a lost answer. `isAgain` says that the same person
+ * presses again on a form whose answer was lost; the very same request then goes out once more.
+ */
+export function recordDose(dose: DoseKey, body: MarAdministration, isAgain = false): Promise<void> {
+  const { orderId, slotId } = dose;
+  return alone(lockOf(dose), async () => {
+    const known = slotId
+      ? recordOfDose(dose, undefined, { queued: await queuedDoses(), noted: knownDoses() })
+      : undefined;
+    if (known && !(isAgain && known.state === 'unclear')) {
+      const text = `This dose was recorded on this device already: ${PAST[known.outcome]} at ${formatTime(known.at)}.`;
+      throw new ApiError(text);
+    }
+    const entry = { orderId, slotId, outcome: body.status, at: asText(body.actualTime) };
+    note({ ...entry, state: 'sending' });
+    let answer: unknown;
+    try {
+      answer = await medicationOrdersService.recordAdministration(orderId, body);
+    } catch (error) {
+      if (isRefusal(error)) forget(entry);
+      throw error;
+    }
+    // Without a word of success or a record, somebody else has answered in the server's place.
+    const said: Fields = isRecord(answer) ? answer : {};
+    if (answer && !said.success && !said.data && !idOf(said))
+      throw new ApiError(
+        'The server sent an answer that could not be read. Look again before you repeat it.',
+      );
+    const waits = Boolean(said._offlineQueued);
+    note({ ...entry, state: waits ? 'waits' : 'saved' });
+    emitDataChanged(['medications', ADMINISTRATIONS], {
+      action: 'administer',
+      orderId,
+      status: body.status,
+    });
+  });
+}
