@@ -18,6 +18,14 @@ export default routes(lis => {
     rows.sort((a, b) => String(b.requestDate).localeCompare(String(a.requestDate)));
     return listed(rows.map(({ results, ...order }) => order));
   });
+  lis.get('/laboratory/incoming-requests/search', call => {
+    const { requestedBy, limit } = call.query;
+    const rows = call
+      .table('requests')
+      .by('doctorId', requestedBy)
+      .sort((a, b) => String(b.requestDate).localeCompare(String(a.requestDate)));
+    return listed(rows.slice(0, Number(limit) || 100).map(({ results, ...order }) => order));
+  });
   lis.get('/laboratory/requests/:id/report', call =>
     report(call, call.table('requests').get(call.params.id)),
   );

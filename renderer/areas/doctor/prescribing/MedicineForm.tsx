@@ -23,7 +23,7 @@ export function MedicineForm({ of }: { of: Prescriptions }) {
     >
       <section className="rx-now" aria-label="The line as the nurse will read it">
         <small>As the nurse will read it</small>
-        <MedicineLine of={draftFacts(draft)} />
+        {of.isStarted ? <MedicineLine of={draftFacts(draft)} /> : <p>Choose a medicine first.</p>}
       </section>
       <div className="rx-form">
         <MedicineWarnings of={of} />

@@ -32,6 +32,13 @@ type Query = Readonly<Record<string, unknown>>;
 export const labRequestsService = {
   getByPatient: (patientId: string, query?: Query, signal?: AbortSignal): Promise<unknown> =>
     lisClient.get(path`/laboratory/requests/patient/${patientId}`, { _noMerge: true, ...query }, { signal }),
+  /** What one clinician ordered, wherever from. */
+  getByRequester: (requesterId: string, query?: Query, signal?: AbortSignal): Promise<unknown> =>
+    lisClient.get(
+      '/laboratory/incoming-requests/search',
+      { requestedBy: requesterId, limit: 100, _noMerge: true, ...query },
+      { signal },
+    ),
   getReport: (id: string, query?: Query, signal?: AbortSignal): Promise<unknown> =>
     lisClient.get(path`/laboratory/requests/${id}/report`, query, { noOffline: true, signal }),
   /** By the identifier that the order has in the health records. */

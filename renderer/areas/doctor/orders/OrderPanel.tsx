@@ -1,0 +1,70 @@
+import { Button, Group } from '@mantine/core';
+import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { asText } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { FactList } from '#ui/page/FactList';
+import { SidePanel } from '#ui/page/SidePanel';
+import { patientName } from '#ui/people/patientFacts';
+import { identityFacts } from '#ui/people/patientIdentity';
+import { canDiscontinue, canReferOut, canReroute, type OrderRow, stateColor, stateLabel } from './orderRows';
+
+interface OrderPanelProps {
+  order: OrderRow;
+  busy: boolean;
+  onDiscontinue: () => void;
+  onRefer: () => void;
+  onClose: () => void;
+}
+
+/** One order beside the list. */
+export function OrderPanel({ order, busy, onDiscontinue, onRefer, onClose }: OrderPanelProps) {
+  const { raw } = order;
+  const mayRefer = canReferOut(order) || canReroute(order);
+  return (
+    <SidePanel
+      title={`Order ${order.number}`}
+      sub={[patientName(order.patient), ...identityFacts(order.patient)].join(' · ')}
+      onClose={onClose}
+      foot={
+        (mayRefer || canDiscontinue(order)) && (
+          <Group justify="space-between">
+            {canDiscontinue(order) && (
+              <Button variant="default" c="red.7" loading={busy} onClick={onDiscontinue}>
+                Discontinue
+              </Button>
+            )}
+            {mayRefer && (
+              <Button variant="default" onClick={onRefer}>
+                {canReroute(order) ? 'Re-route' : 'Refer Out'}
+              </Button>
+            )}
+          </Group>
+        )
+      }
+    >
+      {order.orderType === 'Rx' ? (
+        <MedicineLine of={medicineFactsOf(raw)} />
+      ) : (
+        <p style={{ marginTop: 0, fontWeight: 600 }}>{order.orderDetails || 'Nothing named'}</p>
+      )}
+      <FactList
+        facts={[
+          [
+            'State',
+            <Tag key="state" color={stateColor(order.orderState)}>
+              {stateLabel(order.orderState)}
+            </Tag>,
+          ],
+          ['Ordered', formatDateTime(order.time || undefined)],
+          ['Priority', order.priority],
+          ['Visit type', order.visitType],
+          ['Sent to', order.orderTo],
+          ['In stock there', asText(order.stockAvailability?.quantityOnHand)],
+          ['Clinical notes', order.clinicalNotes, true],
+        ]}
+      />
+    </SidePanel>
+  );
+}

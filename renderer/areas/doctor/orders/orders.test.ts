@@ -1,0 +1,83 @@
+import { expect, test } from 'vitest';
+import {
+  canDiscontinue,
+  canReferOut,
+  canReroute,
+  fitsFilters,
+  mergeOrders,
+  type SourceOrder,
+  toOrderRow,
+} from './orderRows';
+import { referralNotice } from './referralNotice';
+
+const merged = (own: SourceOrder[], laboratory: SourceOrder[] = []) =>
+  mergeOrders(own, laboratory, 'f1').map(({ id, status }) => [id, status]);
+
+test('an order that both servers know stands once, as far as it has come', () => {
+  const requested = { id: 'a', orderType: 'Lab', requestNumber: 'R1', status: 'requested' };
+  expect(merged([requested], [{ id: 'b', requestNumber: 'R1', status: 'resulted' }])).toEqual([
+    ['b', 'resulted'],
+  ]);
+  expect(merged([requested], [{ id: 'a', status: 'resulted' }])).toEqual([['a', 'requested']]);
+  // What was cancelled stays so, whatever an older copy says.
+  expect(
+    merged(
+      [{ ...requested, status: 'cancelled' }],
+      [{ id: 'b', requestNumber: 'R1', status: 'in_progress' }],
+    ),
+  ).toEqual([['a', 'cancelled']]);
+  expect(
+    merged([
+      { id: 'c', orderType: 'Rx', facilityId: 'f2' },
+      { id: 'd', orderType: 'Imaging', facilityId: 'f2' },
+      { id: 'e', orderType: 'Rx', _isLocal: true },
+    ]),
+  ).toEqual([['d', undefined]]);
+});
+
+test.each<[SourceOrder, string, string[]]>([
+  [{ orderType: 'Lab', status: 'Resulted' }, 'results_pending', []],
+  [{ orderType: 'Lab', status: 'Resulted', dispatchedAt: 'x' }, 'Resulted', []],
+  [{ status: 'pending' }, 'pending', ['refer', 'stop']],
+  [{ status: 'pending', targetPharmacyId: 'p' }, 'routed', ['reroute', 'stop']],
+  [{ status: 'stock_unavailable', targetPharmacyId: 'p' }, 'stock_unavailable', ['reroute', 'stop']],
+  [{ status: 'dispensed' }, 'dispensed', []],
+  [{ orderType: 'Procedure', status: 'pending' }, 'pending', []],
+])('%j is %s and offers %j', (order, state, steps) => {
+  const row = toOrderRow({ id: '1', ...order });
+  const offered = [canReferOut(row) && 'refer', canReroute(row) && 'reroute', canDiscontinue(row) && 'stop'];
+  expect([row.orderState, offered.filter(Boolean)]).toEqual([state, steps]);
+});
+
+test('a result that has not left the laboratory is not completed', () => {
+  const all = { group: 'all', type: 'all', priority: 'all', from: '', to: '', text: '' } as const;
+  const row = toOrderRow(
+    {
+      id: 'abcdef-123456',
+      orderType: 'Lab',
+      status: 'completed',
+      tests: ['FBC'],
+      createdAt: '2026-03-05T08:00:00Z',
+    },
+    { FBC: 'Full blood count' },
+  );
+  expect(row).toMatchObject({ number: 'ORD-123456', orderDetails: 'Full blood count' });
+  expect(fitsFilters(row, { ...all, group: 'completed' })).toBe(false);
+  expect(fitsFilters(row, { ...all, group: 'approved', text: 'blood full', from: '2026-03-01' })).toBe(true);
+  expect(fitsFilters(row, { ...all, to: '2026-03-01' })).toBe(false);
+});
+
+test.each([
+  [{ _isLocal: true as const }, /^No connection/],
+  [
+    { medicationName: 'Ibuprofen', stockAvailability: { available: false } },
+    /^Ibuprofen is not available at Main\./,
+  ],
+  [
+    { stockAvailability: { available: true, isLowStock: true, quantityOnHand: 3 } },
+    /low stock at Main \(3 remaining\)/,
+  ],
+  [{ stockAvailability: { available: true } }, /^$/],
+])('after a referral that answers %j', (answer, text) => {
+  expect(referralNotice(answer, 'Main')).toMatch(text);
+});

@@ -1,0 +1,107 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { forgetFormularies } from '#areas/pharmacy/services/facilityFormularyCache';
+import type { Held, TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import type { OrderPatient } from '../shared/orderTypes';
+import { PrescriptionComposer } from './PrescriptionComposer';
+
+let world: TestWorld;
+let patient: Held & OrderPatient;
+const onClose = vi.fn();
+const onPrescribed = vi.fn();
+
+beforeEach(async () => {
+  await page.viewport(1300, 900);
+  forgetFormularies();
+  vi.clearAllMocks();
+  ({ world } = await startWork('doctor'));
+  const patients = await world.records<Held & OrderPatient>('ehr', 'patients');
+  patient = patients.find(each => !each.isDeceased)!;
+  await world.put('ehr', 'patients', [{ _id: patient._id, allergies: ['Penicillin'] }]);
+  patient = { ...patient, allergies: ['Penicillin'] };
+  await render(
+    <VeltoProvider>
+      <main>
+        <PrescriptionComposer patient={patient} onPrescribed={onPrescribed} onClose={onClose} />
+      </main>
+    </VeltoProvider>,
+  );
+  return () => {
+    document.querySelector('.toast-container')?.remove();
+    return world.close();
+  };
+});
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByRole('textbox', { name });
+
+async function write(search: string, row: RegExp, dose: string, frequency: string) {
+  await field('Medicine').fill(search);
+  await page
+    .getByRole('list', { name: 'Medicines found' })
+    .getByRole('button', { name: row })
+    .first()
+    .click();
+  await field('Dose').fill(dose);
+  await page.getByRole('radiogroup', { name: 'Frequency' }).getByText(frequency).click();
+}
+
+const ordered = async () =>
+  (await world.records('ehr', 'orders')).filter(
+    order => order.patientId === patient._id && order.prescribedAt && order.dosageUnit,
+  );
+
+test('two medicines are ordered and signed, one of them after its approval was asked for', async () => {
+  await write('metf', /^metformin 500\smg/, '500', 'Twice daily');
+  expect(await seriousFindings()).toEqual([]);
+  await button('Add In Rx').click();
+  await expect
+    .element(page.getByRole('list', { name: 'Medicines on the prescription' }))
+    .toHaveTextContent(/metformin/);
+  await write('amio', /^amiodarone 200\smg/, '200', 'Once daily');
+  await expect.element(page.getByText(/Needs approval from Cardiology/)).toBeVisible();
+  await button('Add In Rx').click();
+  await field('Clinical justification (required)').fill('Fast atrial fibrillation');
+  await button('Add In Rx').click();
+  await button('Sign electronically').click();
+  await button('Continue').click();
+  await vi.waitFor(() => expect(onPrescribed).toHaveBeenCalled());
+  const orders = await ordered();
+  expect(orders.map(({ medicationName }) => medicationName).sort()).toEqual([
+    'Amiodarone 200 mg',
+    'Metformin 500 mg',
+  ]);
+  expect(orders.every(({ signature }) => signature)).toBe(true);
+  expect(await world.records('ehr', 'formulary-approvals')).toMatchObject([
+    { clinicalJustification: 'Restricted medicine (approval: Cardiology): Fast atrial fibrillation' },
+  ]);
+});
+
+test('a medicine that the patient is allergic to is only ordered with a reason', async () => {
+  await write('amox', /^amoxicillin 500\smg capsule/, '500', 'Three times daily');
+  await expect.element(page.getByText(/^Penicillin allergy/).last()).toBeVisible();
+  await button('Add In Rx').click();
+  await expect.element(page.getByText('Say why it is given all the same, or choose another')).toBeVisible();
+  await field('Why it is given all the same').fill('Tested: no allergy');
+  await button('Add In Rx').click();
+  await button('Sign electronically').click();
+  await button('Continue').click();
+  await vi.waitFor(async () =>
+    expect(await ordered()).toMatchObject([{ allergyOverrideReason: 'Tested: no allergy' }]),
+  );
+});
+
+test('what could not be signed stays, and is not ordered twice', async () => {
+  await write('metf', /^metformin 500\smg/, '500', 'Twice daily');
+  await button('Add In Rx').click();
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/sign', times: 1 });
+  await button('Sign electronically').click();
+  await button('Continue').click();
+  await expect.element(page.getByText(/^0 of 1 prescription\(s\) sent successfully/)).toBeVisible();
+  await button('Continue').click();
+  await vi.waitFor(async () => expect(await ordered()).toMatchObject([{ signature: expect.anything() }]));
+});
