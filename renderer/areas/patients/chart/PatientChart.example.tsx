@@ -1,5 +1,5 @@
 import { applySettings } from '#core/config/settings';
-import { firstOf, listOf } from '#core/kit/answers';
+import { listOf } from '#core/kit/answers';
 import { sessionStore } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -13,7 +13,9 @@ async function somebodyInAWard(): Promise<ChartPatient> {
   sessionStore.setSessionScope('doctor');
   await sessionStore.loginWithPassword({ emailOrUsername: 'doctor', password: 'Hospital1!' });
   const patients = listOf<ChartPatient>(await patientService.getPatientDirectory({ type: 'IPD', limit: 50 }));
-  const patient = patients.find(each => firstOf(each.condition) === 'critical') ?? patients[0];
+  const worrying = patients.filter(each => each.condition === 'critical' || each.condition === 'warning');
+  const patient =
+    worrying.find(({ allergies }) => listOf(allergies).length > 0) ?? worrying[0] ?? patients[0];
   if (!patient) throw new Error('The sample hospital has no inpatients.');
   return patient;
 }

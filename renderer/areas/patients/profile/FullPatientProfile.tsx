@@ -19,7 +19,7 @@ import { RecordDialog } from '../shared/cards/RecordDialog';
 import { AssignStaffModal } from '../shared/care-team/AssignStaffModal';
 import { isPatientClosed, isPatientDeceased } from '../shared/patientState';
 import { assignmentSteps, confirmAssignStaff } from './assignStaff';
-import { DischargeDialog, stayToEnd } from './dischargeFromProfile';
+import { DischargeDialog, stayToEnd, TriageAssessmentModal } from './dischargeFromProfile';
 import { EditPatientDialog } from './edit/EditPatientDialog';
 import type { EncounterContext } from './encounterId';
 import { HealthIdDialog } from './header/HealthIdDialog';
@@ -228,7 +228,14 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
       {open === 'summary' && lastStay && (
         <RecordDialog title="Discharge summary" sub={view.name} facts={stayFacts(lastStay)} onClose={close} />
       )}
-      {open === 'triage' && <LaterDialog what="Triage" onClose={close} />}
+      {open === 'triage' && (
+        <TriageAssessmentModal
+          patient={{ ...view, _id: patientId }}
+          emergencyVisitId={stayToEnd(context).emergencyVisitId ?? ''}
+          onSuccess={() => void profile.reload()}
+          onClose={close}
+        />
+      )}
       {open === 'refer' && <LaterDialog what="Writing referrals" onClose={close} />}
     </AdminDashboardShell>
   );

@@ -6,6 +6,9 @@ import type { EncounterContext } from './encounterId';
 export const DischargeDialog = lazyDialog(() =>
   import('#areas/inpatient/shared/inpatientDialogs').then(module => module.DischargeDialog),
 );
+export const TriageAssessmentModal = lazyDialog(() =>
+  import('#areas/emergency/shared/emergencyDialogs').then(module => module.TriageAssessmentModal),
+);
 
 type StayToEnd = ComponentProps<typeof DischargeDialog>['stay'];
 

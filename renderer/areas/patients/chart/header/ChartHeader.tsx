@@ -46,9 +46,12 @@ export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
           </>
         )
       }
-      actions={children}
     >
-      <AlertChips chart={chart} />
+      {/* Beside the alerts they take no row of their own, which the page would miss on small screens. */}
+      <div className="pd-under">
+        <AlertChips chart={chart} />
+        <div className="pd-actions">{children}</div>
+      </div>
     </PatientBar>
   );
 }

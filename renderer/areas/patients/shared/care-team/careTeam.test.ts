@@ -8,6 +8,7 @@ import {
   primaryCareTeamDoctor,
   resolveNewbornAttendingDoctors,
 } from './careTeamRules';
+import { worksAs } from './clinicianRoles';
 
 test.each([
   [{ doctor: { firstName: 'A', doctor: { firstName: 'Ila', lastName: 'Moi' } } }, 'Ila Moi'],
@@ -79,4 +80,16 @@ test('newborns get the doctor of their own birth, and one failure costs only one
   ]);
   const failing = { ...services, getDoctors: () => Promise.reject(new Error('down')) };
   expect((await resolveNewbornAttendingDoctors(rows, () => true, failing)).size).toBe(0);
+});
+
+test.each([
+  ['Head Nurse', 'Nurse'],
+  ['midwife', 'Nurse'],
+  ['Clinical Nurse Specialist', 'Nurse'],
+  ['Physician', 'Doctor'],
+  [{ name: 'senior_medical_officer' }, 'Doctor'],
+  ['Receptionist', undefined],
+])('who is a %j is found as %s', (role, wanted) => {
+  const found = (['Doctor', 'Nurse'] as const).filter(each => worksAs(role, each));
+  expect(found).toEqual(wanted ? [wanted] : []);
 });
