@@ -18,6 +18,7 @@ export class ServerHealth {
   readonly #closed = new Set<string>();
   readonly #asking = new Map<SyncSource, Promise<State>>();
   readonly #answered = new Set<SyncSource>();
+  readonly #serving = new Set<string>();
 
   constructor(private readonly ask: (source: SyncSource) => Promise<State>) {}
 
@@ -37,7 +38,11 @@ export class ServerHealth {
     this.#answered.add(source);
     this.#failures.delete(source);
     this.#failures.delete(serviceOf(row));
+    this.#serving.add(serviceOf(row));
   }
+
+  /** Whether the row's service has taken others: what it failed on hours ago need not wait for hours more. */
+  isServing = (row: SyncQueueRow): boolean => this.#serving.has(serviceOf(row));
 
   /** How the server does with anything but the write that it just failed on. */
   stateOf(source: SyncSource): Promise<State> {

@@ -164,10 +164,13 @@ describe('what the server answers to a queued write', () => {
     expect(attempts.length).toBeLessThan(20);
     expect(new Set(attempts.map(({ headers }) => headers['idempotency-key'])).size).toBe(1);
 
+    // Once the service takes others again, it is tried with them.
     await world.heal();
-    await page.retryRefusedWrites(page.getRefusedWrites().map(write => write.id));
-    await sync();
-    expect(await patients()).toMatchObject([{ phone: '1' }]);
+    const other = await existingPatient();
+    await offline(() => page.apiClient.patch(`/patients/${other}`, { phone: '2' }));
+    device.pass(300_000);
+    await page.processSyncQueue();
+    expect((await patients()).map(({ phone }) => phone)).toEqual(['1', '2']);
     expect(page.getRefusedWrites()).toEqual([]);
   });
 
@@ -473,6 +476,16 @@ test('pressing again after a gateway’s error pays once, with the time of the f
     ).toBe(outcome);
   }
   expect(await notes()).toEqual(['5']);
+});
+
+test('the same with another password is another request', async () => {
+  const reset = (password: string) =>
+    page.apiClient.post('/staff/7/reset', { password }, { noOffline: true }).catch(() => {});
+  await world.fail({ mode: 'cut' });
+  for (const password of ['Correct1!', 'Correct1!', 'Better2!']) await reset(password);
+  const keys = (await writes()).map(({ headers }) => headers['idempotency-key']);
+  expect(keys[0]).toBe(keys[1]);
+  expect(keys[2]).not.toBe(keys[0]);
 });
 
 test('a full device gives up cached copies for a new write, and never says "saved" without room', async () => {

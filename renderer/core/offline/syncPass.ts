@@ -119,7 +119,8 @@ export class SyncPass {
     const source = syncSourceOf(row.source);
     const isThere = this.options.force || isServerAvailable(source);
     if (!isThere || !this.clients.has(source) || this.#health.isClosed(row)) return false;
-    return this.#isMine(row) && !this.#isOfSomebodyElse(row) && !isBackingOff(row, this.options.force);
+    const isWanted = this.options.force || this.#health.isServing(row);
+    return this.#isMine(row) && !this.#isOfSomebodyElse(row) && !isBackingOff(row, isWanted);
   }
 
   /** Until a server has answered, one row at a time is enough to find out whether it is there. */
