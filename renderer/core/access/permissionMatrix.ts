@@ -4,6 +4,7 @@ import { type Grant, SCREEN_ACCESS_RULES, type ScreenTask } from './screenRules'
 const ADMIN_SCREENS = [
   'dashboard',
   'patients',
+  'emergency',
   'beds',
   'appointments',
   'registry',
@@ -30,7 +31,16 @@ const NOT_AT_RECEPTION = [
   'formBuilder',
 ];
 const RECEPTION_SCREENS = ADMIN_SCREENS.filter(screen => !NOT_AT_RECEPTION.includes(screen));
-const NURSE_SCREENS = ['dashboard', 'patients', 'beds', 'appointments', 'birth-child', 'deceased', 'tasks'];
+const NURSE_SCREENS = [
+  'dashboard',
+  'patients',
+  'emergency',
+  'beds',
+  'appointments',
+  'birth-child',
+  'deceased',
+  'tasks',
+];
 const RADIOLOGY_SCREENS = ['imaging-requests', 'appointments', 'result-dispatch', 'tasks'];
 
 /** The screens that each role's dashboard offers. */
@@ -42,6 +52,7 @@ export const ROLE_SCREENS: Readonly<Record<string, readonly string[]>> = {
   doctor: [
     'dashboard',
     'patients',
+    'emergency',
     'appointments',
     'birth-child-management',
     'orders',

@@ -60,6 +60,7 @@ const wards = tasks('ward', {
 export const SCREEN_ACCESS_RULES: Readonly<Record<string, ScreenRule>> = {
   dashboard: { label: 'Dashboard' },
   patients: { label: 'Patients', view: read('patient'), tasks: patients },
+  emergency: { label: 'Emergency', view: read('patient') },
   beds: { label: 'Beds & Wards', view: read('ward'), tasks: wards, feature: 'beds' },
   bedsManagement: { label: 'Ward and bed setup', view: read('ward'), tasks: wards, feature: 'beds' },
   icuRounds: { label: 'ICU and HDU rounds', view: read('ward'), feature: 'ipd' },

@@ -5,6 +5,7 @@ import { homeEntry } from '../homeEntry';
 export const doctorNav: ShellNavItem[] = [
   homeEntry,
   { id: 'patients', label: 'Patients', icon: 'patient.svg' },
+  { id: 'emergency', label: 'Emergency', icon: 'Hospital.svg' },
   { id: 'appointments', label: 'Appointments', icon: 'calendar-02.svg' },
   { id: 'orders', label: 'Orders', icon: 'clinical-library-dark.svg' },
   { id: 'tasks', label: 'Tasks', icon: 'mt-requests.svg', taskBadge: true },

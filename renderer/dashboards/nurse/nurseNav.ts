@@ -5,6 +5,7 @@ import { homeEntry } from '../homeEntry';
 export const nurseNav: ShellNavItem[] = [
   homeEntry,
   { id: 'patients', label: 'Patients', icon: 'patient.svg' },
+  { id: 'emergency', label: 'Emergency', icon: 'Hospital.svg' },
   { id: 'medications', label: 'Medications', icon: 'streamline-plump_pharmacy.svg', ungated: true },
   { id: 'tasks', label: 'Tasks', icon: 'mt-requests.svg', taskBadge: true },
   { id: 'beds', label: 'Beds', icon: 'hospital-bed-02-alt1.svg' },

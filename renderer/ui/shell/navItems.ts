@@ -23,6 +23,7 @@ export const ADMIN_NAV_ITEMS: readonly ShellNavItem[] = [
     iconActive: 'dashboard-square-01.svg',
   },
   { id: 'patients', label: 'Patients', icon: 'patient.svg' },
+  { id: 'emergency', label: 'Emergency', icon: 'Hospital.svg' },
   { id: 'beds', label: 'Beds & Wards', icon: 'hospital-bed-02-alt1.svg' },
   { id: 'appointments', label: 'Appointments', icon: 'calendar-02.svg' },
   { id: 'registry', label: 'Birth/Child Management', icon: 'birth-management.svg' },

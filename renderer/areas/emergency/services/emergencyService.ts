@@ -6,7 +6,8 @@ import { getFacilityScope } from '#core/session/requestScope';
 
 /** What triage found, besides the vital signs. */
 export interface TriageAssessment {
-  gcs?: { eye: number; verbal: number; motor: number; total: number };
+  /** Only what was assessed: the total stands there once all three are. */
+  gcs?: { eye?: number; verbal?: number; motor?: number; total?: number };
   avpu?: string;
   /** In seconds. */
   capillaryRefill?: number;

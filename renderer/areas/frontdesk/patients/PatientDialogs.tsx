@@ -1,3 +1,4 @@
+import { EmergencyRegistrationModal } from '#areas/emergency/shared/emergencyDialogs';
 import { AdmitTransferModal } from '#areas/inpatient/shared/inpatientDialogs';
 import { AssignStaffModal } from '#areas/patients/shared/care-team/AssignStaffModal';
 import { AddPatientModal } from '#areas/patients/shared/patientDialogs';
@@ -8,7 +9,6 @@ import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
 import { PatientQuickView } from '../shared/quick-view/PatientQuickView';
 import { ScheduleAppointmentModal } from '../shared/ScheduleAppointmentModal';
 import type { DirectoryRow } from './directoryRow';
-import { EmergencyRegistrationModal } from './laterDialogs';
 import type { PatientActions } from './usePatientActions';
 
 interface PatientDialogsProps {
@@ -32,7 +32,7 @@ export function PatientDialogs({ actions, onReload, onNavigate }: PatientDialogs
     case 'add':
       return <AddPatientModal onClose={finish} />;
     case 'emergency':
-      return <EmergencyRegistrationModal onClose={close} onRegistered={finish} />;
+      return <EmergencyRegistrationModal onClose={finish} />;
     case 'admit':
       return (
         <AdmitTransferModal

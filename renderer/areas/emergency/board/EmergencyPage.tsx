@@ -1,0 +1,181 @@
+import { Button } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import { asText, idOf } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+import { normalizeRoleName } from '#core/kit/roles';
+import { Loaded } from '#ui/data/Loaded';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
+import { patientName } from '#ui/people/patientFacts';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
+import type { ScreenProps } from '#ui/shell/screen';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { type EmergencyVisit, emergencyService } from '../services/emergencyService';
+import { TRIAGE_LEVELS } from '../services/triageLevels';
+import {
+  EmergencyRegistrationModal,
+  PatientDischargeModal,
+  TriageAssessmentModal,
+  TriageHistoryTimeline,
+} from '../shared/emergencyDialogs';
+import { LevelMark } from '../shared/TriageLevels';
+import { edVisitStatus, levelOf } from '../vocabulary';
+import {
+  type BoardTab,
+  byUrgency,
+  inTab,
+  leavingOf,
+  OPEN_STATUSES,
+  personOf,
+  statusOf,
+  waitText,
+} from './boardRules';
+
+const columns: Column<EmergencyVisit>[] = [
+  {
+    id: 'level',
+    title: 'Triage',
+    value: visit => levelOf(visit.priority),
+    align: 'left',
+    width: 150,
+    cell: visit => {
+      const level = levelOf(visit.priority);
+      return level ? <LevelMark level={level} word={TRIAGE_LEVELS[`level_${level}`]!} /> : 'Not triaged';
+    },
+  },
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: visit => patientName(personOf(visit)),
+    cell: visit => <PatientCell patient={personOf(visit)} />,
+  },
+  { id: 'complaint', title: 'Complaint', value: visit => visit.chiefComplaint },
+  {
+    id: 'status',
+    title: 'Status',
+    value: visit => edVisitStatus.label(statusOf(visit)),
+    cell: visit => <edVisitStatus.Badge of={statusOf(visit)} />,
+  },
+  { id: 'bed', title: 'Bed', value: visit => asText(visit.bedNumber) || '—' },
+  { id: 'doctor', title: 'Doctor', value: visit => asText(visit.doctorName) || 'Not assigned' },
+  {
+    id: 'came',
+    title: 'Here since',
+    value: visit => asText(visit.arrivalDate),
+    cell: visit => `${formatTime(visit.arrivalDate)} · ${waitText(visit.arrivalDate)}`,
+  },
+];
+
+type Opened = { what: 'register' } | { what: 'triage' | 'history' | 'leave'; visit: EmergencyVisit };
+const CLINICAL = ['doctor', 'nurse', 'registered nurse', 'head nurse', 'admin', 'super admin'];
+
+/** Everybody who is in the emergency department, the most urgent first. */
+export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
+  const [tab, setTab] = useKept<BoardTab>('emergency tab', 'all');
+  const [opened, setOpened] = useState<Opened>();
+  const visits = useLoaded({
+    load: async signal =>
+      byUrgency(
+        await emergencyService.getAllV2({ status: OPEN_STATUSES, limit: 200, _noMerge: true }, signal),
+      ),
+    changes: ['emergency', 'patients'],
+    every: 20_000,
+    remember: 'emergency visits',
+  });
+  const isClinical = CLINICAL.includes(normalizeRoleName(user.role) ?? '');
+  const close = () => setOpened(undefined);
+  const count = (of: BoardTab) => visits.data?.filter(visit => inTab(visit, of)).length;
+  return (
+    <AdminDashboardShell
+      user={user}
+      activePage="emergency"
+      breadcrumbItems={['Emergency']}
+      onNavigate={onNavigate}
+      onLogout={onLogout}
+    >
+      <PageHeader title="Emergency" detail="Everybody in the emergency department, the most urgent first">
+        <Button leftSection={<IconPlus size={16} />} onClick={() => setOpened({ what: 'register' })}>
+          Register emergency
+        </Button>
+      </PageHeader>
+      <PageCard flush>
+        <Toolbar>
+          <ViewTabs
+            label="Emergency visits"
+            value={tab}
+            onChange={setTab}
+            options={[
+              { value: 'all', label: 'All', count: count('all') },
+              { value: 'arrived', label: 'Needs triage', count: count('arrived'), color: 'urgent' },
+              { value: 'seen', label: 'Triaged', count: count('seen') },
+              { value: 'admitted', label: 'Wait for a bed', count: count('admitted') },
+            ]}
+          />
+        </Toolbar>
+        <Loaded from={visits} failed="The emergency visits could not be loaded.">
+          {rows => (
+            <DataTable
+              label="Emergency visits"
+              people
+              rows={rows.filter(visit => inTab(visit, tab))}
+              columns={columns}
+              critical={visit => levelOf(visit.priority) === 1}
+              empty="Nobody is in the emergency department"
+              filtered={tab !== 'all' && rows.length > 0}
+              onClearFilters={() => setTab('all')}
+              onOpen={visit => onNavigate('patientDetails', { ...leavingOf(visit), edStatus: visit.status })}
+              next={visit =>
+                isClinical && statusOf(visit) === 'arrived'
+                  ? { label: 'Triage', onClick: () => setOpened({ what: 'triage', visit }) }
+                  : undefined
+              }
+              actions={visit => [
+                isClinical &&
+                  statusOf(visit) !== 'arrived' && {
+                    label: 'Triage again',
+                    onClick: () => setOpened({ what: 'triage', visit }),
+                  },
+                { label: 'Triage history', onClick: () => setOpened({ what: 'history', visit }) },
+                { label: 'Discharge', danger: true, onClick: () => setOpened({ what: 'leave', visit }) },
+              ]}
+            />
+          )}
+        </Loaded>
+      </PageCard>
+      {opened?.what === 'register' && (
+        <EmergencyRegistrationModal onClose={close} onEmergencyAdded={() => void visits.reload()} />
+      )}
+      {opened?.what === 'triage' && (
+        <TriageAssessmentModal
+          patient={personOf(opened.visit)}
+          emergencyVisitId={idOf(opened.visit)}
+          onSuccess={() => void visits.reload()}
+          onClose={close}
+        />
+      )}
+      {opened?.what === 'history' && (
+        <Dialog title={patientName(personOf(opened.visit))} size={720} onClose={close}>
+          <TriageHistoryTimeline
+            patientId={personOf(opened.visit)._id}
+            emptyText="This patient has no triage yet."
+          />
+        </Dialog>
+      )}
+      {opened?.what === 'leave' && (
+        <PatientDischargeModal
+          patient={leavingOf(opened.visit)}
+          onDischarged={() => void visits.reload()}
+          onClose={close}
+        />
+      )}
+    </AdminDashboardShell>
+  );
+}

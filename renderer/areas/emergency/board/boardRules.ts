@@ -1,0 +1,55 @@
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import { OPEN_ED_VISIT_STATUSES } from '../services/emergencyRules';
+import type { EmergencyVisit } from '../services/emergencyService';
+import type { LeavingPatient } from '../shared/emergencyTypes';
+import { levelOf } from '../vocabulary';
+
+export const OPEN_STATUSES = OPEN_ED_VISIT_STATUSES.join(',');
+
+export const statusOf = (visit: EmergencyVisit): string => asText(visit.status).toLowerCase();
+
+export const patientIdOfVisit = (visit: EmergencyVisit): string =>
+  asText(firstOf(visit.patientId, idOf(visit.patient)));
+
+/** Whom the visit is about, in the shape of a patient. */
+export const personOf = (visit: EmergencyVisit) => ({
+  mrn: visit.mrn,
+  name: visit.patientName,
+  ...(isRecord(visit.patient) && visit.patient),
+  _id: patientIdOfVisit(visit),
+  id: patientIdOfVisit(visit),
+});
+
+/** Most urgent first; whoever nobody has judged stands above all but the critical. Then the longest wait. */
+export function byUrgency(visits: readonly EmergencyVisit[]): EmergencyVisit[] {
+  const rank = (visit: EmergencyVisit) => levelOf(visit.priority) ?? 1.5;
+  const came = (visit: EmergencyVisit) => parseMoment(visit.arrivalDate)?.getTime() ?? 0;
+  return visits.toSorted((a, b) => rank(a) - rank(b) || came(a) - came(b));
+}
+
+export type BoardTab = 'all' | 'arrived' | 'seen' | 'admitted';
+
+export const inTab = (visit: EmergencyVisit, tab: BoardTab): boolean => {
+  const status = statusOf(visit);
+  if (tab === 'all') return true;
+  if (tab === 'seen') return !['arrived', 'admitted'].includes(status);
+  return status === tab;
+};
+
+/** What the discharge needs to know of a row. */
+export const leavingOf = (visit: EmergencyVisit): LeavingPatient => ({
+  ...personOf(visit),
+  type: 'ED',
+  emergencyVisitId: idOf(visit) || asText(visit.emergencyId),
+  arrivalDate: visit.arrivalDate,
+});
+
+/** "2 h 10 min" since somebody came. */
+export function waitText(arrival: unknown, now = Date.now()): string {
+  const came = parseMoment(asText(arrival))?.getTime();
+  if (came === undefined) return '—';
+  const minutes = Math.max(0, Math.floor((now - came) / 60_000));
+  const hours = Math.floor(minutes / 60);
+  return hours === 0 ? `${minutes} min` : `${hours} h ${minutes % 60} min`;
+}

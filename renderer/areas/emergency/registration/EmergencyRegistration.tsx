@@ -1,0 +1,211 @@
+import { Alert, Button, Chip, Group, Select, SimpleGrid, Switch, TextInput } from '@mantine/core';
+import { IconCircleCheck, IconCloudUpload } from '@tabler/icons-react';
+import { type ReactNode, useRef, useState } from 'react';
+import { BodyMapModal } from '#areas/patients/shared/body-maps/BodyMapModal';
+import { idOf } from '#core/kit/answers';
+import { normalizeRoleName } from '#core/kit/roles';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { PatientSearch } from '#ui/inputs/PatientSearch';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
+import { TRIAGE_CATEGORIES } from '../services/triageCategories';
+import { TRIAGE_LEVELS } from '../services/triageLevels';
+import type { EmergencyRegistrationModalProps } from '../shared/emergencyTypes';
+import { TriageLevels } from '../shared/TriageLevels';
+import { TriageAssessment } from '../triage/TriageAssessment';
+import { LEVELS } from '../vocabulary';
+import { ArrivalFields } from './ArrivalFields';
+import { type Registered, type RegistrationSteps, registerEmergency } from './registerEmergency';
+import { checkRegistration, EMPTY_REGISTRATION, type Way } from './registrationRules';
+import { CONDITIONS } from './registrationWords';
+import { useArrivalChoices } from './useArrivalChoices';
+
+const WAYS: { value: Way; label: string }[] = [
+  { value: 'quick', label: 'Quick or unidentified' },
+  { value: 'search', label: 'Find patient' },
+  { value: 'register', label: 'New patient' },
+];
+
+const levels = LEVELS.map(({ choice, code, level, category }) => ({
+  value: choice,
+  level,
+  label: TRIAGE_LEVELS[code]!,
+  detail: TRIAGE_CATEGORIES[category].label.split(' — ')[1],
+}));
+
+const GENDERS = ['Female', 'Male', 'Other', 'Unknown'].map(label => ({ value: label.toLowerCase(), label }));
+
+/** Registers an arriving patient and opens their emergency visit, in one pass. */
+export function EmergencyRegistration({ isOpen = true, ...props }: EmergencyRegistrationModalProps) {
+  return isOpen ? <Registration {...props} /> : null;
+}
+
+function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalProps) {
+  const [registered, setRegistered] = useState<Registered>();
+  const steps = useRef<RegistrationSteps>({});
+  const choices = useArrivalChoices();
+  const draft = useDraft({
+    first: EMPTY_REGISTRATION,
+    check: checkRegistration,
+    wrong: 'Not registered yet: please fill in the marked fields.',
+    save: form => registerEmergency(form, choices.namesOf(form), steps.current),
+    failed: 'Failed to register emergency patient. Please try again.',
+    // The dialog itself says what was registered, and whether it waits on this device.
+    done: false,
+    onDone: result => {
+      setRegistered(result);
+      onEmergencyAdded?.(result.added);
+    },
+  });
+  const { field, values, change } = draft;
+  if (registered) return <Outcome registered={registered} onClose={onClose} />;
+  const isNamed = values.way === 'register' || (values.way === 'quick' && !values.unidentified);
+  return (
+    <FormDialog title="Emergency registration" size={980} draft={draft} submit="Register" onClose={onClose}>
+      <div className="em-why">
+        <TextInput
+          label="What happened"
+          placeholder="Symptoms, in the words of whoever brought them"
+          size="md"
+          data-autofocus
+          mb="xs"
+          {...field('symptoms')}
+        />
+        <Chip.Group value={values.chiefCondition} onChange={chiefCondition => change({ chiefCondition })}>
+          <fieldset className="em-chips" aria-label="Condition">
+            {CONDITIONS.map(condition => (
+              <Chip key={condition} value={condition} size="xs" variant="outline">
+                {condition}
+              </Chip>
+            ))}
+          </fieldset>
+        </Chip.Group>
+        <Problem of={field('chiefCondition').error} />
+      </div>
+      <TriageLevels
+        label="Triage level"
+        levels={levels}
+        value={values.triageLevel}
+        onChange={triageLevel => change({ triageLevel })}
+        error={field('triageLevel').error}
+        disabled={draft.busy}
+      />
+      <section className="em-part" aria-label="Who it is">
+        <Group justify="space-between" mb="sm">
+          <h3 style={{ margin: 0, fontSize: 14 }}>Who it is</h3>
+          <ViewTabs label="Who it is" options={WAYS} value={values.way} onChange={way => change({ way })} />
+        </Group>
+        {values.way === 'quick' && (
+          <Switch
+            label="Nobody knows who it is"
+            description="The patient gets a temporary number. Name and papers can follow."
+            mb="sm"
+            {...draft.tick('unidentified')}
+          />
+        )}
+        {values.way === 'search' && (
+          <SimpleGrid cols={2}>
+            <PatientSearch label="Patient" value={values.picked} onChange={picked => change({ picked })} />
+            <TextInput
+              label="Or a number read from a card"
+              placeholder="Velto ID, government ID or passport"
+              description="The server finds whose it is"
+              disabled={values.picked !== null}
+              {...field('searchId')}
+            />
+          </SimpleGrid>
+        )}
+        {isNamed && (
+          <SimpleGrid cols={3}>
+            <TextInput label="First name" {...field('firstName')} />
+            <TextInput label="Last name" {...field('lastName')} />
+            <DateInput label="Date of birth" {...field('dateOfBirth')} />
+            <Select label="Sex" data={GENDERS} clearable {...field('gender')} />
+            <TextInput label="Phone" inputMode="tel" {...field('phoneNumber')} />
+            {values.way === 'register' && <TextInput label="Village" {...field('village')} />}
+          </SimpleGrid>
+        )}
+      </section>
+      {values.way !== 'quick' && <ArrivalFields draft={draft} choices={choices} />}
+    </FormDialog>
+  );
+}
+
+const Problem = ({ of }: { of: ReactNode }) =>
+  of ? (
+    <p className="em-problem" role="alert">
+      {of}
+    </p>
+  ) : null;
+
+const CLINICAL = ['doctor', 'nurse', 'registered nurse', 'head nurse'];
+
+/** What was registered, and what may come next. */
+function Outcome({ registered, onClose }: { registered: Registered; onClose: () => void }) {
+  const [next, setNext] = useState<'triage' | 'map'>();
+  const { name, waits, visitNumber, visitId, patientId, duplicates, bodyMap, doctorMissing } = registered;
+  const role = normalizeRoleName(getCurrentUser()?.role) ?? '';
+  if (next === 'triage' && visitId)
+    return (
+      <TriageAssessment patient={{ _id: patientId, name }} emergencyVisitId={visitId} onClose={onClose} />
+    );
+  if (next === 'map' && bodyMap)
+    return (
+      <BodyMapModal
+        patientId={patientId}
+        patientName={name}
+        encounter={{ id: visitId, type: 'ED' }}
+        initialKind={bodyMap}
+        onClose={onClose}
+      />
+    );
+  return (
+    <Dialog
+      title="Emergency registration"
+      onClose={onClose}
+      foot={
+        <>
+          {bodyMap && (
+            <Button variant="default" onClick={() => setNext('map')}>
+              Open {bodyMap} map
+            </Button>
+          )}
+          {visitId && CLINICAL.includes(role) && (
+            <Button variant="default" onClick={() => setNext('triage')}>
+              Record triage
+            </Button>
+          )}
+          <Button onClick={onClose} data-autofocus>
+            Finish
+          </Button>
+        </>
+      }
+    >
+      <div className="em-done" role="status">
+        {waits ? <IconCloudUpload size={36} /> : <IconCircleCheck size={36} />}
+        <strong>{name}</strong>
+        <p>
+          {waits
+            ? 'Visit number (saved offline): this waits on this device and is sent once there is a connection. Until then nobody else sees the patient, so tell the team.'
+            : `Emergency visit ${visitNumber}`}
+        </p>
+      </div>
+      {doctorMissing && (
+        <Alert color="warning" mt="md">
+          The doctor could not be assigned. Assign them from the patient's list.
+        </Alert>
+      )}
+      {duplicates.length > 0 && (
+        <Alert color="warning" mt="md" title="There may be an older record of this person">
+          {duplicates.map(each => (
+            <PatientCell key={idOf(each)} patient={each} />
+          ))}
+        </Alert>
+      )}
+    </Dialog>
+  );
+}

@@ -1,0 +1,155 @@
+import { type DuplicateCandidate, patientService } from '#areas/patients/services/patientService';
+import { classifyBodyMapKind } from '#areas/patients/shared/body-maps/bodyMapComplaint';
+import { PLACEHOLDER_AVATAR, setLastAddedPatient } from '#areas/patients/shared/lastAddedPatient';
+import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
+import { getFacilityId } from '#core/session/sessionStore';
+import { patientName } from '#ui/people/patientFacts';
+import { emergencyService } from '../services/emergencyService';
+import type { AddedEmergency } from '../shared/emergencyTypes';
+import {
+  type EmergencyRegistrationForm,
+  newPatientOf,
+  quickRequest,
+  visitRequest,
+} from './registrationRules';
+
+/** What an earlier try has done already: nobody is registered twice. */
+export interface RegistrationSteps {
+  /** For which names and numbers the patient below was made. */
+  madeFor?: string;
+  patient?: Fields;
+  duplicates?: DuplicateCandidate[];
+}
+
+export interface Registered {
+  /** The visit's number; nothing as long as it waits on this device. */
+  visitNumber?: string;
+  waits: boolean;
+  visitId?: string;
+  patientId: string;
+  name: string;
+  /** Whose records may be of the same person. */
+  duplicates: DuplicateCandidate[];
+  /** The injury or burn that calls for a body map. */
+  bodyMap: 'burn' | 'injury' | null;
+  /** The doctor could not be told; the visit stands all the same. */
+  doctorMissing?: boolean;
+  added?: AddedEmergency;
+}
+
+export interface ArrivalNames {
+  departmentName?: string;
+  doctorName?: string;
+}
+
+const isWaiting = (answer: unknown) =>
+  isRecord(answer) &&
+  Boolean(answer._isLocal || answer._offlineQueued || (isRecord(answer.data) && answer.data._isLocal));
+
+/** Patient and visit in one request, for somebody who can't wait. */
+async function registerQuickly(form: EmergencyRegistrationForm): Promise<Registered> {
+  const body = quickRequest(form);
+  const { value: answer, waits } = await watchQueuedWrites(() => emergencyService.quickRegister(body));
+  const typed = [form.firstName, form.lastName].map(text => text.trim()).filter(Boolean);
+  const fallback = form.unidentified || typed.length === 0 ? 'Unidentified person' : typed.join(' ');
+  if (waits || isWaiting(answer))
+    return { waits: true, patientId: '', name: fallback, duplicates: [], bodyMap: null };
+  const both = recordOf(answer) ?? {};
+  const patient = isRecord(both.patient) ? both.patient : both;
+  const visit = isRecord(both.emergencyVisit) ? both.emergencyVisit : {};
+  const visitId = idOf(visit);
+  const patientId = idOf(patient);
+  return {
+    waits: false,
+    visitNumber: asText(visit.visitNumber) || visitId,
+    visitId,
+    patientId,
+    name: Object.keys(patient).length > 0 ? patientName(patient) : fallback,
+    duplicates: [],
+    bodyMap: patientId && visitId ? classifyBodyMapKind(form.chiefCondition, body.chiefComplaint) : null,
+  };
+}
+
+/**
+ * A possible duplicate never holds up an emergency: the patient is made anyway, also when the request waits on this
+ * device, and who it may be is shown afterwards.
+ */
+async function makePatient(form: EmergencyRegistrationForm, steps: RegistrationSteps): Promise<void> {
+  const patient = newPatientOf(form, getFacilityId());
+  const key = JSON.stringify(patient);
+  if (steps.patient && steps.madeFor === key) return;
+  const { firstName, lastName, dateOfBirth, gender, phoneNumber } = patient as Record<string, string>;
+  const query = { firstName, lastName, dateOfBirth, gender, phone: phoneNumber };
+  const [made, likely] = await Promise.all([
+    patientService.create({ ...patient, forceCreateNew: true }),
+    patientService.findDuplicates(query).catch(() => []),
+  ]);
+  steps.madeFor = key;
+  steps.patient = made;
+  steps.duplicates = likely.filter(each => idOf(each) !== idOf(made) && each.matchType !== 'phone');
+}
+
+function remember(form: EmergencyRegistrationForm, visit: Fields, patientId: string, names: ArrivalNames) {
+  const picked = form.way === 'search' ? form.picked : null;
+  const typed = [form.firstName, form.lastName].map(text => text.trim()).filter(Boolean);
+  const number = form.way === 'search' ? form.searchId.trim() : '';
+  const own = picked ? patientName(picked) : typed.join(' ') || (number && `Unknown Emergency ${number}`);
+  const said = isRecord(visit.patient) ? asText(visit.patient.name) : '';
+  const name = said || asText(visit.patientName) || own;
+  const veltoId = number || asText(visit.mrn);
+  const [firstName = '', ...rest] = name.split(' ');
+  const doctor = names.doctorName ?? 'Not Assigned';
+  const department = names.departmentName ?? 'Emergency';
+  const avatar = asText(
+    firstOf(...['avatar', 'profilePhoto', 'photo'].map(key => (picked as Fields | null)?.[key])),
+  );
+  setLastAddedPatient({
+    ...{ _id: patientId, id: patientId, patientId, veltoId, firstName, lastName: rest.join(' '), name },
+    ...{ avatar: avatar === PLACEHOLDER_AVATAR ? '' : avatar, doctor, department },
+    ...{ type: 'ED', status: 'Active' },
+  });
+  return { name, added: { patientId, veltoId, doctor, department } };
+}
+
+/** Registers whoever has just arrived and opens their visit; pressed again after a failure it does only the rest. */
+export async function registerEmergency(
+  form: EmergencyRegistrationForm,
+  names: ArrivalNames,
+  steps: RegistrationSteps,
+): Promise<Registered> {
+  if (form.way === 'quick') return registerQuickly(form);
+  if (form.way === 'register') await makePatient(form, steps);
+  const known = form.way === 'register' ? steps.patient : form.picked;
+  const patientId = idOf(known);
+  if (form.way === 'register' && !patientId) throw new Error('Failed to register patient. Please try again.');
+  const request = visitRequest(form, {
+    patientId,
+    departmentName: names.departmentName,
+    facilityId: getFacilityId(),
+    arrivalDate: new Date().toISOString(),
+  });
+  const { value: answer, waits } = await watchQueuedWrites(() => emergencyService.create(request));
+  const visit = recordOf(answer) ?? {};
+  const isQueued = waits || isWaiting(answer);
+  const visitId = asText(firstOf(idOf(visit), visit.emergencyId));
+  let doctorMissing = false;
+  if (form.doctorId && visitId)
+    await emergencyService.assignDoctor(visitId, { doctorId: form.doctorId }).catch(() => {
+      doctorMissing = true;
+    });
+  const patientOfVisit = asText(firstOf(visit.patientId, idOf(visit.patient), patientId));
+  const { name, added } = remember(form, isQueued ? {} : visit, patientOfVisit, names);
+  const canMap = !isQueued && patientOfVisit !== '' && visitId !== '';
+  return {
+    waits: isQueued,
+    visitNumber: isQueued ? undefined : asText(visit.visitNumber) || visitId,
+    visitId: isQueued ? undefined : visitId,
+    patientId: patientOfVisit,
+    name,
+    duplicates: form.way === 'register' ? (steps.duplicates ?? []) : [],
+    bodyMap: canMap ? classifyBodyMapKind(form.chiefCondition, form.symptoms) : null,
+    doctorMissing,
+    added: isQueued ? added : { ...request, ...added },
+  };
+}

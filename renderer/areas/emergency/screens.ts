@@ -1,0 +1,5 @@
+import { screen } from '#ui/shell/screen';
+
+export const emergencyScreens = {
+  emergency: screen(() => import('./board/EmergencyPage').then(m => m.EmergencyPage)),
+};

@@ -1,0 +1,75 @@
+import { UnstyledButton } from '@mantine/core';
+import { IconCheck } from '@tabler/icons-react';
+import { type KeyboardEvent, useRef } from 'react';
+import './emergency.css';
+
+interface Level {
+  value: string;
+  /** 1 to 5, always in sight: the words differ between lists. */
+  level: number;
+  label: string;
+  detail?: string;
+}
+
+interface TriageLevelsProps {
+  label: string;
+  levels: readonly Level[];
+  value: string;
+  onChange: (value: string) => void;
+  error?: unknown;
+  disabled?: boolean;
+}
+
+const STEPS: Record<string, number> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 };
+
+/** How urgent it is, chosen by one press; nothing is chosen beforehand. */
+export function TriageLevels({ label, levels, value, onChange, error, disabled }: TriageLevelsProps) {
+  const row = useRef<HTMLDivElement>(null);
+  const chosen = levels.findIndex(each => each.value === value);
+  const move = (event: KeyboardEvent) => {
+    const step = STEPS[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const next = (Math.max(chosen, 0) + step + levels.length) % levels.length;
+    onChange(levels[next]!.value);
+    row.current?.querySelectorAll('button')[next]?.focus();
+  };
+  return (
+    <div>
+      <div ref={row} className="em-levels" role="radiogroup" aria-label={label} onKeyDown={move}>
+        {levels.map((each, index) => (
+          <UnstyledButton
+            key={each.value}
+            role="radio"
+            aria-checked={each.value === value}
+            tabIndex={index === Math.max(chosen, 0) ? 0 : -1}
+            className="em-level"
+            data-level={each.level}
+            disabled={disabled}
+            onClick={() => onChange(each.value)}
+          >
+            <b className="em-number">{each.level}</b>
+            <span>
+              <b>{each.label}</b>
+              {each.detail && <small>{each.detail}</small>}
+            </span>
+            {each.value === value && <IconCheck size={18} stroke={3} aria-hidden="true" />}
+          </UnstyledButton>
+        ))}
+      </div>
+      {Boolean(error) && (
+        <p className="em-problem" role="alert">
+          {String(error)}
+        </p>
+      )}
+    </div>
+  );
+}
+
+/** The level in a list: number first, then the word. */
+export const LevelMark = ({ level, word }: { level: number; word: string }) => (
+  <span className="em-mark" data-level={level}>
+    <b>{level}</b>
+    {word}
+  </span>
+);

@@ -1,0 +1,189 @@
+import { Chip, TextInput } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import { patientService } from '#areas/patients/services/patientService';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { BodyMapModal } from '#areas/patients/shared/body-maps/BodyMapModal';
+import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
+import { checkPressure } from '#core/clinical/vitalMeasures';
+import { asText, firstOf, idOf, recordOf } from '#core/kit/answers';
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
+import { MeasureFields } from '#ui/clinical/MeasureFields';
+import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { PatientTitle } from '#ui/people/PatientBar';
+import { patientName } from '#ui/people/patientFacts';
+import { emergencyService } from '../services/emergencyService';
+import { CATEGORIES_WITH_ACTIONS, TRIAGE_CATEGORIES } from '../services/triageCategories';
+import { TRIAGE_LEVELS } from '../services/triageLevels';
+import type { TriageAssessmentModalProps } from '../shared/emergencyTypes';
+import { TriageLevels } from '../shared/TriageLevels';
+import { LEVELS } from '../vocabulary';
+import { AVPU, triageSteps, WAITING_ACTIONS } from './triageFields';
+import { EMPTY_TRIAGE, rangeProblem, triageRecordOf } from './triageRules';
+
+const categories = LEVELS.map(({ category, code, level }) => ({
+  value: category,
+  level,
+  label: TRIAGE_CATEGORIES[category].label.split(' — ')[1]!,
+  detail: `Listed as ${TRIAGE_LEVELS[code]}`,
+}));
+const BODY_MAPS = [
+  { value: 'burn', label: 'Burn' },
+  { value: 'injury', label: 'Injury' },
+];
+const pressure = checkPressure('bloodPressureSystolic', 'bloodPressureDiastolic');
+
+type MapKind = 'burn' | 'injury';
+
+/** Whose map is to be drawn: the answer says it, else the visit; nobody for a triage that waits here. */
+async function patientOfTriage(answer: unknown, visitId: string): Promise<string> {
+  const own = asText(recordOf(answer)?.patientId);
+  if (own) return own;
+  const visit = await emergencyService.getById(visitId).catch(() => undefined);
+  return asText(firstOf(visit?.patientId, idOf(visit?.patient)));
+}
+
+/** Sorts one emergency patient by urgency. Everything starts empty; only what is entered is recorded. */
+export function TriageAssessment({
+  patient,
+  emergencyVisitId,
+  onClose,
+  onSuccess,
+}: TriageAssessmentModalProps) {
+  const [mapOf, setMapOf] = useState<string>();
+  const patientId = idOf(patient);
+  const record = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => patientService.getById(patientId, signal),
+  });
+  const person = { ...patient, ...record.data, _id: patientId };
+  const { allergies } = usePatientAllergies(person);
+  const ageDays = ageDaysOf(person);
+  const steps = useMemo(() => triageSteps(ageDays), [ageDays]);
+  const fields = steps.flatMap(step => step.fields);
+  const finish = () => {
+    onSuccess?.();
+    onClose();
+  };
+  const draft = useDraft({
+    first: EMPTY_TRIAGE,
+    save: async form => {
+      const problem = rangeProblem(fields, form.texts) ?? Object.values(pressure(form.texts))[0];
+      if (problem) throw new Error(problem);
+      const triage = triageRecordOf(form, fields, new Date().toISOString());
+      if (Object.keys(triage.vitals).length === 0 && !triage.triageAssessment && !triage.notes)
+        throw new Error('Nothing was entered yet.');
+      const { value, waits } = await watchQueuedWrites(() =>
+        emergencyService.recordTriage(emergencyVisitId, triage),
+      );
+      return form.bodyMap && !waits ? patientOfTriage(value, emergencyVisitId) : '';
+    },
+    done: 'Triage recorded',
+    failed: 'Failed to save triage assessment',
+    onDone: mapPatient => (mapPatient ? setMapOf(mapPatient) : finish()),
+  });
+  const { values, change, field } = draft;
+  if (mapOf)
+    return (
+      <BodyMapModal
+        patientId={mapOf}
+        patientName={patientName(person)}
+        encounter={{ id: emergencyVisitId, type: 'ED' }}
+        initialKind={values.bodyMap as MapKind}
+        onClose={finish}
+      />
+    );
+  return (
+    <FormDialog
+      title={<PatientTitle title="Triage" patient={person} allergies={allergies} />}
+      size={1080}
+      draft={draft}
+      submit="Save triage"
+      onClose={onClose}
+    >
+      <TextInput label="What happened" size="md" mb="sm" data-autofocus {...field('complaint')} />
+      <TriageLevels
+        label="Triage category"
+        levels={categories}
+        value={values.category}
+        onChange={category => change({ category })}
+        disabled={draft.busy}
+      />
+      {CATEGORIES_WITH_ACTIONS.includes(values.category) && (
+        <Signs
+          label="Done while waiting"
+          choices={WAITING_ACTIONS}
+          value={values.actions}
+          onChange={actions => change({ actions })}
+        />
+      )}
+      <section className="em-part" aria-label="Vital signs and findings">
+        <h3>
+          Vital signs and findings{' '}
+          <span className="em-limits" data-guess={ageDays === undefined || undefined}>
+            {record.loading ? '' : limitsNote(ageDays)}
+          </span>
+        </h3>
+        {steps.map(step => (
+          <div key={step.title} className="em-step">
+            <h4>{step.title}</h4>
+            <MeasureFields
+              fields={step.fields}
+              texts={values.texts}
+              problems={pressure(values.texts)}
+              disabled={draft.busy}
+              onChange={(key, text) => change({ texts: { ...values.texts, [key]: text } })}
+            />
+            <div className="em-avpu">
+              {step.signs === 'disability' && (
+                <SegmentChoice
+                  label="Consciousness (AVPU)"
+                  options={AVPU}
+                  value={values.avpu}
+                  onChange={avpu => change({ avpu })}
+                />
+              )}
+              {step.signs && (
+                <Signs
+                  label={`Signs: ${step.title}`}
+                  choices={step.choices}
+                  value={values[step.signs]}
+                  onChange={signs => change({ [step.signs!]: signs })}
+                />
+              )}
+              {!step.signs && <TextInput label="Notes" {...field('notes')} />}
+            </div>
+          </div>
+        ))}
+        <SegmentChoice
+          label="Draw a body map next"
+          options={BODY_MAPS}
+          value={values.bodyMap}
+          onChange={bodyMap => change({ bodyMap })}
+        />
+      </section>
+    </FormDialog>
+  );
+}
+
+interface SignsProps {
+  label: string;
+  choices: readonly string[];
+  value: string[];
+  onChange: (value: string[]) => void;
+}
+
+const Signs = ({ label, choices, value, onChange }: SignsProps) => (
+  <Chip.Group multiple value={value} onChange={onChange}>
+    <fieldset className="em-chips" aria-label={label}>
+      {choices.map(sign => (
+        <Chip key={sign} value={sign} size="xs" variant="outline">
+          {sign}
+        </Chip>
+      ))}
+    </fieldset>
+  </Chip.Group>
+);

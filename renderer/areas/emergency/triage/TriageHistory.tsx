@@ -1,0 +1,84 @@
+import { apiErrorMessage } from '#core/kit/errors';
+import { Tag } from '#ui/badges/Tag';
+import { useLoaded } from '#ui/data/useLoaded';
+import { type EmergencyVisit, emergencyService, type TriageHistoryEntry } from '../services/emergencyService';
+import { groupsOf, isFailureStatus, triageFacts, visitTitle } from './historyRules';
+import '../shared/emergency.css';
+
+interface TriageHistoryTimelineProps {
+  patientId: string;
+  /** Said where the patient has no triage; without it nothing is shown then. */
+  emptyText?: string;
+}
+
+/** Every triage of a patient, newest first, by emergency visit. */
+export function TriageHistoryTimeline({ patientId, emptyText }: TriageHistoryTimelineProps) {
+  const history = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => emergencyService.getTriageHistory(patientId, signal),
+    changes: ['emergency'],
+  });
+  const { data, error } = history;
+  if (!data) {
+    if (history.loading) return <p>Loading triage history…</p>;
+    if (!error) return null;
+    const failed = 'Triage history could not be loaded.';
+    return <p role="alert">{isFailureStatus(error, 403) ? apiErrorMessage(error, failed) : failed}</p>;
+  }
+  if (data.length === 0) return emptyText ? <p>{emptyText}</p> : null;
+  return (
+    <section aria-label="Triage history">
+      <h4>Triage history ({data.length})</h4>
+      {groupsOf(data).map(group => (
+        <div key={group.key}>
+          <p className="em-limits">{visitTitle(group.entries[0]!)}</p>
+          {group.entries.map((entry, index) => (
+            <TriageCard
+              key={entry.id ?? `${entry.recordedAt} ${index}`}
+              entry={entry}
+              isLatest={entry === data[0]}
+            />
+          ))}
+        </div>
+      ))}
+    </section>
+  );
+}
+
+/** The present triage of one visit, as it stands on its record. */
+export const TriageVisitSummary = ({ visit }: { visit: EmergencyVisit }) =>
+  visit.triageTime || visit.triageVitals || visit.triageAssessment ? (
+    <TriageCard
+      entry={{
+        recordedAt: visit.triageTime,
+        vitals: visit.triageVitals,
+        triageAssessment: visit.triageAssessment,
+        priority: visit.priority,
+        mewsScore: visit.mewsScore,
+      }}
+    />
+  ) : null;
+
+function TriageCard({ entry, isLatest = false }: { entry: TriageHistoryEntry; isLatest?: boolean }) {
+  const { time, category, chips, consciousness, signs, complaint, actions, notes, foot } = triageFacts(entry);
+  return (
+    <article className="em-triage">
+      <header>
+        <strong>{time}</strong>
+        {isLatest && <Tag color="info">Latest</Tag>}
+        {category}
+      </header>
+      <div className="em-chips" style={{ marginTop: 6 }}>
+        {[...chips, ...signs].map(text => (
+          <Tag key={text}>{text}</Tag>
+        ))}
+      </div>
+      {consciousness && <p>{consciousness}</p>}
+      {complaint && <p>“{complaint}”</p>}
+      {actions && <p>{actions}</p>}
+      {notes && <p>{notes}</p>}
+      <footer>{foot}</footer>
+    </article>
+  );
+}

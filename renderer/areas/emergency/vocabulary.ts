@@ -1,0 +1,31 @@
+import { asText } from '#core/kit/answers';
+import { vocabulary } from '#ui/badges/vocabulary';
+
+/** How far an emergency visit is. */
+export const edVisitStatus = vocabulary({
+  arrived: ['Needs triage', 'urgent'],
+  triaged: ['Triaged', 'info'],
+  treatment_in_progress: ['In treatment', 'info'],
+  observation: ['Observation', 'violet'],
+  admitted: ['Admitted, waits for a bed', 'warning'],
+  discharged: ['Discharged', 'neutral'],
+  deceased: ['Deceased', 'neutral'],
+  left_against_medical_advice: ['Left against advice', 'neutral'],
+  left_without_treatment: ['Left without treatment', 'neutral'],
+});
+
+/**
+ * The levels with their numbers: lists and triage use different words for one level, so a number always stands
+ * beside them.
+ */
+export const LEVELS = [
+  { level: 1, code: 'level_1', choice: 'critical', category: 'cat1' },
+  { level: 2, code: 'level_2', choice: 'urgent', category: 'cat2' },
+  { level: 3, code: 'level_3', choice: 'semi-urgent', category: 'cat3' },
+  { level: 4, code: 'level_4', choice: 'non-urgent', category: 'cat4' },
+  { level: 5, code: 'level_5', choice: 'minimal', category: 'cat5' },
+] as const;
+
+/** 1 to 5; nothing where nobody has judged yet. */
+export const levelOf = (priority: unknown): number | undefined =>
+  LEVELS.find(({ code }) => code === asText(priority).toLowerCase())?.level;

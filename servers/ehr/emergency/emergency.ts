@@ -1,0 +1,252 @@
+import { answer, refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+import { type EmergencyTriage, emergencyTriages, warningScore } from '#servers/sample/triages';
+import { leaveBed } from '#servers/shared/beds';
+
+type Visit = Encounter & Row;
+
+const visitsOf = (call: Call) => call.table<Encounter>('encounters');
+const triagesOf = (call: Call) => call.table<EmergencyTriage>('emergency-triages');
+
+/** The emergency department has words of its own for how far a visit is. */
+const statusOf = (visit: Encounter) =>
+  String(visit.edStatus ?? (visit.status === 'active' ? 'treatment_in_progress' : 'discharged'));
+const numberOf = (visit: Visit) => `ED-${visit._id.slice(0, 6).toUpperCase()}`;
+const newestFirst = (a: EmergencyTriage, b: EmergencyTriage) => b.recordedAt.localeCompare(a.recordedAt);
+
+function shown(call: Call, visit: Visit): Fields {
+  const patient = call.table<Patient>('patients').get(visit.patientId);
+  const triage = triagesOf(call).by('emergencyVisitId', visit._id).sort(newestFirst)[0];
+  return {
+    ...visit,
+    visitNumber: numberOf(visit),
+    status: statusOf(visit),
+    patient: patient && {
+      id: patient._id,
+      name: patient.fullName,
+      mrn: patient.mrn,
+      gender: patient.gender,
+      dateOfBirth: patient.dateOfBirth,
+      isUnknownPatient: patient.isUnknownPatient,
+    },
+    patientName: patient?.fullName,
+    mrn: patient?.mrn,
+    arrivalDate: visit.startedAt,
+    chiefComplaint: visit.reasonForVisit,
+    triageTime: triage?.recordedAt,
+    triageVitals: triage?.vitals,
+    triageAssessment: triage?.triageAssessment,
+    mewsScore: triage?.mewsScore,
+  };
+}
+
+function list(call: Call, doctorId?: string) {
+  const { patientId, status } = call.query;
+  const own = patientId ? visitsOf(call).by('patientId', patientId) : visitsOf(call).by('type', 'ED');
+  const rows = own
+    .filter(visit => visit.type === 'ED' && visit.facilityId === call.facilityId)
+    .filter(visit => !doctorId || visit.doctorId === doctorId)
+    .filter(visit => !status || status === 'all' || status.split(',').includes(statusOf(visit)))
+    .sort((a, b) => b.startedAt.localeCompare(a.startedAt));
+  return paged(rows, call.query, { show: visit => shown(call, visit), limit: 50 });
+}
+
+function need(call: Call<'id'>): Visit {
+  const visit = visitsOf(call).need(call.params.id);
+  const isOurs = visit.type === 'ED' && visit.facilityId === call.facilityId;
+  return isOurs ? visit : refuse(404, 'Emergency visit not found');
+}
+
+/** By the record, or by a number that somebody has read from a card. */
+function whoCame(call: Call): Patient {
+  const { patientId, mrn, nationalId } = call.body;
+  const patients = call.table<Patient>('patients');
+  if (patientId) return patients.need(patientId);
+  const typed = String(mrn ?? nationalId ?? '').toLowerCase();
+  const numbers = mrn ? ['veltoId', 'mrn'] : ['nationalId', 'passportNumber', 'driverLicenseNumber'];
+  const found = typed && patients.all().find(each => numbers.some(name => same(each[name], typed)));
+  return found || refuse(404, `No patient has the number ${String(mrn ?? nationalId ?? '')}`);
+}
+const same = (value: unknown, typed: string) => String(value ?? '').toLowerCase() === typed;
+
+function arrive(call: Call, patient: Patient, fields: Fields): Visit {
+  const open = visitsOf(call)
+    .by('patientId', patient._id)
+    .find(each => each.type === 'ED' && each.status === 'active' && each.facilityId === call.facilityId);
+  if (open)
+    refuse(409, `${patient.fullName} is in the emergency department already (${numberOf(open)})`, {
+      code: 'OPEN_VISIT',
+    });
+  const department = call.table('departments').first('name', 'Emergency');
+  const { arrivalDate, chiefComplaint, assignedDoctorId, patientId, mrn, nationalId, ...others } = fields;
+  const doctor = call
+    .table<{ userId: string; name: string }>('staff')
+    .first('userId', String(assignedDoctorId ?? ''));
+  return visitsOf(call).add({
+    diagnosis: '',
+    icdCode: '',
+    ...others,
+    patientId: patient._id,
+    type: 'ED',
+    encounterType: 'ED',
+    status: 'active',
+    edStatus: 'arrived',
+    startedAt: typeof arrivalDate === 'string' ? arrivalDate : new Date().toISOString(),
+    doctorId: doctor?.userId ?? '',
+    doctorName: doctor?.name ?? '',
+    departmentId: department?._id ?? '',
+    department: 'Emergency',
+    reasonForVisit: String(chiefComplaint ?? 'Emergency'),
+    facilityId: call.facilityId,
+  });
+}
+
+/** Somebody whom nobody has time to register, perhaps without a name. */
+function newPatient(call: Call): Patient & Row {
+  const { unidentified, firstName, lastName, gender, dateOfBirth, phoneNumber } = call.body;
+  const patients = call.table<Patient>('patients');
+  const number = patients.size + 1;
+  const typed = [firstName, lastName].filter(Boolean).join(' ');
+  const fullName = typed || `Unknown ${String(number)}`;
+  const _id = crypto.randomUUID();
+  return patients.add({
+    ...{ _id, id: _id, patientId: _id, fullName, name: fullName, dateOfBirth, phoneNumber },
+    firstName: String(firstName ?? (typed ? '' : 'Unknown')),
+    lastName: String(lastName ?? (typed ? '' : number)),
+    gender: String(gender ?? 'unknown'),
+    isUnknownPatient: unidentified !== false,
+    veltoId: `${unidentified === false ? 'VEL' : 'TEMP'}-${100_000 + number}`,
+    mrn: `MRN${String(number).padStart(6, '0')}`,
+    isActive: true,
+    isDeceased: false,
+    condition: 'stable',
+    facilityId: call.facilityId,
+    currentFacilityIds: [call.facilityId],
+  } as unknown as Patient);
+}
+
+function recordTriage(call: Call<'id'>): Fields {
+  const visit = need(call);
+  if (visit.status !== 'active') refuse(422, 'This emergency visit is closed already');
+  const { recordedAt, vitals = {}, notes, priority, triageAssessment } = call.body;
+  const { firstName, lastName } = call.user;
+  const triage = triagesOf(call).add({
+    emergencyVisitId: visit._id,
+    patientId: visit.patientId,
+    recordedAt: String(recordedAt ?? new Date().toISOString()),
+    vitals: vitals as Fields,
+    mewsScore: warningScore(vitals as Fields),
+    recordedBy: { id: call.user._id, name: `${firstName} ${lastName}` },
+    facilityId: call.facilityId,
+    ...{ notes, priority, triageAssessment },
+  } as EmergencyTriage);
+  const change = {
+    ...(priority ? { priority } : {}),
+    ...(statusOf(visit) === 'arrived' && { edStatus: 'triaged' }),
+  };
+  return { ...shown(call, visitsOf(call).update(visit._id, change)), triageId: triage._id };
+}
+
+function discharge(call: Call<'id'>): Fields {
+  const visit = need(call);
+  if (visit.status !== 'active') refuse(422, 'This emergency visit is closed already');
+  const { outcome, notes, dischargeInstructions, dispositionDetails } = call.body;
+  const said = { outcome, dischargeNotes: notes, dischargeInstructions, dispositionDetails };
+  const word = String(outcome ?? '').toLowerCase();
+  // Whoever is admitted stays here until a ward has given them a bed.
+  if (word === 'admitted')
+    return shown(call, visitsOf(call).update(visit._id, { ...said, edStatus: 'admitted' }));
+  const edStatus = /^(died|deceased)/.test(word)
+    ? 'deceased'
+    : /against|absconded|own risk/.test(word)
+      ? 'left_against_medical_advice'
+      : 'discharged';
+  const left = leaveBed(call, visit);
+  const ended = { status: 'completed', edStatus, endedAt: new Date().toISOString() };
+  return shown(call, visitsOf(call).update(left._id, { ...said, ...ended }));
+}
+
+const registering = { roles: ['receptionist', 'doctor', 'nurse', 'head nurse'] };
+const clinical = { roles: ['doctor', 'nurse', 'head nurse'] };
+
+export default routes(ehr => {
+  ehr.sample('emergency-triages', emergencyTriages);
+  ehr.get('/emergency', call => list(call));
+  ehr.get('/emergency/v2', call => list(call));
+  ehr.get('/emergency/by-doctor/v2', call => list(call, call.user._id));
+  ehr.get('/emergency/last-mrn-number', call => ({
+    lastMrnNumber: call.table<Patient>('patients').size,
+  }));
+  ehr.get('/emergency/patients/:patientId/triage-history', call =>
+    triagesOf(call)
+      .by('patientId', call.params.patientId)
+      .filter(each => each.facilityId === call.facilityId)
+      .sort(newestFirst)
+      .map(triage => {
+        const visit = visitsOf(call).get(triage.emergencyVisitId);
+        const about = visit && {
+          visitNumber: numberOf(visit),
+          arrivalDate: visit.startedAt,
+          status: statusOf(visit),
+        };
+        return { ...triage, id: triage._id, visit: about };
+      }),
+  );
+  ehr.get('/emergency/:id', call => shown(call, need(call)));
+  ehr.post(
+    '/emergency',
+    call => answer({ success: true, data: shown(call, arrive(call, whoCame(call), call.body)) }, 201),
+    registering,
+  );
+  ehr.post(
+    '/emergency/quick',
+    call => {
+      checkRequired(call.body, ['chiefComplaint', 'triageLevel']);
+      const { triageLevel, chiefComplaint } = call.body;
+      const patient = newPatient(call);
+      const visit = arrive(call, patient, { chiefComplaint, priority: triageLevel });
+      return answer({ success: true, data: { patient, emergencyVisit: shown(call, visit) } }, 201);
+    },
+    registering,
+  );
+  ehr.post(
+    '/emergency/transfer-from-outpatient',
+    call => {
+      const visit = visitsOf(call).need(call.body.outpatientVisitId);
+      if (visit.type !== 'OPD' || visit.status !== 'active') refuse(422, 'This visit is over already');
+      const patient = call.table<Patient>('patients').need(visit.patientId);
+      const { doctorId, reasonForVisit } = visit;
+      const fields = {
+        chiefComplaint: reasonForVisit,
+        assignedDoctorId: doctorId,
+        notes: call.body.notes,
+      };
+      const arrived = arrive(call, patient, fields);
+      visitsOf(call).update(visit._id, { status: 'completed', endedAt: new Date().toISOString() });
+      return answer({ success: true, data: shown(call, arrived) }, 201);
+    },
+    registering,
+  );
+  ehr.patch('/emergency/:id/status', call => {
+    const visit = need(call);
+    checkRequired(call.body, ['status']);
+    return shown(call, visitsOf(call).update(visit._id, { edStatus: call.body.status }));
+  });
+  ehr.patch('/emergency/:id/doctor', call => {
+    const visit = need(call);
+    const doctor = call
+      .table<{ userId: string; name: string }>('staff')
+      .first('userId', String(call.body.doctorId));
+    if (!doctor) refuse(404, 'No doctor has this number');
+    const change = { doctorId: doctor.userId, doctorName: doctor.name };
+    return shown(call, visitsOf(call).update(visit._id, change));
+  });
+  ehr.post('/emergency/:id/triage', recordTriage, clinical);
+  ehr.post('/emergency/:id/discharge', discharge, {
+    roles: ['doctor', 'nurse', 'head nurse', 'receptionist'],
+  });
+});
