@@ -6,6 +6,7 @@ import { sessionStore } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import type { PatientRecord } from '../services/patientRecord';
+import { patientService } from '../services/patientService';
 import { getLastAddedPatient } from '../shared/lastAddedPatient';
 import { AddPatientModal } from './AddPatientModal';
 
@@ -88,6 +89,22 @@ test('somebody who is registered already is offered before a second record is ma
   expect(await patients()).toHaveLength(length);
   await button('Skip').click();
   expect(onAdded.mock.calls[0]?.[0]).toMatchObject({ _id: known?._id, doctor: 'Not Assigned' });
+});
+
+test('a scanned card chooses its patient', async () => {
+  const known = (await patients())[0]!;
+  const card = await patientService.getHealthIdCard(known._id!);
+  await world.put('ehr', 'patients', [{ ...known, currentFacilityIds: ['another'] }]);
+  await button('Scan card').click();
+  await page.getByText('Handheld scanner', { exact: true }).click();
+  await userEvent.keyboard(`${card?.qrPayload}{Enter}`);
+  await button('Use this patient').click();
+  await expect.element(page.getByRole('radio', { name: known.firstName })).toBeChecked();
+  await button('Add to this facility').click();
+  await vi.waitFor(async () => {
+    const stored = (await patients()).find(each => each._id === known._id);
+    expect(stored?.currentFacilityIds).toContain(sessionStore.getFacilityId());
+  });
 });
 
 test('a deactivated record is added only by those who may restore it', async () => {
