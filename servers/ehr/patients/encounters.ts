@@ -6,6 +6,7 @@ import { beds } from '#servers/sample/beds';
 import { withClinicVisits } from '#servers/sample/doctorDay';
 import { type Encounter, encounters } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import { recordConsultation } from '../doctor/consultationRecords';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
 
@@ -127,6 +128,7 @@ export default routes(ehr => {
   /** A visit as an outpatient, opened at the desk or because something is to be recorded. */
   ehr.post('/outpatient/visits/create-visit/new', call => {
     checkRequired(call.body, ['patientId']);
+    if (Array.isArray(call.body.diagnoses)) return recordConsultation(call);
     const patient = call.table('patients').need(call.body.patientId);
     const department = call.table('departments').first('name', call.body.department ?? 'Outpatients');
     const stays = staysOf(call);

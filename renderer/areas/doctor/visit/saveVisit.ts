@@ -1,0 +1,150 @@
+import { ingestDiagnosisEvent } from '#areas/doctor/services/diagnosisEvents';
+import { openVisitService, outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { emergencyService } from '#areas/emergency/services/emergencyService';
+import { patientVitals, recordReadings } from '#areas/patients/services/patientVitals';
+import { multiVitalsEntries, type VitalEntry } from '#areas/patients/services/vitalTypes';
+import { asText, type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { apiErrorMessage } from '#core/kit/errors';
+import {
+  type LineOutcome,
+  type PrescribingMemory,
+  prescribeAndSign,
+  type Signature,
+} from '../prescribing/prescribeAndSign';
+import type { PrescriptionLine } from '../prescribing/prescriptionDraft';
+import { diagnosesOf, type MeasuredVitals, toVisitRequest, type VisitNotes } from './visitRecord';
+
+/**
+ * How far the save of a visit has come. A visit is many writes that depend on each other; called again, the save goes
+ * on where it got stuck and repeats nothing that its server, or the queue of this device, has.
+ */
+export interface VisitProgress {
+  /** When the doctor first pressed "Save": the time of all that belongs to the visit. */
+  savedAt?: string;
+  /** The visit that is open on the server, where there is one. */
+  openId?: string;
+  isVisitSaved?: true;
+  /** Missing where the server gave none: then nothing can name it. */
+  visitId?: string;
+  unsavedReadings?: VitalEntry[];
+  unsavedBody?: MeasuredVitals;
+  medicines: PrescribingMemory;
+  signed: number;
+}
+
+export interface VisitPlan {
+  patientId: string;
+  clinicianId: string;
+  notes: VisitNotes;
+  measured: MeasuredVitals;
+  accepted: ReadonlySet<string>;
+  keepOpen: boolean;
+  lines: readonly PrescriptionLine[];
+  /** Present whenever there are lines. */
+  signature?: Signature;
+  /** The patient's row, which says whether they are in the emergency department. */
+  row: Fields;
+}
+
+export interface VisitOutcome {
+  medicines: LineOutcome[];
+  /** What is still to be saved, in words. */
+  problems: string[];
+}
+
+async function saveRecord(plan: VisitPlan, progress: VisitProgress): Promise<void> {
+  const { patientId, clinicianId, notes, measured, keepOpen, accepted } = plan;
+  if (keepOpen && !progress.openId) {
+    const opened = await openVisitService.open({ patientId, clinicianId, visitType: 'new_consultation' });
+    progress.openId = idOf(opened);
+  }
+  const frame = { patientId, clinicianId, visitId: progress.openId, keepOpen, accepted };
+  const answer = await outpatientVisitsService.create(toVisitRequest(notes, measured, frame));
+  progress.isVisitSaved = true;
+  progress.visitId = idOf(recordOf(answer)) || idOf(answer) || progress.openId;
+  for (const diagnosis of diagnosesOf(notes)) {
+    const { diagnosisText, icdCode, codeSetKey, secondaryCode } = diagnosis;
+    const event = {
+      diagnosisText,
+      icd10Code: icdCode,
+      codeSetKey,
+      secondaryCode,
+      patientId,
+      eventDate: today(),
+    };
+    void ingestDiagnosisEvent(event).catch(() => {});
+  }
+  const { weight, height, ...vitals } = measured;
+  progress.unsavedReadings = multiVitalsEntries({
+    value: vitals,
+    measurementType: 'Clinical',
+    unit: '°C',
+    recordedAt: progress.savedAt,
+  });
+  progress.unsavedBody = {
+    ...(weight !== undefined && { weight }),
+    ...(height !== undefined && { height }),
+  };
+}
+
+/** What was measured, each value for itself; the names of those that failed. */
+async function saveMeasured({ patientId }: VisitPlan, progress: VisitProgress): Promise<string[]> {
+  const link = progress.visitId ? { encounterId: progress.visitId, encounterType: 'outpatient' } : {};
+  const failed: string[] = [];
+  const { unsavedReadings = [], unsavedBody = {} } = progress;
+  if (unsavedReadings.length > 0) {
+    const linked = unsavedReadings.map(({ slug, body }) => ({ slug, body: { ...body, ...link } }));
+    const { results, notSaved } = await recordReadings(patientId, linked);
+    progress.unsavedReadings = unsavedReadings.filter((_, at) => results[at]?.status === 'rejected');
+    failed.push(...notSaved);
+  }
+  if (Object.keys(unsavedBody).length > 0) {
+    const saved = await patientVitals
+      .recordBodyMetrics(patientId, { ...unsavedBody, ...link })
+      .catch(() => ({ notSaved: ['Weight', 'Height'] }));
+    progress.unsavedBody = Object.fromEntries(
+      Object.entries(unsavedBody).filter(([name]) =>
+        saved.notSaved.some(each => each.toLowerCase() === name),
+      ),
+    );
+    failed.push(...saved.notSaved.filter(each => each.toLowerCase() in unsavedBody));
+  }
+  return failed;
+}
+
+/** Only who waits to be treated begins to be treated: not somebody who has gone to a ward since. */
+const BEFORE_TREATMENT = ['arrived', 'triaged', 'observation'];
+
+async function beginTreatment(row: Fields): Promise<void> {
+  const type = asText(row.type || row.patientType).toUpperCase();
+  const id = asText(row.emergencyVisitId || row.edVisitId || row.encounterId);
+  if (type !== 'ED' || !id) return;
+  const status = asText((await emergencyService.getById(id)).status).toLowerCase();
+  if (BEFORE_TREATMENT.includes(status))
+    await emergencyService.updateStatus(id, { status: 'treatment_in_progress' });
+}
+
+/** Saves a visit, what was measured in it, and its prescriptions. Fails as long as the visit itself is not saved. */
+export async function saveVisit(plan: VisitPlan, progress: VisitProgress): Promise<VisitOutcome> {
+  progress.savedAt ??= new Date().toISOString();
+  if (!progress.isVisitSaved) await saveRecord(plan, progress);
+  const problems: string[] = [];
+  const unmeasured = await saveMeasured(plan, progress).catch(error => [
+    apiErrorMessage(error, 'Vital signs'),
+  ]);
+  if (unmeasured.length > 0) problems.push(`vital signs (${unmeasured.join(', ')})`);
+
+  const { patientId, lines, signature, row } = plan;
+  const visit = progress.visitId ? { encounterId: progress.visitId, encounterType: 'outpatient' } : undefined;
+  const medicines =
+    lines.length > 0 && signature
+      ? await prescribeAndSign(lines, { patientId, visit, signature, memory: progress.medicines })
+      : [];
+  const failed = medicines.filter(({ state }) => state !== 'signed');
+  progress.signed += medicines.length - failed.length;
+  if (failed.length > 0)
+    problems.push(`${failed.length} prescription(s): ${failed.map(({ problem }) => problem).join('; ')}`);
+  if (problems.length === 0) void beginTreatment(isRecord(row) ? row : {}).catch(() => {});
+  return { medicines, problems };
+}

@@ -1,0 +1,129 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import * as events from '#areas/doctor/services/diagnosisEvents';
+import { doctorsService } from '#areas/doctor/services/doctorsService';
+import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
+import { apiClient } from '#core/http/apiClient';
+import { emptyDraft } from '../prescribing/prescriptionDraft';
+import { saveVisit, type VisitPlan, type VisitProgress } from './saveVisit';
+import { checkVisit, EMPTY_NOTES, toVisitRequest, type VisitNotes } from './visitRecord';
+import { pickerOptions, toPickerOption, withoutCategories } from './visitWords';
+
+vi.mock('#areas/doctor/services/diagnosisEvents', () => ({ ingestDiagnosisEvent: vi.fn(async () => ({})) }));
+
+const create = vi.spyOn(outpatientVisitsService, 'create');
+const prescribe = vi.spyOn(doctorsService, 'prescribeMedication');
+const sign = vi.spyOn(medicationOrdersService, 'signPrescription');
+const measure = vi.spyOn(apiClient, 'post');
+
+const notes: VisitNotes = { ...EMPTY_NOTES, complaint: 'Cough', diagnosisText: 'Pneumonia' };
+const amoxicillin = {
+  ...emptyDraft(),
+  drug: 'Amoxicillin',
+  route: 'oral',
+  dose: '500',
+  frequency: 'twice_daily',
+};
+const plan: VisitPlan = {
+  patientId: 'p1',
+  clinicianId: 'd1',
+  notes,
+  measured: { heartRate: 90, temperature: 38.6 },
+  accepted: new Set(['fever']),
+  keepOpen: false,
+  lines: [{ id: '1', data: amoxicillin }],
+  signature: { value: 'key' },
+  row: {},
+};
+let progress: VisitProgress;
+
+beforeEach(() => {
+  vi.clearAllMocks();
+  progress = { medicines: new Map(), signed: 0 };
+  create.mockResolvedValue({ data: { _id: 'v1' } });
+  prescribe.mockResolvedValue({ data: { _id: 'o1' } });
+  sign.mockResolvedValue({});
+  measure.mockResolvedValue({});
+});
+
+test('what failed is sent again, and nothing else', async () => {
+  measure.mockImplementation(async path => {
+    if (path.includes('heart-rate')) throw new Error('Refused');
+    return {};
+  });
+  prescribe.mockRejectedValueOnce(new Error('Refused'));
+  const first = await saveVisit(plan, progress);
+  expect(first.problems).toEqual(['vital signs (Heart rate)', '1 prescription(s): Amoxicillin — Refused']);
+  measure.mockClear().mockResolvedValue({});
+  expect((await saveVisit(plan, progress)).problems).toEqual([]);
+  expect(create).toHaveBeenCalledTimes(1);
+  expect(events.ingestDiagnosisEvent).toHaveBeenCalledTimes(1);
+  expect(measure.mock.calls.map(([path]) => path)).toEqual(['/patient-vitals/p1/heart-rate']);
+  expect(measure.mock.calls[0]![1]).toMatchObject({
+    rate: 90,
+    encounterId: 'v1',
+    recordedAt: progress.savedAt,
+  });
+  expect(prescribe.mock.lastCall![0]).toMatchObject({ encounterId: 'v1', encounterType: 'outpatient' });
+});
+
+test('without the visit nothing else is saved', async () => {
+  create.mockRejectedValueOnce(new Error('Refused'));
+  await expect(saveVisit(plan, progress)).rejects.toThrow('Refused');
+  expect(measure).not.toHaveBeenCalled();
+  expect(prescribe).not.toHaveBeenCalled();
+});
+
+const frame = { patientId: 'p1', clinicianId: 'd1', keepOpen: true, accepted: new Set(['fever']) };
+
+test('a visit holds what was entered, and no vital sign that nobody measured', () => {
+  expect(toVisitRequest(notes, {}, frame)).toEqual({
+    patientId: 'p1',
+    clinicianId: 'd1',
+    department: 'General',
+    clinic: 'Main Clinic',
+    visitType: 'new_consultation',
+    chiefComplaints: [{ category: 'other', description: 'Cough' }],
+    diagnosisNote: 'Pneumonia',
+    diagnoses: [{ diagnosisText: 'Pneumonia', diagnosisType: 'primary' }],
+  });
+  const [fever, rare] = pickerOptions(['Fever', 'Rare thing'], 'cat');
+  const [asthma] = pickerOptions([{ id: 'd9', name: 'Asthma', icdCode: 'J45' }], 'diag');
+  const whole = {
+    ...notes,
+    complaint: '',
+    categories: [fever!, rare!],
+    diagnoses: [asthma!],
+    suspected: ['d9'],
+    plan: 'Rest',
+  };
+  expect(toVisitRequest(whole, { temperature: 38.6 }, { ...frame, visitId: 'v0' })).toMatchObject({
+    visitId: 'v0',
+    keepOpen: true,
+    chiefComplaints: [{ category: 'fever' }, { category: 'other', description: 'Rare thing' }],
+    diagnoses: [{ diagnosisText: 'Asthma', icdCode: 'J45', diagnosisType: 'working' }],
+    vitals: { temperature: 101.5 },
+    soapNotes: { soapPlan: 'Rest' },
+  });
+});
+
+test.each([
+  [{}, 0, ''],
+  [{ complaint: ' ' }, 0, 'Please enter a Chief Complaint or select a category.'],
+  [{}, 1, 'Please enter valid numeric values for all Vital Signs.'],
+  [{ diagnosisText: '' }, 0, 'Please enter a Diagnosis or select a diagnosis category.'],
+])('a visit with %j and %i refused vitals: "%s"', (change, refused, text) => {
+  expect(checkVisit({ ...notes, ...change }, refused)).toBe(text);
+});
+
+test('lists in any shape become choices, each once', () => {
+  expect(toPickerOption({ display: 'Chest pain' }, 'sym-3')).toMatchObject({
+    id: 'sym-3',
+    label: 'Chest pain',
+  });
+  const categories = pickerOptions(['Fever', 'fever', ''], 'cat');
+  expect(categories).toHaveLength(1);
+  expect(withoutCategories(pickerOptions(['Fever', 'Cough'], 'sym'), categories)).toMatchObject([
+    { label: 'Cough' },
+  ]);
+});

@@ -1,0 +1,58 @@
+import { answer, refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+
+interface Diagnosis {
+  diagnosisText?: string;
+  icdCode?: string;
+}
+
+/** The patient's visit of now: the one that is named, or whose patient waits in the clinic. */
+function presentVisit(call: Call, patient: Patient) {
+  const visits = call.table<Encounter>('encounters');
+  const { visitId } = call.body;
+  const isPresent = (visit: Encounter) =>
+    visit.type === 'OPD' && visit.status === 'active' && visit.facilityId === call.facilityId;
+  if (!visitId) return visits.by('patientId', patient._id).find(isPresent);
+  const visit = visits.get(visitId);
+  return visit && isPresent(visit) ? visit : refuse(422, 'This visit has ended already');
+}
+
+/** Writes a consultation into the visit of now, which ends with it unless it is kept open. */
+export function recordConsultation(call: Call) {
+  const { visitId, keepOpen, chiefComplaints, diagnoses, ...content } = call.body;
+  const patient =
+    call.table<Patient>('patients').get(call.body.patientId) ?? refuse(404, 'Patient not found');
+  const found = Array.isArray(diagnoses) ? (diagnoses as Diagnosis[]) : [];
+  const now = new Date().toISOString();
+  const isOver = !keepOpen;
+  const [complaint] = Array.isArray(chiefComplaints) ? (chiefComplaints as { description?: string }[]) : [];
+  const fields: Partial<Encounter> = {
+    ...content,
+    chiefComplaints,
+    diagnoses: found,
+    ...(found[0] && { diagnosis: found[0].diagnosisText, icdCode: found[0].icdCode }),
+    ...(complaint?.description && { reasonForVisit: complaint.description }),
+    status: isOver ? 'completed' : 'active',
+    isOpenVisit: Boolean(keepOpen),
+    ...(isOver && { endedAt: now }),
+    draft: undefined,
+  };
+  const visits = call.table<Encounter>('encounters');
+  const present = presentVisit(call, patient);
+  if (present) return answer({ success: true, data: visits.update(present._id, fields) }, 201);
+  const visit = visits.add({
+    ...(fields as Encounter),
+    type: 'OPD',
+    startedAt: now,
+    doctorId: call.user._id,
+    doctorName: `${String(call.user.firstName)} ${String(call.user.lastName)}`,
+    facilityId: call.facilityId,
+  });
+  return answer({ success: true, data: visit }, 201);
+}
+
+export default routes(ehr => {
+  ehr.resource('/diagnosis-events', { only: ['create', 'list'], required: ['diagnosisText', 'patientId'] });
+});
