@@ -51,6 +51,19 @@ function actionOf({ endpoint, operation, collection }: Write): string {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
+/** The fields of a change that leave the record as this device knows it: forms often send all that they show. */
+export function unchangedFields({ endpoint, operation, collection, itemId, data }: Write): string[] {
+  if (operation !== 'update' || !isRecord(data)) return [];
+  try {
+    const opened = recordOf(localCache.getCachedResponse(endpoint), singular(collection));
+    const known = opened ?? localCache.getCollection<Fields>(collection).find(sameId(itemId ?? ''));
+    const isSame = (name: string) => JSON.stringify(known?.[name]) === JSON.stringify(data[name]);
+    return known ? Object.keys(data).filter(isSame) : [];
+  } catch {
+    return [];
+  }
+}
+
 /**
  * Whom and what a write is about, for its author to recognise it by if the server refuses it one day. To be asked
  * for as it is made: later its records may have left this device.

@@ -16,7 +16,7 @@ import { ApiError, isOfflineError, statusOf } from './ApiError';
 import { earlierAttempt, rememberAttempt } from './earlierAttempts';
 import { type Origin, originOf } from './origin';
 import { idempotencyHeaders, type Request } from './pipeline';
-import { subjectOf } from './writeSubject';
+import { subjectOf, unchangedFields } from './writeSubject';
 
 const NEEDS_CONNECTION =
   'This operation requires an internet connection. Please check your network and try again.';
@@ -145,12 +145,14 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const first = earlier ?? { key: given.idempotencyKey || createUuid(), savedAt, body: entered };
     const { key } = first;
     const row = { endpoint: path, method, source, operation, itemId, data: first.body, userId: user };
+    const unchanged = () => inCopies(() => unchangedFields({ ...row, collection }));
     const remember = () => rememberAttempt(same, first);
     const queue = async () => {
       const target = { source, collection, operation, itemId, facilityId };
       const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: first.savedAt };
       const about = inCopies(() => subjectOf({ ...row, collection }));
-      const options = { ...target, ...author, about, localOnlyFields, isVerbatim: true };
+      const content = { about, localOnlyFields, unchanged: unchanged(), isVerbatim: true };
+      const options = { ...target, ...author, ...content };
       const queued = await queueOfflineWrite(path, method, row.data, options);
       await prepareIndex();
       sendSoon();
@@ -173,7 +175,8 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
 
     // From here on the body names records as their server does, at this attempt and in the queue.
     row.data = bodyWithServerIds(row.data, ahead.ids);
-    const giveWay = await overtake(row, ahead.passed).catch(() => async () => {});
+    const passing = { ...row, unchanged: ahead.passed.length > 0 ? unchanged() : [] };
+    const giveWay = await overtake(passing, ahead.passed).catch(() => async () => {});
     try {
       const body = textToSend(row.data, operation);
       const headers = { ...idempotencyHeaders(key), ...(facilityId && { 'x-facility-id': facilityId }) };

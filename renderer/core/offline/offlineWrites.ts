@@ -39,6 +39,7 @@ export interface OfflineWriteOptions {
   localOnlyFields?: Record<string, unknown>;
   /** The body was sent like this before. */
   isVerbatim?: boolean;
+  unchanged?: string[];
 }
 
 /** What a queued write answers: the record as it will look, alone and in the shape of a server's answer. */
@@ -178,6 +179,7 @@ export async function queueOfflineWrite(
     ...(options.about && { about: options.about }),
     ...(options.localOnlyFields && { localOnlyFields: withoutSecrets(options.localOnlyFields) }),
     ...(options.isVerbatim && { isVerbatim: true as const }),
+    ...(options.unchanged?.length && { unchanged: options.unchanged }),
     size: JSON.stringify(data)?.length ?? 0,
     retries: 0,
   };

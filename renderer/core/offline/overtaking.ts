@@ -8,25 +8,45 @@ const CHANGED_LATER =
   'Somebody else has changed this later on this computer, so what you had entered before was not used.';
 const NO_CONTENT = new Set<string>([...SYNC_STRIPPED_FIELDS, '_id', 'id', 'createdAt', 'updatedAt', '__v']);
 
-/** What a write sets, by name. An action such as "/appointments/7/cancel" is a field of its own. */
-function fieldsOf({ endpoint, data }: OrderedWrite): { isAction: boolean; fields: Map<string, string> } {
-  const body = isRecord(data) ? Object.entries(data).filter(([name]) => !NO_CONTENT.has(name)) : [];
-  const fields = new Map(body.map(([name, value]) => [name, JSON.stringify(value)]));
+type Change = OrderedWrite & Pick<SyncQueueRow, 'unchanged'>;
+
+/** An action such as "/appointments/7/cancel" is done whole or not at all. */
+function actionOf({ endpoint }: Change): string | undefined {
   const last = segmentsOf(endpoint).at(-1) ?? '';
-  const isAction = !looksLikeId(last);
-  if (isAction) fields.set(`/${last}`, JSON.stringify(body));
-  return { isAction, fields };
+  return looksLikeId(last) ? undefined : `/${last}`;
 }
 
-/** The fields that both writes set, and to other values; "all" where the older one is done whole or not at all. */
-export function overtakenFields(older: OrderedWrite, newer: OrderedWrite): string[] | 'all' {
+function fieldsOf(write: Change): Map<string, string> {
+  const body = isRecord(write.data) ? Object.entries(write.data) : [];
+  const fields = new Map(
+    body.filter(([name]) => !NO_CONTENT.has(name)).map(([name, value]) => [name, JSON.stringify(value)]),
+  );
+  const action = actionOf(write);
+  if (action) fields.set(action, JSON.stringify(body));
+  return fields;
+}
+
+interface Overtaken {
+  /** Fields that the later write changes, so that the earlier must not set them back. */
+  fields: string[];
+  /** Those among them that the earlier author had changed too: the rest only came along with a whole form. */
+  lost: string[];
+  /** Nothing is left that the earlier write could do. */
+  isWhole: boolean;
+}
+
+export function compare(older: Change, newer: Change): Overtaken {
   // Of a record that is gone its server says so itself.
-  if (newer.operation === 'delete') return [];
-  if (older.operation === 'delete') return 'all';
+  if (newer.operation === 'delete') return { fields: [], lost: [], isWhole: false };
+  if (older.operation === 'delete') return { fields: [], lost: [], isWhole: true };
   const [before, after] = [fieldsOf(older), fieldsOf(newer)];
-  const common = [...before.fields].filter(([name, value]) => (after.fields.get(name) ?? value) !== value);
-  if (common.length === 0) return [];
-  return before.isAction || common.length === before.fields.size ? 'all' : common.map(([name]) => name);
+  for (const name of newer.unchanged ?? []) after.delete(name);
+  const fields = [...before]
+    .filter(([name, value]) => (after.get(name) ?? value) !== value)
+    .map(([name]) => name);
+  const lost = fields.filter(name => !older.unchanged?.includes(name));
+  const entered = [...before.keys()].filter(name => !older.unchanged?.includes(name));
+  return { fields, lost, isWhole: lost.length > 0 && (!!actionOf(older) || lost.length === entered.length) };
 }
 
 const refusal = () => ({
@@ -34,10 +54,13 @@ const refusal = () => ({
   refusal: { at: Date.now(), status: null, message: CHANGED_LATER, overtaken: true as const },
 });
 
-/** Takes the overtaken fields out of a row and keeps them, as refused, for their author. */
-async function split(row: SyncQueueRow, fields: readonly string[], newer: OrderedWrite): Promise<number> {
+/** Takes the overtaken fields out of a row and keeps what its author loses by that, as refused. */
+async function split(
+  row: SyncQueueRow,
+  { fields, lost }: Overtaken,
+  newer: Change,
+): Promise<number | undefined> {
   const body = row.data as Record<string, unknown>;
-  const kept = Object.fromEntries(fields.map(name => [name, body[name]]));
   const rest = { ...body };
   for (const name of fields) {
     // A PUT may have to be complete.
@@ -45,33 +68,35 @@ async function split(row: SyncQueueRow, fields: readonly string[], newer: Ordere
     else delete rest[name];
   }
   await db.syncQueue.put({ ...row, data: rest, idempotencyKey: createUuid() });
+  if (lost.length === 0) return undefined;
   const { id: _, ...copy } = row;
-  return db.syncQueue.add({ ...copy, ...refusal(), data: kept, idempotencyKey: createUuid() });
+  const data = Object.fromEntries(lost.map(name => [name, body[name]]));
+  return db.syncQueue.add({ ...copy, ...refusal(), data, idempotencyKey: createUuid() });
 }
 
 /**
  * Before a write goes out past what colleagues on this device have not sent yet: of the same field the later change
  * wins, also when the earlier one is sent afterwards. Gives the way back, for when the later one is refused.
  */
-export async function overtake(
-  newer: OrderedWrite,
-  olderIds: readonly number[],
-): Promise<() => Promise<void>> {
-  const refused: number[] = [];
+export async function overtake(newer: Change, olderIds: readonly number[]): Promise<() => Promise<void>> {
+  const before: SyncQueueRow[] = [];
+  const kept: number[] = [];
   if (olderIds.length > 0) {
     await db.transaction('rw', db.syncQueue, async () => {
       for (const row of await db.syncQueue.bulkGet([...olderIds])) {
         if (!row || isRefused(row)) continue;
-        const fields = overtakenFields(row, newer);
-        if (fields === 'all') {
-          await db.syncQueue.update(row.id, refusal());
-          refused.push(row.id);
-        } else if (fields.length > 0) refused.push(await split(row, fields, newer));
+        const overtaken = compare(row, newer);
+        if (!overtaken.isWhole && overtaken.fields.length === 0) continue;
+        before.push(row);
+        if (overtaken.isWhole) await db.syncQueue.update(row.id, refusal());
+        else kept.push((await split(row, overtaken, newer)) ?? 0);
       }
     });
   }
-  return async () => {
-    const changes = { retries: 0, refusal: undefined };
-    await db.syncQueue.bulkUpdate(refused.map(key => ({ key, changes })));
-  };
+  return () =>
+    db.transaction('rw', db.syncQueue, async () => {
+      await db.syncQueue.bulkDelete(kept);
+      const present = await db.syncQueue.bulkGet(before.map(({ id }) => id));
+      await db.syncQueue.bulkPut(before.filter((_, place) => present[place]));
+    });
 }

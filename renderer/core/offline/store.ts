@@ -69,6 +69,8 @@ export interface SyncQueueRow {
   isVerbatim?: true;
   /** Length of the body as text. */
   size?: number;
+  /** Fields that only came along with a whole form: its author left them as this device knew them. */
+  unchanged?: string[];
   /** Attempts in a row that brought no answer. They only space out the next ones. */
   unanswered?: number;
   lastRetryAt?: number;

@@ -333,6 +333,21 @@ describe('several people on one device', () => {
     expect(authors).toEqual(['doctor', 'doctor', 'nurse', 'nurse']);
   });
 
+  test('whole forms of two people set only what each of them changed', async () => {
+    const id = await existingPatient();
+    const form = { phone: '1', village: 'Kila', email: 'a@velto.example' };
+    await page.apiClient.put(`/patients/${id}`, form);
+    await page.apiClient.get(`/patients/${id}`);
+    page.localCache.flushPendingWrites();
+    await offline(() => page.apiClient.put(`/patients/${id}`, { ...form, phone: '2' }));
+    page.signIn(await world.signIn('doctor'));
+    await page.apiClient.put(`/patients/${id}`, { ...form, email: 'b@velto.example' });
+    page.signIn(nurse);
+    await sync();
+    expect(await patients()).toMatchObject([{ ...form, phone: '2', email: 'b@velto.example' }]);
+    expect(page.getRefusedWrites()).toEqual([]);
+  });
+
   test('a later change that the server refuses leaves the earlier one as it was', async () => {
     const id = await existingPatient();
     await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: 'nurse', village: 'Kila' }));
