@@ -1,11 +1,12 @@
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
+import type { Fields, Row } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
 import { harbour } from '#servers/sample/facilities';
 import { wards } from '#servers/sample/places';
 
-interface Assignment {
+export interface Assignment {
   nurseId: string;
   wardId: string;
   shiftDate: string;
@@ -16,34 +17,50 @@ interface Assignment {
   facilityId: string;
   [more: string]: unknown;
 }
-interface Nurse {
+export interface Nurse {
   _id: string;
   userId: string;
   role: string;
+  name?: string;
   firstName: string;
   lastName: string;
 }
 
 const SHIFTS = ['morning', 'afternoon', 'night'];
+const BEGINS: Record<string, number> = { morning: 6, afternoon: 14, night: 22 };
 const BEDS_OF_ONE = 10;
+/** Of whoever signs in as the nurse: few enough to look at one by one. */
+const BEDS_OF_FIRST = 8;
 
-/** Every bed is covered in each shift of yesterday, today and tomorrow. */
+/** The beds of a ward in parts that one nurse can look after. */
+function partsOf(beds: readonly string[], first = BEDS_OF_ONE): string[][] {
+  const parts = beds.length > 0 ? [beds.slice(0, first)] : [];
+  for (let at = first; at < beds.length; at += BEDS_OF_ONE) parts.push(beds.slice(at, at + BEDS_OF_ONE));
+  return parts;
+}
+
+/**
+ * Every bed is covered in each shift of yesterday, today and tomorrow. The first nurse is on the first ward at every
+ * hour, so that whoever signs in as her has patients.
+ */
 function assignments(sample: Sample): object[] {
   const nurses = sample.rows<Nurse>('ehr/staff').filter(each => each.role === 'Nurse');
   const beds = sample.rows<Bed>('ehr/beds');
-  if (nurses.length === 0) return [];
+  const [always, ...others] = nurses;
+  if (!always || others.length === 0) return [];
   let next = 0;
   return [-1, 0, 1].flatMap(day =>
     SHIFTS.flatMap(shiftType =>
       wards.flatMap(ward => {
         const own = beds.filter(bed => bed.wardId === ward._id).map(bed => bed._id);
-        return Array.from({ length: Math.ceil(own.length / BEDS_OF_ONE) }, (_, part) => ({
+        const isFirst = ward === wards[0];
+        return partsOf(own, isFirst ? BEDS_OF_FIRST : undefined).map((bedIds, part) => ({
           _id: sampleId('ward assignment', `${day} ${shiftType} ${ward.code} ${part}`),
-          nurseId: nurses[next++ % nurses.length]!._id,
+          nurseId: (isFirst && part === 0 ? always : others[next++ % others.length]!)._id,
           wardId: ward._id,
           shiftDate: sample.day(day),
           shiftType,
-          bedIds: own.slice(part * BEDS_OF_ONE, (part + 1) * BEDS_OF_ONE),
+          bedIds,
           isRostered: true,
           facilityId: harbour._id,
           createdAt: sample.time(day - 1, 12),
@@ -55,6 +72,18 @@ function assignments(sample: Sample): object[] {
 
 const table = (call: Call) => call.table<Assignment>('nurse-ward-assignments');
 
+export function nurseNamed(call: Call, id: unknown): Nurse | undefined {
+  const staff = call.table<Nurse>('staff');
+  return staff.first('userId', id) ?? staff.get(id);
+}
+
+/** When a shift begins and ends, by the clock of the hospital. */
+export function shiftHours(shiftDate: string, shiftType: string): { start: Date; end: Date } {
+  const start = new Date(`${shiftDate}T00:00:00`);
+  start.setHours(BEGINS[shiftType] ?? 6);
+  return { start, end: new Date(start.getTime() + 8 * 3_600_000) };
+}
+
 const ofShift = (call: Call, wardId: string) => {
   const { shiftDate, shiftType } = call.query;
   return table(call)
@@ -63,10 +92,8 @@ const ofShift = (call: Call, wardId: string) => {
 };
 
 /** What a nurse covers in a shift; screens name her by her account or by her staff record. */
-function ofNurse(call: Call<'nurseId'>) {
-  const { shiftDate, shiftType } = call.query;
-  const staff = call.table<Nurse>('staff');
-  const nurse = staff.first('userId', call.params.nurseId) ?? staff.get(call.params.nurseId);
+export function ofNurse(call: Call, nurseId: unknown, { shiftDate, shiftType }: Fields = call.query) {
+  const nurse = nurseNamed(call, nurseId);
   return [nurse?._id, nurse?.userId]
     .flatMap(id => (id ? table(call).by('nurseId', id) : []))
     .filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType && !each.endedAt);
@@ -104,6 +131,53 @@ const shown = (call: Call) => (assignment: Assignment & { _id: string }) => {
   };
 };
 
+const wardName = (call: Call, id: string) => String(call.table('wards').get(id)?.name ?? 'Ward');
+
+/** Everybody on a ward in the shift that is asked for, with their beds. */
+function onWard(call: Call, wardId: string) {
+  const groups = new Map<string, (Assignment & Row)[]>();
+  for (const each of ofShift(call, wardId))
+    groups.set(each.nurseId, [...(groups.get(each.nurseId) ?? []), each]);
+  return [...groups].map(([nurseId, own]) => {
+    const nurse = nurseNamed(call, nurseId);
+    const { shiftDate, shiftType, isRostered } = own[0]!;
+    const { start, end } = shiftHours(shiftDate, shiftType);
+    const bedIds = own.flatMap(each => each.bedIds);
+    return {
+      staff: { id: nurse?._id ?? nurseId, userId: nurse?.userId, name: nurse?.name, role: nurse?.role },
+      source: isRostered ? 'roster' : 'ward',
+      shiftLabel: `${shiftType[0]!.toUpperCase()}${shiftType.slice(1)}`,
+      ...(isRostered && { shiftStart: start.toISOString(), shiftEnd: end.toISOString() }),
+      isChargeNurse: nurse?.role === 'Head Nurse',
+      bedCount: bedIds.length,
+      beds: bedIds.map(id => ({ bedId: id, bedNumber: call.table<Bed>('beds').get(id)?.bedNumber })),
+    };
+  });
+}
+
+/** Who covers what in the whole facility, one row an assignment. */
+const facilityCover = (call: Call) => {
+  const { shiftDate, shiftType, role, wardId, includeUnbedded } = call.query;
+  return table(call)
+    .by('facilityId', call.facilityId)
+    .filter(each => each.shiftDate === shiftDate && each.shiftType === shiftType && !each.endedAt)
+    .filter(each => (!wardId || each.wardId === wardId) && (each.bedIds.length > 0 || includeUnbedded))
+    .map(each => ({
+      ...shown(call)(each),
+      wardId: each.wardId,
+      wardName: wardName(call, each.wardId),
+      wardType: call.table('wards').get(each.wardId)?.type,
+      beds: each.bedIds.flatMap(id => {
+        const bed = call.table<Bed>('beds').get(id);
+        return bed ? [{ bedId: id, bedNumber: bed.bedNumber, roomNumber: bed.roomNumber }] : [];
+      }),
+    }))
+    .filter(({ staff }) => !role || staff?.role === role);
+};
+
+const end = (call: Call, id: string) => table(call).update(id, { endedAt: new Date().toISOString() });
+const CHARGE = { roles: ['head nurse'] };
+
 export default routes(ehr => {
   ehr.sample('nurse-ward-assignments', assignments);
   ehr.get('/beds/:id/coverage', call => {
@@ -112,17 +186,30 @@ export default routes(ehr => {
     return { assignments: covering.map(shown(call)) };
   });
   ehr.get('/nurses/:nurseId/beds', call => ({
-    beds: ofNurse(call).flatMap(each => each.bedIds.map(id => bedOfNurse(call, id, each))),
+    beds: ofNurse(call, call.params.nurseId).flatMap(each =>
+      each.bedIds.map(id => bedOfNurse(call, id, each)),
+    ),
   }));
   ehr.get('/nurses/:nurseId/shift-context', call => {
-    const own = ofNurse(call);
-    const names = own.map(each => wards.find(ward => ward._id === each.wardId)?.name);
+    const own = ofNurse(call, call.params.nurseId);
+    const [first] = own;
+    const names = own.map(each => wardName(call, each.wardId));
+    if (!first) return { wardId: null, wardName: '', breakWindows: [], colleagues: [] };
+    const { start, end } = shiftHours(first.shiftDate, first.shiftType);
+    const breakStart = new Date(start.getTime() + 4 * 3_600_000);
+    const others = onWard(call, first.wardId).filter(each => each.staff.id !== first.nurseId);
+    const charge = call.table<Nurse>('staff').first('role', 'Head Nurse');
     return {
-      wardId: own[0]?.wardId ?? null,
+      wardId: first.wardId,
       wardName: [...new Set(names)].join(', '),
-      shiftType: own[0]?.shiftType,
-      breakWindows: [],
-      colleagues: [],
+      shiftType: first.shiftType,
+      shiftStart: start.toISOString(),
+      shiftEnd: end.toISOString(),
+      chargeNurse: charge && { id: charge._id, name: charge.name },
+      breakWindows: [
+        { start: breakStart.toISOString(), end: new Date(breakStart.getTime() + 1_800_000).toISOString() },
+      ],
+      colleagues: others.map(({ staff }) => staff),
     };
   });
   ehr.get('/wards/:id/nurse-coverage', call => {
@@ -147,4 +234,27 @@ export default routes(ehr => {
     const made = table(call).add({ ...call.body, facilityId: call.facilityId });
     return answer({ success: true, data: made }, 201);
   });
+  ehr.get('/wards/:id/on-shift', call => ({ staff: onWard(call, call.params.id) }));
+  ehr.get('/staff-coverage', call => ({ staff: facilityCover(call) }));
+  ehr.patch('/nurse-ward-assignments/my-shift/end', call => {
+    const own = ofNurse(call, call.user._id);
+    if (own.length === 0) refuse(404, 'You have no shift to end');
+    return { ended: own.map(each => end(call, each._id)).length, endedAt: new Date().toISOString() };
+  });
+  ehr.patch(
+    '/nurse-ward-assignments/:id/beds',
+    call => {
+      const { addBedIds = [], removeBedIds = [] } = call.body as Record<string, string[]>;
+      const assignment = table(call).need(call.params.id);
+      if (assignment.endedAt) refuse(422, 'This cover has ended already');
+      const kept = assignment.bedIds.filter(id => !removeBedIds.includes(id));
+      return table(call).update(assignment._id, { bedIds: [...new Set([...kept, ...addBedIds])] });
+    },
+    CHARGE,
+  );
+  ehr.patch(
+    '/nurse-ward-assignments/:id/end',
+    call => end(call, table(call).need(call.params.id)._id),
+    CHARGE,
+  );
 });

@@ -1,0 +1,245 @@
+import { answer, refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { type Sample, sampleId } from '#servers/kit/sample';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Bed } from '#servers/sample/beds';
+import type { Encounter } from '#servers/sample/encounters';
+import { harbour } from '#servers/sample/facilities';
+import type { Patient } from '#servers/sample/patients';
+import type { StaffMember } from '#servers/sample/staff';
+import { news2 } from '#servers/shared/news2';
+import { notify } from '#servers/shared/notifications';
+import type { Assignment } from './nurseWardAssignments';
+import { nurseNamed } from './nurseWardAssignments';
+import { vitalsOfStay } from './shiftBoard';
+
+interface Handover {
+  handoverNumber: string;
+  patientId: string;
+  patientName?: string;
+  handoverFrom: string;
+  handoverTo: string;
+  handoverTime: string;
+  shiftKey: string;
+  status: string;
+  facilityId: string;
+  [more: string]: unknown;
+}
+
+const HOUR = 3_600_000;
+const table = (call: Call) => call.table<Handover>('handover');
+/** The same for all moments of one shift. */
+function shiftKeyOf(at: Date): string {
+  const sinceSix = new Date(at.getTime() - 6 * HOUR);
+  return `${sinceSix.toDateString()} ${Math.floor(sinceSix.getHours() / 8)}`;
+}
+
+/** What the nurse of the former shift has written for whoever covers the first beds now. */
+function handovers(sample: Sample): object[] {
+  const nurses = sample.rows<StaffMember>('ehr/staff').filter(each => each.role === 'Nurse');
+  const [to, from] = nurses;
+  const [cover] = sample
+    .rows<Assignment>('ehr/nurse-ward-assignments')
+    .filter(each => each.nurseId === to?._id);
+  if (!to || !from || !cover) return [];
+  const beds = new Map(sample.rows<Bed>('ehr/beds').map(each => [each._id, each]));
+  const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
+  const stays = new Map(
+    sample
+      .rows<Encounter>('ehr/encounters')
+      .filter(each => each.status === 'active')
+      .map(each => [each.patientId, each]),
+  );
+  const now = new Date();
+  const hour = [22, 14, 6].find(begin => begin <= now.getHours());
+  const began = sample.time(hour === undefined ? -1 : 0, hour ?? 22);
+  return cover.bedIds.flatMap((bedId, index) => {
+    const bed = beds.get(bedId);
+    const patient = bed?.patientId ? patients.get(bed.patientId) : undefined;
+    if (!bed || !patient) return [];
+    const diagnosis = stays.get(patient._id)?.diagnosis ?? '';
+    const _id = sampleId('handover', bedId);
+    return {
+      _id,
+      id: _id,
+      handoverNumber: `HO-${1200 + index}`,
+      patientId: patient._id,
+      patientName: patient.fullName,
+      handoverFrom: from.userId,
+      handoverFromName: from.name,
+      handoverTo: to.userId,
+      handoverToName: to.name,
+      handoverTime: began,
+      shiftKey: 'former',
+      bedNumber: bed.bedNumber,
+      situation: `Bed ${bed.bedNumber} — ${patient.fullName}. Condition: ${patient.condition}. Location: ${bed.wardName}.`,
+      background: `Diagnosis: ${diagnosis}`,
+      clinicalSummary: `${diagnosis}. Quiet shift, ate and drank, walks to the bathroom with help.`,
+      recommendations: 'Tell the doctor of the ward if the temperature rises above 38 °C.',
+      actionItems: index % 2 ? 'Repeat the blood count in the morning' : 'Family comes for a talk at 11:00',
+      currentCondition: patient.condition,
+      status: 'pending',
+      facilityId: harbour._id,
+      createdAt: began,
+    };
+  });
+}
+
+const shown =
+  (call: Call) =>
+  (row: Handover & Row): Fields => {
+    const { _id, firstName, lastName, mrn } =
+      call.table<Patient>('patients').get(row.patientId) ?? ({} as Patient);
+    return { ...row, patient: _id ? { _id, id: _id, firstName, lastName, mrn } : undefined };
+  };
+
+function accountOfNurse(call: Call, id: unknown): { userId: string; name: string } {
+  const nurse = nurseNamed(call, id) ?? refuse(404, 'The incoming nurse is not known here');
+  return { userId: nurse.userId, name: String(nurse.name) };
+}
+
+/** One patient given on: once by the same nurse in the same shift. */
+function handOn(call: Call, fields: Fields, at: Date): Handover & Row {
+  const patient = call.table<Patient>('patients').need(fields.patientId);
+  const to = accountOfNurse(call, fields.handoverTo);
+  if (to.userId === call.user._id) refuse(422, 'A handover needs somebody else to take over');
+  const shiftKey = shiftKeyOf(at);
+  const own = table(call).by('patientId', patient._id);
+  if (own.some(each => each.handoverFrom === call.user._id && each.shiftKey === shiftKey))
+    refuse(409, `${patient.fullName} has been handed over already in this shift`, {
+      code: 'HANDOVER_EXISTS',
+    });
+  return table(call).add({
+    ...fields,
+    handoverNumber: `HO-${2000 + table(call).all().length}`,
+    patientId: patient._id,
+    patientName: patient.fullName,
+    handoverFrom: call.user._id,
+    handoverFromName: `${call.user.firstName} ${call.user.lastName}`,
+    handoverTo: to.userId,
+    handoverToName: to.name,
+    handoverTime: at.toISOString(),
+    shiftKey,
+    status: 'pending',
+    facilityId: call.facilityId,
+  });
+}
+
+const timeOf = (call: Call) => new Date(Date.parse(String(call.body.handoverDate ?? '')) || Date.now());
+
+function batch(call: Call) {
+  checkRequired(call.body, ['wardId', 'shiftType', 'handoverTo', 'patientHandovers']);
+  if (!['morning', 'afternoon', 'night'].includes(String(call.body.shiftType)))
+    refuse(400, 'shiftType must be one of morning, afternoon, night');
+  const { patientHandovers, overallSummary, handoverTo, wardId, shiftType } = call.body;
+  const at = timeOf(call);
+  const entries = patientHandovers as Fields[];
+  const mine = table(call).by('handoverFrom', call.user._id);
+  if (
+    entries.every(entry =>
+      mine.some(each => each.patientId === entry.patientId && each.shiftKey === shiftKeyOf(at)),
+    )
+  )
+    refuse(409, 'This shift has been handed over already', { code: 'HANDOVER_EXISTS' });
+  const made = entries.map(entry =>
+    handOn(
+      call,
+      {
+        ...entry,
+        overallSummary,
+        handoverTo,
+        wardId,
+        shiftType,
+        type: 'shift_change',
+        clinicalSummary: entry.assessment,
+      },
+      at,
+    ),
+  );
+  const to = accountOfNurse(call, handoverTo);
+  notify(call, to.userId, {
+    title: 'Shift handover',
+    message: `${call.user.firstName} ${call.user.lastName} hands over ${made.length} patients to you.`,
+    type: 'task',
+  });
+  return answer({ success: true, data: { handovers: made.map(shown(call)) } }, 201);
+}
+
+/** What the records say of a patient at the end of a shift. */
+function autoSummary(call: Call<'patientId'>): Fields {
+  const patient = call.table<Patient>('patients').need(call.params.patientId);
+  const stay = call
+    .table<Encounter>('encounters')
+    .by('patientId', patient._id)
+    .find(each => each.status === 'active');
+  const vitals = vitalsOfStay(call, stay);
+  const tasks = call
+    .table('clinical-tasks')
+    .by('patientId', patient._id)
+    .filter(task => ['pending', 'acknowledged', 'in_progress', 'on_hold'].includes(String(task.status)));
+  const medicines = call
+    .table('orders')
+    .by('patientId', patient._id)
+    .filter(order => order.kind === 'medication' && order.isDispensed);
+  const pressure = vitals?.systolicBP ? `BP ${vitals.systolicBP}/${vitals.diastolicBP ?? '–'}` : '';
+  return {
+    aiNarrative: [
+      `${patient.fullName} is treated for ${stay?.diagnosis?.toLowerCase() || 'an illness that is not recorded'}.`,
+      pressure && `Last readings: ${pressure}, heart rate ${vitals?.heartRate ?? 'not measured'}.`,
+    ]
+      .filter(Boolean)
+      .join(' '),
+    news2: vitals && news2({ ...vitals }, patient),
+    outstandingTasks: tasks.slice(0, 5).map(({ _id, title }) => ({ _id, title })),
+    medications: medicines.map(order => ({
+      medicationDisplay: [order.medicationName, order.dosage, order.dosageUnit].filter(Boolean).join(' '),
+      status: order.status,
+    })),
+    diagnosis: stay?.diagnosis,
+    condition: patient.condition,
+    recommendations:
+      patient.condition === 'critical' ? 'Vital signs every hour' : 'Vital signs every 4 hours',
+  };
+}
+
+export default routes(ehr => {
+  ehr.sample('handover', handovers);
+  ehr.get('/handover', call => {
+    const { patientId, staffId, status } = call.query;
+    const own = staffId && (nurseNamed(call, staffId)?.userId ?? staffId);
+    const rows = table(call)
+      .by('facilityId', call.facilityId)
+      .filter(each => !patientId || each.patientId === patientId)
+      .filter(each => !own || each.handoverTo === own || each.handoverFrom === own)
+      .filter(each => !status || status.split(',').includes(each.status))
+      .sort((a, b) => b.handoverTime.localeCompare(a.handoverTime));
+    return paged(rows, call.query, { show: shown(call) });
+  });
+  ehr.get('/handover/stats', call => {
+    const since = new Date(Date.now() - (Number(call.query.days) || 30) * 24 * HOUR).toISOString();
+    const rows = table(call)
+      .by('facilityId', call.facilityId)
+      .filter(each => each.handoverTime >= since);
+    const acknowledged = rows.filter(each => each.status === 'acknowledged').length;
+    return { total: rows.length, acknowledged, pending: rows.length - acknowledged };
+  });
+  ehr.get('/handover/auto-summary/:patientId', autoSummary);
+  ehr.get('/handover/:id', call => shown(call)(table(call).need(call.params.id)));
+  ehr.post('/handover', call => {
+    checkRequired(call.body, ['patientId', 'handoverTo', 'summary']);
+    const made = handOn(call, call.body, timeOf(call));
+    return answer({ success: true, data: shown(call)(made) }, 201);
+  });
+  ehr.post('/handover/batch', batch);
+  ehr.patch('/handover/:id/acknowledge', call => {
+    const row = table(call).need(call.params.id);
+    if (row.handoverTo !== call.user._id) refuse(403, 'Only the incoming nurse can acknowledge a handover');
+    return table(call).update(row._id, {
+      ...call.body,
+      status: 'acknowledged',
+      acknowledgedAt: new Date().toISOString(),
+      acknowledgedByName: `${call.user.firstName} ${call.user.lastName}`,
+    });
+  });
+});

@@ -1,0 +1,209 @@
+import { nurseOverviewRoutes } from '#areas/nursing/services/nurseOverviewRoutes';
+import { answer, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+import type { StaffMember } from '#servers/sample/staff';
+import { flagsOf } from '../doctor/dashboard';
+import { currentShift, type Level, ownPatients, scopeOf, staysInView, wardsOf } from './nurseScope';
+import { openDoses, vitalsOfStay } from './shiftBoard';
+
+type Stay = Encounter & Row;
+
+const HOUR = 3_600_000;
+const LABELS: Record<Level, string> = {
+  assigned: 'My patients',
+  ward: 'My wards',
+  department: 'My department',
+  facility: 'This facility',
+};
+const MOST_FOUND = 20;
+const CLOSED_TASKS = ['completed', 'cancelled', 'declined', 'skipped', 'noted', 'missed'];
+/** A hospital's doses take a while to count; the server says so instead of making a nurse wait. */
+const MOST_COUNTED = 400;
+
+/** What she asks for, within what she was granted. */
+function viewOf(call: Call) {
+  const userId = call.user._id;
+  const { view, wardId, departmentId } = call.query;
+  const shift = { ...currentShift(), ...(call.query.shiftDate && call.query.shiftType ? call.query : {}) };
+  const { levels } = scopeOf(call, userId);
+  const wards = wardsOf(call, userId, shift);
+  const member = call.table<StaffMember>('staff').first('userId', userId);
+  const isAsked = levels.includes(view as Level) && (view !== 'ward' || wards.length > 0);
+  const level = isAsked ? (view as Level) : levels.includes('ward') && wards.length > 0 ? 'ward' : 'assigned';
+  const wardIds = wardId && wards.some(each => each.id === wardId) ? [wardId] : wards.map(each => each.id);
+  const own = departmentId ?? member?.departmentId;
+  return {
+    view: { userId, level, wardIds, departmentId: own, shift },
+    scope: {
+      level: levels.at(-1),
+      label:
+        level === 'ward' && wardIds.length === 1
+          ? wards.find(each => each.id === wardIds[0])?.name
+          : LABELS[level],
+      view: level,
+      grantedLevels: levels,
+      views: levels.map(id => ({
+        id,
+        available: id !== 'ward' || wards.length > 0,
+        ...(id === 'ward' && wards.length === 0 && { reason: 'You are on no ward in this shift.' }),
+      })),
+      wards,
+      departments: member ? [{ id: member.departmentId, name: member.department }] : [],
+      departmentId: own,
+    },
+  };
+}
+
+function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
+  const patient = call.table<Patient>('patients').need(patientId);
+  const { firstName, lastName, mrn, veltoId, dateOfBirth, gender, condition, allergies } = patient;
+  return {
+    ...{ patientId, firstName, lastName, mrn, veltoId, dateOfBirth, gender, condition, allergies },
+    type: stay?.type ?? 'NO_VISIT',
+    status: stay?.status,
+    isDeceased: patient.isDeceased === true,
+    assignedDoctors: stay?.doctorName ? [stay.doctorName] : [],
+    encounterId: stay?._id,
+    wardName: stay?.ward,
+    bedNumber: stay?.bedNumber,
+    edStatus: stay?.edStatus,
+    latestVitals: vitalsOfStay(call, stay),
+    activity_date: stay?.startedAt,
+  };
+}
+
+function countsOf(call: Call, stays: readonly Stay[], without: readonly string[]) {
+  const today = new Date().toDateString();
+  const patients = call.table<Patient>('patients');
+  const count = (type: Encounter['type']) => stays.filter(stay => stay.type === type).length;
+  const flags = stays.flatMap(stay => {
+    const patient = patients.get(stay.patientId);
+    return patient ? [{ ...flagsOf(call, stay, patient), condition: patient.condition }] : [];
+  });
+  const doses = stays.length > MOST_COUNTED ? [] : stays.flatMap(stay => openDoses(call, stay.patientId));
+  const now = Date.now();
+  const tasks = stays
+    .flatMap(stay => call.table('clinical-tasks').by('patientId', stay.patientId))
+    .filter(task => !CLOSED_TASKS.includes(String(task.status)));
+  const orders = stays.flatMap(stay => call.table('orders').by('encounterId', stay._id));
+  const isPending = (kind: string) => (order: Row) => order.kind === kind && order.status === 'pending';
+  const held = stays.filter(stay => stay.bedId).length;
+  const wardIds = new Set(stays.map(stay => stay.wardId).filter(Boolean));
+  const beds = call
+    .table('beds')
+    .by('facilityId', call.facilityId)
+    .filter(bed => wardIds.has(String(bed.wardId)));
+  return {
+    ...{ patients: new Set([...stays.map(stay => stay.patientId), ...without]).size },
+    ...{ ipd: count('IPD'), opd: count('OPD'), ed: count('ED'), noVisit: without.length },
+    newToday: stays.filter(stay => new Date(stay.startedAt).toDateString() === today).length,
+    needsAttention: flags.filter(each => ['critical', 'warning'].includes(each.condition)).length,
+    medsDue: {
+      due: doses.filter(at => at <= now + HOUR).length,
+      overdue: doses.filter(at => at < now - HOUR).length,
+    },
+    tasksOpen: {
+      open: tasks.length,
+      overdue: tasks.filter(task => Date.parse(String(task.dueAt)) < now).length,
+    },
+    dischargeReady: flags.filter(each => each.dischargeReady).length,
+    pendingResults: {
+      imaging: orders.filter(isPending('imaging')).length,
+      labs: orders.filter(isPending('laboratory')).length,
+    },
+    beds: beds.length > 0 ? { occupied: held, total: beds.length } : undefined,
+  };
+}
+
+function overview(call: Call): Fields {
+  const { view, scope } = viewOf(call);
+  const basis = call.query.basis === 'today' ? 'today' : 'present';
+  const { stays: all, without } = staysInView(call, view);
+  const today = new Date().toDateString();
+  const stays = all.filter(stay => basis === 'present' || new Date(stay.startedAt).toDateString() === today);
+  const page = Number(call.query.page) || 1;
+  const limit = Number(call.query.limit) || 200;
+  const people = [
+    ...stays.map(stay => ({ patientId: stay.patientId, stay: stay as Stay | undefined })),
+    ...(basis === 'present' ? without : []).map(patientId => ({ patientId, stay: undefined })),
+  ];
+  return {
+    rows: people.slice((page - 1) * limit, page * limit).map(each => rowOf(call, each.patientId, each.stay)),
+    total: people.length,
+    // Told once: they are the same on every page.
+    counts: page === 1 ? countsOf(call, stays, basis === 'present' ? without : []) : undefined,
+    degraded: stays.length > MOST_COUNTED ? { medsDue: 'too_many' } : undefined,
+    scope,
+    basis,
+  };
+}
+
+function search(call: Call): Fields {
+  const query = (call.query.search ?? '').trim();
+  if (query.length < 2) refuse(400, 'search should have at least 2 characters');
+  const words = query.toLowerCase().split(/\s+/);
+  const mine = ownPatients(call, call.user._id);
+  const found = call
+    .table<Patient>('patients')
+    .by('facilityId', call.facilityId)
+    .filter(patient => {
+      const text = `${patient.fullName} ${patient.mrn} ${patient.veltoId}`.toLowerCase();
+      return words.every(word => text.includes(word));
+    });
+  const results = found.slice(0, MOST_FOUND).map(patient => {
+    const stay = call
+      .table<Encounter>('encounters')
+      .by('patientId', patient._id)
+      .find(each => each.status === 'active');
+    const { _id: patientId, firstName, lastName, mrn } = patient;
+    return {
+      ...{ patientId, firstName, lastName, mrn },
+      wardName: stay?.ward,
+      bedNumber: stay?.bedNumber,
+      attendingName: stay?.doctorName,
+      attendingCount: stay?.doctorName ? 1 : 0,
+      alreadyMine: mine.has(patientId),
+    };
+  });
+  return { query, truncated: found.length > MOST_FOUND, results };
+}
+
+function takeOver(call: Call) {
+  checkRequired(call.body, ['patientId']);
+  const patient = call.table<Patient>('patients').need(call.body.patientId);
+  const assigned = {
+    patientId: patient._id,
+    doctorId: call.user._id,
+    role: 'nurse',
+    facilityId: call.facilityId,
+  };
+  if (!ownPatients(call, call.user._id).has(patient._id))
+    call.table('care-assignments').add({ ...assigned, assignedAt: new Date().toISOString() });
+  return answer({ success: true, data: assigned }, 201);
+}
+
+function emergencyAccess(call: Call) {
+  checkRequired(call.body, ['patientId', 'reason']);
+  if (String(call.body.reason).trim().length < 10)
+    refuse(422, 'Please give a fuller reason — this is reviewed.');
+  const patient = call.table<Patient>('patients').need(call.body.patientId);
+  const { user, facilityId } = call;
+  const made = call.table('emergency-accesses').add({
+    patientId: patient._id,
+    userId: user._id,
+    userName: `${user.firstName} ${user.lastName}`,
+    reason: String(call.body.reason).trim(),
+    facilityId,
+  });
+  return answer({ success: true, data: made }, 201);
+}
+
+export default routes(ehr => {
+  ehr.get(nurseOverviewRoutes.patients, overview);
+  ehr.get(nurseOverviewRoutes.search, search);
+  ehr.post(nurseOverviewRoutes.takeOver, takeOver);
+  ehr.post(nurseOverviewRoutes.emergencyAccess, emergencyAccess);
+});

@@ -1,0 +1,67 @@
+import { beforeEach, expect, test } from 'vitest';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+
+type Answer = { status: number; code?: string; data: Record<string, unknown> & Record<string, unknown>[] };
+
+let world: TestWorld;
+let nurseId: string;
+let ask: (method: string, path: string, body?: object) => Promise<Answer>;
+const shift = getCurrentShift();
+const query = `shiftDate=${shift.shiftDate}&shiftType=${shift.shiftType}`;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  const { token, user } = await world.signIn('nurse');
+  nurseId = user.id;
+  ask = async (method, path, body) => {
+    const response = await fetch(`${world.settings.apiBaseUrl}${path}`, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    return { ...((await response.json()) as Answer), status: response.status };
+  };
+});
+
+test('a nurse has patients, hands them over once, and has none when her shift has ended', async () => {
+  const board = (await ask('GET', `/nurses/${nurseId}/shift-board?${query}`)).data;
+  const beds = board.beds as { patient?: { id: string } }[];
+  const patients = beds.flatMap(bed => bed.patient?.id ?? []);
+  expect(patients.length).toBeGreaterThan(4);
+  const waiting = (await ask('GET', `/handover?staffId=${nurseId}`)).data;
+  expect(waiting.map(each => each.patientId).toSorted()).toEqual(patients.toSorted());
+
+  const colleague = (await world.records('ehr', 'staff')).find(
+    each => each.role === 'Nurse' && each.userId !== nurseId,
+  );
+  const body = {
+    wardId: board.wardId,
+    shiftType: shift.shiftType,
+    handoverTo: colleague!._id,
+    handoverDate: new Date().toISOString(),
+    overallSummary: 'Quiet',
+    patientHandovers: patients.map(patientId => ({ patientId, situation: 'Bed', actionItems: '' })),
+  };
+  expect((await ask('POST', '/handover/batch', { ...body, handoverTo: nurseId })).status).toBe(422);
+  expect((await ask('POST', '/handover/batch', body)).status).toBe(201);
+  expect(await ask('POST', '/handover/batch', body)).toMatchObject({ status: 409, code: 'HANDOVER_EXISTS' });
+  expect((await ask('PATCH', `/nurse-ward-assignments/my-shift/end?${query}`, {})).status).toBe(200);
+  expect((await ask('GET', `/nurses/${nurseId}/beds?${query}`)).data.beds).toEqual([]);
+});
+
+test('a view shows what she was granted, and nothing wider', async () => {
+  const view = async (level: string) => {
+    const { scope, rows, counts } = (await ask('GET', `/nurse/overview/patients?view=${level}`)).data;
+    return {
+      view: (scope as { view: string }).view,
+      rows: (rows as object[]).length,
+      counts: counts as object,
+    };
+  };
+  const own = await view('assigned');
+  const ward = await view('ward');
+  expect(own.rows).toBeLessThan(ward.rows);
+  expect(ward.counts).toMatchObject({ patients: ward.rows });
+  expect(await view('facility')).toMatchObject({ view: 'ward', rows: ward.rows });
+});

@@ -1,0 +1,98 @@
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Bed } from '#servers/sample/beds';
+import type { Reading } from '#servers/sample/care';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+import { doseTimes, shiftAround } from '#servers/shared/doseTimes';
+import { news2 } from '#servers/shared/news2';
+import { latestOf } from '../patients/patientVitals';
+import { ofNurse, shiftHours } from './nurseWardAssignments';
+
+const HOUR = 3_600_000;
+const CLOSED_TASKS = ['completed', 'cancelled', 'declined', 'skipped', 'noted'];
+const ENDED_ORDERS = [
+  'discontinued',
+  'cancelled',
+  'stopped',
+  'completed',
+  'rejected',
+  'entered_in_error',
+  'on_hold',
+];
+
+/** When a patient gets the medicines of this shift that nobody has recorded yet. */
+export function openDoses(call: Call, patientId: string): number[] {
+  const { from, to } = shiftAround(Date.now());
+  const recorded = new Set(
+    call
+      .table('medication-administrations')
+      .by('patientId', patientId)
+      .map(each => each.slotId),
+  );
+  return call
+    .table('orders')
+    .by('patientId', patientId)
+    .filter(order => order.kind === 'medication' && !ENDED_ORDERS.includes(String(order.status)))
+    .flatMap(order => doseTimes(order as Row & { _id: string }, from - 4 * HOUR, to))
+    .filter(slot => !recorded.has(slot.slotId))
+    .map(slot => slot.at)
+    .sort((a, b) => a - b);
+}
+
+/** What was measured during the stay, as a list shows it. */
+export function vitalsOfStay(call: Call, stay: (Encounter & Row) | undefined): Fields | undefined {
+  const latest = stay && latestOf(call.table<Reading>('patient-vitals').by('encounterId', stay._id));
+  if (!latest?.recordedAt) return undefined;
+  const value = (field: string) => (latest[field] as Reading | undefined)?.value;
+  const { systolicBP, diastolicBP, recordedAt } = latest;
+  const patient = call.table<Patient>('patients').get(stay?.patientId) ?? {};
+  return {
+    ...{ systolicBP, diastolicBP, recordedAt },
+    heartRate: value('heartRate'),
+    temperature: value('temperature'),
+    temperatureUnit: (latest.temperature as Fields | undefined)?.unit,
+    oxygenSaturation: value('oxygenSaturation'),
+    respiratoryRate: value('respiratoryRate'),
+    news2Score: news2(latest, patient)?.score,
+  };
+}
+
+function bedOnBoard(call: Call, bedId: string): Fields {
+  const bed = call.table<Bed>('beds').get(bedId);
+  const patient = bed?.patientId ? call.table<Patient>('patients').get(bed.patientId) : undefined;
+  const place = { bedId, bedNumber: bed?.bedNumber, bedStatus: bed?.status, wardName: bed?.wardName };
+  if (!patient) return { ...place, requiresTerminalCleaning: bed?.terminalClean === true };
+  const stay = call
+    .table<Encounter>('encounters')
+    .by('patientId', patient._id)
+    .find(each => each.status === 'active');
+  const doses = openDoses(call, patient._id);
+  const due = doses.filter(at => at <= Date.now() + HOUR);
+  const tasks = call.table('clinical-tasks').by('patientId', patient._id);
+  const { _id, fullName, mrn, gender, dateOfBirth, condition, allergies } = patient;
+  return {
+    ...place,
+    patient: { id: _id, _id, name: fullName, mrn, gender, dateOfBirth, condition, allergies },
+    admissionId: stay?._id,
+    openTaskCount: tasks.filter(task => !CLOSED_TASKS.includes(String(task.status))).length,
+    medicationDueCount: due.length,
+    nextMedicationDueAt: doses[0] && new Date(doses[0]).toISOString(),
+    latestVitals: vitalsOfStay(call, stay),
+  };
+}
+
+export default routes(ehr => {
+  ehr.get('/nurses/:nurseId/shift-board', call => {
+    const own = ofNurse(call, call.params.nurseId);
+    const [first] = own;
+    const hours = first && shiftHours(first.shiftDate, first.shiftType);
+    return {
+      wardId: first?.wardId,
+      wardName: first && call.table('wards').get(first.wardId)?.name,
+      shiftStart: hours?.start.toISOString(),
+      shiftEnd: hours?.end.toISOString(),
+      beds: own.flatMap(each => each.bedIds).map(id => bedOnBoard(call, id)),
+    };
+  });
+});

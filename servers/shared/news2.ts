@@ -1,0 +1,66 @@
+import type { Fields } from '../kit/table';
+
+/** From a value on, how many points it gives; the last row that is reached counts. */
+type Bands = readonly (readonly [from: number, points: number])[];
+
+const RESPIRATION: Bands = [
+  [0, 3],
+  [9, 1],
+  [12, 0],
+  [21, 2],
+  [25, 3],
+];
+const SATURATION: Bands = [
+  [0, 3],
+  [92, 2],
+  [94, 1],
+  [96, 0],
+];
+const PRESSURE: Bands = [
+  [0, 3],
+  [91, 2],
+  [101, 1],
+  [111, 0],
+  [220, 3],
+];
+const PULSE: Bands = [
+  [0, 3],
+  [41, 1],
+  [51, 0],
+  [91, 1],
+  [111, 2],
+  [131, 3],
+];
+const WARMTH: Bands = [
+  [0, 3],
+  [35.1, 1],
+  [36.1, 0],
+  [38.1, 1],
+  [39.1, 2],
+];
+
+const points = (bands: Bands, value: unknown): number => {
+  const number = Number.parseFloat(String(value ?? ''));
+  return Number.isNaN(number) ? 0 : (bands.findLast(([from]) => number >= from)?.[1] ?? 0);
+};
+const inside = (value: unknown): unknown =>
+  typeof value === 'object' && value !== null ? (value as Fields).value : value;
+
+const SIXTEEN_YEARS = 16 * 365.25 * 86_400_000;
+
+/** The early warning score of an adult's latest readings; none where hardly anything was measured. */
+export function news2(
+  latest: Fields,
+  { dateOfBirth }: { dateOfBirth?: unknown },
+): { score: number; riskLevel: 'low' | 'medium' | 'high' } | undefined {
+  if (Date.now() - Date.parse(String(dateOfBirth)) < SIXTEEN_YEARS) return undefined;
+  const values = [latest.respiratoryRate, latest.oxygenSaturation, latest.heartRate, latest.temperature];
+  if (values.filter(Boolean).length < 3) return undefined;
+  const score =
+    points(RESPIRATION, inside(latest.respiratoryRate)) +
+    points(SATURATION, inside(latest.oxygenSaturation)) +
+    points(PRESSURE, latest.systolicBP) +
+    points(PULSE, inside(latest.heartRate)) +
+    points(WARMTH, inside(latest.temperature));
+  return { score, riskLevel: score >= 7 ? 'high' : score >= 5 ? 'medium' : 'low' };
+}
