@@ -16,6 +16,8 @@ interface DuplicatePanelProps {
 export function DuplicatePanel({ candidates, busy, onUse, onCreateAnyway, onBack }: DuplicatePanelProps) {
   return (
     <Alert
+      // Without it a long line of facts pushes the answers out of the panel.
+      styles={{ body: { minWidth: 0 } }}
       color="warning"
       icon={<IconUsers size={18} />}
       title="This patient may already be registered"
@@ -27,7 +29,13 @@ export function DuplicatePanel({ candidates, busy, onUse, onCreateAnyway, onBack
       <div className="reg-candidates">
         {candidates.map(patient => (
           <CandidateRow key={recordId(patient)} patient={patient} ignoreInactive>
-            <Button size="xs" variant="default" disabled={busy} onClick={() => onUse(patient)}>
+            <Button
+              size="xs"
+              variant="default"
+              style={{ flex: 'none' }}
+              disabled={busy}
+              onClick={() => onUse(patient)}
+            >
               Use this patient
             </Button>
           </CandidateRow>
