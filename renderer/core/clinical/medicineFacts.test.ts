@@ -11,6 +11,8 @@ test.each([
   ['100mcg', '', '100 micrograms'],
   ['120mg/5ml', '', '120 mg in 5 mL'],
   ['100 units/mL', '', '100 units per mL'],
+  ['80/480 mg', '', '80 + 480 mg'],
+  ['500mg/125mg', '', '500 mg + 125 mg'],
   ['1-2', 'tablets', '1 to 2 tablets'],
   ['0,125', 'mg', '0.125 mg'],
   ['2 puffs', 'mg', '2 puffs'],

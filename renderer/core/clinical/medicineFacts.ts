@@ -62,8 +62,9 @@ export function wordedDose(amount: unknown, unit?: unknown): string {
   if (isNumber) return `${wordedNumber(text)}${own && `\u00A0${own}`}`;
   const worded = text
     .replace(/(\d)\s*[-–]\s*(?=\d)/g, '$1 to ')
-    // A slash is read as a 1.
-    .replace(/\s*\/\s*(?=\d)/g, ' in ')
+    // A slash is read as a 1. Before a volume it means a solution, else two medicines in one tablet.
+    .replace(/\s*\/\s*(?=\d*[.,]?\d+\s*(ml|l|cc|litres?)\b)/gi, ' in ')
+    .replace(/\s*\/\s*(?=\d)/g, ' + ')
     .replace(/\s*\/\s*(?=[a-z])/gi, ' per ')
     .replace(AMOUNT, (_, number: string, word?: string) =>
       word === '%'
