@@ -98,11 +98,18 @@ export const nurseOverviewService = {
     const answer = expectRecord(
       await apiClient.get(nurseOverviewRoutes.search, query, { _noMerge: true, noOffline: true, signal }),
     );
-    const results = listOf(answer.results).map(row => ({ ...row, patientId: asText(row.patientId) || idOf(row) }));
+    const results = listOf(answer.results).map(row => ({
+      ...row,
+      patientId: asText(row.patientId) || idOf(row),
+    }));
     return { query: asText(answer.query) || search, truncated: answer.truncated === true, results };
   },
   takeOverCare: (patientId: string): Promise<unknown> =>
-    apiClient.post(nurseOverviewRoutes.takeOver, { patientId }, { ...atOnce, collection: 'care-assignments' }),
+    apiClient.post(
+      nurseOverviewRoutes.takeOver,
+      { patientId },
+      { ...atOnce, collection: 'care-assignments' },
+    ),
   /** The server keeps the reason against her name. */
   openInEmergency: (patientId: string, reason: string): Promise<unknown> =>
     apiClient.post(nurseOverviewRoutes.emergencyAccess, { patientId, reason }, atOnce),

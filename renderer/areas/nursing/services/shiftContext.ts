@@ -33,6 +33,9 @@ export interface NurseShiftContext {
   chargeNurse: unknown;
   breakWindows: unknown[];
   colleagues: unknown[];
+  /** When the shift begins and ends, where the server says it. */
+  shiftStart?: string;
+  shiftEnd?: string;
   /** The server could not be asked, or refused: "no shift" is then no more than a guess. */
   failed?: unknown;
 }
@@ -93,6 +96,8 @@ const facts = (context: Fields | undefined) => ({
   chargeNurse: context?.chargeNurse ?? null,
   breakWindows: Array.isArray(context?.breakWindows) ? context.breakWindows : [],
   colleagues: Array.isArray(context?.colleagues) ? context.colleagues : [],
+  shiftStart: asText(context?.shiftStart) || undefined,
+  shiftEnd: asText(context?.shiftEnd) || undefined,
 });
 
 /** What the server says of a shift, when it names no beds: on a ward all the same, or not working. */

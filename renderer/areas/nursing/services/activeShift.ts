@@ -1,0 +1,132 @@
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { nurseWardAssignmentService } from './nurseWardAssignmentService';
+import type { NurseShiftContext } from './shiftContext';
+import type { Shift, ShiftType } from './shifts';
+
+/** A bed that a nurse covers, with who lies in it and what waits there. */
+export interface ShiftBed extends Fields {
+  id: string;
+  bedId: string;
+  bedNumber: string;
+  status: string;
+  wardName: string;
+  /** Empty for a free bed. */
+  patientId: string;
+  patientName: string;
+  /** What the board says of the patient: number, birth date, condition, allergies. */
+  patient?: Fields;
+  admissionId?: string;
+  openTasks: number;
+  dosesDue: number;
+  nextDoseAt?: string;
+  vitals?: Fields;
+  news2?: number;
+  requiresTerminalCleaning: boolean;
+}
+
+/** The shift of a nurse as all her screens show it. */
+export interface ActiveShift {
+  context: NurseShiftContext;
+  isActive: boolean;
+  shiftDate?: string;
+  shiftType: ShiftType | null;
+  wardId?: string;
+  wardName: string;
+  beds: ShiftBed[];
+  startsAt?: string;
+  endsAt?: string;
+  chargeNurse: string;
+  colleagues: string[];
+  breaks: { start: string; end: string }[];
+  /** Why the beds are not known: "none" must not be believed then. */
+  failed?: unknown;
+  /** She may not ask whose beds she covers. */
+  forbidden: boolean;
+}
+
+const nameIn = (person: unknown) => asText(isRecord(person) ? person.name : person);
+
+function bedOnBoard(bed: Fields): ShiftBed {
+  const patient = isRecord(bed.patient) ? bed.patient : undefined;
+  const vitals = isRecord(bed.latestVitals) ? bed.latestVitals : undefined;
+  const id = asText(firstOf(bed.bedId, idOf(bed)));
+  const names = patient && [patient.firstName, patient.lastName].map(asText).filter(Boolean).join(' ');
+  return {
+    ...bed,
+    id,
+    bedId: id,
+    bedNumber: asText(firstOf(bed.bedNumber, bed.name)),
+    status: asText(firstOf(bed.bedStatus, bed.status)) || 'available',
+    wardName: asText(bed.wardName),
+    patientId: patient ? idOf(patient) : asText(bed.patientId),
+    patientName: asText(firstOf(patient?.name, names, bed.patientName)),
+    patient,
+    admissionId: asText(bed.admissionId) || undefined,
+    openTasks: asNumber(bed.openTaskCount) ?? 0,
+    dosesDue: asNumber(bed.medicationDueCount) ?? 0,
+    nextDoseAt: asText(bed.nextMedicationDueAt) || undefined,
+    vitals,
+    news2: asNumber(vitals?.news2Score),
+    requiresTerminalCleaning: bed.requiresTerminalCleaning === true,
+  };
+}
+
+const isRefusal = (error: unknown) => isRecord(error) && (error.isForbidden === true || error.status === 403);
+
+/** Where the board does not answer, the beds themselves still say who lies in them. */
+const bedsOf = (context: NurseShiftContext): ShiftBed[] =>
+  context.beds.map(({ raw, ...bed }) => bedOnBoard({ ...(isRecord(raw) ? raw : {}), ...bed }));
+
+/**
+ * The one place that knows on which ward somebody works, which beds they cover and who lies in them. It never fails: see
+ * `failed`.
+ */
+export async function loadActiveShift(
+  nurseId: string,
+  asked: Partial<Shift> = {},
+  signal?: AbortSignal,
+): Promise<ActiveShift> {
+  const context = await nurseWardAssignmentService.getMyShift(
+    nurseId,
+    asked.shiftDate,
+    asked.shiftType,
+    signal,
+  );
+  const { shiftDate, shiftType } = context;
+  let board: Fields = {};
+  let failed = context.failed;
+  // Whoever has no bed has no board; but where nobody knows whether she has one, the board may.
+  if ((context.hasActiveShift && !context.awaitingBeds) || context.failed) {
+    try {
+      const answer = await nurseWardAssignmentService.getShiftBoard(nurseId, shiftDate, shiftType, signal);
+      board = answer ?? {};
+      failed = undefined;
+    } catch (error) {
+      failed ??= error;
+    }
+  }
+  const onBoard = listOf(board.beds).map(bedOnBoard);
+  const beds = onBoard.length > 0 ? onBoard : bedsOf(context);
+  const first = context.beds[0]?.raw;
+  const isActive = context.hasActiveShift || beds.length > 0;
+  const wardNames = context.wardNames.length > 0 ? context.wardName : asText(board.wardName);
+  return {
+    context,
+    isActive,
+    shiftDate,
+    shiftType,
+    wardId: asText(firstOf(board.wardId, context.wardId, isRecord(first) ? first.wardId : '')) || undefined,
+    wardName: isActive ? wardNames || 'Assigned Ward' : '',
+    beds,
+    startsAt: context.shiftStart ?? (asText(board.shiftStart) || undefined),
+    endsAt: context.shiftEnd ?? (asText(board.shiftEnd) || undefined),
+    chargeNurse: nameIn(context.chargeNurse),
+    colleagues: context.colleagues.map(nameIn).filter(Boolean),
+    breaks: context.breakWindows.filter(isRecord).map(({ start, end }) => ({
+      start: asText(start),
+      end: asText(end),
+    })),
+    failed,
+    forbidden: isRefusal(failed),
+  };
+}
