@@ -1,0 +1,64 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { emitDataChanged } from '#core/events/dataChanged';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { BedsAndWardsPage } from './BedsAndWardsPage';
+
+let world: TestWorld;
+let open: () => Promise<unknown>;
+
+beforeEach(async () => {
+  const work = await startWork('frontdesk');
+  world = work.world;
+  open = () =>
+    render(
+      <VeltoProvider>
+        <BedsAndWardsPage user={work.user} onNavigate={() => {}} onLogout={() => {}} />
+      </VeltoProvider>,
+    );
+  return () => world.close();
+});
+
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const tile = (bed: string) => page.getByRole('article').filter({ has: button(`Open bed ${bed}`) });
+const stateOf = async (number: string) =>
+  (await world.records('ehr', 'beds')).find(each => each.bedNumber === number)?.status;
+
+test('wards that cannot be read are not "no wards", and a part that fails leaves the others', async () => {
+  await world.fail({ server: 'ehr', mode: 'nonsense', path: '/bed-management/wards' });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/inpatient/transfers/all' });
+  await open();
+  await expect.element(page.getByText('Could not load ward data').first()).toBeVisible();
+  await expect.element(page.getByText('The transfers could not be loaded.')).toBeVisible();
+  await expect.element(button('Mark Complete').first()).toBeVisible();
+  expect(page.getByText('No wards yet').elements()).toEqual([]);
+  expect(page.getByText('No transfer waits for a decision').elements()).toEqual([]);
+
+  await world.heal();
+  emitDataChanged(['wards'], 'update');
+  await expect.element(tile('MW-11')).toHaveTextContent('Available');
+  expect(await seriousFindings()).toEqual([]);
+});
+
+test('several beds at once: what the server refuses stays chosen and is named; patients stay where they are', async () => {
+  await open();
+  await page.getByRole('button', { name: 'Select', exact: true }).click();
+  for (const bed of ['MW-01', 'MW-11', 'MW-23']) await page.getByRole('checkbox', { name: bed }).click();
+  await page.getByRole('combobox', { name: 'Change to' }).click();
+  await page.getByRole('option', { name: 'Maintenance' }).click();
+  await expect.element(page.getByText('3 selected, 2 of them can be changed')).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'status', status: 403, method: 'PATCH', times: 1 });
+  await button('Change state').click();
+  await expect
+    .element(page.getByText(/^1 bed not changed \(MW-11\): you don't have permission/))
+    .toBeVisible();
+  expect(await Promise.all(['MW-01', 'MW-11', 'MW-23'].map(stateOf))).toEqual([
+    'occupied',
+    'available',
+    'maintenance',
+  ]);
+});

@@ -1,0 +1,93 @@
+import { listen } from '#core/events/windowEvents';
+import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { Toast } from '#ui/feedback/Toast';
+import type { IcuAdmission } from '../services/icuAdmissionsService';
+import { icuPatientName, latestOf } from './stayFacts';
+
+/** A value that calls for somebody at once. */
+export interface CriticalVitalsAlert extends Fields {
+  id?: string;
+  _id?: string;
+  admissionId?: string;
+  admissionNumber?: string;
+  patientName?: string;
+  message?: string;
+  reason?: string;
+  createdAt?: string;
+  source: 'socket' | 'poll';
+  /** In milliseconds. */
+  _receivedAt: number;
+}
+
+const MOST = 50;
+/** Nobody may miss it because they looked elsewhere for a moment: it stays until it is clicked. */
+const STAYS = 0;
+
+let alerts: readonly CriticalVitalsAlert[] = [];
+const seen = new Set<string>();
+const listeners = new Set<() => void>();
+
+const tell = () => {
+  for (const listener of listeners) listener();
+};
+
+/** One reading may come by both ways, with an identifier of the alert or of the reading. */
+function isNew(keys: readonly string[]): boolean {
+  const known = keys.some(key => seen.has(key));
+  for (const key of keys) seen.add(key);
+  return !known;
+}
+
+const keysOf = (alert: Fields) => {
+  const place = [alert.admissionId, alert.createdAt].map(asText);
+  return [idOf(alert), place.every(Boolean) ? place.join('-') : ''].filter(Boolean);
+};
+
+function add(alert: CriticalVitalsAlert): void {
+  alerts = [alert, ...alerts].slice(0, MOST);
+  const name = asText(firstOf(alert.patientName, alert.admissionNumber)) || 'a patient';
+  const text = asText(firstOf(alert.message, alert.reason)) || 'requires immediate attention';
+  Toast.error(`Critical alert — ${name}: ${text}`, STAYS);
+  tell();
+}
+
+/** The alerts of this page: all screens share them, so that each is said once. */
+export const alertFeed = {
+  getAlerts: () => alerts,
+  subscribe: (listener: () => void) => {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  },
+  hear: (alert: Fields): void => {
+    if (isNew(keysOf(alert))) add({ ...alert, source: 'socket', _receivedAt: Date.now() });
+  },
+  /** What the list of stays says; `silent` where somebody sees that list for the first time. */
+  look: (stays: readonly IcuAdmission[], silent = false): void => {
+    for (const stay of stays) {
+      const reading = latestOf(stay);
+      if (!reading?.isCriticalAlert) continue;
+      const createdAt = asText(reading.recordedAt) || new Date().toISOString();
+      const admissionId = idOf(stay);
+      const fresh = isNew([idOf(reading), `${admissionId}-${asText(reading.recordedAt)}`].filter(Boolean));
+      if (!fresh || silent) continue;
+      add({
+        admissionId,
+        admissionNumber: stay.admissionNumber,
+        patientName: icuPatientName(stay) || undefined,
+        message: 'Critical vitals detected',
+        reason: asText(firstOf(reading.criticalReason, reading.alertReason)),
+        createdAt,
+        source: 'poll',
+        _receivedAt: Date.now(),
+      });
+    }
+  },
+  forget: (): void => {
+    alerts = [];
+    seen.clear();
+    tell();
+  },
+};
+
+// The next person on this computer gets their own.
+listen('velto:logout', alertFeed.forget);

@@ -1,0 +1,136 @@
+import { checkMeasure, type MeasureField, type MeasureRange, typedMeasure } from '#core/clinical/measureRules';
+import { judgeVital, type VitalJudgement, type VitalKind, vitalLimits } from '#core/clinical/vitalLimits';
+import { asNumber, asText } from '#core/kit/answers';
+
+/** One thing that is measured at the bedside in intensive care. */
+export interface IcuVitalField extends MeasureField {
+  typical: MeasureRange;
+  hard: MeasureRange;
+  /** What the height of its line spans: the same for everybody and every day, so that its shape can be learnt. */
+  scale: MeasureRange;
+  /** Which limits by age hold for it. */
+  kind?: VitalKind;
+}
+
+const [circulation, respiratory, neuro] = ['Circulation', 'Respiratory', 'Neuro & metabolic'];
+
+/** In the order in which they are shown and sent; the usual ranges are those of adults. */
+export const ICU_VITAL_FIELDS: readonly IcuVitalField[] = [
+  {
+    ...{ key: 'heartRate', label: 'Heart Rate', unit: 'bpm', placeholder: '80', group: circulation },
+    ...{ typical: [60, 100], hard: [10, 300], scale: [40, 160], kind: 'heartRate' },
+  },
+  {
+    ...{ key: 'map', label: 'MAP', unit: 'mmHg', placeholder: '75', group: circulation },
+    ...{ typical: [65, 110], hard: [10, 200], scale: [40, 120] },
+  },
+  {
+    ...{ key: 'systolicBP', label: 'Systolic BP', unit: 'mmHg', placeholder: '120', group: circulation },
+    ...{ typical: [90, 140], hard: [30, 300], scale: [60, 180], kind: 'systolic' },
+  },
+  {
+    ...{ key: 'diastolicBP', label: 'Diastolic BP', unit: 'mmHg', placeholder: '80', group: circulation },
+    ...{ typical: [50, 90], hard: [10, 200], scale: [30, 110] },
+  },
+  {
+    ...{ key: 'cvp', label: 'CVP', unit: 'mmHg', placeholder: '8', group: circulation },
+    ...{ typical: [2, 8], hard: [-10, 40], scale: [-2, 16] },
+  },
+  {
+    ...{ key: 'respiratoryRate', label: 'Resp. Rate', unit: '/min', placeholder: '16', group: respiratory },
+    ...{ typical: [12, 20], hard: [2, 80], scale: [6, 40], kind: 'respiration' },
+  },
+  {
+    ...{ key: 'spo2', label: 'SpO₂', unit: '%', placeholder: '98', group: respiratory },
+    ...{ typical: [94, 100], hard: [20, 100], scale: [80, 100], kind: 'spo2' },
+  },
+  {
+    ...{ key: 'fio2', label: 'FiO₂', unit: '%', placeholder: '21', group: respiratory },
+    ...{ typical: [21, 40], hard: [21, 100], scale: [21, 100] },
+  },
+  {
+    ...{ key: 'gcs', label: 'GCS', unit: '/15', placeholder: '15', group: neuro },
+    ...{ typical: [15, 15], hard: [3, 15], scale: [3, 15] },
+  },
+  {
+    ...{ key: 'temperature', label: 'Temperature', unit: '°C', placeholder: '36.6', step: 0.1, group: neuro },
+    ...{ typical: [36, 37.5], hard: [25, 43], scale: [34, 41], kind: 'temp' },
+  },
+  {
+    ...{ key: 'lactate', label: 'Lactate', unit: 'mmol/L', placeholder: '1.2', step: 0.1, group: neuro },
+    ...{ typical: [0.5, 2], hard: [0, 30], scale: [0, 8] },
+  },
+  {
+    ...{ key: 'urineOutputMlPerHr', label: 'Urine Output', unit: 'mL/hr', placeholder: '40', group: neuro },
+    ...{ typical: [30, 200], hard: [0, 2000], scale: [0, 120] },
+  },
+];
+
+const ADULT_DAYS = 6575;
+
+/** The same fields with the usual ranges of the patient's age. A child's heart at 130 is no alarm. */
+export function icuVitalFields(ageDays?: number): readonly IcuVitalField[] {
+  if (ageDays === undefined || ageDays >= ADULT_DAYS) return ICU_VITAL_FIELDS;
+  return ICU_VITAL_FIELDS.map(field => {
+    if (!field.kind || field.kind === 'spo2') return field;
+    const [, low, high] = vitalLimits(field.kind, { ageDays });
+    const scale: MeasureRange = [Math.min(field.scale[0], low), Math.max(field.scale[1], high * 1.25)];
+    return { ...field, typical: [low, high], scale };
+  });
+}
+
+/** Nothing for a usual or missing value, "warn" for a rare one, "error" for one that nobody alive can have. */
+export function classifyVitalValue(field: IcuVitalField, value: unknown): '' | 'warn' | 'error' {
+  const text = asText(value).trim();
+  if (text === '') return '';
+  const number = typedMeasure(text);
+  if (number === undefined || number < field.hard[0] || number > field.hard[1]) return 'error';
+  return number < field.typical[0] || number > field.typical[1] ? 'warn' : '';
+}
+
+/** How a stored value is to be read: by the limits of the age where there are any, else by the usual range. */
+export function judgeIcuVital(
+  field: IcuVitalField,
+  value: unknown,
+  ageDays?: number,
+): Pick<VitalJudgement, 'tone' | 'arrow' | 'word'> | undefined {
+  const number = asNumber(value);
+  if (number === undefined) return undefined;
+  const judged = field.kind && judgeVital(field.kind, number, { ageDays });
+  if (judged) return judged;
+  if (number < field.typical[0]) return { tone: 'warning', arrow: '↓', word: 'Low' };
+  if (number > field.typical[1]) return { tone: 'warning', arrow: '↑', word: 'High' };
+  return { tone: 'good', arrow: '', word: 'Normal' };
+}
+
+/** "36.6" for 36.649, "80" for 80, "—" for nothing. */
+export function formatVitalNumber(value: unknown): string {
+  const number = asNumber(value);
+  if (number === undefined) return '—';
+  return String(Number.isInteger(number) ? number : Number(number.toFixed(1)));
+}
+
+export const VENTILATOR_MODES = [
+  { value: 'volume_control', label: 'Volume Control (VC)' },
+  { value: 'pressure_control', label: 'Pressure Control (PC)' },
+  { value: 'simv', label: 'SIMV' },
+  { value: 'cpap', label: 'CPAP' },
+  { value: 'bipap', label: 'BiPAP' },
+  { value: 'other', label: 'Other' },
+] as const;
+
+const ventilator = (key: string, label: string, unit: string, placeholder: string): MeasureField => ({
+  ...{ key, label, unit, placeholder },
+  group: 'Ventilator',
+});
+
+/** The settings as the server names them. The form keeps them apart from the vital signs of the same name. */
+export const VENTILATOR_FIELDS: readonly MeasureField[] = [
+  { ...ventilator('mode', 'Mode', '', 'Select mode'), options: VENTILATOR_MODES },
+  ventilator('fio2', 'FiO₂', '%', '40'),
+  ventilator('peep', 'PEEP', 'cmH₂O', '5'),
+  ventilator('tidalVolume', 'Tidal Volume', 'mL', '450'),
+  ventilator('respiratoryRate', 'RR (set)', '/min', '14'),
+  ventilator('peakPressure', 'Peak Pressure', 'cmH₂O', '22'),
+  ventilator('plateauPressure', 'Plateau Pressure', 'cmH₂O', '18'),
+];

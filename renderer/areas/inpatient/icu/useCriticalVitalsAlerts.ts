@@ -1,0 +1,56 @@
+import { useEffect, useRef, useSyncExternalStore } from 'react';
+import { type Live, useLive } from '#ui/data/useLive';
+import { icuAdmissionsService } from '../services/icuAdmissionsService';
+import { icuLiveUpdates } from '../services/icuNews';
+import { alertFeed, type CriticalVitalsAlert } from './alertFeed';
+
+interface AlertsOf {
+  wardId?: string;
+  facilityId?: string;
+  /** False where nobody here looks after such a unit. */
+  when?: boolean;
+}
+
+interface CriticalVitals extends Live {
+  /** The newest first, at most 50. */
+  alerts: readonly CriticalVitalsAlert[];
+  connectionStatus: Live['status'];
+}
+
+/**
+ * Critical values of a ward or of the facility, as they are recorded: each is said once and stays in sight. While the
+ * channel is down the list of stays is looked at in its place, and `isLive` is false so that the screen can say so.
+ */
+export function useCriticalVitalsAlerts({ wardId, facilityId, when = true }: AlertsOf = {}): CriticalVitals {
+  const alerts = useSyncExternalStore(alertFeed.subscribe, alertFeed.getAlerts);
+  const wasDeaf = useRef(false);
+  const look = () => {
+    // At the first connection nothing was missed: what is critical by then stands in the list itself.
+    const silent = icuLiveUpdates.status() === 'connected' && !wasDeaf.current;
+    icuAdmissionsService
+      .getActiveAdmissions(wardId ? { wardId } : {})
+      .then(stays => alertFeed.look(stays, silent))
+      // The next look tries again, and the screen says meanwhile that it hears nothing.
+      .catch(() => {});
+  };
+  const live = useLive(icuLiveUpdates, {
+    when,
+    refresh: look,
+    on: { 'icu:critical-alert': alertFeed.hear },
+    rooms: [
+      ...(wardId ? [{ join: 'icu:subscribe-ward', of: { wardId } }] : []),
+      ...(facilityId ? [{ join: 'icu:subscribe-facility', of: { facilityId } }] : []),
+    ],
+  });
+  const latest = useRef(look);
+  useEffect(() => {
+    latest.current = look;
+  });
+  const isDeaf = when && !['connected', 'connecting'].includes(live.status);
+  useEffect(() => {
+    if (!isDeaf) return;
+    wasDeaf.current = true;
+    latest.current();
+  }, [isDeaf]);
+  return { ...live, alerts, connectionStatus: live.status };
+}
