@@ -34,7 +34,7 @@ import './prescribing.css';
 export interface PrescriptionComposerProps {
   patient: OrderPatient;
   visitLink?: VisitLink;
-  /** At least one medicine was ordered and signed. */
+  /** Called as it closes, when at least one medicine was ordered and signed. */
   onPrescribed?: () => void;
   onClose: () => void;
 }
@@ -57,10 +57,16 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
   // The first letters find something at once.
   useEffect(() => void searchPrescribableDrugs('', 1, { prices: false }).catch(() => {}), []);
 
+  // What the pharmacy lacks, and what failed, has to be read before the prescription goes out of sight.
+  const wasPrescribed = useRef(false);
+  const close = () => {
+    if (wasPrescribed.current) onPrescribed?.();
+    onClose();
+  };
   const leave = () =>
     guard.leave(() => {
       void withdrawUnsigned(rx.memory).catch(() => {});
-      onClose();
+      close();
     });
 
   const sending = useAction(
@@ -87,7 +93,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
       rx.drop(done.map(({ line }) => line.id));
       const found = outcomes.map(stockNotice).filter(notice => notice !== undefined);
       setNotices(found);
-      if (signed.length > 0) onPrescribed?.();
+      wasPrescribed.current ||= signed.length > 0;
       if (failed.length > 0)
         throw new Error(
           `${signed.length} of ${lines.length} prescription(s) sent successfully. ${failed.length} failed: ${failed
@@ -96,7 +102,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
         );
       pad.current?.clear();
       guard.saved();
-      if (found.length === 0) onClose();
+      if (found.length === 0) close();
       return `${signed.length === 1 ? '1 medicine' : `${signed.length} medicines`} prescribed for ${name}`;
     },
     { done: said => said, failed: 'Failed to prescribe medication. Please try again.' },
@@ -114,7 +120,9 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
       <div className="rx-sheet">
         <PageCard flush>
           <MedicineSearch of={rx} allergies={known.allergies} text={text} onText={setText} />
-          <p className="rx-checked">{describeCheckedPatient(checked) ?? 'Not checked for this patient'}</p>
+          <p className="rx-checked">
+            {describeCheckedPatient(checked, known.allergies) ?? 'Not checked for this patient'}
+          </p>
         </PageCard>
         <PageCard flush>
           <MedicineForm of={rx} />

@@ -47,10 +47,14 @@ export async function withStanding(line: PrescriptionLine): Promise<Prescription
 }
 
 /** The medicine that is being written, and those that stand on the prescription. */
-export function usePrescriptions(patientId: string, allergies: AllergyState) {
+export function usePrescriptions(
+  patientId: string,
+  allergies: AllergyState,
+  first: readonly PrescriptionLine[] = [],
+) {
   const vocabularies = useVocabularies();
   const [draft, setDraft] = useState(emptyDraft);
-  const [queue, setQueue] = useState<readonly PrescriptionLine[]>([]);
+  const [queue, setQueue] = useState(first);
   const [editing, setEditing] = useState<string>();
   const [wasTried, setWasTried] = useState(false);
   const [, setContext] = useState(getFormularyContext);

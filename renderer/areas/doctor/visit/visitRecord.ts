@@ -17,6 +17,10 @@ export interface VisitNotes {
   plan: string;
 }
 
+export type ChangeNotes = (
+  changes: Partial<VisitNotes> | ((before: VisitNotes) => Partial<VisitNotes>),
+) => void;
+
 export const EMPTY_NOTES: VisitNotes = {
   complaint: '',
   categories: [],

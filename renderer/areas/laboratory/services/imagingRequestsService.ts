@@ -1,4 +1,5 @@
 import { readOfPatient } from '#areas/patients/services/patientReads';
+import { apiClient } from '#core/http/apiClient';
 import { expectList, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 
@@ -26,6 +27,8 @@ export interface ImagingRequest extends Fields {
 
 /** Imaging requests and their reports. */
 export const imagingRequestsService = {
+  createRequest: (request: Fields): Promise<unknown> =>
+    apiClient.post('/imaging/requests', request, { collection: 'imaging-requests' }),
   getPatientRequests: async (patientId: string, signal?: AbortSignal): Promise<ImagingRequest[]> =>
     expectList(
       await readOfPatient(patientId, id => path`/imaging/patients/${id}/requests`, { signal }),

@@ -1,8 +1,138 @@
-import { Dialog } from '#ui/dialogs/Dialog';
+import { Checkbox, Select, Text, Textarea } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import { type CatalogTest, labCatalogService } from '#areas/laboratory/services/labCatalogService';
+import { ORDER_PRIORITIES } from '#areas/laboratory/vocabulary';
+import { statusOf } from '#core/http/ApiError';
+import { apiClient } from '#core/http/apiClient';
+import { getAuthToken } from '#core/http/request';
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import { setLisTokenProvider } from '#core/lab/lisClient';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { SearchBox } from '#ui/page/Toolbar';
+import { patientName } from '#ui/people/patientFacts';
 import type { OrderDialogProps } from '../../shared/orderTypes';
+import { OrderTitle } from './OrderTitle';
+import './order-dialogs.css';
 
-export const LabOrderModal = ({ onClose }: OrderDialogProps) => (
-  <Dialog title="Order Lab" onClose={onClose}>
-    This is not available yet.
-  </Dialog>
-);
+interface LabTest {
+  id: string;
+  code: string;
+  name: string;
+  department: string;
+}
+
+function testOf(test: CatalogTest): LabTest {
+  const { labTest = {}, department } = test;
+  const code = asText(firstOf(labTest.testCode, test.testCode, test.code));
+  return {
+    id: idOf(test),
+    code,
+    name: asText(firstOf(labTest.testName, test.testName, test.name)) || code,
+    department: isRecord(department) ? asText(department.name) : asText(test.departmentName),
+  };
+}
+
+async function loadTests(): Promise<LabTest[]> {
+  setLisTokenProvider(getAuthToken);
+  const tests = (await labCatalogService.getAllTestsAcrossDepartments()).map(testOf);
+  // The catalogue answers nothing where it cannot be had; a laboratory without tests takes no orders.
+  if (tests.length === 0) throw new Error("The laboratory's list of tests cannot be had at the moment.");
+  return tests.toSorted((a, b) => a.department.localeCompare(b.department) || a.name.localeCompare(b.name));
+}
+
+const EMPTY = { tests: [] as LabTest[], priority: 'routine', clinicalIndication: '' };
+const NOT_OFFERED =
+  'Lab ordering is not available from this endpoint yet. Please contact support or use the laboratory workflow directly.';
+
+async function sendOrder(patientId: string, order: object): Promise<unknown> {
+  try {
+    return await apiClient.post(path`/patients/${patientId}/lab-orders`, order, { collection: 'lab-orders' });
+  } catch (failure) {
+    throw [404, 405].includes(statusOf(failure) ?? 0) ? new Error(NOT_OFFERED) : failure;
+  }
+}
+
+/** Tests of the facility's own laboratory. */
+export function LabOrderModal({ patient, visitLink, onSuccess, onClose }: OrderDialogProps) {
+  const [search, setSearch] = useState('');
+  const tests = useLoaded({ load: loadTests });
+  const draft = useDraft({
+    first: EMPTY,
+    save: async ({ tests: chosen, priority, clinicalIndication }) => {
+      const patientId = idOf(patient);
+      if (chosen.length === 0) throw new Error('Please select at least one test.');
+      if (!patientId) throw new Error('Patient ID is required to place a lab order.');
+      const testCodes = [...new Set(chosen.map(({ code }) => code).filter(Boolean))];
+      if (testCodes.length === 0) throw new Error('Selected tests have no codes. Please contact support.');
+      return sendOrder(patientId, {
+        testCodes,
+        priority,
+        clinicalIndication: clinicalIndication.trim() || 'Clinical evaluation required',
+        ...visitLink,
+      });
+    },
+    done: `Laboratory tests ordered for ${patientName(patient)}`,
+    failed: 'Failed to submit lab order.',
+    onDone: () => {
+      onSuccess?.();
+      onClose();
+    },
+  });
+  const { tests: chosen } = draft.values;
+  const isChosen = ({ id }: LabTest) => chosen.some(each => each.id === id);
+  const shown = useMemo(() => {
+    const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+    return (tests.data ?? []).filter(({ name, code, department }) =>
+      words.every(word => `${name} ${code} ${department}`.toLowerCase().includes(word)),
+    );
+  }, [tests.data, search]);
+
+  return (
+    <FormDialog
+      title={<OrderTitle title="Order Lab" patient={patient} />}
+      size={680}
+      draft={draft}
+      submit={chosen.length > 1 ? `Order ${chosen.length} tests` : 'Order test'}
+      onClose={onClose}
+    >
+      <SearchBox value={search} onChange={setSearch} placeholder="Test name or code" />
+      <Loaded from={tests} failed="The laboratory's tests could not be loaded.">
+        {() => (
+          <fieldset className="od-list" aria-label="Tests">
+            {shown.map(test => (
+              <Checkbox
+                key={test.id}
+                label={test.name}
+                description={[test.code, test.department].filter(Boolean).join(' · ')}
+                checked={isChosen(test)}
+                onChange={() =>
+                  draft.change({
+                    tests: isChosen(test) ? chosen.filter(({ id }) => id !== test.id) : [...chosen, test],
+                  })
+                }
+              />
+            ))}
+            {shown.length === 0 && <EmptyState title="No test matches" size="small" />}
+          </fieldset>
+        )}
+      </Loaded>
+      <Text size="sm" role="status" mb="md">
+        {chosen.length === 0 ? 'No test chosen yet' : chosen.map(({ name }) => name).join(', ')}
+      </Text>
+      <div className="od-fields">
+        <Select
+          label="Priority"
+          allowDeselect={false}
+          data={ORDER_PRIORITIES.map(({ value, label }) => ({ value, label }))}
+          {...draft.field('priority')}
+        />
+        <Textarea label="Clinical indication" autosize minRows={1} {...draft.field('clinicalIndication')} />
+      </div>
+    </FormDialog>
+  );
+}

@@ -1,6 +1,7 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import type { MedicineSuggestion } from '#areas/pharmacy/services/medicationOrdersService';
+import type { AllergyState } from '#core/clinical/allergyState';
 import {
   describeCheckedPatient,
   filterSuggestions,
@@ -11,6 +12,8 @@ import {
 import type { MedicineSuggestions } from './useAssist';
 
 interface MedicineSuggestionsListProps extends MedicineSuggestions {
+  /** What this screen knows of the patient's allergies. */
+  allergies?: AllergyState;
   /** The medicine's name as far as it is typed. */
   query: string;
   onPick: (suggestion: MedicineSuggestion) => void;
@@ -18,12 +21,12 @@ interface MedicineSuggestionsListProps extends MedicineSuggestions {
 
 /** Medicines that are usual for the diagnoses, and those that this patient must not have. */
 export function MedicineSuggestionsList(props: MedicineSuggestionsListProps) {
-  const { patient, query, onPick } = props;
+  const { patient, allergies, query, onPick } = props;
   const suggestions = filterSuggestions(props.suggestions, query);
   const notSuggested = filterSuggestions(props.notSuggested, query);
   if (suggestions.length === 0 && notSuggested.length === 0) return null;
   const diagnoses = [...new Set(suggestions.flatMap(each => each.diagnoses))];
-  const checked = describeCheckedPatient(patient);
+  const checked = describeCheckedPatient(patient, allergies);
   return (
     <section className="rx-suggested" aria-label="Suggested medicines">
       {suggestions.length > 0 && <small>Suggested for {diagnoses.join(', ')}</small>}

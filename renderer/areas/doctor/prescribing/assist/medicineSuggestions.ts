@@ -5,6 +5,7 @@ import type {
 } from '#areas/pharmacy/services/medicationOrdersService';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
+import type { AllergyState } from '#core/clinical/allergyState';
 import { asNumber, asText } from '#core/kit/answers';
 import type { PrescriptionDraft } from '../prescriptionDraft';
 
@@ -86,15 +87,22 @@ export function suggestionDoseText(suggestion: MedicineSuggestion): string {
   }
 }
 
-/** Whom the server checked the medicines for; what it didn't know is said. */
-export function describeCheckedPatient(patient: CheckedPatient | null | undefined): string | null {
+/** Whom the server checked the medicines for; what it didn't know is said. Nobody asked is not "none". */
+export function describeCheckedPatient(
+  patient: CheckedPatient | null | undefined,
+  known?: AllergyState,
+): string | null {
   if (!patient) return null;
   const { ageYears, weightKg, allergies, currentMedicines } = patient;
   const count = currentMedicines ?? 0;
   const parts = [
     ageYears === undefined || ageYears === null ? 'age unknown' : `${ageYears} y`,
     weightKg ? `${weightKg} kg` : 'no weight recorded',
-    allergies?.length ? `allergic to ${allergies.join(', ')}` : 'no medicine allergies',
+    allergies?.length
+      ? `allergic to ${allergies.join(', ')}`
+      : known?.kind === 'notAsked' || known?.kind === 'failed'
+        ? 'allergies not known'
+        : 'no medicine allergies',
     count === 0 ? 'no current medicines' : `${count} current medicine${count === 1 ? '' : 's'}`,
   ];
   return `Checked for: ${parts.join(' · ')}`;

@@ -1,0 +1,81 @@
+import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import type { OrderPatient, VisitLink } from '../../shared/orderTypes';
+
+export interface ImagingDraft {
+  modality: string;
+  bodyPart: string;
+  laterality: string;
+  views: string[];
+  reason: string;
+  suspectedDiagnosis: string;
+  icd10Code: string;
+  priority: string;
+  /** Local, as it is typed. */
+  scheduledAt: string;
+  schedulingLocation: string;
+  patientTransportRequired: boolean;
+  requiresContrast: boolean;
+  specialInstructions: string;
+}
+
+export const EMPTY_IMAGING: ImagingDraft = {
+  modality: '',
+  bodyPart: '',
+  laterality: '',
+  views: [],
+  reason: '',
+  suspectedDiagnosis: '',
+  icd10Code: '',
+  priority: 'routine',
+  scheduledAt: '',
+  schedulingLocation: '',
+  patientTransportRequired: false,
+  requiresContrast: false,
+  specialInstructions: '',
+};
+
+/** What can be taken, how the examination is called, and from which sides. */
+export const MODALITIES = [
+  { value: 'x_ray', label: 'X-ray', views: ['AP', 'PA', 'Lateral', 'Oblique'] },
+  { value: 'ultrasound', label: 'Ultrasound', views: [] },
+  { value: 'ct_scan', label: 'CT scan', views: ['Axial', 'Coronal', 'Sagittal'] },
+  { value: 'mri', label: 'MRI', views: ['Axial', 'Coronal', 'Sagittal'] },
+  { value: 'mammography', label: 'Mammography', views: ['CC', 'MLO'] },
+  { value: 'fluoroscopy', label: 'Fluoroscopy', views: [] },
+] as const;
+
+export const SIDES = [
+  { value: 'left', label: 'Left' },
+  { value: 'right', label: 'Right' },
+  { value: 'bilateral', label: 'Both sides' },
+  { value: 'none', label: 'No side' },
+] as const;
+
+export function toImagingRequest(draft: ImagingDraft, patient: OrderPatient, visit?: VisitLink): Fields {
+  const { modality, views } = draft;
+  const region = draft.bodyPart.trim();
+  const examination = MODALITIES.find(({ value }) => value === modality)?.label ?? '';
+  const request = {
+    patientId: idOf(patient),
+    modality,
+    bodyPart: region,
+    studyDescription: [region, examination, views.join('/')].filter(Boolean).join(' '),
+    clinicalIndication: draft.reason.trim(),
+    priority: draft.priority,
+    laterality: draft.laterality,
+    views,
+    suspectedDiagnosis: draft.suspectedDiagnosis.trim(),
+    icd10Code: draft.icd10Code.trim(),
+    scheduledAt: parseMoment(draft.scheduledAt)?.toISOString(),
+    schedulingLocation: draft.schedulingLocation.trim(),
+    patientTransportRequired: draft.patientTransportRequired,
+    requiresContrast: draft.requiresContrast,
+    specialInstructions: draft.specialInstructions.trim(),
+    encounterId: asText(firstOf(visit?.encounterId, patient.encounterId, patient.currentEncounterId)),
+    encounterType: visit?.encounterType,
+  };
+  return Object.fromEntries(
+    Object.entries(request).filter(([, value]) => value !== undefined && value !== ''),
+  );
+}

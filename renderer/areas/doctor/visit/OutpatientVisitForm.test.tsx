@@ -1,0 +1,74 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { forgetFormularies } from '#areas/pharmacy/services/facilityFormularyCache';
+import type { Held, TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import type { OrderPatient } from '../shared/orderTypes';
+import { OutpatientVisitForm } from './OutpatientVisitForm';
+
+let world: TestWorld;
+let patient: Held & OrderPatient;
+const onClose = vi.fn();
+const onSaved = vi.fn();
+
+beforeEach(async () => {
+  await page.viewport(1440, 1000);
+  forgetFormularies();
+  vi.clearAllMocks();
+  ({ world } = await startWork('doctor'));
+  const visits = await world.records('ehr', 'encounters');
+  const visit = visits.find(({ type, status }) => type === 'OPD' && status === 'active')!;
+  const patients = await world.records<Held & OrderPatient>('ehr', 'patients');
+  patient = patients.find(({ _id }) => _id === visit.patientId)!;
+  await world.put('ehr', 'patients', [{ _id: patient._id, allergies: [] }]);
+  await render(
+    <VeltoProvider>
+      <main>
+        <OutpatientVisitForm patient={patient} onSaved={onSaved} onClose={onClose} />
+      </main>
+    </VeltoProvider>,
+  );
+  return () => {
+    document.querySelector('.toast-container')?.remove();
+    return world.close();
+  };
+});
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
+const field = (name: string) => page.getByRole('textbox', { name, exact: true });
+const ofPatient = async (table: string) =>
+  (await world.records('ehr', table)).filter(({ patientId }) => patientId === patient._id);
+
+test('a visit is recorded whole; a prescription that failed is sent again without the rest', async () => {
+  await button('Save and end visit').click();
+  await expect.element(page.getByText('Please enter a Chief Complaint or select a category.')).toBeVisible();
+  await field('Chief complaint').fill('Cough for 4 days');
+  await field('Heart rate').fill('104');
+  await field('In your own words').fill('Pneumonia');
+  await button(/^Confirm Pneumonia/).click();
+  await button(/^Doxycycline 100 mg/).click();
+  expect(await seriousFindings()).toEqual([]);
+  await button('Add In Rx').click();
+  await button('Sign electronically').click();
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/prescribe-medication', times: 1 });
+  await button('Save and end visit').click();
+  await expect.element(page.getByText(/^Visit saved, but not 1 prescription/)).toBeVisible();
+  expect(onClose).not.toHaveBeenCalled();
+  await button('Save what is left').click();
+  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith({ keptOpen: false }));
+
+  const visits = (await ofPatient('encounters')).filter(({ chiefComplaints }) => chiefComplaints);
+  expect(visits).toMatchObject([
+    { status: 'completed', icdCode: 'J18.9', reasonForVisit: 'Cough for 4 days' },
+  ]);
+  const orders = (await ofPatient('orders')).filter(({ signature }) => signature);
+  expect(orders).toMatchObject([{ medicationName: 'Doxycycline 100 mg', encounterId: visits[0]!._id }]);
+  const readings = (await ofPatient('patient-vitals')).filter(
+    ({ encounterId }) => encounterId === visits[0]!._id,
+  );
+  // Only the heart rate was measured.
+  expect(readings.filter(({ rate }) => rate === 104)).toHaveLength(1);
+});

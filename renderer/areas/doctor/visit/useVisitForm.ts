@@ -1,0 +1,144 @@
+import { useRef, useState } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { countMeasures, enteredMeasures } from '#core/clinical/measureRules';
+import { ageDaysOf } from '#core/clinical/vitalLimits';
+import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
+import { idOf } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { useAction } from '#ui/data/useAction';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import type { SignatureHandle } from '#ui/inputs/SignaturePad';
+import { patientName } from '#ui/people/patientFacts';
+import { lacksConnection, takeSignature, withdrawUnsigned } from '../prescribing/prescribeAndSign';
+import { usePrescriptions, withStanding } from '../prescribing/usePrescriptions';
+import type { OutpatientVisitFormProps } from './OutpatientVisitForm';
+import { saveVisit, type VisitProgress } from './saveVisit';
+import { useDraftKeeping } from './useDraftKeeping';
+import { useVisitWords } from './useVisitWords';
+import { readVisitDraft } from './visitDraft';
+import { type ChangeNotes, checkVisit, type MeasuredVitals } from './visitRecord';
+import { visitSections } from './visitSections';
+
+const MEASURES = {
+  systolicBP: 'systolicBP',
+  diastolicBP: 'diastolicBP',
+  heartRate: 'heartRate',
+  respiratoryRate: 'respiratoryRate',
+  spo2: 'oxygenSaturation',
+  temperature: 'temperature',
+  weight: 'weight',
+  height: 'height',
+} as const;
+
+const NEEDS_CONNECTION =
+  'Restricted and non-formulary medicines need a pharmacy approval request, which requires a connection. Go online, or remove them before saving.';
+
+/** All that a consultation holds while it is written, and saving it. */
+export function useVisitForm({ patient, openVisit, onSaved, onClose }: OutpatientVisitFormProps) {
+  const patientId = idOf(patient);
+  const known = usePatientAllergies(patient);
+  const [begun] = useState(() => readVisitDraft(openVisit?.draft));
+  const [notes, setNotes] = useState(begun.notes);
+  const [vitals, setVitals] = useState(begun.vitals);
+  const rx = usePrescriptions(patientId, known.allergies, begun.medicines);
+  const words = useVisitWords();
+  const pad = useRef<SignatureHandle>(null);
+  const [isSigned, setIsSigned] = useState(false);
+  const progress = useRef<VisitProgress>({ openId: openVisit?.id, medicines: rx.memory, signed: 0 });
+  /** What the server has is no longer open to change: another save would not bring it there. */
+  const [isRecorded, setIsRecorded] = useState(false);
+
+  const fields = vitalMeasures(MEASURES, ageDaysOf(patient));
+  const between = checkPressure()(vitals);
+  const refusedVitals = countMeasures(fields, vitals).refused + Object.keys(between).length;
+  const current = { notes, vitals, medicines: rx.queue };
+  const isWritten = JSON.stringify(current) !== JSON.stringify(begun) || rx.isStarted;
+  const guard = useUnsaved(isWritten);
+  const kept = useDraftKeeping(openVisit?.id, current, isWritten && !isRecorded);
+
+  const change: ChangeNotes = changes =>
+    setNotes(before => ({ ...before, ...(typeof changes === 'function' ? changes(before) : changes) }));
+
+  const saving = useAction(
+    async (keepOpen: boolean): Promise<string> => {
+      const wrong = isRecorded ? '' : checkVisit(notes, refusedVitals);
+      if (wrong) throw new Error(wrong);
+      rx.showProblems();
+      const { items, error } = rx.collect();
+      if (error) throw new Error(error);
+      if (items.length > 0 && !isSigned)
+        throw new Error('Please add your signature — it is required when prescriptions are present.');
+      if (!patientId) throw new Error('Patient information is missing.');
+      const lines = await Promise.all(items.map(withStanding));
+      if (lacksConnection(lines)) throw new Error(NEEDS_CONNECTION);
+      const signature = items.length > 0 ? await takeSignature(pad.current, 'visit') : undefined;
+      const plan = {
+        patientId,
+        clinicianId: idOf(getCurrentUser()),
+        notes,
+        measured: enteredMeasures(fields, vitals) as MeasuredVitals,
+        accepted: words.accepted,
+        keepOpen,
+        lines,
+        signature,
+        row: patient,
+      };
+      const { medicines, problems } = await saveVisit(plan, progress.current).finally(() =>
+        setIsRecorded(progress.current.isVisitSaved === true),
+      );
+      rx.drop(medicines.filter(({ state }) => state !== 'failed').map(({ line }) => line.id));
+      if (problems.length > 0)
+        throw new Error(
+          `Visit saved, but not ${problems.join(', nor ')}. Save again to send only what failed.`,
+        );
+      guard.saved();
+      onSaved?.({ keptOpen: keepOpen });
+      onClose();
+      const { signed } = progress.current;
+      const also = signed > 0 ? `, ${signed === 1 ? '1 medicine' : `${signed} medicines`} prescribed` : '';
+      return `Visit of ${patientName(patient)} saved${also}`;
+    },
+    { done: said => said, failed: 'Failed to submit visit. Please try again.' },
+  );
+
+  return {
+    known,
+    notes,
+    change,
+    words,
+    vitals: {
+      fields,
+      texts: vitals,
+      problems: between,
+      disabled: isRecorded || saving.busy,
+      onChange: (key: string, text: string) => setVitals(before => ({ ...before, [key]: text })),
+    },
+    rx,
+    pad,
+    setIsSigned,
+    isRecorded,
+    saving,
+    save: (keepOpen: boolean) => void saving.run(keepOpen),
+    leave: () =>
+      guard.leave(() => {
+        void withdrawUnsigned(rx.memory).catch(() => {});
+        onClose();
+      }),
+    sections: visitSections({
+      notes,
+      vitals,
+      refusedVitals,
+      medicines: rx.queue.length,
+      isMedicineStarted: rx.isStarted,
+      isSigned,
+    }),
+    draftText: kept.failed
+      ? 'Draft not saved: no connection'
+      : kept.at
+        ? `Draft saved ${formatTime(kept.at)}`
+        : '',
+  };
+}
+
+export type VisitForm = ReturnType<typeof useVisitForm>;
