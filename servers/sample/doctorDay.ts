@@ -48,12 +48,16 @@ function statusAt(slot: number, count: number): string {
   return slot < now + 4 ? 'checked_in' : slot % 3 ? 'scheduled' : 'confirmed';
 }
 
-/** A full clinic of 40 for each of six doctors of the large hospital, beside the bookings of the desk. */
-function fullClinics(sample: Sample): Appointment[] {
-  const patients = sample
+/** The first ones of the hospital's patients are in it already. */
+const othersOf = (sample: Sample) =>
+  sample
     .rows<Patient>('ehr/patients')
     .filter(each => !each.isDeceased && each.facilityId === harbour._id)
     .slice(280);
+
+/** A full clinic of 40 for each of six doctors of the large hospital, beside the bookings of the desk. */
+function fullClinics(sample: Sample): Appointment[] {
+  const patients = othersOf(sample);
   if (sample.size !== 'large' || patients.length === 0) return [];
   const dice = sample.dice('clinics');
   const count = 40;
@@ -92,12 +96,24 @@ export function withClinics(sample: Sample, booked: readonly Appointment[]): App
   const taken = new Set(
     booked.filter(row => row.providerId === doctor?.userId).map(({ startTime }) => startTime),
   );
+  const outpatients = othersOf(sample).values();
   const rows = booked.map(row => {
     const isToday = row.startTime >= from && row.startTime < to;
     if (!doctor || !isToday || row.isProvisional || taken.has(row.startTime)) return row;
     taken.add(row.startTime);
     const { userId, name, departmentId, department } = doctor;
-    return { ...row, providerId: userId, doctorId: userId, doctorName: name, departmentId, department };
+    // Whoever waits at the clinic is in the hospital for nothing else.
+    const here = ['checked_in', 'in_progress'].includes(row.status) ? outpatients.next().value : undefined;
+    const who = here && { patientId: here._id, patientName: here.fullName, veltoId: here.veltoId };
+    return {
+      ...row,
+      ...who,
+      providerId: userId,
+      doctorId: userId,
+      doctorName: name,
+      departmentId,
+      department,
+    };
   });
   return [...rows, ...fullClinics(sample)];
 }

@@ -15,17 +15,14 @@ const added = import.meta.glob<AreaViews>('../../areas/*/doctorViews.tsx', { eag
 
 /** A doctor's views that no area has brought yet; an area takes a row over in its `doctorViews.tsx`. */
 const waiting: ViewTable = {
-  dashboard: view(notBuiltPage('Doctor dashboard')),
   patients: view(notBuiltPage('Patients')),
   appointments: view(notBuiltPage('Appointments')),
   'birth-child-management': view(notBuiltPage('Birth/Child Management'), {
     offered: isBirthManagementEnabled,
   }),
-  orders: view(notBuiltPage('Orders')),
   referrals: view(notBuiltPage('Referrals')),
   departmentWorkspace: view(notBuiltPage('My Department')),
   theatreBookings: view(notBuiltPage('Theatre Bookings')),
-  icuRounds: view(notBuiltPage('ICU & HDU Rounds')),
   postmortem: view(notBuiltPage('Post-mortem Examinations'), {
     props: context => ({ options: given(context, 'postmortem') }),
     fresh: visits('postmortem'),

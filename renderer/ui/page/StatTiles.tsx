@@ -15,9 +15,9 @@ export interface StatTile {
 }
 
 /** The figures on top of a dashboard. */
-export function StatTiles({ tiles }: { tiles: readonly StatTile[] }) {
-  // More than six stand in two rows, as even as they go.
-  const columns = Math.min(6, Math.ceil(tiles.length / Math.ceil(tiles.length / 6)) || 1);
+export function StatTiles({ tiles, most = 6 }: { tiles: readonly StatTile[]; most?: number }) {
+  // More than fit beside each other stand in two rows, as even as they go.
+  const columns = Math.min(most, Math.ceil(tiles.length / Math.ceil(tiles.length / most)) || 1);
   return (
     <SimpleGrid cols={{ base: 2, sm: 3, md: columns }} spacing="sm" mb="md">
       {tiles.map(tile => (

@@ -9,6 +9,10 @@ export interface DoctorStats {
   ipd?: number;
   opd?: number;
   ed?: number;
+  /** How many more than yesterday. */
+  ipdTrend?: number;
+  opdTrend?: number;
+  edTrend?: number;
   expectedToday?: number;
   pendingTasks?: number;
 }

@@ -1,6 +1,6 @@
 import { Button, Tabs } from '@mantine/core';
 import { IconMessageQuestion, IconPlus } from '@tabler/icons-react';
-import { type ReactNode, useMemo, useState } from 'react';
+import { type ComponentType, type ReactNode, useMemo, useState } from 'react';
 import { firstOf } from '#core/kit/answers';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { visitLink } from '../shared/presentVisit';
@@ -10,7 +10,6 @@ import { chartSections } from './chartSections';
 import type { ChartPatient } from './chartTypes';
 import { ChartHeader } from './header/ChartHeader';
 import { type ConditionChange, ConditionPicker } from './header/ConditionPicker';
-import { DepartmentConsultationRequestModal } from './laterViews';
 import { useBarHeight } from './useBarHeight';
 import { usePatientChart } from './usePatientChart';
 import '../profile/profile.css';
@@ -26,9 +25,19 @@ export interface DoctorPatientChartProps {
   canPublish?: boolean;
   /** The dashboard's own actions, before the chart's. */
   actions?: ReactNode;
+  /** Asks another department for its opinion; without it nobody is asked from here. */
+  RequestConsultation?: ComponentType<RequestConsultationProps>;
+  /** The opinions that were asked for, in place of the plain list. */
+  consultations?: ReactNode;
   onConditionChange?: (change: ConditionChange) => void;
   /** The patient was put on the warning or critical list: others must hear of it. */
   onEscalate?: (change: ConditionChange) => void;
+}
+
+export interface RequestConsultationProps {
+  patient: ChartPatient;
+  onClose: () => void;
+  onSuccess: () => void;
 }
 
 /** One patient as the doctor sees them: what must not be overlooked, the vitals, and every section. */
@@ -38,7 +47,7 @@ export const DoctorPatientChart = (props: DoctorPatientChartProps) => (
 );
 
 function Chart(props: DoctorPatientChartProps) {
-  const { patient, readOnly = false, canPublish = true, onBack } = props;
+  const { patient, readOnly = false, canPublish = true, onBack, RequestConsultation } = props;
   const chart = usePatientChart(patient);
   const { patientId } = chart;
   const [tab, setTab] = useState('overview');
@@ -72,6 +81,7 @@ function Chart(props: DoctorPatientChartProps) {
     onAddVitals: setMeasured,
     onShow: show,
     onUnsaved,
+    consultations: props.consultations,
   });
   const body = useBarHeight();
 
@@ -88,13 +98,15 @@ function Chart(props: DoctorPatientChartProps) {
         />
         {!readOnly && patientId && (
           <>
-            <Button
-              variant="default"
-              leftSection={<IconMessageQuestion size={16} />}
-              onClick={() => setIsAsking(true)}
-            >
-              Request consultation
-            </Button>
+            {RequestConsultation && (
+              <Button
+                variant="default"
+                leftSection={<IconMessageQuestion size={16} />}
+                onClick={() => setIsAsking(true)}
+              >
+                Request consultation
+              </Button>
+            )}
             <Button leftSection={<IconPlus size={16} />} onClick={() => setMeasured('bp')}>
               Record vitals
             </Button>
@@ -134,8 +146,8 @@ function Chart(props: DoctorPatientChartProps) {
           onSaved={onVital}
         />
       )}
-      {isAsking && (
-        <DepartmentConsultationRequestModal
+      {isAsking && RequestConsultation && (
+        <RequestConsultation
           patient={patient}
           onClose={() => setIsAsking(false)}
           onSuccess={() => {

@@ -44,11 +44,12 @@ interface SectionOptions {
   onShow: (section: string) => void;
   /** Told which sections hold something that closing the chart would lose. */
   onUnsaved: (section: 'notes' | 'body-maps') => (isUnsaved: boolean) => void;
+  consultations?: ReactNode;
 }
 
 /** The chart's sections in groups: the record, what was ordered, and what is done for the patient. */
 export function chartSections(options: SectionOptions): ChartSection[][] {
-  const { chart, readOnly, canPublish, onAddVitals, onShow, onUnsaved } = options;
+  const { chart, readOnly, canPublish, onAddVitals, onShow, onUnsaved, consultations } = options;
   const { patientId, patient, name, visit } = chart;
   const who = { patientId, patientName: name };
   const user = getCurrentUser();
@@ -150,7 +151,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
       {
         id: 'consultations',
         label: 'Referrals and consultations',
-        draw: () => <ReferralsSection {...who} />,
+        draw: () => <ReferralsSection {...who} consultations={consultations} />,
       },
       {
         id: 'immunisations',

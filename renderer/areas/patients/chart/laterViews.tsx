@@ -1,8 +1,6 @@
-import type { ConsultationRequest } from '#areas/doctor/services/consultationRequestsService';
 import type { TheatreBooking } from '#areas/theatre/services/operatingTheatresService';
 import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { LaterDialog } from '../profile/LaterDialog';
-import type { ChartPatient } from './chartTypes';
 
 // What the chart opens of other subsystems. Each stands in until its subsystem brings its own: then the
 // import there takes its place here, and nothing else changes.
@@ -23,11 +21,3 @@ export const OperativeReportModal = ({
 export const DischargeSummaryModal = lazyDialog(() =>
   import('#areas/inpatient/shared/inpatientDialogs').then(module => module.DischargeSummaryEditor),
 );
-
-export const DepartmentConsultationRequestModal = ({
-  onClose,
-}: {
-  patient: ChartPatient;
-  onClose: () => void;
-  onSuccess: (request?: ConsultationRequest) => void;
-}) => <LaterDialog what="Requesting a consultation" onClose={onClose} />;

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import {
   type ConsultationRequest,
   consultationRequestsService,
@@ -58,7 +58,11 @@ export function ImagingSection({ patientId, patientName }: OfPatient) {
 }
 
 /** Where else the patient was sent, and whose opinion was asked for. */
-export function ReferralsSection({ patientId, patientName }: OfPatient) {
+export function ReferralsSection({
+  patientId,
+  patientName,
+  consultations: own,
+}: OfPatient & { consultations?: ReactNode }) {
   const [open, setOpen] = useState<Opened>();
   const referrals = useLoaded({
     choice: [patientId],
@@ -71,6 +75,7 @@ export function ReferralsSection({ patientId, patientName }: OfPatient) {
   });
   const consultations = useLoaded({
     choice: [patientId],
+    when: !own,
     load: async signal =>
       listOf<ConsultationRequest>(await consultationRequestsService.getByPatient(patientId, {}, signal)),
     changes: ['consultation-requests'],
@@ -92,7 +97,8 @@ export function ReferralsSection({ patientId, patientName }: OfPatient) {
           )}
         </Loaded>
       </PageCard>
-      <PageCard title="Consultations" count={consultations.data?.length} flush>
+      <PageCard title="Consultations" count={consultations.data?.length} flush={!own}>
+        {own}
         <Loaded
           from={consultations}
           failed="The consultation requests could not be loaded."

@@ -1,0 +1,73 @@
+import { Button } from '@mantine/core';
+import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
+import { asText, idOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { type Fact, FactList } from '#ui/page/FactList';
+import type { ConsultationRequest } from '../services/consultationRequestsService';
+import { CONSULTATION_OBJECTIVES, consultationStatusOf } from '../vocabulary';
+import { ConsultationFormsPanel } from './ConsultationFormsPanel';
+import { ConsultationStatus, ConsultationUrgency } from './consultationBadges';
+import './consultations.css';
+
+interface ConsultationDetailProps {
+  consultation: ConsultationRequest;
+  onClose: () => void;
+}
+
+const objectives = (codes: readonly string[] = []) =>
+  codes.map(code => CONSULTATION_OBJECTIVES.find(({ value }) => value === code)?.label ?? code).join(', ');
+
+/** One request with its answer. */
+export function ConsultationDetail({ consultation, onClose }: ConsultationDetailProps) {
+  const patientId = asText(consultation.patientId);
+  const status = consultationStatusOf(consultation.status);
+  const facts: Fact[] = [
+    ['Patient', consultation.patientName],
+    ['Requested', formatDateTime(consultation.createdAt, 'short', '--')],
+    ['Requested by', consultation.requestingDoctorName],
+    ['Consultant', consultation.consultantName],
+    ['Provisional diagnosis', consultation.provisionalDiagnosis, true],
+    ['Object of consultation', objectives(consultation.objectOfConsultation), true],
+    ['Clinical notes', consultation.clinicalNotes, true],
+    [
+      status === 'declined' ? 'Reason' : 'Report',
+      consultation.declineReason || consultation.consultantReport,
+      true,
+    ],
+  ];
+  return (
+    <Dialog
+      title={`${consultation.departmentName || 'Department'} Consultation`}
+      sub={consultation.consultationNumber}
+      size={720}
+      onClose={onClose}
+      foot={
+        <Button variant="default" onClick={onClose}>
+          Close
+        </Button>
+      }
+    >
+      <div className="cr-row cr-head">
+        <ConsultationStatus of={consultation.status} />
+        <ConsultationUrgency of={consultation.urgency} />
+      </div>
+      <FactList facts={facts} />
+      <div className="cr-forms">
+        <ConsultationFormsPanel
+          consultationId={idOf(consultation)}
+          patientId={patientId}
+          admissionId={consultation.admissionId}
+          consultation={consultation}
+        />
+        <PatientFormsBar
+          touchpoint="department.workspace"
+          patientId={patientId}
+          encounterId={consultation.encounterId}
+          admissionId={consultation.admissionId}
+          departmentId={consultation.departmentId}
+        />
+      </div>
+    </Dialog>
+  );
+}

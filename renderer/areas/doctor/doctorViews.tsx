@@ -1,0 +1,20 @@
+import { firstOf } from '#core/kit/answers';
+import { backPage, given, type ViewTable, view } from '#ui/shell/viewTable';
+import { PatientFlags } from './flags/PatientFlags';
+import { doctorScreens } from './screens';
+
+export const views: ViewTable = {
+  dashboard: view(doctorScreens.home),
+  orders: view(doctorScreens.orders),
+  patientDetails: view(doctorScreens.patientDetails, {
+    props: context => ({ patient: given(context, 'patientDetails') ?? {}, backPage: backPage(context) }),
+    // Nothing of one patient may stay on screen under the next one's name.
+    fresh: context => {
+      const { _id, id, patientId, openNewVisit } = given(context, 'patientDetails') ?? {};
+      return `${firstOf(_id, id, patientId)} ${openNewVisit ?? ''}`;
+    },
+    keep: (options, former) => options ?? former,
+  }),
+};
+
+export const around = PatientFlags;

@@ -1,0 +1,84 @@
+import { Button, Table, Text } from '@mantine/core';
+import { formatDateTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { type Fact, FactList } from '#ui/page/FactList';
+import { type CriticalResultItem, valueText } from './homeRules';
+
+interface CriticalResultModalProps {
+  item: CriticalResultItem;
+  onClose: () => void;
+  onAcknowledge: (item: CriticalResultItem) => void;
+  onOpenPatient: (item: CriticalResultItem) => void;
+}
+
+const flagColor = (flag: string | undefined) =>
+  /crit|panic/i.test(flag ?? '') ? 'critical' : /norm/i.test(flag ?? '') ? 'good' : 'warning';
+
+/** One critical result in full. */
+export function CriticalResultModal({
+  item,
+  onClose,
+  onAcknowledge,
+  onOpenPatient,
+}: CriticalResultModalProps) {
+  const reported = item.resultedAt ? formatDateTime(item.resultedAt) : item.timeAgo || '—';
+  const facts: Fact[] = [
+    ['Patient', item.patientName],
+    ['Location', item.location],
+    ['Reported', reported],
+    ['Ordered by', item.orderedBy],
+    ['Request', item.requestNumber],
+    ['Source', item.source === 'lab' ? 'Laboratory' : 'External diagnostics'],
+  ];
+  const rows = item.fields.length > 0 ? item.fields : [{ ...item, flag: 'Critical', referenceRange: '' }];
+  return (
+    <Dialog
+      title={item.name}
+      sub="Critical Result — Immediate Review Required"
+      size={640}
+      onClose={onClose}
+      foot={
+        <>
+          <Button variant="default" onClick={onClose}>
+            Close
+          </Button>
+          {item.patientId && (
+            <Button variant="default" onClick={() => onOpenPatient(item)}>
+              Open Patient Chart
+            </Button>
+          )}
+          <Button color="red" onClick={() => onAcknowledge(item)}>
+            Acknowledge & Sign
+          </Button>
+        </>
+      }
+    >
+      <FactList facts={facts} />
+      <Table mt="md" mb="md" aria-label="Measured values">
+        <Table.Thead>
+          <Table.Tr>
+            <Table.Th>Test</Table.Th>
+            <Table.Th>Result</Table.Th>
+            <Table.Th>Reference range</Table.Th>
+            <Table.Th>Flag</Table.Th>
+          </Table.Tr>
+        </Table.Thead>
+        <Table.Tbody>
+          {rows.map(row => (
+            <Table.Tr key={row.name}>
+              <Table.Td>{row.name}</Table.Td>
+              <Table.Td>
+                <Text component="b" fw={700}>
+                  {valueText(row)}
+                </Text>
+              </Table.Td>
+              <Table.Td>{row.referenceRange || '—'}</Table.Td>
+              <Table.Td>{row.flag ? <Tag color={flagColor(row.flag)}>{row.flag}</Tag> : '—'}</Table.Td>
+            </Table.Tr>
+          ))}
+        </Table.Tbody>
+      </Table>
+    </Dialog>
+  );
+}

@@ -1,0 +1,126 @@
+import { Button, Skeleton, Text } from '@mantine/core';
+import { useState } from 'react';
+import { externalOrderTrackingService } from '#areas/laboratory/services/externalOrderTrackingService';
+import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
+import { PageCard } from '#ui/page/PageCard';
+import { doctorDashboardService } from '../services/doctorDashboardService';
+import { CriticalResultModal } from './CriticalResultModal';
+import { type CriticalResultItem, newestResults, valueText } from './homeRules';
+import type { DoctorHome } from './useDoctorHome';
+
+interface CriticalResultsCardProps {
+  home: Pick<DoctorHome, 'labCriticals' | 'externalCriticals'>;
+  onOpenPatient: (item: CriticalResultItem) => void;
+}
+
+const acknowledge = (item: CriticalResultItem, note: string): Promise<unknown> =>
+  item.source === 'lab'
+    ? doctorDashboardService.acknowledgeLabResult(item.patientId, item.id, note)
+    : externalOrderTrackingService.ackCritical(item.id, note);
+
+const whenText = ({ resultedAt, timeAgo }: CriticalResultItem) =>
+  resultedAt ? (isToday(resultedAt) ? formatTime(resultedAt) : formatDateTime(resultedAt)) : timeAgo;
+
+/** What somebody has to answer for at once. A source that failed says so: it may hold the worst. */
+export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCardProps) {
+  const { labCriticals, externalCriticals } = home;
+  const [seen, setSeen] = useState<ReadonlySet<string>>(new Set());
+  const [shown, show] = useState<CriticalResultItem>();
+  const [signing, sign] = useState<CriticalResultItem>();
+  const items = newestResults([
+    ...(labCriticals.data ?? []),
+    ...(externalCriticals.data?.items ?? []),
+  ]).filter(({ key }) => !seen.has(key));
+  const isLoading = labCriticals.data === undefined && !labCriticals.error;
+  const isComplete = labCriticals.data !== undefined && externalCriticals.data !== undefined;
+
+  return (
+    <PageCard
+      title="Critical results"
+      flush
+      tools={items.length > 0 ? <Tag color="critical">{items.length}</Tag> : undefined}
+    >
+      <SourceState of={labCriticals} what="Critical results of the laboratory could not be loaded." />
+      <SourceState of={externalCriticals} what="Critical results of outside providers could not be loaded." />
+      {isLoading && <Skeleton height={56} m="md" w="auto" />}
+      {externalCriticals.data?.summary && (
+        <Text size="xs" c="gray.7" px="md" py="xs">
+          {externalCriticals.data.summary}
+        </Text>
+      )}
+      <ul className="dr-list" aria-label="Critical results">
+        {items.map(item => {
+          const value = valueText(item);
+          const line = [item.patientName, item.location, whenText(item)].filter(Boolean).join(' · ');
+          return (
+            <li key={item.key} data-critical>
+              <b>
+                {item.name}
+                {value && ` — ${value}`}
+              </b>
+              {item.patientId ? (
+                <button type="button" className="dr-link" onClick={() => onOpenPatient(item)}>
+                  {line}
+                </button>
+              ) : (
+                <span className="dr-second">{line}</span>
+              )}
+              <span className="dr-actions">
+                <Button variant="default" size="compact-sm" onClick={() => show(item)}>
+                  View Result
+                </Button>
+                <Button variant="light" color="red" size="compact-sm" onClick={() => sign(item)}>
+                  Acknowledge
+                </Button>
+                <Tag>{item.source === 'lab' ? 'LAB' : `EXT ${item.domain}`.trim()}</Tag>
+              </span>
+            </li>
+          );
+        })}
+      </ul>
+      {items.length === 0 && isComplete && <p className="dr-none">No critical results are waiting for you</p>}
+      {shown && (
+        <CriticalResultModal
+          item={shown}
+          onClose={() => show(undefined)}
+          onAcknowledge={item => {
+            show(undefined);
+            sign(item);
+          }}
+          onOpenPatient={item => {
+            show(undefined);
+            onOpenPatient(item);
+          }}
+        />
+      )}
+      {signing && (
+        <ReasonDialog
+          title="Acknowledge this critical result?"
+          sub={`${[signing.name, valueText(signing)].filter(Boolean).join(' ')} · ${signing.patientName || 'Unknown patient'}`}
+          message="You confirm that you know of it and take care of what it needs."
+          label="Note"
+          placeholder="What you do about it"
+          required={false}
+          confirmLabel="Acknowledge & Sign"
+          done="Critical result acknowledged"
+          failed="The result could not be acknowledged."
+          onConfirm={async note => {
+            await acknowledge(signing, note);
+            setSeen(before => new Set(before).add(signing.key));
+          }}
+          onClose={() => sign(undefined)}
+        />
+      )}
+    </PageCard>
+  );
+}
+
+function SourceState({ of: source, what }: { of: LoadedState<unknown>; what: string }) {
+  if (source.data !== undefined) return <Oldness from={source} />;
+  if (!source.error) return null;
+  return <LoadFailed error={source.error} what={what} onRetry={source.reload} busy={source.refreshing} />;
+}

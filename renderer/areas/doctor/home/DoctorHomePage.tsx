@@ -1,0 +1,121 @@
+import { Button } from '@mantine/core';
+import { IconCalendar, IconClock, IconPlus } from '@tabler/icons-react';
+import { useCallback, useState } from 'react';
+import { useHasWards } from '#areas/frontdesk/shared/useHasWards';
+import { DischargeDialog } from '#areas/inpatient/shared/inpatientDialogs';
+import { asText, type Fields, idOf } from '#core/kit/answers';
+import { formatDay, formatTime, isToday } from '#core/kit/dates';
+import { PageHeader } from '#ui/page/PageHeader';
+import type { ScreenProps } from '#ui/shell/screen';
+import { useNextRosterShift } from '../calendar/useNextRosterShift';
+import type { ConsultationRequest } from '../services/consultationRequestsService';
+import type { DoctorPatient } from '../services/worklistRow';
+import { ConsultationDetail } from '../shared/consultations';
+import { PrescriptionComposer } from '../shared/orderDialogs';
+import { CriticalResultsCard } from './CriticalResultsCard';
+import { ConsultationsCard, ReferralsCard, ScheduleCard, TasksCard } from './DayCards';
+import { CriticalPatientsCard, DoctorFigures, RiskCard, WeekCard } from './FigureCards';
+import { greetingOf, todayInWords } from './homeRules';
+import { IdentifyPatientDialog } from './IdentifyPatientDialog';
+import { useDoctorHome } from './useDoctorHome';
+import { WorklistCard } from './WorklistCard';
+import './home.css';
+
+/** The doctor's day at a glance: where every doctor begins. */
+export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
+  const doctorId = idOf(user);
+  const home = useDoctorHome(doctorId, asText(user.userId) || undefined);
+  const shift = useNextRosterShift(!home.worklist.loading);
+  const showIpd = useHasWards();
+  const [identifying, identify] = useState<DoctorPatient>();
+  const [prescribing, prescribe] = useState<DoctorPatient>();
+  const [leaving, discharge] = useState<DoctorPatient>();
+  const [consultation, openConsultation] = useState<ConsultationRequest>();
+  const open = useCallback((patient: Fields) => onNavigate('patientDetails', patient), [onNavigate]);
+  const openRow = useCallback((row: DoctorPatient) => open({ ...row }), [open]);
+
+  if (prescribing)
+    return <PrescriptionComposer patient={{ ...prescribing }} onClose={() => prescribe(undefined)} />;
+  return (
+    <>
+      <PageHeader title={greetingOf(user)} detail={todayInWords()}>
+        {shift && (
+          <Button
+            variant="subtle"
+            color="gray"
+            leftSection={<IconClock size={16} />}
+            onClick={() => onNavigate('myShifts')}
+          >
+            {shift.live ? 'On shift' : 'Next shift'}: {shift.label},{' '}
+            {isToday(shift.start) ? '' : `${formatDay(shift.start)} `}
+            {formatTime(shift.start)} to {formatTime(shift.end)}
+          </Button>
+        )}
+        <Button
+          variant="default"
+          leftSection={<IconCalendar size={16} />}
+          onClick={() => onNavigate('calendar')}
+        >
+          Calendar
+        </Button>
+        <Button leftSection={<IconPlus size={16} />} onClick={() => onNavigate('orders')}>
+          New order
+        </Button>
+      </PageHeader>
+      <DoctorFigures home={home} showIpd={showIpd} />
+      <div className="dr-home">
+        <div className="dr-column">
+          <WorklistCard
+            home={home}
+            showIpd={showIpd}
+            onOpen={openRow}
+            actions={row => [
+              row.isUnknownPatient && { label: 'Verify', onClick: () => identify(row) },
+              row.type !== 'ED' && { label: 'Rx', hint: 'Prescribe', onClick: () => prescribe(row) },
+              row.dischargeReady &&
+                row.type !== 'OPD' && { label: 'Discharge', onClick: () => discharge(row) },
+            ]}
+          />
+          <div className="dr-pair">
+            <ScheduleCard
+              schedule={home.schedule}
+              onOpen={({ patient }) => open(patient)}
+              onViewAll={() => onNavigate('appointments')}
+            />
+            <ReferralsCard referrals={home.referrals} onViewAll={() => onNavigate('referrals')} />
+            <ConsultationsCard consultations={home.consultations} onOpen={openConsultation} />
+            <WeekCard week={home.week} activity={home.activity} />
+          </div>
+        </div>
+        <aside className="dr-column" aria-label="What needs attention">
+          <CriticalResultsCard
+            home={home}
+            onOpenPatient={({ patientId, patientName }) => open({ _id: patientId, name: patientName })}
+          />
+          <CriticalPatientsCard criticalPatients={home.criticalPatients} onOpen={openRow} />
+          <TasksCard tasks={home.tasks} onViewAll={() => onNavigate('tasks')} />
+          <RiskCard home={home} />
+        </aside>
+      </div>
+      {identifying && <IdentifyPatientDialog row={identifying} onClose={() => identify(undefined)} />}
+      {leaving && (
+        <DischargeDialog
+          isClinical
+          stay={{
+            patient: { ...leaving },
+            patientId: leaving._id,
+            type: leaving.type,
+            admissionId: leaving.admissionId,
+            emergencyVisitId: leaving.emergencyVisitId,
+            doctorId,
+          }}
+          onDischarged={() => void home.worklist.reload()}
+          onClose={() => discharge(undefined)}
+        />
+      )}
+      {consultation && (
+        <ConsultationDetail consultation={consultation} onClose={() => openConsultation(undefined)} />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,68 @@
+import { Select, TextInput } from '@mantine/core';
+import { patientService } from '#areas/patients/services/patientService';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import type { DoctorPatient } from '../services/worklistRow';
+
+const EMPTY = { firstName: '', lastName: '', dateOfBirth: '', gender: '', nationalId: '' };
+type Identity = typeof EMPTY;
+
+const NAMES_NEEDED = 'First and last name are required to identify a patient.';
+
+export const checkIdentity = ({ firstName, lastName }: Identity): Problems<Identity> => ({
+  ...(!firstName.trim() && { firstName: 'Enter the first name.' }),
+  ...(!lastName.trim() && { lastName: 'Enter the last name.' }),
+});
+
+/** Only what was entered: an empty field says nothing about the person. */
+export const identityFields = (identity: Identity): Partial<Identity> =>
+  Object.fromEntries(
+    Object.entries(identity)
+      .map(([name, value]) => [name, value.trim()])
+      .filter(([, value]) => value),
+  );
+
+/** Somebody who came without a name gets one. */
+export function IdentifyPatientDialog({ row, onClose }: { row: DoctorPatient; onClose: () => void }) {
+  const draft = useDraft({
+    first: EMPTY,
+    check: checkIdentity,
+    wrong: NAMES_NEEDED,
+    save: identity =>
+      patientService.update(row.patientUUID || row._id || row.id, {
+        ...identityFields(identity),
+        isUnknownPatient: false,
+      }),
+    done: 'Patient identified',
+    failed: 'Failed to identify the patient.',
+    onDone: onClose,
+  });
+  return (
+    <FormDialog
+      title="Identify patient"
+      sub={`${row.name} · ${row.patientId}`}
+      draft={draft}
+      submit="Save identity"
+      onClose={onClose}
+    >
+      <div className="dr-fields">
+        <TextInput label="First name" withAsterisk data-autofocus {...draft.field('firstName')} />
+        <TextInput label="Last name" withAsterisk {...draft.field('lastName')} />
+        <DateInput label="Date of birth" {...draft.field('dateOfBirth')} />
+        <Select
+          label="Sex"
+          placeholder="Not known"
+          clearable
+          data={[
+            { value: 'female', label: 'Female' },
+            { value: 'male', label: 'Male' },
+            { value: 'other', label: 'Other' },
+          ]}
+          {...draft.field('gender')}
+        />
+        <TextInput label="National ID" {...draft.field('nationalId')} />
+      </div>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,173 @@
+import { useEffect, useMemo, useState } from 'react';
+import { externalOrderTrackingService } from '#areas/laboratory/services/externalOrderTrackingService';
+import { getLastAddedPatient, PLACEHOLDER_AVATAR } from '#areas/patients/shared/lastAddedPatient';
+import { referralsService } from '#areas/referrals/services/referralsService';
+import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
+import { expectList, type Fields, idOf } from '#core/kit/answers';
+import { getFacilityId } from '#core/session/sessionStore';
+import { useLoaded } from '#ui/data/useLoaded';
+import { consultationRequestsService } from '../services/consultationRequestsService';
+import { doctorDashboardService } from '../services/doctorDashboardService';
+import {
+  readDoctorTasks,
+  readRestOfWorklist,
+  readSchedule,
+  readTotalPatients,
+  readWorklist,
+  WORKLIST_PAGE,
+} from '../services/doctorReads';
+import { rowIdOf } from '../services/encounterRow';
+import { type DoctorPatient, doctorPatientOf } from '../services/worklistRow';
+import { consultationStatusOf } from '../vocabulary';
+import { externalCritical, labCritical, referralRow, scheduleOf, weeklyActivity } from './homeRules';
+import { useDoctorSection } from './useDoctorSection';
+
+const PATIENTS = ['patients', 'encounters', 'admissions', 'emergency', 'visits', 'care-assignments'];
+/** Whoever is in danger must not wait for the next look at everything else. */
+const CRITICAL_EVERY = 20_000;
+const OPEN_CONSULTATIONS = ['pending', 'under_review', 'accepted'];
+const MOST_CONSULTATIONS = 10;
+
+/** Whoever was just registered here has a photo that the server may not give back yet. */
+function withFreshPhoto(rows: readonly DoctorPatient[]): DoctorPatient[] {
+  const added = getLastAddedPatient();
+  const photo = added?.avatar;
+  if (!photo || photo === PLACEHOLDER_AVATAR) return [...rows];
+  return rows.map(row => (rowIdOf(row) === idOf(added) ? { ...row, avatar: photo } : row));
+}
+
+/** The doctor's day: first the patients, then all the rest at once, each part with its own outcome. */
+export function useDoctorHome(doctorId: string, staffUserId?: string) {
+  const worklist = useDoctorSection(doctorId, 'patients', {
+    load: async signal => withFreshPhoto(await readWorklist(doctorId, 1, signal)),
+    changes: PATIENTS,
+  });
+  const stats = useDoctorSection(doctorId, 'doctorStats', {
+    load: signal => doctorDashboardService.getDoctorStats(doctorId, {}, signal),
+    changes: [...PATIENTS, 'appointments', 'clinical-tasks'],
+  });
+  // A connection carries few requests at a time: the patients come first.
+  const [hasBegun, setBegun] = useState(false);
+  useEffect(() => {
+    if (!worklist.loading) setBegun(true);
+  }, [worklist.loading]);
+
+  const hasMore = (worklist.data?.length ?? 0) >= WORKLIST_PAGE;
+  const rest = useLoaded({
+    choice: [doctorId],
+    when: hasMore,
+    load: signal => readRestOfWorklist(doctorId, signal),
+    changes: PATIENTS,
+  });
+  const patients = useMemo(
+    () => [...(worklist.data ?? []), ...(hasMore ? (rest.data ?? []) : [])],
+    [worklist.data, rest.data, hasMore],
+  );
+  const patientIds = useMemo(() => new Set(patients.map(rowIdOf)), [patients]);
+
+  const labCriticals = useDoctorSection(doctorId, 'criticalResults', {
+    when: hasBegun,
+    load: async signal => {
+      const query = { facilityId: getFacilityId() ?? undefined };
+      const alerts = await doctorDashboardService.getCriticalLabAlerts(doctorId, query, signal);
+      return alerts.filter(alert => alert.id && !alert.acknowledgedAt).map(labCritical);
+    },
+    changes: ['lab-results'],
+    every: CRITICAL_EVERY,
+  });
+  const externalCriticals = useDoctorSection(doctorId, 'externalCriticals', {
+    when: hasBegun,
+    load: async signal => {
+      const { rows, aiTriageSummary } = await externalOrderTrackingService.getPendingCriticals(signal);
+      return { items: rows.map(externalCritical), summary: aiTriageSummary };
+    },
+    changes: ['diagnostic-orders'],
+    every: CRITICAL_EVERY,
+  });
+  const total = useDoctorSection(doctorId, 'totalPatients', {
+    when: hasBegun,
+    load: signal => readTotalPatients(doctorId, signal),
+    changes: PATIENTS,
+  });
+  const criticalPatients = useDoctorSection(doctorId, 'criticalPatients', {
+    when: hasBegun,
+    load: async signal => {
+      const rows = await doctorDashboardService.getDoctorCriticalPatients(doctorId, { limit: 10 }, signal);
+      return rows.map(doctorPatientOf);
+    },
+    changes: PATIENTS,
+  });
+  const scheduleRows = useDoctorSection(doctorId, 'schedule', {
+    when: hasBegun,
+    load: signal => readSchedule(doctorId, signal),
+    changes: ['appointments', 'schedule-events'],
+  });
+  const schedule = {
+    ...scheduleRows,
+    data:
+      scheduleRows.data &&
+      scheduleOf(scheduleRows.data, { doctorId, facilityId: getFacilityId() ?? undefined, patientIds }),
+  };
+  const tasks = useDoctorSection(doctorId, 'tasks', {
+    when: hasBegun,
+    load: signal => readDoctorTasks(doctorId, staffUserId, patientIds, signal),
+    changes: ['clinical-tasks'],
+  });
+  const referrals = useDoctorSection(doctorId, 'referrals', {
+    when: hasBegun,
+    load: async signal => {
+      const answer = await referralsService.getInbox({ status: 'open', limit: 15 }, signal);
+      return expectList<Fields>(answer, 'referrals').map(referralRow);
+    },
+    changes: ['referrals'],
+  });
+  const consultations = useDoctorSection(doctorId, 'consultations', {
+    when: hasBegun,
+    load: async signal => {
+      const rows = await consultationRequestsService.getAll({ requestingDoctorId: doctorId }, signal);
+      return rows
+        .filter(row => OPEN_CONSULTATIONS.includes(consultationStatusOf(row.status)))
+        .slice(0, MOST_CONSULTATIONS);
+    },
+    changes: ['consultation-requests'],
+  });
+  const week = useDoctorSection(doctorId, 'patientOverview', {
+    when: hasBegun,
+    load: signal => doctorDashboardService.getPatientOverview({}, signal),
+  });
+  // The appointments of the week stand in where the server has no count of patients.
+  const activity = useLoaded({
+    choice: [doctorId],
+    when: week.data ? week.data.length === 0 : Boolean(week.error),
+    load: async signal =>
+      weeklyActivity(await dashboardAnalyticsService.getAnalyticsCharts({ period: 'weekly' }, signal)),
+  });
+  const risk = useLoaded({
+    choice: [doctorId],
+    when: hasBegun,
+    load: signal => doctorDashboardService.getRiskSummary({}, signal),
+    changes: ['patients'],
+  });
+
+  return {
+    worklist,
+    rest,
+    patients,
+    /** More are on their way, or could not be loaded. */
+    isPart: hasMore && !rest.data,
+    stats,
+    total,
+    labCriticals,
+    externalCriticals,
+    criticalPatients,
+    schedule,
+    tasks,
+    referrals,
+    consultations,
+    week,
+    activity,
+    risk,
+  };
+}
+
+export type DoctorHome = ReturnType<typeof useDoctorHome>;

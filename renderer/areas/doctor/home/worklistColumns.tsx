@@ -1,0 +1,95 @@
+import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
+import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { asText } from '#core/kit/answers';
+import type { DateValue } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { vocabulary } from '#ui/badges/vocabulary';
+import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
+import { CutText } from '#ui/page/CutText';
+import { PatientCell } from '#ui/people/PatientCell';
+import type { Column } from '#ui/table/tableRules';
+import type { DoctorPatient } from '../services/worklistRow';
+import { conditionClass, pendingText, statusText } from './homeRules';
+
+export const encounterType = vocabulary({ IPD: ['IPD', 'violet'], OPD: ['OPD', 'blue'], ED: ['ED', 'red'] });
+
+const COLORS = { critical: 'critical', high: 'warning', moderate: 'warning', stable: 'good' } as const;
+export const conditionColor = (condition: unknown) => COLORS[conditionClass(condition)];
+export const isCriticalRow = (row: DoctorPatient) => conditionClass(row.condition) === 'critical';
+
+/** "MW-03, Medical Ward" */
+export function placeOf({ ward, bed, department }: DoctorPatient): string {
+  const number = typeof bed === 'object' ? '' : asText(bed);
+  return [number, ward].filter(Boolean).join(', ') || asText(department) || '—';
+}
+
+/** The two most worrying signs; without readings that can be judged, what the server wrote of them. */
+export function Vitals({ of: row }: { of: DoctorPatient }) {
+  const owner = { dateOfBirth: row.dateOfBirth, age: row.age, stayBegan: row.startedAt as DateValue };
+  const signs = urgentTilesOf(vitalsSnapshotOf(row.latestVitals), owner);
+  if (signs.length > 0) {
+    return (
+      <span className="vitals-chips">
+        {signs.slice(0, 2).map(sign => (
+          <VitalChip key={sign.key} of={sign} />
+        ))}
+      </span>
+    );
+  }
+  const written = asText(row.clinical.vitals).trim();
+  if (!written || written === '--') return '—';
+  return (
+    <span className="vitals-chips">
+      {written.split(/[·,]/).map(part => (
+        <Tag key={part}>{part.trim()}</Tag>
+      ))}
+    </span>
+  );
+}
+
+/** What stands out, and below it what is to be done next. */
+function Flags({ of: row }: { of: DoctorPatient }) {
+  const pending = pendingText(row);
+  const hasFlags = row.isUnknownPatient || row.dischargeReady || row.hasPendingLabs;
+  if (!hasFlags && pending === '—') return '—';
+  return (
+    <span className="dr-tags">
+      {row.isUnknownPatient && <Tag color="warning">Unidentified</Tag>}
+      {row.dischargeReady && <Tag color="good">Discharge Ready</Tag>}
+      {row.hasPendingLabs && <Tag color="info">Labs Pending</Tag>}
+      {pending !== '—' && <CutText className="dr-second">{pending}</CutText>}
+    </span>
+  );
+}
+
+function Place({ of: row }: { of: DoctorPatient }) {
+  const [first = '—', ...second] = placeOf(row).split(', ');
+  return (
+    <span className="dr-place">
+      <CutText>{first}</CutText>
+      {second.length > 0 && <CutText className="dr-second">{second.join(', ')}</CutText>}
+    </span>
+  );
+}
+
+export const PatientOfRow = ({ of: row }: { of: DoctorPatient }) => (
+  <PatientCell patient={row} picture={useStoredPicture(row.avatar).address} />
+);
+
+export const worklistColumns: Column<DoctorPatient>[] = [
+  { id: 'patient', title: 'Patient', value: row => row.name, cell: row => <PatientOfRow of={row} /> },
+  { id: 'type', title: 'Type', value: row => row.type, cell: row => <encounterType.Badge of={row.type} /> },
+  { id: 'ward', title: 'Ward', value: placeOf, cell: row => <Place of={row} /> },
+  { id: 'vitals', title: 'Vitals', cell: row => <Vitals of={row} /> },
+  { id: 'flags', title: 'Flags', cell: row => <Flags of={row} /> },
+  {
+    id: 'status',
+    title: 'Status',
+    value: statusText,
+    cell: row => (
+      <Tag color={conditionColor(row.condition)} dot>
+        {statusText(row)}
+      </Tag>
+    ),
+  },
+];

@@ -1,0 +1,136 @@
+import { Button, Menu } from '@mantine/core';
+import { IconChevronDown, IconStethoscope } from '@tabler/icons-react';
+import { type ComponentType, useState } from 'react';
+import { useHasWards } from '#areas/frontdesk/shared/useHasWards';
+import { AdmissionRequestModal, TransferRequestModal } from '#areas/inpatient/shared/inpatientDialogs';
+import { type ChartPatient, DoctorPatientChart } from '#areas/patients/shared/PatientChart';
+import { isPatientDeceased } from '#areas/patients/shared/patientState';
+import { visitLink } from '#areas/patients/shared/presentVisit';
+import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
+import { type Fields, idOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import type { ScreenProps } from '#ui/shell/screen';
+import type { ViewName } from '#ui/shell/views';
+import type { ConsultationRequest } from '../services/consultationRequestsService';
+import { openVisitService } from '../services/outpatientVisitsService';
+import {
+  ConsultationDetail,
+  DepartmentConsultationRequestModal,
+  PatientConsultationList,
+} from '../shared/consultations';
+import {
+  BloodTransfusionRequestModal,
+  DiagnosticsOrderModal,
+  ImagingOrderModal,
+  LabOrderModal,
+  type OrderDialogProps,
+  type OrderPatient,
+  OutpatientVisitForm,
+  PrescriptionComposer,
+} from '../shared/orderDialogs';
+
+interface DoctorPatientPageProps extends ScreenProps {
+  /** The row that was opened; with `openNewVisit` its consultation begins at once. */
+  patient: Fields;
+  backPage: ViewName;
+}
+
+const ORDERS: [label: string, Dialog: ComponentType<OrderDialogProps>][] = [
+  ['Laboratory tests', LabOrderModal],
+  ['Imaging', ImagingOrderModal],
+  ['External diagnostics', DiagnosticsOrderModal],
+  ['Blood transfusion', BloodTransfusionRequestModal],
+];
+
+/** One patient, and everything that a doctor does for them. */
+export function DoctorPatientPage({ patient, backPage, onNavigate }: DoctorPatientPageProps) {
+  const patientId = idOf(patient);
+  const [page, showPage] = useState(patient.openNewVisit ? 'visit' : 'chart');
+  const [consultation, showConsultation] = useState<ConsultationRequest>();
+  const [request, open] = useState<'admission' | 'transfer'>();
+  const [order, setOrder] = useState<(typeof ORDERS)[number]>();
+  const hasWards = useHasWards();
+  const present = usePresentVisit(patientId, patient);
+  const link = visitLink(present);
+  // Only the server knows of it; without an answer a new one begins.
+  const openVisit = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: async signal => (await openVisitService.getOpen(patientId, signal)) ?? null,
+    changes: ['visits'],
+    every: 0,
+  });
+  const visit = openVisit.data;
+  const who = patient as OrderPatient;
+  const toChart = () => showPage('chart');
+
+  if (page === 'visit' && !openVisit.loading) {
+    return (
+      <OutpatientVisitForm
+        patient={who}
+        openVisit={visit ? { id: idOf(visit), draft: visit.draft } : undefined}
+        onSaved={({ keptOpen }) => {
+          if (keptOpen) return;
+          toChart();
+          void openVisit.reload();
+        }}
+        onClose={toChart}
+      />
+    );
+  }
+  if (page === 'prescribing') {
+    return <PrescriptionComposer patient={who} visitLink={link} onPrescribed={toChart} onClose={toChart} />;
+  }
+  const isDead = isPatientDeceased(patient);
+  const [, OrderDialog] = order ?? [];
+  return (
+    <>
+      <DoctorPatientChart
+        patient={patient as ChartPatient}
+        onBack={() => onNavigate(backPage)}
+        RequestConsultation={DepartmentConsultationRequestModal}
+        consultations={<PatientConsultationList patientId={patientId} onViewDetail={showConsultation} />}
+        actions={
+          !isDead && (
+            <>
+              <Menu position="bottom-end">
+                <Menu.Target>
+                  <Button variant="default" rightSection={<IconChevronDown size={14} />}>
+                    Order
+                  </Button>
+                </Menu.Target>
+                <Menu.Dropdown>
+                  <Menu.Item onClick={() => showPage('prescribing')}>Medicines</Menu.Item>
+                  {ORDERS.map(entry => (
+                    <Menu.Item key={entry[0]} onClick={() => setOrder(entry)}>
+                      {entry[0]}
+                    </Menu.Item>
+                  ))}
+                  {hasWards && (
+                    <>
+                      <Menu.Divider />
+                      {present?.type === 'inpatient' ? (
+                        <Menu.Item onClick={() => open('transfer')}>Transfer to another ward</Menu.Item>
+                      ) : (
+                        <Menu.Item onClick={() => open('admission')}>Admission to a ward</Menu.Item>
+                      )}
+                    </>
+                  )}
+                </Menu.Dropdown>
+              </Menu>
+              <Button leftSection={<IconStethoscope size={16} />} onClick={() => showPage('visit')}>
+                {visit ? 'Continue visit' : 'New visit'}
+              </Button>
+            </>
+          )
+        }
+      />
+      {consultation && (
+        <ConsultationDetail consultation={consultation} onClose={() => showConsultation(undefined)} />
+      )}
+      {OrderDialog && <OrderDialog patient={who} visitLink={link} onClose={() => setOrder(undefined)} />}
+      {request === 'admission' && <AdmissionRequestModal patient={patient} onClose={() => open(undefined)} />}
+      {request === 'transfer' && <TransferRequestModal patient={patient} onClose={() => open(undefined)} />}
+    </>
+  );
+}

@@ -1,0 +1,8 @@
+import { screen } from '#ui/shell/screen';
+
+/** The doctor's own views. */
+export const doctorScreens = {
+  home: screen(() => import('./home/DoctorHomePage').then(m => m.DoctorHomePage)),
+  patientDetails: screen(() => import('./patient/DoctorPatientPage').then(m => m.DoctorPatientPage)),
+  orders: screen(() => import('./orders/DoctorOrdersPage').then(m => m.DoctorOrdersPage)),
+};

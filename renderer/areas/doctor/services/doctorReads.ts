@@ -1,0 +1,92 @@
+import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { encountersService } from '#areas/frontdesk/services/encountersService';
+import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { assigneeIdOf, patientIdOf, taskStatusOf } from '#areas/tasks/services/clinicalTask';
+import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { asNumber, expectList, expectRecord, type Fields, idOf } from '#core/kit/answers';
+import { endOfDay, parseDay, today } from '#core/kit/dates';
+import { doctorDashboardService } from './doctorDashboardService';
+import { type DoctorPatient, doctorPatientOf } from './worklistRow';
+
+export const WORKLIST_PAGE = 100;
+
+/** One page of the doctor's present patients. */
+export async function readWorklist(
+  doctorId: string,
+  page = 1,
+  signal?: AbortSignal,
+): Promise<DoctorPatient[]> {
+  const query = { type: 'ALL', page, limit: WORKLIST_PAGE, recentDays: 0 };
+  const rows = await doctorDashboardService.getDoctorWorklist(doctorId, query, signal);
+  return rows.map(doctorPatientOf);
+}
+
+const MOST_PAGES = 10;
+
+/** What does not fit on the first page; a full one promises more. */
+export async function readRestOfWorklist(doctorId: string, signal?: AbortSignal): Promise<DoctorPatient[]> {
+  const rows: DoctorPatient[] = [];
+  for (let page = 2; page <= MOST_PAGES; page++) {
+    const next = await readWorklist(doctorId, page, signal);
+    rows.push(...next);
+    if (next.length < WORKLIST_PAGE) break;
+  }
+  return rows;
+}
+
+export async function readTotalPatients(doctorId: string, signal?: AbortSignal): Promise<number> {
+  const counts = await encountersService.getDoctorFacilityPatientCounts(
+    doctorId,
+    { recentDays: 36_500 },
+    signal,
+  );
+  const all = asNumber(expectRecord(counts).all);
+  if (all === undefined) throw new Error('The server did not say how many patients there are.');
+  return all;
+}
+
+/** Today's appointments: from the doctor's schedule, else from the appointments themselves. */
+export async function readSchedule(doctorId: string, signal?: AbortSignal): Promise<Fields[]> {
+  const day = today();
+  const query = {
+    date: day,
+    startDate: parseDay(day)?.toISOString(),
+    endDate: endOfDay(day)?.toISOString(),
+  };
+  let failure: unknown;
+  const own = await doctorDashboardService.getSchedule(doctorId, query, signal).catch(error => {
+    failure = error;
+    return [];
+  });
+  if (own.length > 0) return own;
+  try {
+    const answer = await appointmentsService.getProviderSchedule(doctorId, query, signal);
+    return expectList(answer, 'schedule', 'appointments');
+  } catch (error) {
+    if (failure) throw error;
+    return own;
+  }
+}
+
+const isOpen = (task: ClinicalTask) =>
+  ['pending', 'acknowledged', 'in_progress', 'on_hold', 'missed'].includes(taskStatusOf(task));
+
+/** The open tasks of the doctor and of their patients. */
+export async function readDoctorTasks(
+  doctorId: string,
+  staffUserId: string | undefined,
+  patientIds: ReadonlySet<string>,
+  signal?: AbortSignal,
+): Promise<ClinicalTask[]> {
+  const own = await clinicalTasksService.getByAssignee(doctorId, staffUserId, signal);
+  const rows =
+    own.length > 0 ? own : (await clinicalTasksService.getAll({ assigneeId: doctorId }, signal)).rows;
+  const ids = [doctorId, staffUserId].filter(Boolean);
+  return rows.filter(
+    task =>
+      isOpen(task) &&
+      (ids.includes(assigneeIdOf(task)) ||
+        ids.includes(idOf(task.assignedTo)) ||
+        patientIds.has(patientIdOf(task))),
+  );
+}

@@ -1,0 +1,28 @@
+import { lazy, Suspense } from 'react';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { lazyDialog } from '#ui/dialogs/lazyDialog';
+import type { PatientConsultationListProps } from '../consultations/PatientConsultationList';
+
+/** Asks another department for its opinion on a patient. */
+export const DepartmentConsultationRequestModal = lazyDialog(() =>
+  import('../consultations/DepartmentConsultationRequestModal').then(
+    module => module.DepartmentConsultationRequestModal,
+  ),
+);
+/** One request with what the department answered and the forms that it needs. */
+export const ConsultationDetail = lazyDialog(() =>
+  import('../consultations/ConsultationDetail').then(module => module.ConsultationDetail),
+);
+
+const List = lazy(() =>
+  import('../consultations/PatientConsultationList').then(module => ({
+    default: module.PatientConsultationList,
+  })),
+);
+
+/** The requests for one patient: `<PatientConsultationList patientId={id} onViewDetail={open} />`. */
+export const PatientConsultationList = (props: PatientConsultationListProps) => (
+  <Suspense fallback={<SkeletonRows />}>
+    <List {...props} />
+  </Suspense>
+);
