@@ -1,6 +1,7 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { doseTimes } from '../shared/doseTimes';
 import type { Encounter } from './encounters';
+import { type Patient, yearsOf } from './patients';
 import type { StaffMember } from './staff';
 
 /** name | brand | strength | form | dose | unit | route | frequency | what the nurse has to know */
@@ -19,6 +20,12 @@ artesunate||60 mg|injection|120|mg|intravenous|every_12_hours|
 hydrocortisone|Solu-Cortef|100 mg|injection|100|mg|intravenous|every_6_hours|
 flucloxacillin|Flopen|500 mg|capsule|500|mg|oral|four_times_daily|On an empty stomach
 salbutamol|Ventolin|5 mg|nebuliser solution|5|mg|inhalation|every_4_hours|`;
+const FOR_CHILDREN = `
+paracetamol|Panadol|120 mg in 5 mL|suspension|120|mg|oral|every_6_hours|
+amoxicillin|Amoxil|125 mg in 5 mL|suspension|125|mg|oral|every_8_hours|
+ceftriaxone|Rocephin|250 mg|injection|500|mg|intravenous|once_daily|Over 5 minutes
+salbutamol|Ventolin|2.5 mg|nebuliser solution|2.5|mg|inhalation|every_4_hours|
+zinc sulfate||20 mg|tablet|20|mg|oral|once_daily|In clean water`;
 const CONTROLLED = `
 insulin glargine|Lantus|100 units/mL|injection|14|units|subcutaneous|once_daily|
 morphine||10 mg/mL|injection|5|mg|subcutaneous|every_4_hours|Count the breaths first
@@ -34,7 +41,12 @@ const rows = (text: string) =>
     .trim()
     .split('\n')
     .map(line => line.split('|'));
-const [regular, controlled, asNeeded] = [MEDICINES, CONTROLLED, AS_NEEDED].map(rows);
+const [regular = [], forChildren = [], controlled = [], asNeeded = []] = [
+  MEDICINES,
+  FOR_CHILDREN,
+  CONTROLLED,
+  AS_NEEDED,
+].map(rows);
 
 const inBeds = (sample: Sample) =>
   sample.rows<Encounter>('ehr/encounters').filter(each => each.status === 'active' && each.type !== 'OPD');
@@ -42,15 +54,15 @@ const inBeds = (sample: Sample) =>
 /** What those who lie in the hospital get each day. */
 export function wardMedicines(sample: Sample): object[] {
   const dice = sample.dice('ward medicines');
+  const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
   let number = 70_000;
   return inBeds(sample).flatMap(stay => {
-    const first = dice.int(0, regular!.length - 1);
-    const chosen = Array.from(
-      { length: dice.int(2, 5) },
-      (_, at) => regular![(first + at * 3) % regular!.length]!,
-    );
-    if (dice.chance(0.35)) chosen.push(dice.pick(controlled!));
-    if (dice.chance(0.5)) chosen.push(dice.pick(asNeeded!));
+    const isChild = yearsOf(patients.get(stay.patientId)!) < 14;
+    const usual = isChild ? forChildren : regular;
+    const first = dice.int(0, usual.length - 1);
+    const chosen = Array.from({ length: dice.int(2, 5) }, (_, at) => usual[(first + at * 3) % usual.length]!);
+    if (!isChild && dice.chance(0.35)) chosen.push(dice.pick(controlled));
+    if (!isChild && dice.chance(0.5)) chosen.push(dice.pick(asNeeded));
     return [...new Set(chosen)].map(parts => {
       const [name = '', brandName, strength, form, dosage, dosageUnit, route, frequency, note, interval] =
         parts;
@@ -76,7 +88,7 @@ export function wardMedicines(sample: Sample): object[] {
         ...(brandName && { brandName }),
         ...(note && { instructions: note }),
         ...(interval && { minIntervalMinutes: Number(interval) }),
-        ...(controlled!.includes(parts) && { requiresCoSign: true }),
+        ...(controlled.includes(parts) && { requiresCoSign: true }),
         isDispensed,
         status: isDispensed ? 'dispensed' : 'pending',
         priority: 'routine',

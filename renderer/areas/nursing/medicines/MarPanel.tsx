@@ -49,10 +49,10 @@ const Group = ({ title, note, children }: { title: string; note?: string; childr
 export const MarPanel = (props: MarPanelProps) => <Panel key={props.patient._id} {...props} />;
 
 function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
-  const { loaded, doses, now } = usePatientMedicines(patient._id);
+  const [open, setOpen] = useState<MarDose>();
+  const { loaded, doses, now } = usePatientMedicines(patient._id, open);
   const allergies = usePatientAllergies(patient);
   const isOnline = useIsOnline();
-  const [open, setOpen] = useState<string>();
   const sheet = useRef<HTMLDivElement>(null);
   const name = patientName(patient);
   const print = useAction(
@@ -72,9 +72,9 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
       patientName={name}
       now={now}
       isOnline={isOnline}
-      isOpen={open === dose.key}
+      isOpen={open?.key === dose.key}
       // Something typed for one dose must not vanish because another one is opened.
-      onOpen={async () => (await mayLeave()) && setOpen(dose.key)}
+      onOpen={async () => (await mayLeave()) && setOpen(dose)}
       onClose={() => setOpen(undefined)}
       onLookAgain={loaded.reload}
       onRecorded={() => {

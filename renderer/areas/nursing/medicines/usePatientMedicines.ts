@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { serverNow } from '#core/http/serverTime';
 import { getIsNetworkAvailable, subscribe } from '#core/offline/availability';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
-import { arrangeDoses, type PatientDoses } from '../services/medicationAdministrationRules';
+import { arrangeDoses, type DoseKey, type NotedDose, type PatientDoses } from '../services/medicationAdministrationRules';
 import {
   ADMINISTRATIONS,
   getNotedDoses,
@@ -31,8 +31,11 @@ export interface ShownMedicines {
   now: number;
 }
 
-/** A patient's doses as everybody on the page sees them: the round and the open patient share one answer. */
-export function usePatientMedicines(patientId: string): ShownMedicines {
+/**
+ * A patient's doses as everybody on the page sees them: the round and the open patient share one answer. A dose whose
+ * form is open stays where it is while it is being recorded, and after a failure.
+ */
+export function usePatientMedicines(patientId: string, inForm?: DoseKey): ShownMedicines {
   const loaded = useLoaded({
     remember: 'nursing.medicines',
     choice: [patientId],
@@ -43,10 +46,12 @@ export function usePatientMedicines(patientId: string): ShownMedicines {
   const noted = useSyncExternalStore(watchNotedDoses, getNotedDoses);
   const now = useMinute();
   const { data } = loaded;
-  const doses = useMemo(
-    () => data && arrangeDoses(data.orders, { ...data.sources, noted }, patientId, now),
-    [data, noted, patientId, now],
-  );
+  const doses = useMemo(() => {
+    const isInForm = (dose: NotedDose) =>
+      dose.state === 'sending' && dose.orderId === inForm?.orderId && dose.slotId === inForm.slotId;
+    const others = noted.filter(dose => !isInForm(dose));
+    return data && arrangeDoses(data.orders, { ...data.sources, noted: others }, patientId, now);
+  }, [data, noted, patientId, now, inForm]);
   return { loaded, doses, now };
 }
 

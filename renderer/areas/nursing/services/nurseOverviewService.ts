@@ -32,7 +32,7 @@ export interface OverviewScope {
 }
 
 /** What the server could not count, and why. */
-export interface OverviewDegraded {
+export interface OverviewDegraded extends Fields {
   labs?: string;
   medsDue?: unknown;
   tasksOpen?: unknown;

@@ -1,0 +1,104 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { getCurrentShift } from '#areas/nursing/services/shifts';
+import type { Fields } from '#core/kit/answers';
+import { SAMPLE_PIN } from '#servers/sample/people';
+import { begin } from './kit';
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: typeof name === 'string' });
+
+const MEDICINES = [
+  { medicationName: 'paracetamol', dosage: '1', dosageUnit: 'g', route: 'oral' },
+  { medicationName: 'insulin glargine', dosage: '14', dosageUnit: 'units', route: 'subcutaneous' },
+  { medicationName: 'amoxicillin', dosage: '500', dosageUnit: 'mg', route: 'oral' },
+  { medicationName: 'amlodipine', dosage: '5', dosageUnit: 'mg', route: 'oral' },
+];
+
+test('the medicine round: a second nurse signs, an allergy stops a dose, and a lost line loses none', {
+  timeout: 180_000,
+}, async () => {
+  const { page, world, problems } = await begin({ page: 'nurse', as: 'nurse' });
+  const rows = (table: string) => world.records<Fields>('ehr', table);
+  const nurse = (await rows('staff')).find(each => each.email === 'nurse@velto.example')!;
+  const beds = (await rows('beds')).filter(each => each.patientId && each.wardName === 'Surgical Ward');
+  const patientId = beds[0]!.patientId;
+  const patient = (await rows('patients')).find(each => each._id === patientId)!;
+  const shift = { ...getCurrentShift(), wardId: beds[0]!.wardId };
+  const others = (await rows('nurse-ward-assignments')).filter(each => each.nurseId === nurse._id);
+  await world.put('ehr', 'nurse-ward-assignments', [
+    ...others.map(each => ({ ...each, endedAt: new Date().toISOString() })),
+    { _id: 'round', nurseId: nurse._id, ...shift, bedIds: beds.slice(0, 6).map(bed => bed._id) },
+  ]);
+  await world.put('ehr', 'allergies', [
+    { _id: 'penicillin', patientId, allergen: 'Penicillin', reaction: 'anaphylaxis', status: 'active' },
+  ]);
+  const own = (await rows('orders')).filter(each => each.patientId === patientId);
+  await world.put('ehr', 'orders', [
+    ...own.map(each => ({ ...each, status: 'completed' })),
+    ...MEDICINES.map((medicine, at) => ({
+      ...medicine,
+      _id: `round-${at}`,
+      kind: 'medication',
+      frequency: 'once_daily',
+      doseTimes: [new Date(Date.now() - 5 * 60_000).toISOString()],
+      status: 'dispensed',
+      patientId,
+      facilityId: patient.facilityId,
+      createdAt: new Date().toISOString(),
+    })),
+  ]);
+
+  await button(page, 'Medications').click();
+  await page.getByRole('heading', { name: String(patient.fullName) }).waitFor();
+  const open = page.getByRole('region', { name: 'To give now' });
+  const done = page.getByRole('region', { name: 'Recorded this shift' });
+
+  // Two actions a dose.
+  await button(page, 'Administer paracetamol 1 g, oral').click();
+  await button(page, 'Record 1 g given').click();
+  await done
+    .getByRole('listitem')
+    .filter({ hasText: 'paracetamol' })
+    .getByText(/^Given/)
+    .waitFor();
+  expect(await open.getByText('paracetamol').count()).toBe(0);
+
+  await button(page, 'Administer insulin glargine 14 units, under the skin').click();
+  expect(await button(page, 'Record 14 units given').isDisabled()).toBe(true);
+  await page.getByRole('combobox', { name: 'Second nurse' }).click();
+  await page.getByRole('option', { name: 'Helen Sios' }).click();
+  await page.getByRole('textbox', { name: 'PIN of the second nurse' }).fill(SAMPLE_PIN);
+  await button(page, 'Record 14 units given').click();
+  await done.getByText('insulin glargine').waitFor();
+
+  await button(page, 'Administer amoxicillin 500 mg, oral').click();
+  await button(page, 'Record 500 mg given').click();
+  await page
+    .getByRole('alert')
+    .getByText(/Penicillin allergy/)
+    .waitFor();
+  await button(page, 'Hold the dose').click();
+  await done.getByRole('listitem').filter({ hasText: 'amoxicillin' }).getByText(/^Held/).waitFor();
+
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await button(page, 'Administer amlodipine 5 mg, oral').click();
+  await button(page, 'Record 5 mg given').click();
+  await done.getByText('On this device, not sent yet').waitFor();
+  expect(await open.getByText('amlodipine').count()).toBe(0);
+  await world.heal();
+
+  const given = async () =>
+    (await rows('medication-administrations'))
+      .filter(each => String(each.medicationOrderId).startsWith('round-'))
+      .sort((a, b) => String(a.medicationOrderId).localeCompare(String(b.medicationOrderId)));
+  await expect.poll(async () => (await given()).length, { timeout: 90_000 }).toBe(4);
+  expect(await given()).toMatchObject([
+    { status: 'given', patientId, recordedByName: 'Anna Wari' },
+    { status: 'given', coSignedByName: 'Helen Sios' },
+    { status: 'held', reasonCode: 'safety_warning' },
+    { status: 'given' },
+  ]);
+  expect(JSON.stringify(await given())).not.toContain(SAMPLE_PIN);
+  expect(problems).toEqual([]);
+});

@@ -1,0 +1,59 @@
+import { useMemo } from 'react';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import {
+  hasMorePages,
+  joinPages,
+  type PageLimits,
+  type PageReader,
+  type PatientPage,
+  type PatientPages,
+  readOtherPages,
+} from '../services/patientPages';
+
+interface PagesRequest<Row, Page extends PatientPage<Row>> {
+  /** Of its own in the whole page: the screen then opens with its last answer. */
+  name: string;
+  choice: readonly unknown[];
+  read: (page: number, signal?: AbortSignal) => Promise<Page>;
+  keyOf: (row: Row) => string;
+  limits: PageLimits;
+  changes: readonly string[];
+  when?: boolean;
+}
+
+export interface LoadedPages<Row, Page> {
+  first: LoadedState<Page>;
+  /** What is here so far. */
+  pages: PatientPages<Row> | undefined;
+  reload: () => Promise<void>;
+}
+
+/** A long list of patients: the first page at once, the others together behind it. */
+export function usePatientPages<Row, Page extends PatientPage<Row>>({
+  name,
+  choice,
+  read,
+  keyOf,
+  limits,
+  changes,
+  when,
+}: PagesRequest<Row, Page>): LoadedPages<Row, Page> {
+  const first = useLoaded({ remember: name, choice, load: signal => read(1, signal), changes, when });
+  const page = first.data;
+  const hasMore = page !== undefined && hasMorePages(page, limits);
+  const rest = useLoaded({
+    remember: `${name}, the rest`,
+    choice,
+    view: [first.loadedAt],
+    when: hasMore,
+    load: signal => readOtherPages(page!, read as PageReader<Row>, limits, signal),
+  });
+  const others = hasMore ? rest.data : undefined;
+  const pages = useMemo(() => {
+    if (!page) return undefined;
+    const joined = joinPages([page, ...(others ?? [])], keyOf, limits);
+    // Nothing is missing of what is still on its way.
+    return hasMore && !others && !rest.error ? { ...joined, truncated: false } : joined;
+  }, [page, others, hasMore, rest.error, keyOf, limits]);
+  return { first, pages, reload: first.reload };
+}

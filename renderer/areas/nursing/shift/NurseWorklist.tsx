@@ -1,0 +1,174 @@
+import { Alert, Button, Select } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { taskTitle } from '#areas/tasks/services/clinicalTask';
+import { isClosedTask } from '#areas/tasks/services/taskStatuses';
+import { idOf } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+import { LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useKept } from '#ui/data/useKept';
+import { PageCard } from '#ui/page/PageCard';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { DataTable } from '#ui/table/DataTable';
+import type { RowAction } from '#ui/table/RowMenu';
+import type { Column } from '#ui/table/tableRules';
+import { CountingBasisSelect, NurseScopeSwitch } from '../overview/NurseScopeSwitch';
+import { myPatientsNotice } from '../services/myPatients';
+import { dueAtOf } from '../tasks/nurseTasks';
+import { type PatientWork, patientWork, tasksByPatient, type Work } from './dueWork';
+import type { useShiftWorklist } from './useShiftWorklist';
+import { AllergiesOfRow, DueOfRow, NextOfRow, PatientOfRow, TwoLines, VitalsOfRow } from './WorklistCells';
+import { keyOfRow, type NurseRow } from './worklistRow';
+import {
+  countDashboardPatients,
+  inView,
+  needsTriage,
+  visibleWorklist,
+  WORKLIST_SORTS,
+  type WorklistSort,
+  type WorklistTab,
+} from './worklistRules';
+
+interface NurseWorklistProps {
+  of: ReturnType<typeof useShiftWorklist>;
+  tasks: readonly ClinicalTask[];
+  onOpen: (row: NurseRow) => void;
+  onDo: (work: Work, row: NurseRow) => void;
+  onMedicines: (row: NurseRow) => void;
+  actions: (row: NurseRow) => readonly (RowAction | false)[];
+  onTask: (task: ClinicalTask) => void;
+}
+
+interface RowWithWork extends NurseRow {
+  work: PatientWork;
+}
+
+const TABS: readonly [WorklistTab, string][] = [
+  ['All', 'All'],
+  ['IPD', 'IPD'],
+  ['OPD', 'OPD'],
+  ['ED', 'ED'],
+  ['NO_VISIT', 'No visit'],
+  ['discharge', 'Discharge'],
+  ['pending-labs', 'Pending labs'],
+  ['deceased', 'Deceased'],
+];
+
+const columnsOf = (onDo: NurseWorklistProps['onDo']): Column<RowWithWork>[] => [
+  {
+    id: 'bed',
+    title: 'Bed',
+    value: row => row.bedNumber || row.ward,
+    cell: row => row.bedNumber || <span className="ns-quiet">{row.ward || '—'}</span>,
+  },
+  { id: 'patient', title: 'Patient', value: row => row.name, cell: row => <PatientOfRow row={row} /> },
+  { id: 'vitals', title: 'Vitals', cell: row => <VitalsOfRow row={row} /> },
+  { id: 'allergies', title: 'Allergies', cell: row => <AllergiesOfRow row={row} /> },
+  {
+    id: 'due',
+    title: 'Due now',
+    value: row => row.work.due?.at,
+    cell: row => <DueOfRow work={row.work} onDo={work => onDo(work, row)} />,
+  },
+  { id: 'next', title: 'Next', cell: row => <NextOfRow row={row} work={row.work} /> },
+];
+
+/** One row a patient, bed first, with what each of them waits for. */
+export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, onTask }: NurseWorklistProps) {
+  const [tab, setTab] = useKept<WorklistTab>('nursing.worklist.tab', 'All');
+  const [sort, setSort] = useKept<WorklistSort>('nursing.worklist.sort', 'Bed');
+  const [search, setSearch] = useState('');
+  const { rows, only, mine } = of;
+  const inThisView = useMemo(() => inView(rows, only), [rows, only]);
+  const counts = useMemo(() => countDashboardPatients(inThisView), [inThisView]);
+  const byPatient = useMemo(() => tasksByPatient(tasks), [tasks]);
+  const shown = useMemo(
+    () =>
+      visibleWorklist(inThisView, { only, tab, search, sort }).map(row => ({
+        ...row,
+        work: row.isDeceased ? { more: 0 } : patientWork(row.shiftBed, byPatient.get(keyOfRow(row)) ?? []),
+      })),
+    [inThisView, only, tab, search, sort, byPatient],
+  );
+  const columns = useMemo(() => columnsOf(onDo), [onDo]);
+  const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
+  const notice = (of.isWaiting ? null : myPatientsNotice(mine.data)) ?? of.notice;
+  const ofWard = tasks.filter(task => !task.patientId && !isClosedTask(task));
+
+  return (
+    <div className="ns-patients">
+      <PageCard flush>
+        <Toolbar
+          right={
+            <>
+              <SearchBox value={search} onChange={setSearch} placeholder="Search patients" width={170} />
+              <Select
+                aria-label="Order"
+                w={150}
+                allowDeselect={false}
+                data={WORKLIST_SORTS}
+                value={sort}
+                onChange={next => setSort((next as WorklistSort) ?? 'Bed')}
+              />
+              <CountingBasisSelect />
+            </>
+          }
+        >
+          <NurseScopeSwitch count={counts.All} />
+          <ViewTabs
+            label="Type"
+            value={tab}
+            onChange={setTab}
+            options={tabs.map(([value, label]) => ({
+              value,
+              label,
+              count: value === 'All' ? undefined : counts[value],
+            }))}
+          />
+        </Toolbar>
+        {notice && !of.failure && (
+          <Alert role="status" color="warning" m="sm" p="xs">
+            {notice}
+          </Alert>
+        )}
+        {of.failure ? (
+          <LoadFailed error={of.failure} what="The patient list could not be loaded." onRetry={of.reload} />
+        ) : of.isWaiting && shown.length === 0 ? (
+          <SkeletonRows rows={6} />
+        ) : (
+          <DataTable
+            label="My patients"
+            rows={shown}
+            columns={columns}
+            rowKey={keyOfRow}
+            people
+            critical={row => row.acuity === 'Critical' || needsTriage(row)}
+            onOpen={onOpen}
+            openLabel=""
+            next={row => (row.isDeceased ? undefined : { label: 'Rx', hint: 'Medicines', onClick: () => onMedicines(row) })}
+            actions={actions}
+            filtered={search !== '' || tab !== 'All'}
+            onClearFilters={() => {
+              setSearch('');
+              setTab('All');
+            }}
+            empty="No patients in this view"
+          />
+        )}
+        {ofWard.map(task => (
+          <div key={idOf(task)} className="ns-ward">
+            <span>Ward</span>
+            <TwoLines under={dueAtOf(task) === undefined ? 'No time set' : formatTime(dueAtOf(task))}>
+              {taskTitle(task)}
+            </TwoLines>
+            <Button size="compact-sm" variant="default" onClick={() => onTask(task)}>
+              Open
+            </Button>
+          </div>
+        ))}
+      </PageCard>
+    </div>
+  );
+}

@@ -1,0 +1,75 @@
+import { Button } from '@mantine/core';
+import { IconArrowsExchange, IconPill } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { formatTime } from '#core/kit/dates';
+import { PageHeader } from '#ui/page/PageHeader';
+import type { MyPatientsResult } from '../services/myPatients';
+import { dueAtOf, isLateTask, normalizeTaskType, taskProgress } from '../tasks/nurseTasks';
+import { shiftLine } from './shiftTexts';
+
+const Figure = ({ name, late, children }: { name: string; late?: boolean; children: ReactNode }) => (
+  <div data-late={late || undefined}>
+    <dt>{name}</dt>
+    <dd>{children}</dd>
+  </div>
+);
+
+interface ShiftHeaderProps {
+  mine: MyPatientsResult | undefined;
+  /** Undefined while nobody knows them. */
+  tasks: readonly ClinicalTask[] | undefined;
+  onHandover: () => void;
+  onRound: () => void;
+}
+
+/** Where she works until when, how far she is, and the two things that a shift is made of. */
+export function ShiftHeader({ mine, tasks, onHandover, onRound }: ShiftHeaderProps) {
+  const shift = mine?.active;
+  const { total, completed } = taskProgress(tasks ?? []);
+  const late = tasks?.filter(task => isLateTask(task)).length;
+  const rounding = tasks
+    ?.filter(task => normalizeTaskType(task.type) === 'rounding' && task.status !== 'completed')
+    .flatMap(task => dueAtOf(task) ?? [])
+    .sort((a, b) => a - b)[0];
+  const beds = shift?.beds ?? [];
+  const held = beds.filter(bed => bed.patientId).length;
+  const doses = beds.reduce((sum, bed) => sum + bed.dosesDue, 0);
+  const isKnown = shift !== undefined && !shift.failed;
+  const title = shift?.isActive ? shift.wardName : isKnown ? 'No shift now' : 'My shift';
+  const detail = shift?.isActive
+    ? shiftLine(shift)
+    : isKnown
+      ? 'You have no beds in this shift.'
+      : shift && 'Your shift could not be looked up.';
+  return (
+    <PageHeader title={title} detail={detail}>
+      <dl className="ns-figures">
+        <Figure name="Tasks done">{tasks ? `${completed} / ${total}` : '—'}</Figure>
+        <Figure name="Overdue" late={Boolean(late)}>
+          {late ?? '—'}
+        </Figure>
+        {isKnown && shift.isActive && (
+          <>
+            <Figure name="Meds due">{doses}</Figure>
+            {rounding !== undefined && <Figure name="Rounding">{formatTime(rounding)}</Figure>}
+            <Figure name="Beds">
+              {held} of {beds.length}
+            </Figure>
+          </>
+        )}
+      </dl>
+      <Button
+        variant="default"
+        leftSection={<IconArrowsExchange size={16} />}
+        onClick={onHandover}
+        disabled={!shift?.isActive}
+      >
+        Hand over shift
+      </Button>
+      <Button leftSection={<IconPill size={16} />} onClick={onRound}>
+        Medicine round
+      </Button>
+    </PageHeader>
+  );
+}

@@ -1,0 +1,76 @@
+import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
+import { getEncounterTypeMeta } from '#core/display/encounters';
+import { asNumber, asText, expectList, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { type DateValue, formatTime, today } from '#core/kit/dates';
+import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { Row, Rows } from '#ui/page/Rows';
+
+const countIn = (census: Fields, name: string): number | undefined => {
+  const own = census[`${name}Patients`];
+  return asNumber(firstOf(isRecord(own) ? own.count : own, census[name], census[`${name}Count`]));
+};
+
+const isHere = (row: Fields) => {
+  const own = firstOf(row.facilityId, idOf(row.facility));
+  return !own || !getFacilityId() || own === getFacilityId();
+};
+
+/** What else the day holds: her appointments, and how full the hospital is. */
+export function TodayCards({ user }: { user: StoredSessionUser }) {
+  const day = today();
+  const nurseId = idOf(user);
+  const appointments = useLoaded({
+    remember: 'nursing.appointments',
+    choice: [nurseId, day],
+    changes: ['appointments'],
+    load: async signal => {
+      const query = { startDate: day, endDate: day, nurseId };
+      return expectList(await appointmentsService.getAllList(query, signal), 'appointments').filter(isHere);
+    },
+  });
+  const census = useLoaded({
+    remember: 'nursing.census',
+    choice: [getFacilityId(), day],
+    load: async signal =>
+      recordOf(await dashboardAnalyticsService.getCensusData({ period: 'DAILY' }, signal)) ?? {},
+  });
+  return (
+    <div className="ns-day">
+      <PageCard title="Appointments today" flush>
+        <Loaded from={appointments} failed="Your appointments could not be loaded." empty="No appointments today">
+          {rows => (
+            <Rows label="Appointments today" rows={rows} pageSize={5}>
+              {row => (
+                <Row
+                  key={idOf(row)}
+                  title={asText(firstOf(row.patientName, isRecord(row.patient) ? row.patient.name : '')) || 'Patient'}
+                  detail={[
+                    formatTime(asText(firstOf(row.startTime, row.scheduledDate)) as DateValue),
+                    asText(firstOf(row.reasonForVisit, row.type)).replace(/_/g, ' '),
+                  ].join(' · ')}
+                />
+              )}
+            </Rows>
+          )}
+        </Loaded>
+      </PageCard>
+      <PageCard title="In the hospital today">
+        <Loaded from={census} failed="The census could not be loaded.">
+          {counts => (
+            <FactList
+              facts={(['ipd', 'opd', 'ed'] as const).map(name => [
+                getEncounterTypeMeta(name.toUpperCase()).label,
+                countIn(counts, name)?.toLocaleString('en') ?? '—',
+              ])}
+            />
+          )}
+        </Loaded>
+      </PageCard>
+    </div>
+  );
+}

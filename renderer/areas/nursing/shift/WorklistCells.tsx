@@ -1,0 +1,155 @@
+import { UnstyledButton } from '@mantine/core';
+import { IconAlertTriangle, IconClipboardCheck, IconHeartbeat, IconPill } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
+import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import { allergiesInWords, allergyState, allergyText } from '#core/clinical/allergyState';
+import { readingDay } from '#core/clinical/vitalLimits';
+import { asText } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { PersonCell } from '#ui/people/PersonCell';
+import { patientAge } from '#ui/people/patientFacts';
+import { type PatientWork, type Work, type WorkKind, workTimeText } from './dueWork';
+import { ACUITY_WEIGHTS, type NurseRow } from './worklistRow';
+
+export const TwoLines = ({ under, children }: { under: ReactNode; children: ReactNode }) => (
+  <span className="ns-two">
+    {children}
+    <small>{under}</small>
+  </span>
+);
+
+const ACUITY_COLORS = ['neutral', 'good', 'info', 'warning', 'critical'];
+
+/** Where nobody in the emergency department has got further than this, the row says so. */
+export const ED_STATUS_CHIPS: Readonly<Record<string, [label: string, color: string]>> = {
+  arrived: ['Needs Triage', 'critical'],
+  triaged: ['Triaged', 'warning'],
+  treatment_in_progress: ['Treating', 'info'],
+  observation: ['Observation', 'info'],
+  admitted: ['Admitted', 'good'],
+  discharged: ['Discharged', 'neutral'],
+};
+
+export function PatientOfRow({ row }: { row: NurseRow }) {
+  const { acuity, isDeceased, isUnverified } = row;
+  const chip = row.type === 'ED' ? ED_STATUS_CHIPS[row.edStatus.toLowerCase()] : undefined;
+  const weight = acuity ? ACUITY_WEIGHTS[acuity] : 0;
+  const born = { dateOfBirth: row.dateOfBirth, isDobEstimated: row.isDobEstimated, deceasedDate: row.deceasedDate };
+  const age = patientAge(row.dateOfBirth ? born : { age: row.source.age });
+  return (
+    <PersonCell
+      name={row.name}
+      picture={row.avatar ?? undefined}
+      detail={
+        <>
+          {[row.mrn, age || 'Age not recorded'].join(' · ')}
+          {isUnverified && (
+            <span className="ns-asked" title="Identity Unverified">
+              {' '}
+              · ▲ Unverified
+            </span>
+          )}
+        </>
+      }
+      mark={
+        <>
+          {isDeceased && <Tag color="neutral">Deceased</Tag>}
+          {!isDeceased && weight > 1 && <Tag color={ACUITY_COLORS[weight]}>{acuity}</Tag>}
+          {chip && <Tag color={chip[1]}>{chip[0]}</Tag>}
+        </>
+      }
+    />
+  );
+}
+
+/** The most worrying readings with their time; a reading of another day names it. */
+export function VitalsOfRow({ row }: { row: NurseRow }) {
+  const snapshot = vitalsSnapshotOf(row.latestVitals);
+  const owner = { dateOfBirth: row.dateOfBirth, age: row.source.age, stayBegan: row.startedAt };
+  const tiles = urgentTilesOf(snapshot, owner);
+  if (tiles.length === 0) return <span className="ns-quiet">Not measured</span>;
+  const abnormal = tiles.filter(tile => tile.severity > 0).slice(0, 2);
+  const at = asText(snapshot?.recordedAt);
+  return (
+    <TwoLines
+      under={
+        <>
+          {at && [readingDay(at), formatTime(at)].filter(Boolean).join(', ')}{' '}
+          <SyncPendingBadge item={row.latestVitals as object} label="Not sent yet" />
+        </>
+      }
+    >
+      {(abnormal.length > 0 ? abnormal : tiles.slice(0, 1)).map(tile => (
+        <VitalChip key={tile.key} of={{ ...tile, day: '' }} />
+      ))}
+    </TwoLines>
+  );
+}
+
+const SHOWN = 3;
+
+export function AllergiesOfRow({ row }: { row: NurseRow }) {
+  const state = allergyState({ listed: row.allergies ?? undefined });
+  if (state.kind === 'notAsked') return <span className="ns-asked">Not asked</span>;
+  if (state.kind !== 'named')
+    return (
+      <span className="ns-allergies ns-quiet">
+        {state.kind === 'failed' ? 'Not known here' : allergiesInWords(state)}
+      </span>
+    );
+  const rest = state.allergies.slice(SHOWN);
+  return (
+    <span className="ns-allergies">
+      {state.allergies.slice(0, SHOWN).map(allergy => (
+        <Tag key={allergy.substance}>
+          <IconAlertTriangle size={12} aria-hidden /> {allergyText(allergy)}
+        </Tag>
+      ))}
+      {rest.length > 0 && <span title={rest.map(allergyText).join(', ')}>+{rest.length} more</span>}
+    </span>
+  );
+}
+
+const ICONS: Record<WorkKind, typeof IconPill> = {
+  medicines: IconPill,
+  vitals: IconHeartbeat,
+  care: IconClipboardCheck,
+};
+
+interface DueProps {
+  work: PatientWork;
+  onDo: (work: Work) => void;
+}
+
+/** What is due, as the button that does it. */
+export function DueOfRow({ work: { due, more }, onDo }: DueProps) {
+  if (!due) return <span className="ns-quiet">Nothing due</span>;
+  const Icon = ICONS[due.kind];
+  return (
+    <UnstyledButton
+      className="ns-do"
+      data-late={due.isLate || undefined}
+      onClick={event => {
+        // The row around it opens the patient.
+        event.stopPropagation();
+        onDo(due);
+      }}
+    >
+      <Icon size={18} aria-hidden />
+      <span>
+        <strong>{due.what}</strong>
+        <small>{workTimeText(due, more)}</small>
+      </span>
+    </UnstyledButton>
+  );
+}
+
+export function NextOfRow({ row, work: { next } }: { row: NurseRow; work: PatientWork }) {
+  if (next) return <TwoLines under={workTimeText(next)}>{next.what}</TwoLines>;
+  if (row.nextAction || row.pendingItems.length > 0)
+    return <TwoLines under={row.pendingItems.join(', ')}>{row.nextAction || 'Waits for results'}</TwoLines>;
+  return <span className="ns-quiet">—</span>;
+}

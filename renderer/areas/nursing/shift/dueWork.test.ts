@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import type { ShiftBed } from '../services/activeShift';
+import { patientWork, workTimeText } from './dueWork';
+
+const now = new Date(2026, 4, 5, 10, 0).getTime();
+const at = (hour: number, minute = 0) => new Date(2026, 4, 5, hour, minute).toISOString();
+const bed = (dosesDue: number, nextDoseAt: string) => ({ dosesDue, nextDoseAt }) as ShiftBed;
+const task = (title: string, dueAt: string, more = {}) => ({ title, dueAt, status: 'pending', ...more });
+
+test('the earliest is due, what follows is next, and doses are late only after an hour', () => {
+  const tasks = [
+    task('Turn', at(13)),
+    task('Vital signs', at(9, 30), { type: 'vitals' }),
+    task('Round', at(8), { type: 'medication' }),
+    task('Done', at(8), { status: 'completed' }),
+    task('Dressing', at(10, 30)),
+  ];
+  const work = patientWork(bed(3, at(9, 15)), tasks, now);
+  expect(work).toMatchObject({
+    due: { what: 'Medicines, 3 doses', isLate: false },
+    next: { what: 'Vital signs', kind: 'vitals', isLate: true },
+    more: 1,
+  });
+  expect(workTimeText(work.next!, 0, now)).toBe('09:30, 30 min late');
+  expect(patientWork(bed(1, at(8)), [], now).due).toMatchObject({ isLate: true, what: 'Medicines, 1 dose' });
+  expect(patientWork(undefined, [task('Later', at(12))], now)).toMatchObject({ due: undefined, more: 0 });
+});

@@ -1,0 +1,81 @@
+import { type ClinicalTask, patientIdOf, taskTitle } from '#areas/tasks/services/clinicalTask';
+import { isClosedTask } from '#areas/tasks/services/taskStatuses';
+import { readingDay } from '#core/clinical/vitalLimits';
+import { formatTime, parseMoment } from '#core/kit/dates';
+import type { ShiftBed } from '../services/activeShift';
+import { dueAtOf, lengthText, normalizeTaskType } from '../tasks/nurseTasks';
+
+export type WorkKind = 'medicines' | 'vitals' | 'care';
+
+/** Something that has to be done for a patient at a time. */
+export interface Work {
+  kind: WorkKind;
+  what: string;
+  at: number;
+  /** Its time has passed. */
+  isLate: boolean;
+  task?: ClinicalTask;
+}
+
+export interface PatientWork {
+  /** Within the next hour, or late. */
+  due?: Work;
+  next?: Work;
+  /** Besides these two. */
+  more: number;
+}
+
+const HOUR = 3_600_000;
+
+/** Doses are late an hour after their time. */
+function medicinesOf(bed: ShiftBed | undefined, now: number): Work[] {
+  const at = parseMoment(bed?.nextDoseAt)?.getTime();
+  if (!bed || at === undefined) return [];
+  const what =
+    bed.dosesDue > 0 ? `Medicines, ${bed.dosesDue} dose${bed.dosesDue === 1 ? '' : 's'}` : 'Medicines';
+  return [{ kind: 'medicines', what, at, isLate: at < now - HOUR }];
+}
+
+function taskWork(task: ClinicalTask, now: number): Work | undefined {
+  const at = dueAtOf(task);
+  if (at === undefined) return undefined;
+  const type = normalizeTaskType(task.type);
+  const kind = type === 'vitals' ? 'vitals' : type === 'medication' ? 'medicines' : 'care';
+  return { kind, what: taskTitle(task), at, isLate: at < now, task };
+}
+
+/** What a patient waits for, the earliest first. */
+export function patientWork(
+  bed: ShiftBed | undefined,
+  tasks: readonly ClinicalTask[],
+  now = Date.now(),
+): PatientWork {
+  const medicines = medicinesOf(bed, now);
+  const others = tasks
+    // The bed's doses say the same, one by one.
+    .filter(task => medicines.length === 0 || normalizeTaskType(task.type) !== 'medication')
+    .flatMap(task => (isClosedTask(task) ? [] : (taskWork(task, now) ?? [])));
+  const all = [...medicines, ...others].sort((a, b) => a.at - b.at);
+  const due = all[0] && all[0].at <= now + HOUR ? all[0] : undefined;
+  const next = due ? all[1] : all[0];
+  const more = all.filter(work => work.at <= now + HOUR && work !== due && work !== next).length;
+  return { due, next, more };
+}
+
+/** "09:30, 26 min late" or "10:00 · 1 more due". */
+export function workTimeText({ at, isLate }: Work, more = 0, now = Date.now()): string {
+  const day = at < now ? readingDay(at, new Date(now)) : '';
+  const time = [day, formatTime(at)].filter(Boolean).join(', ');
+  const late = isLate ? `${time}, ${lengthText(now - at)} late` : time;
+  return more > 0 ? `${late} · ${more} more due` : late;
+}
+
+/** The tasks of each patient, and those of the ward. */
+export function tasksByPatient(tasks: readonly ClinicalTask[]): ReadonlyMap<string, ClinicalTask[]> {
+  const groups = new Map<string, ClinicalTask[]>();
+  for (const task of tasks) {
+    const key = patientIdOf(task).toLowerCase();
+    groups.set(key, [...(groups.get(key) ?? []), task]);
+  }
+  return groups;
+}

@@ -1,0 +1,35 @@
+import { formatTime, parseMoment } from '#core/kit/dates';
+import type { ActiveShift } from '../services/activeShift';
+import { lengthText } from '../tasks/nurseTasks';
+
+export const NO_WARD = 'No active shift';
+
+/** "Morning Shift" */
+export function shiftName(shiftType: string | null | undefined): string {
+  return shiftType ? `${shiftType[0]!.toUpperCase()}${shiftType.slice(1)} Shift` : '--';
+}
+
+/** "~5 h 4 min left", "Shift ended", or "--" where nobody says when it ends. */
+export function remainingText(endsAt: string | undefined, now = Date.now()): string {
+  const end = parseMoment(endsAt)?.getTime();
+  if (end === undefined) return '--';
+  return end <= now ? 'Shift ended' : `~${lengthText(end - now)} left`;
+}
+
+/** "Handover in 2 h 10 min", or that it is due. */
+export function handoverReminder(endsAt: string | undefined, now = Date.now()): string {
+  const end = parseMoment(endsAt)?.getTime();
+  if (end === undefined) return '--';
+  // Seconds are not counted: what is left is rounded to whole minutes.
+  const left = Math.round((end - now) / 60_000) * 60_000;
+  return end <= now ? 'Handover due now' : `Handover in ${lengthText(left)}`;
+}
+
+export const shiftHoursText = ({ startsAt, endsAt }: Pick<ActiveShift, 'startsAt' | 'endsAt'>): string =>
+  startsAt && endsAt ? `${formatTime(startsAt)} – ${formatTime(endsAt)}` : '';
+
+/** "Morning Shift · 06:00 – 14:00 · ~5 h 4 min left" */
+export const shiftLine = (shift: ActiveShift, now?: number): string =>
+  [shiftName(shift.shiftType), shiftHoursText(shift), shift.endsAt && remainingText(shift.endsAt, now)]
+    .filter(Boolean)
+    .join(' · ');

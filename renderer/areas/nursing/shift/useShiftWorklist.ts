@@ -1,0 +1,83 @@
+import { useMemo } from 'react';
+import { encountersService } from '#areas/frontdesk/services/encountersService';
+import { withLastAddedAvatar } from '#areas/patients/shared/lastAddedPatient';
+import { expectPage, type Fields, idOf } from '#core/kit/answers';
+import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useNurseOverview } from '../overview/NurseOverviewProvider';
+import { narrowingIds } from '../services/myPatients';
+import {
+  ACTIVE_PAGES,
+  type PatientPage,
+  patientListNotice,
+  readActivePatients,
+} from '../services/patientPages';
+import { useMyPatients } from '../shared/useMyPatients';
+import { usePatientPages } from '../shared/usePatientPages';
+import { joinWorklist } from './worklistRules';
+import { patientKey } from '../services/myPatients';
+
+const CHANGES = ['patients', 'admissions', 'outpatient_visits', 'emergency_visits', 'encounters', 'patient-vitals'];
+const readActive = readActivePatients();
+const rowKey = (row: Fields) => patientKey(row.patientId ?? row);
+
+/** The patients of a nurse's shift, out of her beds, her care and what the hospital knows of everybody. */
+export function useShiftWorklist(user: StoredSessionUser) {
+  const mine = useMyPatients(user);
+  const overview = useNurseOverview();
+  const active = usePatientPages<Fields, PatientPage>({
+    name: 'nursing.active',
+    choice: [idOf(user), getFacilityId()],
+    read: readActive,
+    keyOf: rowKey,
+    limits: ACTIVE_PAGES,
+    changes: CHANGES,
+  });
+  // Whoever has no shift and finds nobody in the hospital's list still sees the facility's patients.
+  const isAlone = active.pages?.list.length === 0 && mine.data !== undefined && !mine.data.active?.isActive;
+  const fallback = useLoaded({
+    choice: [idOf(user), getFacilityId()],
+    when: isAlone,
+    load: async signal =>
+      expectPage(
+        await encountersService.getFacilityPatients({ page: 1, limit: 100, type: 'ALL' }, signal),
+        'patients',
+      ).rows,
+  });
+
+  const list = active.pages?.list;
+  const { data } = mine;
+  const others = fallback.data;
+  const listed = overview?.rows;
+  const rows = useMemo(
+    () =>
+      joinWorklist({
+        active: withLastAddedAvatar(list ?? []),
+        listed: [...(others ?? []), ...(listed ?? [])],
+        beds: data?.rosterBeds ?? [],
+        careTeam: data?.careTeamPatients ?? [],
+      }),
+    [list, others, listed, data],
+  );
+
+  const view = overview?.view ?? 'assigned';
+  const only = useMemo(() => {
+    if (view === 'assigned') return data ? narrowingIds(data) : null;
+    // The server says whom a wider view shows.
+    return listed ? new Set(listed.map(row => patientKey(row))) : null;
+  }, [view, data, listed]);
+
+  const isWaiting = view === 'assigned' ? mine.loading : !listed && Boolean(overview?.loading);
+  return {
+    mine,
+    rows,
+    only,
+    isWaiting,
+    notice: active.pages && view !== 'assigned' ? patientListNotice(active.pages) : null,
+    /** Nothing at all could be read. */
+    failure: rows.length === 0 && !isWaiting ? (active.first.error ?? data?.active?.failed) : undefined,
+    reload: async () => {
+      await Promise.all([mine.reload(), active.reload(), overview?.refresh()]);
+    },
+  };
+}

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import type { Fields } from '#core/kit/answers';
+import type { ShiftBed } from '../services/activeShift';
+import { normalizeNurseRow } from './worklistRow';
+import { countDashboardPatients, joinWorklist, visibleWorklist, type WorklistSort } from './worklistRules';
+
+const join = (active: Fields[], more: object = {}) =>
+  joinWorklist({ active, beds: [], careTeam: [], ...more });
+const namesOf = (rows: readonly { name: string }[]) => rows.map(row => row.name).join(' ');
+
+test.each([
+  [{ type: 'Inpatient' }, 'IPD'],
+  [{ encounterType: 'EMERGENCY_VISIT' }, 'ED'],
+  [{ type: 'NO_VISIT', bed: 'A1' }, 'NO_VISIT'],
+  [{ bedAssignment: { bed: 'A1' } }, 'IPD'],
+  [{ edVisitId: 'e1' }, 'ED'],
+  [{}, 'OPD'],
+])('%o came as %s', (source, type) => {
+  expect(normalizeNurseRow({ _id: 'p', ...source }).type).toBe(type);
+});
+
+test('each patient once, by the heavier visit; rows without a number stay apart; beds and care team add theirs', () => {
+  const bed = {
+    bedNumber: 'MW-02',
+    patientId: 'C',
+    patientName: 'Cara',
+    wardName: 'Medical Ward',
+  } as ShiftBed;
+  const rows = join(
+    [
+      { _id: 'a', name: 'Ann', type: 'OPD' },
+      { _id: 'A', name: 'Ann', type: 'IPD' },
+      { name: 'No one', mrn: 'N/A' },
+      { name: 'Nobody', mrn: 'N/A' },
+    ],
+    {
+      beds: [bed],
+      careTeam: [
+        { _id: 'c', name: 'Cara' },
+        { _id: 'd', name: 'Dan' },
+      ],
+    },
+  );
+  expect(rows.map(({ name, type, bedNumber }) => [name, type, bedNumber])).toEqual([
+    ['Ann', 'IPD', ''],
+    ['Cara', 'IPD', 'MW-02'],
+    ['Dan', 'OPD', ''],
+    ['No one', 'OPD', ''],
+    ['Nobody', 'OPD', ''],
+  ]);
+});
+
+const ward = join([
+  { _id: '1', name: 'Crit', condition: 'critical', type: 'IPD', bed: 'B-10' },
+  { _id: '2', name: 'High2', acuityLabel: 'High', acuityScore: 2, type: 'IPD', bed: 'B-2' },
+  { _id: '3', name: 'High7', acuityLabel: 'High', acuityScore: 7, type: 'IPD', bed: 'B-1' },
+  { _id: '4', name: 'New', type: 'ED' },
+  { _id: '5', name: 'Dead', type: 'IPD', isDeceased: true },
+]);
+
+test.each<[WorklistSort, string]>([
+  ['Highest Acuity', 'New Crit High7 High2'],
+  ['Lowest Acuity', 'New High2 High7 Crit'],
+  ['Name (A-Z)', 'New Crit High2 High7'],
+  ['Bed', 'New High7 High2 Crit'],
+])('by %s, whoever waits for triage first', (sort, names) => {
+  expect(namesOf(visibleWorklist(ward, { only: null, tab: 'All', search: '', sort }))).toBe(names);
+});
+
+test('the dead are counted apart, and only hers are hers', () => {
+  expect(countDashboardPatients(ward)).toMatchObject({ All: 4, IPD: 3, ED: 1, deceased: 1 });
+  const mine = { only: new Set(['2', '5']), search: '', sort: 'Bed' } as const;
+  expect(namesOf(visibleWorklist(ward, { ...mine, tab: 'All' }))).toBe('High2');
+  expect(namesOf(visibleWorklist(ward, { ...mine, tab: 'deceased' }))).toBe('Dead');
+});

@@ -1,0 +1,146 @@
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+import type { ShiftBed } from '../services/activeShift';
+import { ACUITY_WEIGHTS, keyOfRow, type NurseRow, normalizeNurseRow, rowOfBed } from './worklistRow';
+
+export interface WorklistSources {
+  /** Everybody in the hospital, as far as they were read. */
+  active: readonly Fields[];
+  /** Those whom the view shows, where the server has chosen them. */
+  listed?: readonly Fields[];
+  beds: readonly ShiftBed[];
+  careTeam: readonly Fields[];
+}
+
+const RANK: Record<string, number> = { IPD: 3, ED: 2, OPD: 1 };
+const rankOf = ({ type }: NurseRow) => RANK[type] ?? 0;
+
+const personOf = (row: NurseRow): string => {
+  const key = asText(firstOf(keyOfRow(row), row.patientId, row.mrn)).toLowerCase();
+  return key === 'n/a' ? '' : key;
+};
+
+/** What the list lacks and her own beds know. */
+function withBed(row: NurseRow, bed: ShiftBed | undefined): NurseRow {
+  if (!bed) return row;
+  return {
+    ...row,
+    shiftBed: bed,
+    bedNumber: bed.bedNumber || row.bedNumber,
+    ward: bed.wardName || row.ward,
+    latestVitals: row.latestVitals ?? bed.vitals,
+    allergies: row.allergies ?? bed.patient?.allergies,
+  };
+}
+
+/** One row for each patient: the heavier visit counts, and whoever is only hers comes last. */
+export function joinWorklist({ active, listed = [], beds, careTeam }: WorklistSources): NurseRow[] {
+  const rows = new Map<string, NurseRow>();
+  const nameless: NurseRow[] = [];
+  const add = (row: NurseRow) => {
+    const key = personOf(row);
+    const former = rows.get(key);
+    if (!key) nameless.push(row);
+    else if (!former || rankOf(row) > rankOf(former)) rows.set(key, row);
+  };
+  for (const source of active) add(normalizeNurseRow(source));
+  // Another list of the same people adds only those whom the first one lacks.
+  const addMissing = (row: NurseRow) => {
+    if (personOf(row) && !rows.has(personOf(row))) add(row);
+  };
+  for (const source of listed) addMissing(normalizeNurseRow(source));
+  const taken = beds.filter(bed => bed.patientId);
+  for (const bed of taken) addMissing(rowOfBed(bed));
+  for (const source of careTeam) {
+    const row = normalizeNurseRow(source);
+    addMissing({ ...row, state: asText(source.condition) || 'Registered', isCareAssignedOnly: true });
+  }
+  const bedOf = new Map(taken.map(bed => [bed.patientId.toLowerCase(), bed]));
+  return [...[...rows.values()].map(row => withBed(row, bedOf.get(keyOfRow(row)))), ...nameless];
+}
+
+export const WORKLIST_TABS = [
+  'All',
+  'IPD',
+  'OPD',
+  'ED',
+  'NO_VISIT',
+  'discharge',
+  'pending-labs',
+  'deceased',
+] as const;
+export type WorklistTab = (typeof WORKLIST_TABS)[number];
+
+const hasPending = (row: NurseRow) => row.pendingItems.length > 0 || row.hasPendingLabs;
+
+const IN_TAB: Record<WorklistTab, (row: NurseRow) => boolean> = {
+  All: row => !row.isDeceased,
+  IPD: row => !row.isDeceased && row.type === 'IPD',
+  OPD: row => !row.isDeceased && row.type === 'OPD',
+  ED: row => !row.isDeceased && row.type === 'ED',
+  NO_VISIT: row => !row.isDeceased && row.type === 'NO_VISIT',
+  discharge: row => !row.isDeceased && row.dischargeReady,
+  'pending-labs': row => !row.isDeceased && hasPending(row),
+  deceased: row => row.isDeceased,
+};
+
+export const countDashboardPatients = (rows: readonly NurseRow[]): Record<WorklistTab, number> =>
+  Object.fromEntries(WORKLIST_TABS.map(tab => [tab, rows.filter(IN_TAB[tab]).length])) as Record<
+    WorklistTab,
+    number
+  >;
+
+export const WORKLIST_SORTS = ['Bed', 'Highest Acuity', 'Lowest Acuity', 'Name (A-Z)'] as const;
+export type WorklistSort = (typeof WORKLIST_SORTS)[number];
+
+export const weightOf = ({ acuity, acuityScore }: NurseRow): number =>
+  1000 * (acuity ? ACUITY_WEIGHTS[acuity] : 0) + (acuityScore ?? 0);
+
+const byName = (a: NurseRow, b: NurseRow) => a.name.localeCompare(b.name);
+const ORDERS: Record<WorklistSort, (a: NurseRow, b: NurseRow) => number> = {
+  // Whoever has no bed comes after those who lie in one.
+  Bed: (a, b) =>
+    Number(!a.bedNumber) - Number(!b.bedNumber) ||
+    a.bedNumber.localeCompare(b.bedNumber, 'en', { numeric: true }) ||
+    byName(a, b),
+  'Highest Acuity': (a, b) => weightOf(b) - weightOf(a) || byName(a, b),
+  'Lowest Acuity': (a, b) => weightOf(a) - weightOf(b) || byName(a, b),
+  'Name (A-Z)': byName,
+};
+
+/** Nobody has looked at them yet: they come before everybody else. */
+export const needsTriage = (row: NurseRow): boolean =>
+  row.type === 'ED' && row.edStatus.toLowerCase() === 'arrived';
+
+const OVER = /^(discharged|completed|cancelled|left|transferred_out)$/i;
+
+const isFound = (row: NurseRow, search: string) => {
+  const text = [row.name, row.mrn, row.patientId, row.bedNumber, row.ward, row.source.veltoId]
+    .map(asText)
+    .join(' ')
+    .toLowerCase();
+  return search
+    .trim()
+    .toLowerCase()
+    .split(/\s+/)
+    .every(word => text.includes(word));
+};
+
+export interface WorklistChoice {
+  /** Who belongs to the view; null for everybody. */
+  only: ReadonlySet<string> | null;
+  tab: WorklistTab;
+  search: string;
+  sort: WorklistSort;
+}
+
+/** Those whom a view shows at all, before tabs and search. */
+export const inView = (rows: readonly NurseRow[], only: WorklistChoice['only']): NurseRow[] =>
+  rows.filter(row => (only ? only.has(keyOfRow(row)) : !OVER.test(row.encounterStatus)));
+
+export const visibleWorklist = (
+  rows: readonly NurseRow[],
+  { only, tab, search, sort }: WorklistChoice,
+): NurseRow[] =>
+  inView(rows, only)
+    .filter(row => IN_TAB[tab](row) && isFound(row, search))
+    .sort((a, b) => Number(needsTriage(b)) - Number(needsTriage(a)) || ORDERS[sort](a, b));

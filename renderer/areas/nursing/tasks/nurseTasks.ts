@@ -1,0 +1,192 @@
+import {
+  assigneeIdOf,
+  type ClinicalTask,
+  dueTimeOf,
+  patientIdOf,
+  taskStatusOf,
+} from '#areas/tasks/services/clinicalTask';
+import { isClosedTask } from '#areas/tasks/services/taskStatuses';
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+
+/** The words that servers have for the states of a task. */
+export const NURSE_TASK_STATUS_ALIASES: Readonly<Record<string, string>> = {
+  completed_verified: 'completed',
+  done: 'completed',
+  finished: 'completed',
+  administered: 'completed',
+  inprogress: 'in_progress',
+  started: 'in_progress',
+  given: 'in_progress',
+  onhold: 'on_hold',
+  held: 'on_hold',
+  paused: 'on_hold',
+  ack: 'acknowledged',
+  accepted: 'acknowledged',
+  overdue: 'missed',
+  assigned: 'pending',
+};
+const STATUSES =
+  'pending acknowledged in_progress on_hold completed missed noted declined skipped cancelled blocked'.split(
+    ' ',
+  );
+
+export function normalizeTaskStatus(status: unknown): string {
+  const word = asText(status)
+    .trim()
+    .toLowerCase()
+    .replace(/[\s-]+/g, '_');
+  const known = NURSE_TASK_STATUS_ALIASES[word] ?? word;
+  return STATUSES.includes(known) ? known : 'pending';
+}
+
+export const TASK_TYPES = {
+  medication: 'Medicines',
+  vitals: 'Vital signs',
+  iv_update: 'Infusions',
+  hygiene: 'Hygiene',
+  wound_care: 'Wound care',
+  lab_sample: 'Samples',
+  rounding: 'Rounding',
+  discharge: 'Discharge',
+  custom: 'Other',
+} as const;
+export type NurseTaskType = keyof typeof TASK_TYPES;
+
+const TYPE_RULES: readonly [contains: string, type: NurseTaskType][] = [
+  ['med', 'medication'],
+  ['vital', 'vitals'],
+  ['iv', 'iv_update'],
+  ['hygiene', 'hygiene'],
+  ['wound', 'wound_care'],
+  ['lab', 'lab_sample'],
+  ['round', 'rounding'],
+];
+
+export function normalizeTaskType(type: unknown): NurseTaskType {
+  const word = asText(type)
+    .trim()
+    .toLowerCase()
+    .replace(/[\s-]+/g, '_');
+  const found = TYPE_RULES.find(([part]) => word.includes(part));
+  return found?.[1] ?? (Object.hasOwn(TASK_TYPES, word) ? (word as NurseTaskType) : 'custom');
+}
+
+/** The doses behind a task are recorded in the medicine round, and nowhere else. */
+export const isMedicationTask = (task: ClinicalTask): boolean =>
+  Boolean(task.medicationOrderId) || (task.medicationOrderIds?.length ?? 0) > 0;
+
+/** Somebody may be known by their account and by their staff record. */
+export const identifiersOf = (user: StoredSessionUser): ReadonlySet<string> =>
+  new Set([user.id, user._id, user.staffId, user.userId].map(asText).filter(Boolean));
+
+const assigneeOf = (task: ClinicalTask): string =>
+  assigneeIdOf(task) || idOf(firstOf(task.assignedTo, task.nurseId, task.userId, task.staffId));
+
+export interface Hers {
+  ids: ReadonlySet<string>;
+  /** Of her patients, by their key. */
+  patients: ReadonlySet<string>;
+  wardId?: string;
+}
+
+/** What is somebody else's is never hers; what nobody has is, where it is for nurses, her patients or her ward. */
+export function isHerTask(task: ClinicalTask, { ids, patients, wardId }: Hers): boolean {
+  const assignee = assigneeOf(task);
+  if (assignee) return ids.has(assignee);
+  const role = [task.role, task.assignedRole, task.assigneeRole].map(asText).join(' ').toLowerCase();
+  if (/nurs/.test(role)) return true;
+  const patient = patientIdOf(task).toLowerCase();
+  return patient ? patients.has(patient) : Boolean(wardId) && task.wardId === wardId;
+}
+
+/** Each task once; of two copies the one that has come further counts. */
+export function uniqueTasks(tasks: readonly ClinicalTask[]): ClinicalTask[] {
+  const found = new Map<string, ClinicalTask>();
+  for (const task of tasks) {
+    const id = asText(firstOf(task._id, task.id, task.taskId)).trim();
+    if (!id) continue;
+    const own = { ...task, _id: id, id, status: normalizeTaskStatus(task.status) };
+    const former = found.get(id);
+    const rank = (status: unknown) => STATUS_RANK[asText(status)] ?? 1;
+    const status = former && rank(former.status) > rank(own.status) ? former.status : own.status;
+    found.set(id, { ...former, ...own, status });
+  }
+  return [...found.values()];
+}
+const STATUS_RANK: Record<string, number> = {
+  pending: 1,
+  acknowledged: 2,
+  on_hold: 3,
+  in_progress: 4,
+  missed: 5,
+  noted: 6,
+  skipped: 6,
+  declined: 6,
+  cancelled: 6,
+  completed: 7,
+};
+
+const DROPPED = ['cancelled', 'declined', 'skipped'];
+
+/** How far she is. */
+export function taskProgress(tasks: readonly ClinicalTask[]): { total: number; completed: number } {
+  const counted = tasks.filter(task => !DROPPED.includes(taskStatusOf(task)));
+  return {
+    total: counted.length,
+    completed: counted.filter(each => taskStatusOf(each) === 'completed').length,
+  };
+}
+
+export const dueAtOf = (task: ClinicalTask): number | undefined => parseMoment(dueTimeOf(task))?.getTime();
+
+export const isLateTask = (task: ClinicalTask, now = Date.now()): boolean =>
+  !isClosedTask(task) && (dueAtOf(task) ?? Infinity) < now;
+
+const URGENT = ['urgent', 'stat', 'high'];
+export const isUrgentTask = (task: ClinicalTask): boolean =>
+  URGENT.includes(asText(task.priority).toLowerCase());
+
+/** The figures above the tasks of a shift. */
+export function summarizeTasks(tasks: readonly ClinicalTask[], now = Date.now()) {
+  const open = tasks.filter(task => taskStatusOf(task) !== 'completed' && !isClosedTask(task));
+  const due = open.filter(task => dueAtOf(task) !== undefined);
+  return {
+    assigned: tasks.length,
+    critical: tasks.filter(isUrgentTask).length,
+    overdue: due.filter(task => isLateTask(task, now)).length,
+    upcoming: due.filter(task => !isLateTask(task, now) && taskStatusOf(task) !== 'missed').length,
+    medication: tasks.filter(task => normalizeTaskType(task.type) === 'medication').length,
+    completed: tasks.filter(task => taskStatusOf(task) === 'completed').length,
+  };
+}
+
+/** "1 h 30 min", "2 d". */
+export function lengthText(milliseconds: number): string {
+  const minutes = Math.max(0, Math.floor(milliseconds / 60_000));
+  if (minutes >= 1440) return `${Math.floor(minutes / 1440)} d`;
+  const hours = Math.floor(minutes / 60);
+  return [hours && `${hours} h`, (minutes % 60 || !hours) && `${minutes % 60} min`].filter(Boolean).join(' ');
+}
+
+export type SmartActionKind = 'schedule' | 'mar' | 'vitals' | 'patient' | 'complete' | 'drawer';
+
+/** What one press on a task does, by its kind. */
+export function taskSmartAction(
+  task: ClinicalTask,
+  from: 'card' | 'drawer' = 'card',
+): { label: string; kind: SmartActionKind } {
+  const address = asText(firstOf(task._actionUrl, task.actionUrl));
+  const isShift =
+    task._relatedEntityType === 'OpenShiftOffer' || /open-shifts|\/roster|\/shift/.test(address);
+  const type = normalizeTaskType(task.type);
+  const hasPatient = patientIdOf(task) !== '' || isRecord(task.patient);
+  if (isShift) return { label: 'View in Schedule', kind: 'schedule' };
+  if (hasPatient && (type === 'medication' || isMedicationTask(task)))
+    return { label: 'Open MAR', kind: 'mar' };
+  if (hasPatient && type === 'vitals') return { label: 'Log Vitals', kind: 'vitals' };
+  if (hasPatient && type === 'discharge') return { label: 'Open Patient Chart', kind: 'patient' };
+  if (type === 'hygiene' || from === 'drawer') return { label: 'Mark Complete', kind: 'complete' };
+  return { label: 'Open Action', kind: 'drawer' };
+}
