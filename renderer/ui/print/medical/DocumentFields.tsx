@@ -2,7 +2,14 @@ import { Checkbox, Select, SimpleGrid, TagsInput, Textarea, TextInput, Title } f
 import { DateInput } from '../../inputs/DateInput';
 import { DateTimeInput } from '../../inputs/DateTimeInput';
 import { TimeInput } from '../../inputs/TimeInput';
-import type { DocumentField, DocumentSection, FormValue, FormValues } from './medicalDocument';
+import { BillLines } from './BillLines';
+import {
+  type DocumentField,
+  type DocumentSection,
+  type FormValue,
+  type FormValues,
+  isBillLine,
+} from './medicalDocument';
 
 interface DocumentFieldsProps {
   sections: readonly DocumentSection[];
@@ -55,12 +62,16 @@ function Field({ isFirst, field, value, onChange }: FieldProps) {
       />
     );
   }
+  if (kind === 'bill') {
+    const lines = Array.isArray(value) ? value.filter(isBillLine) : [];
+    return <BillLines label={label} lines={lines} onChange={onChange} />;
+  }
   if (kind === 'list') {
     return (
       <TagsInput
         label={label}
         data={[...options]}
-        value={Array.isArray(value) ? value : []}
+        value={Array.isArray(value) ? value.filter(each => typeof each === 'string') : []}
         onChange={onChange}
       />
     );

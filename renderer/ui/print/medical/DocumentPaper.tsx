@@ -59,7 +59,7 @@ export function DocumentPaper(props: DocumentPaperProps) {
           <h2>{title}</h2>
           <dl>
             {rows.map(({ name, label, kind, value }) => (
-              <div key={name} data-long={kind === 'long' || undefined}>
+              <div key={name} data-long={kind === 'long' || kind === 'bill' || undefined}>
                 <dt>{label}</dt>
                 <dd>{value}</dd>
               </div>

@@ -1,9 +1,11 @@
-import { asNumber, asText, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { formatMoney } from '#core/display/money';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import type { MedicalReportPayload } from '../services/medicalReportsService';
 
 /** How a field is filled in; what it records is the text of its input, a list or a yes. */
-export type FieldKind = 'text' | 'long' | 'day' | 'moment' | 'time' | 'choice' | 'list' | 'check' | 'sum';
+export type FieldKind =
+  'text' | 'long' | 'day' | 'moment' | 'time' | 'choice' | 'list' | 'check' | 'sum' | 'bill';
 
 export interface DocumentField {
   name: string;
@@ -20,7 +22,14 @@ export interface DocumentSection {
   fields: readonly DocumentField[];
 }
 
-export type FormValue = string | boolean | string[];
+/** One line of a bill; its numbers as they were typed. */
+export interface BillLine {
+  description: string;
+  quantity: string;
+  unitPrice: string;
+}
+
+export type FormValue = string | boolean | string[] | BillLine[];
 export type FormValues = Record<string, FormValue>;
 
 /** Whom and what a document is about, as the screen that opens it knows them. */
@@ -72,7 +81,27 @@ export function fieldsOf(text: string): DocumentField[] {
 export const allFields = (document: MedicalDocument): DocumentField[] =>
   document.sections.flatMap(({ fields }) => fields);
 
-const EMPTY: Partial<Record<FieldKind, FormValue>> = { list: [], check: false };
+const EMPTY: Partial<Record<FieldKind, FormValue>> = { list: [], check: false, bill: [] };
+
+export const isBillLine = (value: unknown): value is BillLine => isRecord(value) && 'unitPrice' in value;
+
+/** What one line costs; nothing while its price is not typed. */
+export function billLineAmount({ quantity, unitPrice }: BillLine): number | undefined {
+  const price = asNumber(unitPrice);
+  const count = quantity.trim() === '' ? 1 : asNumber(quantity);
+  return price === undefined || count === undefined ? undefined : Math.round(price * count * 100) / 100;
+}
+
+/** All lines together, with two decimals; empty for a bill without lines. */
+export function billTotal(lines: FormValue | undefined): string {
+  const amounts = Array.isArray(lines) ? lines.filter(isBillLine).map(billLineAmount) : [];
+  return amounts.length === 0
+    ? ''
+    : amounts.reduce<number>((sum, amount) => sum + (amount ?? 0), 0).toFixed(2);
+}
+
+const billLineText = (line: BillLine) =>
+  `${line.description}: ${line.quantity.trim() || '1'} × ${formatMoney(line.unitPrice)} = ${formatMoney(billLineAmount(line) ?? 0)}`;
 
 export function startValues(
   document: MedicalDocument,
@@ -85,6 +114,8 @@ export function startValues(
 /** A value as it is read on paper; empty where nothing was filled in. */
 export function printedValue({ kind, unit }: DocumentField, value: FormValue | undefined): string {
   if (kind === 'check') return value ? 'Yes' : 'No';
+  if (kind === 'bill')
+    return Array.isArray(value) ? value.filter(isBillLine).map(billLineText).join('\n') : '';
   if (Array.isArray(value)) return value.join(', ');
   const text = asText(value).trim();
   if (!text) return '';

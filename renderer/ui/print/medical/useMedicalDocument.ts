@@ -8,6 +8,7 @@ import { savePdf } from '../../files/pdf';
 import { printElement } from '../../files/print';
 import { patientNumber } from '../../people/patientFacts';
 import {
+  billTotal,
   comaScore,
   type DocumentSubject,
   type FormValues,
@@ -70,7 +71,9 @@ export function useMedicalDocument(document: MedicalDocument, about: DocumentSub
     change: change((fields: FormValues) =>
       setValues(now => {
         const next = { ...now, ...fields };
-        return 'gcsTotal' in next ? { ...next, gcsTotal: comaScore(next) } : next;
+        if ('gcsTotal' in next) next.gcsTotal = comaScore(next);
+        if ('grandTotal' in next) next.grandTotal = billTotal(next.items);
+        return next;
       }),
     ),
     signature,

@@ -1,0 +1,56 @@
+import type { CatalogItem } from '#areas/laboratory/services/externalDiagnosticsService';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+import type { OrderPatient, VisitLink } from '../../shared/orderTypes';
+
+/** What a provider asked and was told, by its questions: they are outside text, so no plain record holds them. */
+export type Answers = ReadonlyMap<string, string>;
+
+export interface ChosenItem {
+  item: CatalogItem;
+  answers: Answers;
+}
+
+/** A provider that asks nothing in particular still gets a word on the case. */
+const FREE_ANSWER = 'answer';
+export const questionsFor = ({ aoeRequired, aoeQuestions }: CatalogItem): { key: string; text: string }[] => {
+  if (!aoeRequired) return [];
+  if (!aoeQuestions?.length) return [{ key: FREE_ANSWER, text: 'Clinical info (fasting / LMP / history)…' }];
+  return aoeQuestions.map(text => ({ key: text, text }));
+};
+
+function answersOf({ item, answers }: ChosenItem): Fields | undefined {
+  const given = questionsFor(item)
+    .map(({ key }) => [key, (answers.get(key) ?? '').trim()] as const)
+    .filter(([, text]) => text !== '');
+  return given.length > 0 ? Object.fromEntries(given) : undefined;
+}
+
+interface Ordered {
+  providerId: string;
+  priority: string;
+  notes: string;
+  chosen: readonly ChosenItem[];
+}
+
+export function toDiagnosticsOrder(
+  { providerId, priority, notes, chosen }: Ordered,
+  patient: OrderPatient,
+  visit?: VisitLink,
+): Fields {
+  const { _id, id, patientId, veltoId, name, firstName, lastName } = patient as Fields;
+  const fullName = [firstName, lastName].map(asText).filter(Boolean).join(' ');
+  return {
+    target: 'external',
+    providerId,
+    patientId: asText(firstOf(...[_id, id, patientId, veltoId].map(asText))),
+    patientName: asText(name) || fullName || 'Patient',
+    priority,
+    ...(notes.trim() && { notes: notes.trim() }),
+    consentConfirmed: true,
+    items: chosen.map(each => {
+      const aoeAnswers = answersOf(each);
+      return { catalogItemId: each.item.id, ...(aoeAnswers && { aoeAnswers }) };
+    }),
+    ...(visit && { encounterId: visit.encounterId }),
+  };
+}

@@ -1,0 +1,53 @@
+import type { AssignableNurse } from '#areas/laboratory/services/bloodBankService';
+import {
+  BLOOD_GROUPS,
+  fromBloodGroupCode,
+  toBloodComponentCode,
+  toBloodGroupCode,
+} from '#areas/laboratory/vocabulary';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+import type { OrderPatient } from '../../shared/orderTypes';
+
+/** The patient's own group, however it is written; nothing where it is not known: a guess could kill. */
+export function knownBloodGroup(written: unknown): string {
+  const group = asText(fromBloodGroupCode(asText(written).trim()));
+  const short = group
+    .toUpperCase()
+    .replace(/\s+/g, '')
+    .replace(/POS(ITIVE)?$/, '+')
+    .replace(/NEG(ATIVE)?$/, '-');
+  return BLOOD_GROUPS.includes(short) ? short : '';
+}
+
+export interface TransfusionDraft {
+  bloodGroup: string;
+  component: string;
+  units: string;
+  indication: string;
+  urgency: string;
+  laboratoryId: string;
+  nurses: AssignableNurse[];
+}
+
+export const requestPatientId = (patient: OrderPatient): string => {
+  const { _id, id, patientId, veltoId, mrn } = patient as Fields;
+  return asText(firstOf(...[_id, id, patientId, veltoId, mrn].map(asText)));
+};
+
+/** Whom the request goes to unless somebody else is chosen: who is on shift in a general ward. */
+export const usualNurses = (nurses: readonly AssignableNurse[]): AssignableNurse[] =>
+  nurses.filter(({ isGeneralWard, hasActiveShift }) => isGeneralWard && hasActiveShift);
+
+export function toTransfusionRequest(draft: TransfusionDraft, patient: OrderPatient, name: string): Fields {
+  return {
+    patientId: requestPatientId(patient),
+    ...(name && { patientNameSnapshot: name }),
+    bloodGroupRequired: toBloodGroupCode(draft.bloodGroup),
+    componentRequired: toBloodComponentCode(draft.component),
+    unitsRequested: Number(draft.units),
+    indication: draft.indication.trim(),
+    urgency: draft.urgency,
+    laboratoryId: draft.laboratoryId,
+    assignedNurseIds: draft.nurses.map(({ id }) => id),
+  };
+}

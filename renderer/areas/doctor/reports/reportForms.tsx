@@ -1,0 +1,11 @@
+import { MedicalDocumentDialog, type MedicalDocumentProps } from '#ui/print/medical/MedicalDocumentDialog';
+import type { MedicalDocument } from '#ui/print/medical/medicalDocument';
+import { casualtyReport, incidentReport, medicalBill } from './doctorReports';
+
+const formOf = (document: MedicalDocument) => (props: MedicalDocumentProps) => (
+  <MedicalDocumentDialog document={document} {...props} />
+);
+
+export const IncidentReportForm = formOf(incidentReport);
+export const MedicalBillReportForm = formOf(medicalBill);
+export const CasualtyReportForm = formOf(casualtyReport);
