@@ -1,7 +1,160 @@
+import { Alert, Button } from '@mantine/core';
+import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
+import { useMemo } from 'react';
+import { encounterBadgeColors } from '#core/display/encounters';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { saveCsv } from '#ui/files/saveFile';
+import { PageCard } from '#ui/page/PageCard';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PersonCell } from '#ui/people/PersonCell';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { loadMedicationList } from './loadMedicationList';
+import type { MedicationListRow } from './medicationListRow';
+
 interface NurseMedicationListProps {
   userId: string;
   /** Opens somebody's administration record. */
   onOpen: (patientId: string) => void;
 }
 
-export const NurseMedicationList = (_: NurseMedicationListProps) => <p>The list is being prepared.</p>;
+const isCritical = ({ condition }: MedicationListRow) => condition.toLowerCase() === 'critical';
+
+const columns: Column<MedicationListRow>[] = [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.name,
+    cell: row => <PersonCell name={row.name} detail={[row.mrn, row.age].filter(Boolean).join(' · ')} />,
+  },
+  {
+    id: 'type',
+    title: 'Type',
+    value: row => row.type,
+    cell: row => {
+      const { bg, fg } = encounterBadgeColors(row.type);
+      return (
+        <span style={{ padding: '2px 8px', borderRadius: 6, background: bg, color: fg }}>{row.type}</span>
+      );
+    },
+  },
+  { id: 'medicines', title: 'Active medicines', value: row => row.medications.join(', '), whole: true },
+  {
+    id: 'dispensed',
+    title: 'Pharmacy',
+    value: row => (row.isDispensed ? 'Dispensed' : 'Awaiting dispense'),
+    cell: row => (
+      <Tag color={row.isDispensed ? 'good' : 'warning'}>
+        {row.isDispensed ? 'Dispensed' : 'Awaiting dispense'}
+      </Tag>
+    ),
+  },
+  {
+    id: 'condition',
+    title: 'Condition',
+    value: row => row.condition,
+    cell: row => (
+      <Tag color={isCritical(row) ? 'critical' : 'good'} dot>
+        {row.condition}
+      </Tag>
+    ),
+  },
+  { id: 'location', title: 'Location', value: row => row.location },
+];
+
+const exported: Column<MedicationListRow>[] = [
+  { id: 'name', title: 'Patient Name', value: row => row.name },
+  { id: 'mrn', title: 'Patient ID / MRN', value: row => row.mrn },
+  { id: 'age', title: 'Age', value: row => row.age },
+  { id: 'type', title: 'Department / Type', value: row => row.type },
+  { id: 'condition', title: 'Clinical Condition', value: row => row.condition },
+  { id: 'medicines', title: 'Active Medications', value: row => row.medications.join(', ') },
+  { id: 'location', title: 'Ward Location', value: row => row.location },
+];
+
+/** Everybody of the facility who takes medicines now. */
+export function NurseMedicationList({ userId, onOpen }: NurseMedicationListProps) {
+  const [search, setSearch] = useKept('medications.search', '');
+  const [whose, setWhose] = useKept<'all' | 'mine'>('medications.whose', 'all');
+  const list = useLoaded({
+    remember: 'nursing.medicationList',
+    choice: [userId],
+    load: signal => loadMedicationList(userId, signal),
+    changes: ['medications', 'patients', 'encounters'],
+  });
+  const shown = useMemo(() => {
+    const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+    return (list.data?.rows ?? []).filter(row => {
+      const text = [row.name, row.mrn, ...row.medications].join(' ').toLowerCase();
+      return (whose === 'all' || row.isMine) && words.every(word => text.includes(word));
+    });
+  }, [list.data, search, whose]);
+  const save = useAction(
+    () => saveCsv(`prescriptions_eMAR_${new Date().toISOString().slice(0, 10)}.csv`, shown, exported),
+    { done: false, failed: 'The file could not be saved.' },
+  );
+  return (
+    <PageCard title="Patients with medicines" count={list.data && shown.length} flush>
+      <Toolbar
+        right={
+          <Button
+            variant="default"
+            leftSection={<IconDownload size={16} />}
+            onClick={() => save.run()}
+            disabled={shown.length === 0}
+            loading={save.busy}
+          >
+            Export
+          </Button>
+        }
+      >
+        <SearchBox value={search} onChange={setSearch} placeholder="Patient or medicine" />
+        <ViewTabs
+          label="Whose patients"
+          value={whose}
+          onChange={setWhose}
+          options={[
+            { value: 'all', label: 'All patients' },
+            { value: 'mine', label: 'My care team' },
+          ]}
+        />
+      </Toolbar>
+      <ActionError of={save} />
+      <Loaded from={list} failed="The medicines could not be loaded.">
+        {({ isPartial }) => (
+          <>
+            {isPartial && (
+              <Alert color="warning" icon={<IconAlertTriangle size={18} />} m="md" py="xs" role="status">
+                Not all could be loaded: somebody may be missing here, or a medicine of theirs.
+              </Alert>
+            )}
+            <DataTable
+              name="medications"
+              label="Patients with medicines"
+              rows={shown}
+              columns={columns}
+              rowKey={row => row.id}
+              people
+              critical={isCritical}
+              pageSize={25}
+              onOpen={row => onOpen(row.id)}
+              openLabel="Medicines"
+              filtered={search !== '' || whose === 'mine'}
+              onClearFilters={() => {
+                setSearch('');
+                setWhose('all');
+              }}
+              empty="Nobody takes medicines at the moment"
+            />
+          </>
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}

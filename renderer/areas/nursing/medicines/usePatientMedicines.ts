@@ -2,7 +2,12 @@ import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
 import { serverNow } from '#core/http/serverTime';
 import { getIsNetworkAvailable, subscribe } from '#core/offline/availability';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
-import { arrangeDoses, type DoseKey, type NotedDose, type PatientDoses } from '../services/medicationAdministrationRules';
+import {
+  arrangeDoses,
+  type DoseKey,
+  type NotedDose,
+  type PatientDoses,
+} from '../services/medicationAdministrationRules';
 import {
   ADMINISTRATIONS,
   getNotedDoses,

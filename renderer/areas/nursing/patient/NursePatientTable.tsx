@@ -1,4 +1,23 @@
+import { Button } from '@mantine/core';
+import { useMemo } from 'react';
+import { AssignedDoctorsCell } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
 import type { Fields } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { saveCsv } from '#ui/files/saveFile';
+import { PersonCell } from '#ui/people/PersonCell';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import {
+  ageText,
+  conditionText,
+  doctorsText,
+  isStable,
+  needsTriage,
+  type PatientTableRow,
+  statusText,
+  toPatientTableRow,
+  UNKNOWN,
+} from './patientTableRow';
 
 export interface NursePatientTableProps {
   rows: readonly Fields[];
@@ -9,4 +28,113 @@ export interface NursePatientTableProps {
   onQuickVitals?: (patient: Fields) => void;
 }
 
-export const NursePatientTable = (_: NursePatientTableProps) => <p>The table is being prepared.</p>;
+const TYPE_COLORS: Record<string, string> = { IPD: 'blue', OPD: 'green', ED: 'red' };
+const STATUS_COLORS: Record<string, string> = {
+  Admitted: 'blue',
+  IPD: 'blue',
+  Consulted: 'green',
+  OPD: 'green',
+};
+
+const exported: Column<PatientTableRow>[] = [
+  { id: 'name', title: 'Name', value: row => row.name },
+  { id: 'mrn', title: 'Patient ID', value: row => row.mrn },
+  { id: 'age', title: 'Age', value: ageText },
+  { id: 'type', title: 'Type', value: row => row.type },
+  { id: 'condition', title: 'Condition', value: conditionText },
+  { id: 'doctor', title: 'Doctor', value: doctorsText },
+  { id: 'status', title: 'Status', value: statusText },
+];
+
+/** Saves the rows that are shown, named after what they are: "patients_ipd_export.csv". */
+export const exportPatientTableCsv = (rows: readonly Fields[], type: string): Promise<boolean> =>
+  saveCsv(`patients_${type.toLowerCase()}_export.csv`, rows.map(toPatientTableRow), exported);
+
+const columns: Column<PatientTableRow>[] = [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.name,
+    cell: row => <PersonCell name={row.name} detail={row.mrn} />,
+  },
+  { id: 'age', title: 'Age', value: row => row.age, cell: ageText },
+  {
+    id: 'type',
+    title: 'Type',
+    value: row => row.type,
+    cell: row => (
+      <Tag color={TYPE_COLORS[row.type] ?? 'neutral'} dot>
+        {row.type}
+      </Tag>
+    ),
+  },
+  {
+    id: 'condition',
+    title: 'Condition',
+    value: conditionText,
+    cell: row => (
+      <Tag color={isStable(row) ? 'good' : 'critical'} dot>
+        {conditionText(row)}
+      </Tag>
+    ),
+  },
+  {
+    id: 'doctor',
+    title: 'Doctor',
+    value: doctorsText,
+    cell: row =>
+      row.assignedDoctors ? (
+        <AssignedDoctorsCell doctors={row.assignedDoctors} emptyLabel="Not assigned" />
+      ) : (
+        <span title="Not known">{UNKNOWN}</span>
+      ),
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    value: statusText,
+    cell: row => <Tag color={STATUS_COLORS[statusText(row)] ?? 'neutral'}>{statusText(row)}</Tag>,
+  },
+];
+
+/** The patients of the nurse's overview, with what she does for them most often. */
+export function NursePatientTable(props: NursePatientTableProps) {
+  const { rows, type, onView, onTriage, onQuickVitals } = props;
+  const shown = useMemo(() => rows.map(toPatientTableRow), [rows]);
+  const withSteps = useMemo((): Column<PatientTableRow>[] => {
+    if (!onTriage && !onQuickVitals) return columns;
+    const step = (label: string, title: string, run: () => void) => (
+      <Button
+        key={label}
+        size="compact-sm"
+        variant="default"
+        title={title}
+        onClick={event => {
+          event.stopPropagation();
+          run();
+        }}
+      >
+        {label}
+      </Button>
+    );
+    const cell = (row: PatientTableRow) => (
+      <span style={{ display: 'flex', gap: 6, justifyContent: 'flex-end' }}>
+        {onTriage && needsTriage(row) && step('Triage', 'Triage Assessment', () => onTriage(row.raw))}
+        {onQuickVitals && !row.isDeceased && step('Vitals', 'Quick Vitals', () => onQuickVitals(row.raw))}
+      </span>
+    );
+    return [...columns, { id: 'steps', title: 'Actions', cell, align: 'right' }];
+  }, [onTriage, onQuickVitals]);
+  return (
+    <DataTable
+      name={`nurse patients ${type}`}
+      label="Patients"
+      rows={shown}
+      columns={withSteps}
+      people
+      pageSize={25}
+      onOpen={row => onView(row.raw)}
+      empty="No patients here"
+    />
+  );
+}

@@ -147,7 +147,9 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
             critical={row => row.acuity === 'Critical' || needsTriage(row)}
             onOpen={onOpen}
             openLabel=""
-            next={row => (row.isDeceased ? undefined : { label: 'Rx', hint: 'Medicines', onClick: () => onMedicines(row) })}
+            next={row =>
+              row.isDeceased ? undefined : { label: 'Rx', hint: 'Medicines', onClick: () => onMedicines(row) }
+            }
             actions={actions}
             filtered={search !== '' || tab !== 'All'}
             onClearFilters={() => {

@@ -1,7 +1,15 @@
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
-import { getEncounterTypeMeta } from '#core/display/encounters';
-import { asNumber, asText, expectList, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectList,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  recordOf,
+} from '#core/kit/answers';
 import { type DateValue, formatTime, today } from '#core/kit/dates';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
@@ -14,6 +22,12 @@ const countIn = (census: Fields, name: string): number | undefined => {
   const own = census[`${name}Patients`];
   return asNumber(firstOf(isRecord(own) ? own.count : own, census[name], census[`${name}Count`]));
 };
+
+const KINDS = [
+  ['ipd', 'Inpatients'],
+  ['opd', 'Outpatients'],
+  ['ed', 'Emergency'],
+] as const;
 
 const isHere = (row: Fields) => {
   const own = firstOf(row.facilityId, idOf(row.facility));
@@ -42,13 +56,20 @@ export function TodayCards({ user }: { user: StoredSessionUser }) {
   return (
     <div className="ns-day">
       <PageCard title="Appointments today" flush>
-        <Loaded from={appointments} failed="Your appointments could not be loaded." empty="No appointments today">
+        <Loaded
+          from={appointments}
+          failed="Your appointments could not be loaded."
+          empty="No appointments today"
+        >
           {rows => (
             <Rows label="Appointments today" rows={rows} pageSize={5}>
               {row => (
                 <Row
                   key={idOf(row)}
-                  title={asText(firstOf(row.patientName, isRecord(row.patient) ? row.patient.name : '')) || 'Patient'}
+                  title={
+                    asText(firstOf(row.patientName, isRecord(row.patient) ? row.patient.name : '')) ||
+                    'Patient'
+                  }
                   detail={[
                     formatTime(asText(firstOf(row.startTime, row.scheduledDate)) as DateValue),
                     asText(firstOf(row.reasonForVisit, row.type)).replace(/_/g, ' '),
@@ -63,8 +84,8 @@ export function TodayCards({ user }: { user: StoredSessionUser }) {
         <Loaded from={census} failed="The census could not be loaded.">
           {counts => (
             <FactList
-              facts={(['ipd', 'opd', 'ed'] as const).map(name => [
-                getEncounterTypeMeta(name.toUpperCase()).label,
+              facts={KINDS.map(([name, label]) => [
+                label,
                 countIn(counts, name)?.toLocaleString('en') ?? '—',
               ])}
             />

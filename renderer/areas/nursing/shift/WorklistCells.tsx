@@ -37,7 +37,11 @@ export function PatientOfRow({ row }: { row: NurseRow }) {
   const { acuity, isDeceased, isUnverified } = row;
   const chip = row.type === 'ED' ? ED_STATUS_CHIPS[row.edStatus.toLowerCase()] : undefined;
   const weight = acuity ? ACUITY_WEIGHTS[acuity] : 0;
-  const born = { dateOfBirth: row.dateOfBirth, isDobEstimated: row.isDobEstimated, deceasedDate: row.deceasedDate };
+  const born = {
+    dateOfBirth: row.dateOfBirth,
+    isDobEstimated: row.isDobEstimated,
+    deceasedDate: row.deceasedDate,
+  };
   const age = patientAge(row.dateOfBirth ? born : { age: row.source.age });
   return (
     <PersonCell

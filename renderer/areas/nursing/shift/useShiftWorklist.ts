@@ -5,7 +5,7 @@ import { expectPage, type Fields, idOf } from '#core/kit/answers';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useNurseOverview } from '../overview/NurseOverviewProvider';
-import { narrowingIds } from '../services/myPatients';
+import { narrowingIds, patientKey } from '../services/myPatients';
 import {
   ACTIVE_PAGES,
   type PatientPage,
@@ -15,9 +15,15 @@ import {
 import { useMyPatients } from '../shared/useMyPatients';
 import { usePatientPages } from '../shared/usePatientPages';
 import { joinWorklist } from './worklistRules';
-import { patientKey } from '../services/myPatients';
 
-const CHANGES = ['patients', 'admissions', 'outpatient_visits', 'emergency_visits', 'encounters', 'patient-vitals'];
+const CHANGES = [
+  'patients',
+  'admissions',
+  'outpatient_visits',
+  'emergency_visits',
+  'encounters',
+  'patient-vitals',
+];
 const readActive = readActivePatients();
 const rowKey = (row: Fields) => patientKey(row.patientId ?? row);
 

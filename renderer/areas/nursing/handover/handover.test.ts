@@ -1,0 +1,128 @@
+import { beforeEach, expect, test } from 'vitest';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { type ActiveShift, loadActiveShift, type ShiftBed } from '../services/activeShift';
+import {
+  type HandoverDraft,
+  nextShift,
+  patientsToHandOver,
+  shiftHandoverOf,
+  validateHandover,
+} from './handoverRules';
+import { canTakeOver, loadIncomingNurses, problemOfIncoming } from './incomingNurses';
+import { submitHandover } from './submitHandover';
+
+test.each([
+  ['2026-12-31', 'morning', '2026-12-31', 'afternoon'],
+  ['2026-12-31', 'night', '2027-01-01', 'morning'],
+] as const)('after the %s %s comes the %s %s', (shiftDate, shiftType, date, type) => {
+  expect(nextShift({ shiftDate, shiftType })).toEqual({ shiftDate: date, shiftType: type });
+});
+
+const ID = '65cb5086-c740-414b-ac53-819abcbcc77f';
+const bed = (bedId: string, more: Partial<ShiftBed> = {}) =>
+  ({
+    bedId,
+    bedNumber: bedId,
+    status: 'occupied',
+    patientId: '',
+    patientName: '',
+    wardName: '',
+    dosesDue: 0,
+    ...more,
+  }) as ShiftBed;
+
+test('whoever lies in a bed without a record is named, and beds that nobody covers next are told', () => {
+  const beds = [bed('1', { patientId: ID }), bed('2', { patientId: 'VEL-1', patientName: 'Tom' }), bed('3')];
+  const { known, unknown } = patientsToHandOver(beds);
+  expect([known.length, unknown.map(each => each.patientName)]).toEqual([1, ['Tom']]);
+  const shift = { beds, shiftDate: '2026-05-05', shiftType: 'night', wardName: 'Ward A' } as ActiveShift;
+  const covered = [
+    { bedId: '1', assignments: [{}] },
+    { bedId: '2', assignments: [] },
+  ];
+  const check = validateHandover(
+    shift,
+    [{ status: 'missed' }, { status: 'pending', type: 'medication' }],
+    covered,
+  );
+  expect(check).toMatchObject({
+    unrosteredBeds: [beds[1]],
+    nextShiftLabel: 'morning shift',
+    coverageCheckFailed: false,
+  });
+  expect([check.missedTasks.length, check.medicationDue.length]).toEqual([1, 1]);
+  expect(validateHandover(shift, [], null)).toMatchObject({ unrosteredBeds: [], coverageCheckFailed: true });
+});
+
+let world: TestWorld;
+let nurseId: string;
+let draft: HandoverDraft;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  const { token, user } = await world.signIn('nurse');
+  setAuthToken(token);
+  nurseId = user.id;
+  const shift = await loadActiveShift(nurseId);
+  const [incoming] = await loadIncomingNurses(shift, new Set([nurseId]));
+  const at = new Date().toISOString();
+  const first = patientsToHandOver(shift.beds).known[0]!;
+  draft = {
+    ...{ shift, tasks: [], shiftNote: 'Short of staff', handoverFrom: nurseId, handoverTo: incoming!.id, at },
+    summaries: { [first.patientId]: { diagnosis: 'Malaria', condition: 'stable' } },
+    notes: { [first.patientId]: 'Sleeps badly' },
+  };
+});
+
+const handedOver = async () =>
+  (await world.records('ehr', 'handover')).filter(each => each.handoverFrom === nurseId);
+const isWorking = async () => (await loadActiveShift(nurseId)).isActive;
+
+test('the shift is handed over as one, then it ends', async () => {
+  const beds = patientsToHandOver(draft.shift.beds).known;
+  expect(await submitHandover(draft)).toEqual({
+    kind: 'ended',
+    message: 'Handover submitted successfully! Shift ended.',
+  });
+  const rows = await handedOver();
+  expect(rows.length).toBe(beds.length);
+  expect(rows[0]).toMatchObject({
+    background: 'Diagnosis: Malaria',
+    assessment: 'Nurse notes: Sleeps badly',
+  });
+  expect(await isWorking()).toBe(false);
+});
+
+test('refused as one, they go one by one; one that is there already counts, any other failure keeps the shift', async () => {
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/handover/batch' });
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: /handover$/.source, times: 1 });
+  await expect(submitHandover(draft)).rejects.toThrow(
+    /^Handover could not be saved for \d+ patients?\. Your shift/,
+  );
+  expect(await isWorking()).toBe(true);
+  await world.heal();
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/handover/batch' });
+  expect(await submitHandover(draft)).toMatchObject({ kind: 'ended' });
+  expect((await handedOver()).length).toBe(patientsToHandOver(draft.shift.beds).known.length);
+});
+
+test('an end that the server refuses is not told as one', async () => {
+  await world.fail({ server: 'ehr', mode: 'status', status: 403, path: '/my-shift/end' });
+  expect(await submitHandover(draft)).toMatchObject({ kind: 'open' });
+});
+
+test('the nurses of the next shift come first, and nobody hands over to herself or to somebody on leave', async () => {
+  const own = new Set([nurseId]);
+  const nurses = await loadIncomingNurses(draft.shift, own);
+  expect(nurses[0]!._group).toBe('rostered');
+  expect(nurses.some(each => each.userId === nurseId)).toBe(false);
+  const away = { ...nurses[0]!, _avail: { selectable: false } } as (typeof nurses)[0];
+  expect([canTakeOver(away), problemOfIncoming(away, own)?.includes('on leave')]).toEqual([false, true]);
+  expect(problemOfIncoming({ ...nurses[0]!, userId: nurseId }, own)).toMatch(
+    /^You cannot hand over to yourself/,
+  );
+  expect(shiftHandoverOf({ ...draft, shift: { ...draft.shift, wardId: undefined } }, [])).toBeUndefined();
+});

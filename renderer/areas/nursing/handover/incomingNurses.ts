@@ -1,0 +1,127 @@
+import { type StaffRecord, staffService, userIdOfStaff } from '#areas/staff/services/staffService';
+import { getUserDisplayName } from '#core/display/names';
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import { normalizeRoleName } from '#core/kit/roles';
+import type { ActiveShift } from '../services/activeShift';
+import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
+import { getCurrentShift } from '../services/shifts';
+import {
+  type AvailabilityBadge,
+  availabilityRank,
+  loadStaffAvailability,
+  type StaffAvailability,
+  staffAvailabilityBadge,
+} from '../services/staffAvailability';
+import { nextShift } from './handoverRules';
+
+/** Somebody who may take the patients over. */
+export interface IncomingNurseCandidate {
+  id: string;
+  userId: string;
+  name: string;
+  role: string;
+  /** On the roster of the next shift, on this ward. */
+  _rostered: boolean;
+  _group: 'rostered' | 'head' | 'other';
+  /** Only of those whom no roster names. */
+  _avail?: AvailabilityBadge;
+}
+
+export const CANDIDATE_GROUPS: Record<IncomingNurseCandidate['_group'], string> = {
+  rostered: 'On this ward next shift',
+  head: 'Head nurses',
+  other: 'Other nurses',
+};
+
+const NURSE_ROLES = ['Nurse', 'Registered Nurse', 'Head Nurse'];
+const isNurse = (role: unknown) => ['', 'nurse', 'head nurse'].includes(normalizeRoleName(role));
+
+async function rosteredNurses(shift: ActiveShift): Promise<IncomingNurseCandidate[]> {
+  const next = nextShift(shift);
+  if (!next || !shift.wardId) return [];
+  const { wardId } = shift;
+  const [coverage, onWard] = await Promise.all([
+    nurseWardAssignmentService.getWardCoverage(wardId, next),
+    nurseWardAssignmentService.getWardOnShift(wardId, next),
+  ]).catch(() => [[], []]);
+  const people = [
+    ...coverage.flatMap(bed => bed.assignments.map(each => each.staff)),
+    ...onWard.map(each => each.staff),
+  ];
+  return people.flatMap(person => {
+    const id = idOf(person);
+    if (!person || !id || !isNurse(person.role)) return [];
+    return [
+      {
+        id,
+        userId: asText((person as StaffRecord).userId) || id,
+        name: getUserDisplayName(person, 'Nurse'),
+        role: asText(person.role) || 'Nurse',
+        _rostered: true,
+        _group: 'rostered' as const,
+      },
+    ];
+  });
+}
+
+/** Fails only when nobody could be read, or an unread directory would pass for an empty one. */
+async function directoryNurses(): Promise<StaffRecord[]> {
+  const read = await Promise.allSettled(
+    NURSE_ROLES.map(role => staffService.getAllPaginatedForNurseDashboard({ role, status: 'active' })),
+  );
+  return read.flatMap(each => (each.status === 'fulfilled' ? each.value : []));
+}
+
+const fromDirectory =
+  ({ availability, nextShifts }: StaffAvailability) =>
+  (person: StaffRecord): IncomingNurseCandidate => {
+    const id = idOf(person);
+    const userId = userIdOfStaff(person) || id;
+    // Rosters name people by either of their identifiers.
+    const known = availability?.has(id) || nextShifts.has(id) ? id : userId;
+    return {
+      id,
+      userId,
+      name: getUserDisplayName(person, 'Nurse'),
+      role: asText(firstOf(person.role, person.title)) || 'Nurse',
+      _rostered: false,
+      _group: normalizeRoleName(person.role).includes('head') ? 'head' : 'other',
+      _avail: staffAvailabilityBadge(known, availability, nextShifts),
+    };
+  };
+
+const GROUPS = ['rostered', 'head', 'other'];
+const rankOf = ({ _avail }: IncomingNurseCandidate) => (_avail ? availabilityRank(_avail) : -1);
+
+/** Whom a nurse can hand over to, those who come on next first. `own` are her own identifiers. */
+export async function loadIncomingNurses(
+  shift: ActiveShift,
+  own: ReadonlySet<string>,
+): Promise<IncomingNurseCandidate[]> {
+  const [rostered, directory, availability] = await Promise.all([
+    rosteredNurses(shift),
+    directoryNurses(),
+    loadStaffAvailability(staffService.getStaffAvailability, getCurrentShift()),
+  ]);
+  const found = new Map<string, IncomingNurseCandidate>();
+  for (const each of [...rostered, ...directory.map(fromDirectory(availability))]) {
+    if (!each.id || own.has(each.id) || own.has(each.userId) || found.has(each.id)) continue;
+    found.set(each.id, each);
+  }
+  return [...found.values()].sort(
+    (a, b) => GROUPS.indexOf(a._group) - GROUPS.indexOf(b._group) || rankOf(a) - rankOf(b),
+  );
+}
+
+/** Nobody hands over to somebody who is on leave. */
+export const canTakeOver = ({ _avail }: IncomingNurseCandidate): boolean => _avail?.selectable !== false;
+
+export function problemOfIncoming(
+  chosen: IncomingNurseCandidate | undefined,
+  own: ReadonlySet<string>,
+): string | undefined {
+  if (!chosen) return 'Please select an incoming nurse from the dropdown.';
+  if (own.has(chosen.id.trim()) || own.has(chosen.userId.trim()))
+    return 'You cannot hand over to yourself — pick the incoming nurse.';
+  return canTakeOver(chosen) ? undefined : `${chosen.name} is on leave — pick another nurse.`;
+}
