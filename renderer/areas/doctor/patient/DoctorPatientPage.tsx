@@ -18,6 +18,7 @@ import {
   DepartmentConsultationRequestModal,
   PatientConsultationList,
 } from '../shared/consultations';
+import { MedicalReportsMenu } from '../shared/MedicalReportsMenu';
 import {
   BloodTransfusionRequestModal,
   DiagnosticsOrderModal,
@@ -93,6 +94,11 @@ export function DoctorPatientPage({ patient, backPage, onNavigate }: DoctorPatie
         actions={
           !isDead && (
             <>
+              <MedicalReportsMenu
+                patient={patient}
+                encounter={present && { _id: present.id }}
+                admission={present?.type === 'inpatient' ? { _id: present.id } : null}
+              />
               <Menu position="bottom-end">
                 <Menu.Target>
                   <Button variant="default" rightSection={<IconChevronDown size={14} />}>
