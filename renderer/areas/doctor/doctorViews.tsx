@@ -5,6 +5,7 @@ import { doctorScreens } from './screens';
 
 export const views: ViewTable = {
   dashboard: view(doctorScreens.home),
+  patients: view(doctorScreens.patients),
   orders: view(doctorScreens.orders),
   patientDetails: view(doctorScreens.patientDetails, {
     props: context => ({ patient: given(context, 'patientDetails') ?? {}, backPage: backPage(context) }),

@@ -4,5 +4,6 @@ import { screen } from '#ui/shell/screen';
 export const doctorScreens = {
   home: screen(() => import('./home/DoctorHomePage').then(m => m.DoctorHomePage)),
   patientDetails: screen(() => import('./patient/DoctorPatientPage').then(m => m.DoctorPatientPage)),
+  patients: screen(() => import('./patients/DoctorPatientsPage').then(m => m.DoctorPatientsPage)),
   orders: screen(() => import('./orders/DoctorOrdersPage').then(m => m.DoctorOrdersPage)),
 };

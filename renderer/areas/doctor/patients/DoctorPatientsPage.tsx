@@ -1,0 +1,172 @@
+import { useHasWards } from '#areas/frontdesk/shared/useHasWards';
+import { useHasOperation } from '#core/access/accessControl';
+import { idOf } from '#core/kit/answers';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { Loaded } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { type StatTile, StatTiles } from '#ui/page/StatTiles';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { DataTable } from '#ui/table/DataTable';
+import { useTableView } from '#ui/table/useTableView';
+import { activePatients } from '../home/homeRules';
+import { doctorDashboardService } from '../services/doctorDashboardService';
+import {
+  CENSUS_PAGE,
+  CENSUS_TABS,
+  type CensusCounts,
+  type CensusTab,
+  departmentOptions,
+  loadCensus,
+  loadCensusCounts,
+} from './census';
+import { censusColumns, isCriticalRow } from './censusColumns';
+import { DepartmentDropdown, PeriodDropdown } from './censusFilters';
+
+const CHANGES = [
+  'patients',
+  'appointments',
+  'admissions',
+  'outpatient_visits',
+  'visits',
+  'emergency_visits',
+  'emergency',
+  'care-assignments',
+  'encounters',
+];
+
+const ALL_DEPARTMENTS = { id: '', name: '' };
+
+/** Everybody whom the doctor has looked after, by kind of visit and condition. */
+export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
+  const doctorId = idOf(user) || idOf(getCurrentUser());
+  const hasWards = useHasWards();
+  const { hasOperation } = useHasOperation();
+  const list = useTableView({ name: 'doctor patients', size: CENSUS_PAGE });
+  const [chosenTab, setTab] = useKept<CensusTab>('doctor patients tab', hasWards ? 'ipd' : 'opd');
+  const tab = chosenTab === 'ipd' && !hasWards ? 'opd' : chosenTab;
+  const [period, setPeriod] = useKept('doctor patients period', 'all');
+  const [department, setDepartment] = useKept('doctor patients department', ALL_DEPARTMENTS);
+  const search = list.query.search;
+  const choice = { doctorId, period, departmentId: department.id, search };
+
+  const census = useLoaded({
+    choice: [doctorId, period, tab, department.id],
+    view: list.view,
+    when: doctorId !== '',
+    load: signal => loadCensus(choice, tab, list.query.page, signal),
+    changes: CHANGES,
+  });
+  const counts = useLoaded({
+    choice: [doctorId],
+    view: [period, department.id, search],
+    when: doctorId !== '',
+    load: signal => loadCensusCounts(choice, signal),
+    changes: CHANGES,
+  });
+  const stats = useLoaded({
+    choice: [doctorId],
+    when: doctorId !== '' && counts.data?.active === null,
+    load: signal => doctorDashboardService.getDoctorStats(doctorId, {}, signal),
+    changes: CHANGES,
+  });
+  const departments = departmentOptions(counts.data?.departments ?? [], department);
+  const fromStart =
+    <Value,>(set: (value: Value) => void) =>
+    (value: Value) => {
+      set(value);
+      list.toFirstPage();
+    };
+
+  const figure = (label: string, read: (data: CensusCounts) => number | null | undefined): StatTile => ({
+    label,
+    value: counts.data ? (read(counts.data)?.toLocaleString('en') ?? null) : counts.error ? null : undefined,
+  });
+  const tiles = [
+    figure('Total Patients', data => data.all),
+    figure('Active Patients', data => data.active ?? (stats.data && activePatients(stats.data))),
+    hasWards && hasOperation('dashboard.census.ipd.view') && figure('IPD Patients', data => data.ipd),
+    hasOperation('dashboard.census.opd.view') && figure('OPD Patients', data => data.opd),
+    hasOperation('dashboard.census.ed.view') && figure('ED Patients', data => data.ed),
+  ].filter(tile => tile !== false);
+
+  const clear = () => {
+    list.setSearch('');
+    setPeriod('all');
+    setDepartment(ALL_DEPARTMENTS);
+  };
+  return (
+    <>
+      <PageHeader title="All Patients">
+        {departments.length > 0 && (
+          <DepartmentDropdown
+            value={department.id}
+            options={departments}
+            onChange={fromStart(id =>
+              setDepartment({ id, name: departments.find(each => each.id === id)?.name ?? '' }),
+            )}
+          />
+        )}
+        <PeriodDropdown value={period} onChange={fromStart(setPeriod)} />
+      </PageHeader>
+      {hasOperation('patients.counts.view') && <StatTiles tiles={tiles} />}
+      <PageCard flush>
+        <Toolbar
+          right={
+            <ViewTabs
+              label="Patients"
+              value={tab}
+              onChange={fromStart(setTab)}
+              options={CENSUS_TABS.filter(({ value }) => hasWards || value !== 'ipd').map(each => ({
+                ...each,
+                count: counts.data?.[each.value],
+                color: each.value === 'critical' ? 'critical' : undefined,
+              }))}
+            />
+          }
+        >
+          <SearchBox
+            value={list.search}
+            onChange={list.setSearch}
+            placeholder="Search by name / Velto ID…"
+            width={280}
+          />
+        </Toolbar>
+        <Loaded
+          from={census}
+          failed="Your patients could not be loaded."
+          skeleton={<SkeletonRows rows={8} people />}
+        >
+          {({ rows, total = rows.length }) => (
+            <DataTable
+              {...list.table(total)}
+              label="Patients"
+              rows={rows}
+              rowKey={row => `${row._id} ${row.encounterId}`}
+              columns={censusColumns}
+              people
+              critical={isCriticalRow}
+              onOpen={row => onNavigate('patientDetails', { ...row })}
+              filtered={Boolean(search) || period !== 'all' || department.id !== ''}
+              onClearFilters={clear}
+              empty={
+                <EmptyState
+                  type="patients"
+                  size="small"
+                  title="No Patients Yet"
+                  description={`No ${tab.toUpperCase()} patients in this period.`}
+                />
+              }
+            />
+          )}
+        </Loaded>
+      </PageCard>
+    </>
+  );
+}

@@ -1,0 +1,74 @@
+import type { PatientRecord } from '#areas/patients/services/patientService';
+import { isPatientDeceased } from '#areas/patients/shared/patientState';
+import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
+import { PersonCell } from '#ui/people/PersonCell';
+import { patientAge, patientNumber } from '#ui/people/patientFacts';
+import type { Column } from '#ui/table/tableRules';
+import { conditionColor, encounterType, placeOf } from '../home/worklistColumns';
+import type { DoctorPatient } from '../services/worklistRow';
+import { ED_STATUS_BADGES, stateText } from './census';
+
+export { isCriticalRow } from '../home/worklistColumns';
+
+const isDead = (row: DoctorPatient) => isPatientDeceased({ ...row } as PatientRecord);
+
+function Condition({ of: row }: { of: DoctorPatient }) {
+  if (isDead(row)) return <Tag color="neutral">Deceased</Tag>;
+  return (
+    <Tag color={conditionColor(row.condition)} dot>
+      {stateText(row.condition || 'Stable')}
+    </Tag>
+  );
+}
+
+function State({ of: row }: { of: DoctorPatient }) {
+  if (row.isDeceased) return <Tag color="critical">Deceased</Tag>;
+  if (!row.state || row.state === 'N/A') return '—';
+  const text = row.state.toLowerCase();
+  const color = /emerg|crit/.test(text)
+    ? 'critical'
+    : text.includes('admit')
+      ? 'info'
+      : /consult|discharg/.test(text)
+        ? 'good'
+        : undefined;
+  return <Tag color={color}>{stateText(row.state)}</Tag>;
+}
+
+/** Number and age have columns of their own here. */
+const Person = ({ of: row }: { of: DoctorPatient }) => {
+  const place = placeOf(row);
+  const { address } = useStoredPicture(row.avatar);
+  return <PersonCell name={row.name} detail={place === '—' ? undefined : place} picture={address} />;
+};
+
+/** The server pages and orders the list: sorting one page of it would say nothing. */
+const columns: Column<DoctorPatient>[] = [
+  { id: 'name', title: 'Name', value: row => row.name, cell: row => <Person of={row} /> },
+  { id: 'number', title: 'Patient ID', value: patientNumber },
+  { id: 'age', title: 'Age', value: row => patientAge({ ...row }) },
+  {
+    id: 'type',
+    title: 'Type',
+    value: row => row.type,
+    cell: row => (
+      <>
+        <encounterType.Badge of={row.type} />{' '}
+        {row.type === 'ED' && ED_STATUS_BADGES[row.edStatus.toLowerCase()] && (
+          <Tag>{ED_STATUS_BADGES[row.edStatus.toLowerCase()]}</Tag>
+        )}
+      </>
+    ),
+  },
+  { id: 'since', title: 'Visit began', value: row => (row.startedAt ? formatDay(row.startedAt) : '') },
+  {
+    id: 'condition',
+    title: 'Condition',
+    value: row => row.condition,
+    cell: row => <Condition of={row} />,
+  },
+  { id: 'state', title: 'Status', value: row => row.state, cell: row => <State of={row} /> },
+];
+export const censusColumns = columns.map(column => ({ ...column, sortable: false }));
