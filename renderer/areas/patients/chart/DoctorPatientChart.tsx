@@ -29,6 +29,10 @@ export interface DoctorPatientChartProps {
   RequestConsultation?: ComponentType<RequestConsultationProps>;
   /** The opinions that were asked for, in place of the plain list. */
   consultations?: ReactNode;
+  /** Sections that the dashboard draws by itself, by their names: "medicines", "blood" … */
+  own?: Readonly<Record<string, ReactNode>>;
+  /** False: nobody measures from here, though other things may be recorded. */
+  canMeasure?: boolean;
   onConditionChange?: (change: ConditionChange) => void;
   /** The patient was put on the warning or critical list: others must hear of it. */
   onEscalate?: (change: ConditionChange) => void;
@@ -47,7 +51,8 @@ export const DoctorPatientChart = (props: DoctorPatientChartProps) => (
 );
 
 function Chart(props: DoctorPatientChartProps) {
-  const { patient, readOnly = false, canPublish = true, onBack, RequestConsultation } = props;
+  const { patient, readOnly = false, canPublish = true, onBack, RequestConsultation, own } = props;
+  const canMeasure = !readOnly && props.canMeasure !== false;
   const chart = usePatientChart(patient);
   const { patientId } = chart;
   const [tab, setTab] = useState('overview');
@@ -78,7 +83,7 @@ function Chart(props: DoctorPatientChartProps) {
     chart,
     readOnly,
     canPublish,
-    onAddVitals: setMeasured,
+    onAddVitals: canMeasure ? setMeasured : undefined,
     onShow: show,
     onUnsaved,
     consultations: props.consultations,
@@ -107,9 +112,11 @@ function Chart(props: DoctorPatientChartProps) {
                 Request consultation
               </Button>
             )}
-            <Button leftSection={<IconPlus size={16} />} onClick={() => setMeasured('bp')}>
-              Record vitals
-            </Button>
+            {canMeasure && (
+              <Button leftSection={<IconPlus size={16} />} onClick={() => setMeasured('bp')}>
+                Record vitals
+              </Button>
+            )}
           </>
         )}
       </ChartHeader>
@@ -133,7 +140,7 @@ function Chart(props: DoctorPatientChartProps) {
         </Tabs.List>
         {groups.flat().map(({ id, draw }) => (
           <Tabs.Panel key={id} value={id}>
-            {opened.includes(id) && draw()}
+            {opened.includes(id) && (own?.[id] ?? draw())}
           </Tabs.Panel>
         ))}
       </Tabs>

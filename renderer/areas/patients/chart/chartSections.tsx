@@ -40,7 +40,8 @@ interface SectionOptions {
   chart: PatientChartData;
   readOnly: boolean;
   canPublish: boolean;
-  onAddVitals: (tab: VitalCard['tab']) => void;
+  /** Left out where nothing may be measured. */
+  onAddVitals?: (tab: VitalCard['tab']) => void;
   onShow: (section: string) => void;
   /** Told which sections hold something that closing the chart would lose. */
   onUnsaved: (section: 'notes' | 'body-maps') => (isUnsaved: boolean) => void;
@@ -58,9 +59,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
       {
         id: 'overview',
         label: 'Overview',
-        draw: () => (
-          <ChartOverview chart={chart} onAddVitals={readOnly ? undefined : onAddVitals} onShow={onShow} />
-        ),
+        draw: () => <ChartOverview chart={chart} onAddVitals={onAddVitals} onShow={onShow} />,
       },
       { id: 'visits', label: 'Visits', draw: () => <VisitsTab chart={chart} /> },
       {
