@@ -1,32 +1,50 @@
+import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 
-interface Chosen {
+interface Choice {
   userId: string;
-  actions: string[];
   facilityId: string;
+  actions: string[];
+  reason?: string;
+  changedBy: string;
 }
 
-const USUAL = ['vitals', 'mar', 'notes', 'flag', 'handover', 'vaccination'];
+const USUAL = ['flag_for_doctor', 'record_vitals', 'give_medicines', 'write_note', 'hand_over'];
 
-const table = (call: Call) => call.table<Chosen>('nurse-actions');
-const read = (call: Call, userId: string) => {
-  const own = table(call).first('userId', userId);
-  return { actions: own?.actions ?? USUAL, isDefault: !own };
-};
+const choices = (call: Call) => call.table<Choice>('nurse-actions');
+const placeOf = (call: Call) => String(call.body.facilityId ?? call.query.facilityId ?? call.facilityId);
 
-/** The buttons that each nurse has at the top of a patient's screen. */
+function chosenFor(call: Call, userId: string) {
+  const found = choices(call)
+    .by('userId', userId)
+    .find(each => each.facilityId === placeOf(call));
+  return { actions: found?.actions ?? USUAL, isDefault: !found };
+}
+
+/** Which buttons each nurse has on a patient's page; whoever leads them decides. */
 export default routes(ehr => {
-  ehr.get('/nurse-actions/me', call => read(call, call.user._id));
-  ehr.get('/nurse-actions/:userId', call => read(call, call.params.userId));
+  ehr.get('/nurse-actions/me', call => chosenFor(call, call.user._id));
+  ehr.get('/nurse-actions/:userId', call => chosenFor(call, call.params.userId));
   ehr.post(
     '/nurse-actions/:userId',
     call => {
+      const { actions, reason } = call.body;
+      if (!Array.isArray(actions)) refuse(400, 'actions must be a list');
+      if (!actions.includes('flag_for_doctor')) refuse(422, 'A nurse must be able to flag a patient');
       const { userId } = call.params;
-      const own = table(call).first('userId', userId);
-      const actions = (call.body.actions as string[]) ?? [];
-      return own
-        ? table(call).update(own._id, { actions })
-        : table(call).add({ userId, actions, facilityId: call.facilityId });
+      const facilityId = placeOf(call);
+      const former = choices(call)
+        .by('userId', userId)
+        .find(each => each.facilityId === facilityId);
+      const fields = {
+        actions: actions.map(String),
+        changedBy: call.user._id,
+        ...(reason ? { reason: String(reason) } : {}),
+      };
+      const kept = former
+        ? choices(call).update(former._id, fields)
+        : choices(call).add({ userId, facilityId, ...fields });
+      return { actions: kept.actions, isDefault: false };
     },
     { roles: ['head nurse'] },
   );
