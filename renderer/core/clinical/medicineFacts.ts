@@ -48,7 +48,7 @@ export function wordedNumber(value: unknown): string {
   return part ? `${grouped}.${part}` : grouped;
 }
 
-const AMOUNT = /(\d*[.,]?\d+)\s*(µg|μg|[a-z]+(?:\.u\.)?|%)?/gi;
+const AMOUNT = /(\d*[.,]?\d+)(?:\s*(µg|μg|[a-z]+(?:\.u\.)?|%))?/gi;
 
 /**
  * An amount as it can't be misread: "0.5 mg" for ".5mg", "100 micrograms" for "100mcg", "120 mg in 5 mL" for
