@@ -1,5 +1,6 @@
 import { initialOptions, type ViewTable, view } from '#ui/shell/viewTable';
 import { bedViews } from './bedViews';
+import { icuViews } from './icuViews';
 import { inpatientScreens } from './screens';
 
 declare module '#ui/shell/views' {
@@ -11,6 +12,7 @@ declare module '#ui/shell/views' {
 
 export const views: ViewTable = {
   ...bedViews,
+  ...icuViews,
   'patient-worklist': view(inpatientScreens.worklist, {
     props: initialOptions('patient-worklist'),
     keep: (options, former) => options ?? former,

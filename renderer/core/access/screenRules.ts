@@ -63,6 +63,7 @@ export const SCREEN_ACCESS_RULES: Readonly<Record<string, ScreenRule>> = {
   emergency: { label: 'Emergency', view: read('patient') },
   beds: { label: 'Beds & Wards', view: read('ward'), tasks: wards, feature: 'beds' },
   bedsManagement: { label: 'Ward and bed setup', view: read('ward'), tasks: wards, feature: 'beds' },
+  icuAdmissions: { label: 'ICU and HDU admissions', view: read('ward'), feature: 'ipd' },
   icuRounds: { label: 'ICU and HDU rounds', view: read('ward'), feature: 'ipd' },
   appointments: { label: 'Appointments', view: read('appointment'), tasks: appointments },
   registry: { label: 'Birth/Child Management', view: read('birth'), tasks: births, feature: 'registry' },

@@ -15,7 +15,6 @@ const added = import.meta.glob<AreaViews>('../../areas/*/doctorViews.tsx', { eag
 
 /** A doctor's views that no area has brought yet; an area takes a row over in its `doctorViews.tsx`. */
 const waiting: ViewTable = {
-  appointments: view(notBuiltPage('Appointments')),
   'birth-child-management': view(notBuiltPage('Birth/Child Management'), {
     offered: isBirthManagementEnabled,
   }),

@@ -35,7 +35,14 @@ export const canUseMyShiftsPage = (user: RoleHolder) =>
 export const hasResearchRole = (user: RoleHolder) =>
   hasRole(user, 'principal investigator', 'research coordinator', 'sub investigator', 'data officer');
 
-const RECEPTION_NEVER = new Set(['departments', 'operatingTheatres', 'reports', 'audit', 'formBuilder']);
+const RECEPTION_NEVER = new Set([
+  'icuAdmissions',
+  'departments',
+  'operatingTheatres',
+  'reports',
+  'audit',
+  'formBuilder',
+]);
 
 /** Whether the administrators' sidebar offers an entry; the first rule that decides holds. */
 export function showsAdminEntry(id: string, facts: AdminNavFacts): boolean {

@@ -25,6 +25,7 @@ export const ADMIN_NAV_ITEMS: readonly ShellNavItem[] = [
   { id: 'patients', label: 'Patients', icon: 'patient.svg' },
   { id: 'emergency', label: 'Emergency', icon: 'Hospital.svg' },
   { id: 'beds', label: 'Beds & Wards', icon: 'hospital-bed-02-alt1.svg' },
+  { id: 'icuAdmissions', label: 'ICU & HDU', icon: 'hospital-bed-02-alt2.svg' },
   { id: 'appointments', label: 'Appointments', icon: 'calendar-02.svg' },
   { id: 'registry', label: 'Birth/Child Management', icon: 'birth-management.svg' },
   { id: 'deceased', label: 'Deceased Management', icon: 'deceased-management.svg' },

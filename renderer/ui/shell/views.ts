@@ -37,7 +37,6 @@ type PlainView =
   | 'facility-requests'
   | 'facilityFeatures'
   | 'formBuilder'
-  | 'icuRounds'
   | 'integration'
   | 'levelAuthority'
   | 'mpi'

@@ -164,11 +164,10 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
           data-autofocus
           {...field('outcome')}
         />
-        <Select label="Disposition" data={DISPOSITIONS} clearable {...field('disposition')} />
+        <Select label="Disposition" data={DISPOSITIONS} {...field('disposition')} />
         <Select
           label="Condition at disposition"
           data={CONDITIONS_AT_DISPOSITION}
-          clearable
           {...field('conditionAtDisposition')}
         />
         <DateTimeInput label="Seen at" {...field('dateTimeSeen')} />
@@ -204,15 +203,14 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
           <Select
             label="Category"
             data={ED_DIAGNOSIS_CATEGORIES}
-            clearable
             {...field('diagnosisCategory')}
             onChange={category => change({ diagnosisCategory: category ?? '', syndrome: '' })}
           />
           {isTrauma && (
             <>
-              <Select label="Mechanism" data={TRAUMA_MECHANISMS} clearable {...field('traumaMechanism')} />
-              <Select label="Site" data={TRAUMA_SITES} clearable {...field('traumaSite')} />
-              <Select label="Type of injury" data={TRAUMA_TYPES} clearable {...field('traumaType')} />
+              <Select label="Mechanism" data={TRAUMA_MECHANISMS} {...field('traumaMechanism')} />
+              <Select label="Site" data={TRAUMA_SITES} {...field('traumaSite')} />
+              <Select label="Type of injury" data={TRAUMA_TYPES} {...field('traumaType')} />
             </>
           )}
           {!isTrauma && values.diagnosisCategory && (
@@ -220,7 +218,6 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
               label="Syndrome"
               data={ED_SYNDROMES[values.diagnosisCategory] ?? []}
               searchable
-              clearable
               {...field('syndrome')}
             />
           )}

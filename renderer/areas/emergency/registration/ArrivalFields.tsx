@@ -33,7 +33,6 @@ export function ArrivalFields({ draft, choices }: ArrivalFieldsProps) {
             label: asText(each.name),
           }))}
           searchable
-          clearable
           description={hint(choices.departments)}
           {...field('departmentId')}
           // A doctor of another department must not stay chosen unseen.
@@ -44,20 +43,19 @@ export function ArrivalFields({ draft, choices }: ArrivalFieldsProps) {
           placeholder="Not assigned"
           data={doctors.map(({ value, label }) => ({ value, label }))}
           searchable
-          clearable
           nothingFoundMessage="No doctor found"
           description={hint(choices.doctors)}
           {...field('doctorId')}
         />
-        <Select label="Mode of arrival" data={ARRIVAL_MODES} clearable {...field('modeOfArrival')} />
-        <Select label="Type of visit" data={VISITATION_TYPES} clearable {...field('visitationType')} />
+        <Select label="Mode of arrival" data={ARRIVAL_MODES} {...field('modeOfArrival')} />
+        <Select label="Type of visit" data={VISITATION_TYPES} {...field('visitationType')} />
         <DateTimeInput label="Presented at" {...field('presentationDateTime')} />
       </SimpleGrid>
       {isReferral && (
         <SimpleGrid cols={2} mt="sm">
           <TextInput label="Referring facility" {...field('referralFacility')} />
           <DateTimeInput label="Referred at" {...field('referralDateTime')} />
-          <Select label="Referred by" data={REFERRING_PEOPLE} clearable {...field('referringPersonType')} />
+          <Select label="Referred by" data={REFERRING_PEOPLE} {...field('referringPersonType')} />
           <MultiSelect
             label="Reasons for the referral"
             data={REFERRAL_REASONS}

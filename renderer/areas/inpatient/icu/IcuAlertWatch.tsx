@@ -1,11 +1,11 @@
-import { useLoaded } from '#ui/data/useLoaded';
 import { getFacilityId } from '#core/session/sessionStore';
+import { useLoaded } from '#ui/data/useLoaded';
 import type { AroundViewsProps } from '#ui/shell/viewTable';
 import { icuAdmissionsService } from '../services/icuAdmissionsService';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
 
 /** Whoever looks after intensive care hears of a critical value on every view, not only beside the list. */
-export function IcuAlertWatch({ user, children }: Pick<AroundViewsProps, 'user' | 'children'>) {
+export function IcuAlertWatch({ user }: Pick<AroundViewsProps, 'user'>) {
   const coverage = useLoaded({
     load: icuAdmissionsService.getMyCoverage,
     changes: ['nurse-ward-assignments', 'care-assignments'],
@@ -13,5 +13,5 @@ export function IcuAlertWatch({ user, children }: Pick<AroundViewsProps, 'user' 
   });
   const covers = coverage.data !== undefined && coverage.data.scope !== 'none';
   useCriticalVitalsAlerts({ facilityId: getFacilityId() ?? (user.facilityId as string), when: covers });
-  return children;
+  return null;
 }

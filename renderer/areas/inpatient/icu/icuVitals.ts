@@ -1,4 +1,4 @@
-import { checkMeasure, type MeasureField, type MeasureRange, typedMeasure } from '#core/clinical/measureRules';
+import { type MeasureField, type MeasureRange, typedMeasure } from '#core/clinical/measureRules';
 import { judgeVital, type VitalJudgement, type VitalKind, vitalLimits } from '#core/clinical/vitalLimits';
 import { asNumber, asText } from '#core/kit/answers';
 
@@ -18,51 +18,51 @@ const [circulation, respiratory, neuro] = ['Circulation', 'Respiratory', 'Neuro 
 export const ICU_VITAL_FIELDS: readonly IcuVitalField[] = [
   {
     ...{ key: 'heartRate', label: 'Heart Rate', unit: 'bpm', placeholder: '80', group: circulation },
-    ...{ typical: [60, 100], hard: [10, 300], scale: [40, 160], kind: 'heartRate' },
+    ...{ typical: [60, 100], hard: [10, 300], scale: [60, 140], kind: 'heartRate' },
   },
   {
     ...{ key: 'map', label: 'MAP', unit: 'mmHg', placeholder: '75', group: circulation },
-    ...{ typical: [65, 110], hard: [10, 200], scale: [40, 120] },
+    ...{ typical: [65, 110], hard: [10, 200], scale: [50, 100] },
   },
   {
     ...{ key: 'systolicBP', label: 'Systolic BP', unit: 'mmHg', placeholder: '120', group: circulation },
-    ...{ typical: [90, 140], hard: [30, 300], scale: [60, 180], kind: 'systolic' },
+    ...{ typical: [90, 140], hard: [30, 300], scale: [70, 150], kind: 'systolic' },
   },
   {
     ...{ key: 'diastolicBP', label: 'Diastolic BP', unit: 'mmHg', placeholder: '80', group: circulation },
-    ...{ typical: [50, 90], hard: [10, 200], scale: [30, 110] },
+    ...{ typical: [50, 90], hard: [10, 200], scale: [38, 80] },
   },
   {
     ...{ key: 'cvp', label: 'CVP', unit: 'mmHg', placeholder: '8', group: circulation },
-    ...{ typical: [2, 8], hard: [-10, 40], scale: [-2, 16] },
+    ...{ typical: [2, 8], hard: [-10, 40], scale: [0, 12] },
   },
   {
     ...{ key: 'respiratoryRate', label: 'Resp. Rate', unit: '/min', placeholder: '16', group: respiratory },
-    ...{ typical: [12, 20], hard: [2, 80], scale: [6, 40], kind: 'respiration' },
+    ...{ typical: [12, 20], hard: [2, 80], scale: [10, 34], kind: 'respiration' },
   },
   {
     ...{ key: 'spo2', label: 'SpO₂', unit: '%', placeholder: '98', group: respiratory },
-    ...{ typical: [94, 100], hard: [20, 100], scale: [80, 100], kind: 'spo2' },
+    ...{ typical: [94, 100], hard: [20, 100], scale: [86, 100], kind: 'spo2' },
   },
   {
     ...{ key: 'fio2', label: 'FiO₂', unit: '%', placeholder: '21', group: respiratory },
-    ...{ typical: [21, 40], hard: [21, 100], scale: [21, 100] },
+    ...{ typical: [21, 40], hard: [21, 100], scale: [21, 70] },
   },
   {
     ...{ key: 'gcs', label: 'GCS', unit: '/15', placeholder: '15', group: neuro },
-    ...{ typical: [15, 15], hard: [3, 15], scale: [3, 15] },
+    ...{ typical: [15, 15], hard: [3, 15], scale: [11, 15.5] },
   },
   {
     ...{ key: 'temperature', label: 'Temperature', unit: '°C', placeholder: '36.6', step: 0.1, group: neuro },
-    ...{ typical: [36, 37.5], hard: [25, 43], scale: [34, 41], kind: 'temp' },
+    ...{ typical: [36, 37.5], hard: [25, 43], scale: [35.5, 39], kind: 'temp' },
   },
   {
     ...{ key: 'lactate', label: 'Lactate', unit: 'mmol/L', placeholder: '1.2', step: 0.1, group: neuro },
-    ...{ typical: [0.5, 2], hard: [0, 30], scale: [0, 8] },
+    ...{ typical: [0.5, 2], hard: [0, 30], scale: [0, 5] },
   },
   {
     ...{ key: 'urineOutputMlPerHr', label: 'Urine Output', unit: 'mL/hr', placeholder: '40', group: neuro },
-    ...{ typical: [30, 200], hard: [0, 2000], scale: [0, 120] },
+    ...{ typical: [30, 200], hard: [0, 2000], scale: [0, 70] },
   },
 ];
 
@@ -74,7 +74,7 @@ export function icuVitalFields(ageDays?: number): readonly IcuVitalField[] {
   return ICU_VITAL_FIELDS.map(field => {
     if (!field.kind || field.kind === 'spo2') return field;
     const [, low, high] = vitalLimits(field.kind, { ageDays });
-    const scale: MeasureRange = [Math.min(field.scale[0], low), Math.max(field.scale[1], high * 1.25)];
+    const scale: MeasureRange = [Math.min(field.scale[0], low), Math.max(field.scale[1], high * 1.2)];
     return { ...field, typical: [low, high], scale };
   });
 }

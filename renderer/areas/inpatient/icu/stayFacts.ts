@@ -1,7 +1,7 @@
 import { ageDaysOf } from '#core/clinical/vitalLimits';
+import { formatUsShortDateTime } from '#core/display/dates';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
-import { formatUsShortDateTime } from '#core/display/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { IcuAdmission, IcuVitalsReading } from '../services/icuAdmissionsService';
 

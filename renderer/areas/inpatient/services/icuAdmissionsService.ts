@@ -49,6 +49,9 @@ export interface IcuCoverage {
   scope?: string;
   reason?: string;
   units?: { id?: string; name?: string }[];
+  unitIds?: string[];
+  /** Every such unit of the facility, covered or not. */
+  facilityUnits?: { id?: string; name?: string }[];
 }
 
 export interface IcuVentilatorSetting extends Fields {

@@ -1,0 +1,268 @@
+import { Alert, Button, Text } from '@mantine/core';
+import { type ReactNode, useMemo, useState } from 'react';
+import { formatUsShortDateTime } from '#core/display/dates';
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import { normalizeUserRoles } from '#core/kit/roles';
+import { Tag } from '#ui/badges/Tag';
+import { LiveSign } from '#ui/data/LiveSign';
+import { Loaded } from '#ui/data/Loaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
+import type { ScreenProps } from '#ui/shell/screen';
+import { ChosenBar } from '#ui/table/ChosenBar';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import type { IcuAdmission } from '../services/icuAdmissionsService';
+import { IcuDischargeDialog } from './IcuDischargeDialog';
+import { IcuVitalsChartDialog } from './IcuVitalsChartDialog';
+import { IcuVitalsEntryDialog } from './IcuVitalsEntryDialog';
+import type { IcuScope } from './loadStays';
+import { shiftText } from './nextShift';
+import {
+  admittedAt,
+  agoText,
+  bedOfStay,
+  icuPatientName,
+  icuPerson,
+  icuStayStatus,
+  latestOf,
+  stayStatusOf,
+  wardOfStay,
+} from './stayFacts';
+import { useIcuAdmissions } from './useIcuAdmissions';
+
+const SCOPES: { value: IcuScope; label: string; hint: string }[] = [
+  { value: 'mine', label: 'My Patients', hint: 'Patients in the beds you have been given this shift' },
+  { value: 'unit', label: 'Unit Board', hint: 'Every patient in the ICU / HDU units you cover' },
+];
+
+const isCritical = (stay: IcuAdmission) => latestOf(stay)?.isCriticalAlert === true;
+
+const TwoLines = ({ first, second }: { first: ReactNode; second: string }) => (
+  <span>
+    {first}
+    <Text span display="block" size="xs" c="dimmed">
+      {second}
+    </Text>
+  </span>
+);
+
+const columns: Column<IcuAdmission>[] = [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: icuPatientName,
+    cell: stay => <PatientCell patient={icuPerson(stay)} />,
+  },
+  {
+    id: 'bed',
+    title: 'Bed / Ward',
+    value: stay => `${bedOfStay(stay)} / ${wardOfStay(stay)}`,
+    cell: stay => <TwoLines first={bedOfStay(stay)} second={wardOfStay(stay)} />,
+  },
+  {
+    id: 'admitted',
+    title: 'Admitted',
+    value: admittedAt,
+    cell: stay => {
+      const [day = '', time = ''] = formatUsShortDateTime(admittedAt(stay)).split(', ');
+      return <TwoLines first={day} second={time} />;
+    },
+  },
+  {
+    id: 'diagnosis',
+    title: 'Diagnosis',
+    value: stay => asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—',
+    width: 130,
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    value: stay => icuStayStatus.label(stayStatusOf(stay)),
+    cell: stay => <icuStayStatus.Badge of={stayStatusOf(stay)} />,
+  },
+  {
+    id: 'vitals',
+    title: 'Last vitals',
+    value: stay => asText(latestOf(stay)?.recordedAt),
+    cell: stay => {
+      const at = latestOf(stay)?.recordedAt;
+      return at ? (
+        <TwoLines first={<b>{agoText(at)}</b>} second={formatUsShortDateTime(at)} />
+      ) : (
+        'None recorded'
+      );
+    },
+  },
+  {
+    id: 'alert',
+    title: 'Alert',
+    value: stay => (isCritical(stay) ? 'Critical' : ''),
+    cell: stay =>
+      isCritical(stay) ? (
+        <Tag color="critical" title={asText(latestOf(stay)?.criticalReason)}>
+          Critical
+        </Tag>
+      ) : (
+        '—'
+      ),
+  },
+];
+
+const MAY_DISCHARGE = ['doctor', 'admin', 'super admin'];
+
+type Opened = { what: 'entry'; stays: IcuAdmission[] } | { what: 'chart' | 'discharge'; stay: IcuAdmission };
+
+/** Who lies in intensive and high-dependency care, with what was measured last. */
+export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
+  const icu = useIcuAdmissions(user);
+  const [opened, open] = useState<Opened>();
+  const [chosen, choose] = useState<ReadonlySet<string>>(new Set());
+  const mayDischarge = useMemo(
+    () => normalizeUserRoles(user).some(role => MAY_DISCHARGE.includes(role)),
+    [user],
+  );
+  const { coverage, scope, stays, alerts } = icu;
+  const isUncovered = coverage?.scope === 'none';
+  const close = () => open(undefined);
+  const chosenStays = (stays.data ?? []).filter(stay => chosen.has(idOf(stay)));
+  return (
+    <AdminDashboardShell
+      user={user}
+      activePage="icuAdmissions"
+      breadcrumbItems={['ICU / HDU Admissions']}
+      onNavigate={onNavigate}
+      onLogout={onLogout}
+    >
+      <PageHeader
+        title="ICU / HDU Admissions"
+        detail={
+          <>
+            Active critical-care admissions{' '}
+            <LiveSign
+              of={alerts}
+              live="Live alerts connected"
+              deaf="No live alerts: the list is looked at every 30 seconds"
+            />
+          </>
+        }
+      >
+        <Button variant="default" onClick={() => onNavigate('icuRounds')}>
+          Rounds
+        </Button>
+      </PageHeader>
+      {!alerts.isLive && alerts.status !== 'connecting' && (
+        <Alert color="warning" mb="md" role="alert">
+          Critical alerts do not arrive here at once. This page looks for them every 30 seconds while there is
+          a connection to the server: watch the monitors.
+        </Alert>
+      )}
+      {isUncovered && (
+        <Alert color="warning" mb="md">
+          {coverage.reason}
+          {icu.nextShift && (
+            <>
+              {' '}
+              Your next ICU / HDU shift: <b>{shiftText(icu.nextShift)}</b>. Clock in from Schedule → My Shift.
+            </>
+          )}
+        </Alert>
+      )}
+      <PageCard flush>
+        <Toolbar
+          right={
+            !isUncovered &&
+            Boolean(coverage?.units?.length) && (
+              <Text size="sm" c="dimmed">
+                Covering {coverage?.units?.map(({ name }) => name).join(', ')}
+              </Text>
+            )
+          }
+        >
+          <ViewTabs label="Admission scope" value={scope} onChange={icu.pick} options={SCOPES} />
+        </Toolbar>
+        {icu.isWidened && (
+          <Text size="sm" px="md" py="xs" role="status">
+            No patients are assigned to you yet, so this is everyone in the unit. A patient becomes yours when
+            you are given their bed (Beds & Wards → Staffing).
+          </Text>
+        )}
+        <Loaded
+          from={stays}
+          failed="Failed to load active ICU admissions."
+          empty={<NoStays scope={scope} isUncovered={isUncovered} />}
+        >
+          {rows => (
+            <DataTable
+              label="ICU and HDU admissions"
+              people
+              rows={rows}
+              columns={columns}
+              critical={isCritical}
+              selected={chosen}
+              onSelect={choose}
+              openLabel="View Vitals"
+              onOpen={stay => open({ what: 'chart', stay })}
+              next={stay => ({
+                label: 'Record Vitals',
+                onClick: () => open({ what: 'entry', stays: [stay] }),
+              })}
+              actions={stay => [
+                { label: 'Patient record', onClick: () => onNavigate('patientDetails', icuPerson(stay)) },
+                mayDischarge && {
+                  label: 'Discharge',
+                  danger: true,
+                  onClick: () => open({ what: 'discharge', stay }),
+                },
+              ]}
+            />
+          )}
+        </Loaded>
+        <ChosenBar count={chosenStays.length} onClear={() => choose(new Set())}>
+          <Button size="xs" onClick={() => open({ what: 'entry', stays: chosenStays })}>
+            Record Vitals
+          </Button>
+        </ChosenBar>
+      </PageCard>
+      {opened?.what === 'entry' && (
+        <IcuVitalsEntryDialog
+          admissions={opened.stays}
+          onSuccess={icu.reload}
+          onClose={() => {
+            choose(new Set());
+            close();
+          }}
+        />
+      )}
+      {opened?.what === 'chart' && (
+        <IcuVitalsChartDialog admission={opened.stay} onChanged={icu.reload} onClose={close} />
+      )}
+      {opened?.what === 'discharge' && (
+        <IcuDischargeDialog admission={opened.stay} onSuccess={icu.reload} onClose={close} />
+      )}
+    </AdminDashboardShell>
+  );
+}
+
+const EMPTY_TEXTS: Record<IcuScope, string> = {
+  mine: 'No patients are assigned to you. A patient becomes yours when you are given their bed (Beds & Wards → Staffing). Unit Board shows the whole unit.',
+  unit: 'There are no patients currently admitted to the ICU or HDU units you cover.',
+};
+
+const NoStays = ({ scope, isUncovered }: { scope: IcuScope; isUncovered: boolean }) => (
+  <EmptyState
+    type="data"
+    size="small"
+    title={isUncovered ? 'No ICU/HDU Unit Assigned' : 'No Active ICU/HDU Admissions'}
+    description={
+      isUncovered
+        ? 'ICU and HDU patients show here on the days you are on one of those units.'
+        : EMPTY_TEXTS[scope]
+    }
+  />
+);

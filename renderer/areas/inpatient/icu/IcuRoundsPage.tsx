@@ -1,0 +1,325 @@
+import { Alert, Button, Group, Text, UnstyledButton } from '@mantine/core';
+import { useState } from 'react';
+import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { formatUsShortDateTime } from '#core/display/dates';
+import { idOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { getFacilityId } from '#core/session/sessionStore';
+import { Tag } from '#ui/badges/Tag';
+import { LiveSign } from '#ui/data/LiveSign';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { Toast } from '#ui/feedback/Toast';
+import { saveFile } from '#ui/files/saveFile';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientLine } from '#ui/people/PatientBar';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
+import type { ScreenProps } from '#ui/shell/screen';
+import {
+  type IcuAdmission,
+  type IcuCoverage,
+  type IcuVitalsReading,
+  icuAdmissionsService,
+  type SeverityScoreEntry,
+  SOFA_COMPONENTS,
+} from '../services/icuAdmissionsService';
+import { formatVitalNumber } from './icuVitals';
+import type { IcuScope } from './loadStays';
+import { SofaForm } from './SofaForm';
+import { shortLabel } from './sofaWords';
+import { admittedAt, bedOfStay, icuPatientName, icuPerson, icuStayStatus, stayStatusOf } from './stayFacts';
+import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
+import './icu.css';
+
+const SCOPES: { value: IcuScope; label: string }[] = [
+  { value: 'mine', label: 'My Patients' },
+  { value: 'unit', label: 'Unit Board' },
+];
+
+/** The doctor's round: one patient after the other, with values, severity and the forms of the day. */
+export function IcuRoundsPage({ user, onNavigate, onLogout }: ScreenProps) {
+  const [scope, setScope] = useState<IcuScope>('mine');
+  const [chosenId, choose] = useState('');
+  const coverage = useLoaded({ load: icuAdmissionsService.getMyCoverage });
+  const stays = useLoaded({
+    choice: [scope],
+    // Of every state: who has left still has a summary to be fetched.
+    load: signal => icuAdmissionsService.getActiveAdmissions({ status: undefined, scope }, signal),
+    changes: ['icuAdmissions', 'icuVitals', 'icuSeverityScores'],
+  });
+  const alerts = useCriticalVitalsAlerts({ facilityId: getFacilityId() ?? (user.facilityId as string) });
+  const chosen = stays.data?.find(stay => idOf(stay) === chosenId);
+  const isUncovered = coverage.data?.scope === 'none';
+  return (
+    <AdminDashboardShell
+      user={user}
+      activePage="icuRounds"
+      breadcrumbItems={['ICU / HDU Rounds']}
+      onNavigate={onNavigate}
+      onLogout={onLogout}
+    >
+      <PageHeader
+        title="ICU / HDU Rounds"
+        detail="Vitals history, severity scoring and discharge summaries for critical-care patients"
+      >
+        <LiveSign of={alerts} live="Live alerts connected" deaf="Critical alerts do not arrive at once" />
+        <ViewTabs
+          label="Rounds scope"
+          value={scope}
+          options={SCOPES}
+          onChange={next => {
+            setScope(next);
+            choose('');
+          }}
+        />
+        <Button variant="default" onClick={() => onNavigate('icuAdmissions')}>
+          Admissions
+        </Button>
+      </PageHeader>
+      {isUncovered ? (
+        <Alert color="warning" mb="md">
+          {coverage.data?.reason}
+        </Alert>
+      ) : (
+        Boolean(coverage.data?.units?.length) && (
+          <Text size="sm" c="dimmed" mb="sm">
+            Covering {coverage.data?.units?.map(({ name }) => name).join(', ')}
+          </Text>
+        )
+      )}
+      <div className="icu-rounds">
+        <PageCard title="Admissions" count={stays.data?.length} flush>
+          <Loaded
+            from={stays}
+            failed="Failed to load ICU admissions."
+            empty={<NobodyHere scope={scope} coverage={coverage.data} />}
+          >
+            {rows =>
+              rows.map(stay => (
+                <StayCard
+                  key={idOf(stay)}
+                  stay={stay}
+                  isChosen={idOf(stay) === chosenId}
+                  onChoose={() => choose(idOf(stay))}
+                />
+              ))
+            }
+          </Loaded>
+        </PageCard>
+        {chosen ? (
+          <StayDetail key={chosenId} stay={chosen} />
+        ) : (
+          <PageCard>
+            <EmptyState
+              type="data"
+              size="small"
+              title="Select an Admission"
+              description="Choose a patient from the list to view vitals history and severity trend."
+            />
+          </PageCard>
+        )}
+      </div>
+    </AdminDashboardShell>
+  );
+}
+
+function NobodyHere({ scope, coverage }: { scope: IcuScope; coverage?: IcuCoverage }) {
+  const isUncovered = coverage?.scope === 'none';
+  const texts: Record<IcuScope, string> = {
+    mine: 'You are not on the care team for any patient in the units you cover. Switch to Unit Board to review the whole unit.',
+    unit: 'There are no ICU or HDU admissions to review in the units you cover.',
+  };
+  return (
+    <EmptyState
+      type="data"
+      size="small"
+      title={isUncovered ? 'No ICU/HDU Unit Covered' : 'No ICU/HDU Admissions'}
+      description={(isUncovered && coverage.reason) || texts[scope]}
+    />
+  );
+}
+
+interface StayCardProps {
+  stay: IcuAdmission;
+  isChosen: boolean;
+  onChoose: () => void;
+}
+
+function StayCard({ stay, isChosen, onChoose }: StayCardProps) {
+  const status = stayStatusOf(stay);
+  const id = idOf(stay);
+  const summary = useAction(
+    async () => {
+      const content = await icuAdmissionsService.getDischargeSummaryPdfBlob(id);
+      const name = `discharge-summary-${stay.admissionNumber || id}.pdf`;
+      return saveFile({ name, content, type: 'application/pdf' });
+    },
+    {
+      done: false,
+      failed: 'Failed to download discharge summary.',
+      onDone: isSaved => {
+        if (isSaved) Toast.success('Discharge summary saved.');
+      },
+    },
+  );
+  return (
+    <>
+      <UnstyledButton className="icu-stay" aria-current={isChosen} onClick={onChoose}>
+        <Group justify="space-between" gap="xs">
+          <b>{icuPatientName(stay) || '—'}</b>
+          <icuStayStatus.Badge of={status} />
+        </Group>
+        <small>
+          Bed {bedOfStay(stay)} · Admitted {formatUsShortDateTime(admittedAt(stay))}
+        </small>
+      </UnstyledButton>
+      {status === 'discharged' && (
+        <Group px="md" pb="sm">
+          <Button variant="default" size="compact-sm" loading={summary.busy} onClick={() => summary.run()}>
+            Download Discharge Summary
+          </Button>
+          {summary.error && (
+            <Text size="xs" c="red.8" role="alert">
+              {summary.error}
+            </Text>
+          )}
+        </Group>
+      )}
+    </>
+  );
+}
+
+function StayDetail({ stay }: { stay: IcuAdmission }) {
+  const id = idOf(stay);
+  const [isScoring, setScoring] = useState(false);
+  const person = icuPerson(stay);
+  const { allergies } = usePatientAllergies(person);
+  const vitals = useLoaded({
+    choice: [id],
+    load: signal => icuAdmissionsService.getVitalsHistory(id, signal),
+    changes: ['icuVitals'],
+  });
+  const scores = useLoaded({
+    choice: [id],
+    load: signal => icuAdmissionsService.getSeverityScoreTrend(id, signal),
+    changes: ['icuSeverityScores'],
+  });
+  return (
+    <div style={{ display: 'grid', gap: 16, minWidth: 0 }}>
+      <PageCard
+        title={
+          <PatientLine
+            patient={{ ...person, name: icuPatientName(stay) || 'Patient' }}
+            allergies={allergies}
+          />
+        }
+        tools={<Button onClick={() => setScoring(true)}>Record Severity Score</Button>}
+      >
+        <PatientFormsBar
+          touchpoint="icu.daily"
+          title="ICU forms"
+          patientId={person._id}
+          encounterId={id}
+          encounterType="ICU"
+        />
+      </PageCard>
+      <PageCard title="Severity Score Trend" flush>
+        <Loaded
+          from={scores}
+          failed="The severity scores could not be loaded."
+          empty="No severity scores recorded yet."
+        >
+          {rows => <ScoreTable rows={rows} />}
+        </Loaded>
+      </PageCard>
+      <PageCard title="Vitals History" flush>
+        <Loaded from={vitals} failed="The vitals could not be loaded." empty="No vitals recorded yet.">
+          {rows => <VitalsTable rows={rows} />}
+        </Loaded>
+      </PageCard>
+      {isScoring && (
+        <SofaForm
+          stay={stay}
+          onClose={() => setScoring(false)}
+          onSaved={() => {
+            setScoring(false);
+            void scores.reload();
+          }}
+        />
+      )}
+    </div>
+  );
+}
+
+const ScoreTable = ({ rows }: { rows: readonly SeverityScoreEntry[] }) => (
+  <table aria-label="Severity Score Trend">
+    <thead>
+      <tr>
+        <th>Recorded</th>
+        <th>Total SOFA</th>
+        {SOFA_COMPONENTS.map(key => (
+          <th key={key}>{shortLabel(key)}</th>
+        ))}
+      </tr>
+    </thead>
+    <tbody>
+      {rows.map(entry => (
+        <tr key={idOf(entry) || entry.recordedAt}>
+          <td>{formatDateTime(entry.recordedAt || entry.createdAt)}</td>
+          <td>
+            <b>{entry.totalScore ?? '—'}</b>
+          </td>
+          {SOFA_COMPONENTS.map(key => (
+            <td key={key}>{entry.componentScores?.[key] ?? (entry as Record<string, number>)[key] ?? '—'}</td>
+          ))}
+        </tr>
+      ))}
+    </tbody>
+  </table>
+);
+
+const pressureOf = ({ systolicBP, diastolicBP }: IcuVitalsReading) =>
+  systolicBP === undefined || diastolicBP === undefined ? '—' : `${systolicBP}/${diastolicBP}`;
+
+const AT_ONCE = 24;
+
+/** A day at first: three days of hours are long, and the chart shows their course better. */
+function VitalsTable({ rows }: { rows: readonly IcuVitalsReading[] }) {
+  const [isAll, setAll] = useState(false);
+  return (
+    <>
+      <table aria-label="Vitals History">
+        <thead>
+          <tr>
+            {['Recorded', 'HR', 'BP', 'MAP', 'RR', 'SpO₂', 'Temp', 'GCS', 'Alert'].map(title => (
+              <th key={title}>{title}</th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.slice(0, isAll ? undefined : AT_ONCE).map(reading => (
+            <tr key={idOf(reading) || reading.recordedAt}>
+              <td>{formatDateTime(reading.recordedAt || reading.createdAt)}</td>
+              <td>{formatVitalNumber(reading.heartRate)}</td>
+              <td>{pressureOf(reading)}</td>
+              {(['map', 'respiratoryRate', 'spo2', 'temperature', 'gcs'] as const).map(key => (
+                <td key={key}>{formatVitalNumber(reading[key])}</td>
+              ))}
+              <td>{reading.isCriticalAlert ? <Tag color="critical">Critical</Tag> : '—'}</td>
+            </tr>
+          ))}
+        </tbody>
+      </table>
+      {!isAll && rows.length > AT_ONCE && (
+        <Button variant="subtle" m="xs" onClick={() => setAll(true)}>
+          Show {rows.length - AT_ONCE} more
+        </Button>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,171 @@
+import { Button, Text } from '@mantine/core';
+import { useState } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { limitsNote } from '#core/clinical/vitalLimits';
+import { idOf } from '#core/kit/answers';
+import { MeasureFields } from '#ui/clinical/MeasureFields';
+import { type Measures, useMeasures } from '#ui/clinical/useMeasures';
+import { ActionError } from '#ui/data/ActionError';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { PatientTitle } from '#ui/people/PatientBar';
+import { PersonAvatar } from '#ui/people/PersonAvatar';
+import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissionsService';
+import { checkEntry, entryWrites, failedText, MACHINE_FIELDS, savedText } from './entryRules';
+import { icuVitalFields } from './icuVitals';
+import { ageDaysOfStay, bedOfStay, icuPatientName, icuPerson } from './stayFacts';
+import { VitalsDay } from './VitalsDay';
+
+interface IcuVitalsEntryDialogProps {
+  isOpen?: boolean;
+  admissions: readonly IcuAdmission[];
+  onClose: () => void;
+  /** After anything was saved, also where another part failed. */
+  onSuccess?: () => void;
+}
+
+type Person = IcuAdmission & { id: string };
+
+/** Vital signs and ventilator settings, of one patient beside the last day, or of several at once. */
+export function IcuVitalsEntryDialog({ isOpen = true, ...props }: IcuVitalsEntryDialogProps) {
+  return isOpen ? <Entry {...props} /> : null;
+}
+
+function Entry({ admissions, onClose, onSuccess }: IcuVitalsEntryDialogProps) {
+  const people = admissions.map(stay => ({ ...stay, id: idOf(stay) }));
+  const [only] = people;
+  const isOne = people.length === 1 && only !== undefined;
+  const who = isOne ? icuPatientName(only) || 'the patient' : `${people.length} patients`;
+  const measures = useMeasures<Person>({
+    people,
+    fields: person => [...icuVitalFields(ageDaysOfStay(person)), ...MACHINE_FIELDS],
+    check: checkEntry,
+    writes: (person, values, recordedAt) => entryWrites(person.id, values, recordedAt),
+    done: outcome => savedText(who, outcome),
+    failed: failedText,
+    onSaved: () => onSuccess?.(),
+    onDone: onClose,
+  });
+  return (
+    <Dialog
+      title={isOne ? <OneTitle stay={only} /> : 'ICU / HDU Vitals Entry'}
+      sub={`Record vitals for ${people.length} ${people.length === 1 ? 'patient' : 'patients'}${
+        isOne ? ` · Bed ${bedOfStay(only)}` : ''
+      }`}
+      size={isOne ? 'min(1320px, 97vw)' : 1000}
+      onClose={onClose}
+      onSubmit={measures.submit}
+      onLeave={measures.leave}
+      busy={measures.busy}
+      foot={leave => (
+        <>
+          <Text size="sm" mr="auto" role="status">
+            {measures.status}
+          </Text>
+          <Button variant="default" onClick={leave} disabled={measures.busy}>
+            Cancel
+          </Button>
+          <Button
+            type="submit"
+            loading={measures.busy}
+            disabled={!measures.canSave}
+            title={measures.refused > 0 ? 'Correct the highlighted values first' : undefined}
+          >
+            Save Vitals
+          </Button>
+        </>
+      )}
+    >
+      <ActionError of={measures} />
+      {isOne ? (
+        <BesideTheDay stay={only} measures={measures} />
+      ) : (
+        people.map(stay => <OfOne key={stay.id} stay={stay} measures={measures} />)
+      )}
+    </Dialog>
+  );
+}
+
+const OneTitle = ({ stay }: { stay: IcuAdmission }) => {
+  const person = icuPerson(stay);
+  return (
+    <PatientTitle
+      title="ICU / HDU Vitals Entry"
+      patient={person}
+      allergies={usePatientAllergies(person).allergies}
+    />
+  );
+};
+
+interface OfOneProps {
+  stay: Person;
+  measures: Measures;
+}
+
+/** Each new value stands beside the last one and the line of the day. */
+function BesideTheDay({ stay, measures }: OfOneProps) {
+  const history = useLoaded({
+    choice: [stay.id],
+    load: signal => icuAdmissionsService.getVitalsHistory(stay.id, signal),
+  });
+  const ageDays = ageDaysOfStay(stay);
+  const own = measures.of(stay);
+  return (
+    <>
+      {Boolean(history.error) && !history.data && (
+        <Text size="sm" c="red.8" mb="xs" role="alert">
+          The earlier values could not be loaded. New ones can be saved all the same.
+        </Text>
+      )}
+      <Text size="xs" c="dimmed" mb={6}>
+        {limitsNote(ageDays)}
+      </Text>
+      <VitalsDay
+        fields={icuVitalFields(ageDays)}
+        readings={history.data ?? []}
+        ageDays={ageDays}
+        entry={field => <MeasureFields {...own} fields={[{ ...field, group: undefined }]} />}
+      />
+      <VentilatorPart stay={stay} measures={measures} />
+    </>
+  );
+}
+
+function OfOne({ stay, measures }: OfOneProps) {
+  const name = icuPatientName(stay) || 'Unknown';
+  const own = measures.of(stay);
+  return (
+    <section className="icu-person" aria-label={name}>
+      <header>
+        <PersonAvatar name={name} size={32} />
+        <strong>{name}</strong>
+        <Text span size="sm" c="dimmed">
+          Bed {bedOfStay(stay)}
+        </Text>
+      </header>
+      <MeasureFields {...own} fields={icuVitalFields(ageDaysOfStay(stay))} person={name} />
+      <VentilatorPart stay={stay} measures={measures} />
+    </section>
+  );
+}
+
+/** Closing it keeps what was typed, and that is still saved. */
+function VentilatorPart({ stay, measures }: OfOneProps) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <div style={{ marginTop: 8 }}>
+      <Button
+        variant="subtle"
+        size="compact-sm"
+        mb="xs"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {isOpen ? 'Hide Ventilator Settings' : 'Add Ventilator Settings'}
+      </Button>
+      {isOpen && (
+        <MeasureFields {...measures.of(stay)} fields={MACHINE_FIELDS} person={icuPatientName(stay)} />
+      )}
+    </div>
+  );
+}

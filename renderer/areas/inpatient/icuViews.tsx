@@ -1,0 +1,36 @@
+import { lazy, Suspense } from 'react';
+import { isFeatureVisible } from '#core/access/features';
+import type { Fields } from '#core/kit/answers';
+import { getFacilityType, isBirthManagementEnabled } from '#core/session/sessionStore';
+import { type AroundViewsProps, type ViewTable, view } from '#ui/shell/viewTable';
+import { inpatientScreens } from './screens';
+
+declare module '#ui/shell/views' {
+  interface Views {
+    icuRounds: Fields;
+    icuAdmissions: Fields;
+  }
+}
+
+/** Where the facility's features say nothing of it, only a clinic that delivers no babies has no wards. */
+const hasWards = () =>
+  isFeatureVisible('ipd', getFacilityType()?.toLowerCase() !== 'clinic' || isBirthManagementEnabled());
+
+export const icuViews: ViewTable = {
+  icuRounds: view(inpatientScreens.icuRounds, { offered: hasWards }),
+  icuAdmissions: view(inpatientScreens.icuAdmissions, { offered: hasWards }),
+};
+
+const Watch = lazy(() => import('./icu/IcuAlertWatch').then(module => ({ default: module.IcuAlertWatch })));
+
+/** Critical values reach whoever looks after these units on every view. */
+export const AroundIcu = ({ user, children }: AroundViewsProps) => (
+  <>
+    {children}
+    {hasWards() && (
+      <Suspense fallback={null}>
+        <Watch user={user} />
+      </Suspense>
+    )}
+  </>
+);

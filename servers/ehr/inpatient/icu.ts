@@ -1,0 +1,354 @@
+import { answer, fileAnswer, listed, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import {
+  criticalReasonOf,
+  ICU_WARDS,
+  type IcuReading,
+  icuEnds,
+  icuReadings,
+  isIcuWard,
+} from '#servers/sample/icu';
+import { type Patient, yearsOf } from '#servers/sample/patients';
+import { leaveBed, type Stay, takeBed } from '#servers/shared/beds';
+import { letter } from '#servers/shared/letter';
+import { endStay } from '#servers/shared/stays';
+
+const HOUR = 3_600_000;
+
+interface IcuEnd {
+  patientId: string;
+  wardId: string;
+  wardName: string;
+  bedNumber: string;
+  admittedAt: string;
+  status: string;
+  doctorId: string;
+  admissionDiagnosis: string;
+  [more: string]: unknown;
+}
+
+const staysOf = (call: Call) => call.table<Encounter>('encounters');
+const endsOf = (call: Call) => call.table<IcuEnd>('icu-ends');
+const readingsOf = (call: Call) => call.table<IcuReading>('icu-vitals');
+
+const isThere = (call: Call, stay: Stay) =>
+  stay.type === 'IPD' &&
+  stay.status === 'active' &&
+  Boolean(stay.bedId) &&
+  isIcuWard(stay.wardId) &&
+  stay.facilityId === call.facilityId;
+
+/** While somebody lies in a bed of these wards, their stay there is what the stay in the hospital says. */
+const presentOf = (stay: Stay): IcuEnd & Row => ({
+  _id: stay._id,
+  patientId: stay.patientId,
+  wardId: String(stay.wardId),
+  wardName: String(stay.ward),
+  bedNumber: String(stay.bedNumber),
+  admittedAt: String(stay.bedSince ?? stay.startedAt),
+  status: 'active',
+  doctorId: String(stay.icuDoctorId ?? stay.doctorId),
+  admissionDiagnosis: stay.diagnosis || stay.reasonForVisit,
+});
+
+const newestFirst = (a: { recordedAt: string }, b: { recordedAt: string }) =>
+  b.recordedAt.localeCompare(a.recordedAt);
+
+function shown(call: Call, stay: IcuEnd & Row): Fields {
+  const patient = call.table<Patient>('patients').get(stay.patientId);
+  const latestVitals = readingsOf(call)
+    .by('icuAdmissionId', stay._id)
+    .reduce<IcuReading | undefined>(
+      (best, each) => (best && best.recordedAt >= each.recordedAt ? best : each),
+      undefined,
+    );
+  return {
+    ...stay,
+    id: stay._id,
+    admissionNumber: `ICU-${stay._id.slice(0, 6).toUpperCase()}`,
+    patientName: patient?.fullName,
+    patient: patient && {
+      id: patient._id,
+      name: patient.fullName,
+      mrn: patient.mrn,
+      gender: patient.gender,
+      dateOfBirth: patient.dateOfBirth,
+    },
+    bed: { bedNumber: stay.bedNumber },
+    ward: { name: stay.wardName },
+    latestVitals,
+  };
+}
+
+/** Everybody there now, then who has left lately. */
+function everybody(call: Call): (IcuEnd & Row)[] {
+  const present = staysOf(call)
+    .by('type', 'IPD')
+    .filter(stay => isThere(call, stay))
+    .map(presentOf)
+    .sort((a, b) => a.bedNumber.localeCompare(b.bedNumber));
+  const ended = endsOf(call)
+    .all()
+    .filter(end => end.facilityId === call.facilityId && !present.some(each => each._id === end._id));
+  return [...present, ...ended];
+}
+
+interface Assignment {
+  nurseId: string;
+  wardId: string;
+  shiftDate: string;
+  bedIds: string[];
+  endedAt?: string;
+}
+
+/** The beds that a nurse was given today. */
+function bedsGiven(call: Call): Assignment[] {
+  const self = call.table<{ _id: string }>('staff').first('userId' as never, call.user._id);
+  const day = new Date();
+  const today = `${day.getFullYear()}-${String(day.getMonth() + 1).padStart(2, '0')}-${String(day.getDate()).padStart(2, '0')}`;
+  return call
+    .table<Assignment>('nurse-ward-assignments')
+    .all()
+    .filter(
+      each => [self?._id, call.user._id].includes(each.nurseId) && each.shiftDate === today && !each.endedAt,
+    );
+}
+
+const holds = (call: Call, ...roles: string[]) => call.user.roles.some(role => roles.includes(role));
+
+/** Nurses cover the wards in which they have beds today; everybody else who works there covers both. */
+function coveredWards(call: Call) {
+  if (!holds(call, 'nurse')) return ICU_WARDS;
+  const own = new Set(bedsGiven(call).map(({ wardId }) => wardId));
+  return ICU_WARDS.filter(ward => own.has(ward._id));
+}
+
+const isMine = (call: Call, stay: IcuEnd & Row): boolean => {
+  if (!holds(call, 'nurse')) return stay.doctorId === call.user._id;
+  const bedId = staysOf(call).get(stay._id)?.bedId;
+  return bedsGiven(call).some(({ bedIds }) => bedIds.includes(String(bedId)));
+};
+
+function list(call: Call) {
+  const { status, scope, wardId } = call.query;
+  const covered = coveredWards(call).map(({ _id }) => _id);
+  const rows = everybody(call)
+    .filter(stay => !status || status === 'all' || stay.status === status)
+    .filter(stay => !wardId || stay.wardId === wardId)
+    .filter(stay => !scope || covered.includes(stay.wardId))
+    .filter(stay => scope !== 'mine' || isMine(call, stay));
+  return listed(rows.map(stay => shown(call, stay)));
+}
+
+function need(call: Call<'id'>): IcuEnd & Row {
+  const found = everybody(call).find(({ _id }) => _id === call.params.id);
+  return found ?? refuse(404, 'There is no such stay in intensive care');
+}
+
+function needPresent(call: Call<'id'>): Stay {
+  if (need(call).status !== 'active') refuse(422, 'This patient has left intensive care already');
+  return staysOf(call).need(call.params.id);
+}
+
+const nameOf = (call: Call) => `${call.user.firstName} ${call.user.lastName}`;
+
+function judged(call: Call, stay: IcuEnd, reading: Fields): Fields {
+  const patient = call.table<Patient>('patients').get(stay.patientId);
+  const criticalReason = criticalReasonOf(reading, patient ? yearsOf(patient) : undefined);
+  return { isCriticalAlert: criticalReason !== undefined, criticalReason };
+}
+
+function alertUnit(call: Call, stay: IcuEnd & Row, reading: IcuReading): void {
+  const { admissionNumber, patientName } = shown(call, stay);
+  const alert = {
+    id: reading._id,
+    admissionId: stay._id,
+    ...{ admissionNumber, patientName, wardId: stay.wardId, bedNumber: stay.bedNumber },
+    message: reading.criticalReason,
+    reason: reading.criticalReason,
+    createdAt: reading.recordedAt,
+  };
+  call
+    .live('/icu')
+    .to(`icu ward ${stay.wardId}`)
+    .to(`icu facility ${call.facilityId}`)
+    .emit('icu:critical-alert', alert);
+}
+
+function recordVitals(call: Call<'id'>) {
+  const stay = need(call);
+  if (stay.status !== 'active') refuse(422, 'This patient has left intensive care already');
+  const { icuAdmissionId, recordedAt, ...values } = call.body;
+  const now = new Date().toISOString();
+  const reading = readingsOf(call).add({
+    ...values,
+    ...judged(call, stay, values),
+    icuAdmissionId: stay._id,
+    recordedAt: String(recordedAt ?? now),
+    createdAt: now,
+    recordedBy: call.user._id,
+    recordedByName: nameOf(call),
+    facilityId: call.facilityId,
+  });
+  if (reading.isCriticalAlert) alertUnit(call, stay, reading);
+  return answer({ success: true, data: reading }, 201);
+}
+
+function correctVitals(call: Call<'id' | 'vitalsId'>) {
+  const stay = need(call);
+  const reading = readingsOf(call).need(call.params.vitalsId);
+  const { reason, ...changes } = call.body;
+  if (reading.icuAdmissionId !== stay._id) refuse(404, 'There is no such reading');
+  if (reading.recordedBy !== call.user._id) refuse(403, 'Only who recorded a reading can correct it');
+  if (Date.now() - Date.parse(reading.createdAt) > HOUR)
+    refuse(422, 'A reading can be corrected for 60 minutes after recording it');
+  if (String(reason ?? '').trim().length < 3) refuse(400, 'A reason is needed');
+  const previous = Object.fromEntries(Object.keys(changes).map(key => [key, reading[key] ?? null]));
+  const amendment = { amendedAt: new Date().toISOString(), amendedBy: call.user._id, reason, previous };
+  const corrected = readingsOf(call).update(reading._id, {
+    ...changes,
+    ...judged(call, stay, { ...reading, ...changes }),
+    amendmentHistory: [...(reading.amendmentHistory ?? []), amendment],
+    amendedByName: nameOf(call),
+  });
+  if (corrected.isCriticalAlert && !reading.isCriticalAlert) alertUnit(call, stay, corrected);
+  return corrected;
+}
+
+const OUTCOMES: Record<string, string> = {
+  home: 'discharged',
+  deceased: 'died',
+  transferred_facility: 'referred',
+};
+
+/** Most people who leave intensive care stay in the hospital: only their bed here is given back. */
+function leave(call: Call<'id'>, status: 'discharged' | 'transferred'): Fields {
+  const stay = needPresent(call);
+  const former = presentOf(stay);
+  const { toBedId, ...said } = call.body;
+  const fields = {
+    ...former,
+    ...said,
+    status,
+    endedAt: new Date().toISOString(),
+    facilityId: call.facilityId,
+  };
+  const outcome = OUTCOMES[String(said.dischargeDisposition)];
+  if (outcome) endStay(call, stay, { dischargeOutcome: outcome, dischargeSummary: said.dischargeSummary });
+  else if (toBedId) takeBed(call, stay, toBedId);
+  else leaveBed(call, stay);
+  const ends = endsOf(call);
+  const end = ends.get(stay._id) ? ends.update(stay._id, fields) : ends.add(fields);
+  return shown(call, end);
+}
+
+const clinical = { roles: ['doctor', 'nurse', 'head nurse'] };
+const doctors = { roles: ['doctor'] };
+
+/** What is written down at the bedside besides the vital signs. */
+const log = (name: string, more: (body: Fields) => Fields = () => ({})) => ({
+  list: (call: Call<'id'>) =>
+    listed(
+      call
+        .table<{ icuAdmissionId: string; recordedAt: string }>(name)
+        .by('icuAdmissionId', need(call)._id)
+        .sort(newestFirst),
+    ),
+  add: (call: Call<'id'>) => {
+    const { _id } = need(call);
+    const entry = {
+      recordedAt: new Date().toISOString(),
+      ...call.body,
+      ...more(call.body),
+      icuAdmissionId: _id,
+      recordedBy: call.user._id,
+      recordedByName: nameOf(call),
+    };
+    return answer({ success: true, data: call.table(name).add(entry) }, 201);
+  },
+});
+const ventilator = log('ventilator-settings');
+const severity = log('icu-severity-scores', ({ componentScores }) => ({
+  totalScore: Object.values((componentScores ?? {}) as Record<string, number>).reduce(
+    (sum, each) => sum + each,
+    0,
+  ),
+}));
+
+export default routes(ehr => {
+  ehr.sample('icu-vitals', icuReadings);
+  ehr.sample('icu-ends', icuEnds);
+  ehr.get('/icu/admissions', list);
+  ehr.get('/icu/admissions/my-coverage', call => {
+    const units = coveredWards(call).map(({ _id, name }) => ({ id: _id, name }));
+    const facilityUnits = ICU_WARDS.map(({ _id, name }) => ({ id: _id, name }));
+    if (units.length > 0) return { scope: 'unit', units, unitIds: units.map(({ id }) => id), facilityUnits };
+    const reason = 'You have no beds in an ICU or HDU unit today.';
+    return { scope: 'none', reason, units: [], unitIds: [], facilityUnits };
+  });
+  ehr.get('/icu/admissions/:id', call => shown(call, need(call)));
+  ehr.post(
+    '/icu/admissions',
+    call => {
+      checkRequired(call.body, ['patientId', 'bedId']);
+      const stay = staysOf(call)
+        .by('patientId', call.body.patientId)
+        .find(each => each.type === 'IPD' && each.status === 'active' && each.facilityId === call.facilityId);
+      if (!stay) refuse(422, 'The patient has to be admitted to the hospital first');
+      return answer(
+        { success: true, data: shown(call, presentOf(takeBed(call, stay, call.body.bedId))) },
+        201,
+      );
+    },
+    clinical,
+  );
+  ehr.patch(
+    '/icu/admissions/:id/attending',
+    call => {
+      const { _id } = needPresent(call);
+      const stay = staysOf(call).update(_id, { icuDoctorId: call.body.attendingDoctorId });
+      return shown(call, presentOf(stay));
+    },
+    doctors,
+  );
+  ehr.patch(
+    '/icu/admissions/:id/discharge',
+    call => {
+      checkRequired(call.body, ['dischargeDisposition', 'dischargeSummary']);
+      return leave(call, 'discharged');
+    },
+    doctors,
+  );
+  ehr.patch('/icu/admissions/:id/transfer', call => leave(call, 'transferred'), doctors);
+  ehr.get('/icu/admissions/:id/vitals', call =>
+    listed(readingsOf(call).by('icuAdmissionId', need(call)._id).sort(newestFirst)),
+  );
+  ehr.post('/icu/admissions/:id/vitals', recordVitals, clinical);
+  ehr.patch('/icu/admissions/:id/vitals/:vitalsId', correctVitals, clinical);
+  ehr.get('/icu/admissions/:id/ventilator-settings', ventilator.list);
+  ehr.post('/icu/admissions/:id/ventilator-settings', ventilator.add, clinical);
+  ehr.get('/icu/admissions/:id/severity-score', severity.list);
+  ehr.post('/icu/admissions/:id/severity-score', severity.add, clinical);
+  ehr.get('/icu/admissions/:id/discharge-summary-pdf', async call => {
+    const stay = need(call);
+    if (stay.status === 'active') refuse(422, 'The summary is written when the patient leaves');
+    const { patientName, admissionNumber } = shown(call, stay);
+    const bytes = await letter('Intensive care discharge summary', [
+      [String(patientName), [`${admissionNumber} · ${stay.wardName}, bed ${stay.bedNumber}`]],
+      ['Diagnosis', [stay.admissionDiagnosis]],
+      ['Summary', [String(stay.dischargeSummary ?? '')]],
+      ['Follow-up', [String(stay.followUpInstructions ?? 'None written')]],
+    ]);
+    return fileAnswer(bytes, 'application/pdf', `${admissionNumber}.pdf`);
+  });
+  ehr.socket('/icu', guest => {
+    guest.on('icu:subscribe-facility', ({ facilityId }: { facilityId?: string }) => {
+      if (facilityId === guest.facilityId) guest.join(`icu facility ${facilityId}`);
+    });
+    guest.on('icu:subscribe-ward', ({ wardId }: { wardId?: string }) => {
+      if (isIcuWard(wardId)) guest.join(`icu ward ${wardId}`);
+    });
+  });
+});
