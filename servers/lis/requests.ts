@@ -1,6 +1,7 @@
 import { listed, refuse } from '../kit/answers';
 import { type Call, routes } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
+import type { Patient } from '../sample/patients';
 import { labRequests } from '../sample/requests';
 
 function report(call: Call, request: Row | undefined): Fields {
@@ -24,7 +25,17 @@ export default routes(lis => {
       .table('requests')
       .by('doctorId', requestedBy)
       .sort((a, b) => String(b.requestDate).localeCompare(String(a.requestDate)));
-    return listed(rows.slice(0, Number(limit) || 100).map(({ results, ...order }) => order));
+    const patients = call.table<Patient>('ehr:patients');
+    return listed(
+      rows.slice(0, Number(limit) || 100).map(({ results, ...order }) => {
+        const { _id, mrn, fullName, dateOfBirth, gender } = patients.get(order.patientId) ?? {};
+        return {
+          ...order,
+          patientName: fullName,
+          patient: { _id, mrn, name: fullName, dateOfBirth, gender },
+        };
+      }),
+    );
   });
   lis.get('/laboratory/requests/:id/report', call =>
     report(call, call.table('requests').get(call.params.id)),

@@ -59,6 +59,9 @@ const COLUMNS: Column<OrderRow>[] = [
   },
 ];
 
+/** Beside the open order there is room for what tells the rows apart. */
+const NARROW = COLUMNS.filter(({ id }) => ['patient', 'details', 'state'].includes(id));
+
 const GROUPS = [
   { value: 'all', label: 'All states' },
   { value: 'pending', label: 'Pending' },
@@ -165,11 +168,7 @@ export function DoctorOrdersPage() {
         }
       >
         <PageCard flush>
-          <Toolbar
-            right={
-              <PeriodPicker value={filters.period} onChange={next => set({ period: next })} label="Ordered" />
-            }
-          >
+          <Toolbar>
             <SearchBox
               value={typed}
               onChange={text => {
@@ -207,6 +206,7 @@ export function DoctorOrdersPage() {
               value={filters.priority}
               onChange={priority => set({ priority: priority ?? 'all' })}
             />
+            <PeriodPicker value={filters.period} onChange={next => set({ period: next })} label="Ordered" />
           </Toolbar>
           {missing.length > 0 && (
             <Alert color="warning" role="alert" m="md" mb={0}>
@@ -229,11 +229,10 @@ export function DoctorOrdersPage() {
                 name="doctor orders"
                 people
                 rows={shown}
-                columns={COLUMNS}
+                columns={open ? NARROW : COLUMNS}
                 pageSize={20}
                 openKey={open?.id}
                 onOpen={panel.show}
-                openLabel="View order details"
                 filtered={JSON.stringify(filters) !== JSON.stringify(FIRST)}
                 onClearFilters={() => {
                   setTyped('');

@@ -175,7 +175,7 @@ function detailsOf(order: SourceOrder, names: TestNames): string {
   }
   if (type === 'Imaging') {
     const parts = [asText(order.modality).replaceAll('_', ' '), asText(order.bodyPart)];
-    return asText(order.studyDescription) || parts.filter(Boolean).join(' — ');
+    return asText(order.studyDescription) || parts.filter(Boolean).join(' — ') || asText(order.name);
   }
   return asText(firstOf(order.medicationName, order.details, order.name));
 }
