@@ -76,6 +76,18 @@ export function clinicalTasks(sample: Sample): object[] {
     Nurse: staff.filter(each => /nurse/i.test(each.role)),
     Doctor: staff.filter(each => each.role === 'Doctor'),
   };
+  // Whoever signs in as the first nurse finds the work of her own patients, and no others'.
+  const [first, ...otherNurses] = people.Nurse;
+  const firstBeds = new Set(
+    sample
+      .rows<{ nurseId: string; bedIds: string[] }>('ehr/nurse-ward-assignments')
+      .filter(each => each.nurseId === first?._id)
+      .flatMap(each => each.bedIds),
+  );
+  const whoCovers = (bedId: string, anybody: StaffMember): StaffMember => {
+    if (first && firstBeds.has(bedId)) return first;
+    return anybody === first ? (otherNurses[0] ?? anybody) : anybody;
+  };
   const now = Date.now();
 
   return Array.from({ length: COUNT }, (_, index) => {
@@ -92,7 +104,8 @@ export function clinicalTasks(sample: Sample): object[] {
     const status = statusFor(dice, (now - due.getTime()) / HOUR);
     const colleagues = people[role];
     const inDepartment = colleagues.filter(each => each.department === stay.department);
-    const assignee = dice.pick(inDepartment.length > 2 && dice.chance(0.7) ? inDepartment : colleagues);
+    const anybody = dice.pick(inDepartment.length > 2 && dice.chance(0.7) ? inDepartment : colleagues);
+    const assignee = role === 'Nurse' ? whoCovers(String(stay.bedId), anybody) : anybody;
     const isOpen = ['pending', 'acknowledged', 'missed'].includes(status);
     const hasNobody = isOpen && dice.chance(0.06);
     const at = (minutes: number) => new Date(Math.min(now, due.getTime() + minutes * MINUTE)).toISOString();

@@ -1,6 +1,8 @@
 import { firstOf } from '#core/kit/answers';
 import { backPage, given, initialOptions, type ViewTable, view } from '#ui/shell/viewTable';
+import { CriticalAlerts } from './alerts/CriticalAlerts';
 import { nursingScreens } from './screens';
+import { NurseDashboard } from './shift/NurseDashboard';
 
 declare module '#ui/shell/views' {
   interface Views {
@@ -9,7 +11,12 @@ declare module '#ui/shell/views' {
   }
 }
 
+export const around = CriticalAlerts;
+
 export const views: ViewTable = {
+  // Every shift begins here, so it comes along with the page and is not fetched after it.
+  dashboard: view(NurseDashboard),
+  patients: view(nursingScreens.patients),
   medications: view(nursingScreens.medicines, {
     props: initialOptions('medications'),
     fresh: context => given(context, 'medications')?.patientId,

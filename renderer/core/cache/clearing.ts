@@ -46,6 +46,13 @@ export const clearFacilityData = (facilityId: string): void =>
 /** Removes the copies of every facility; sessions, their settings and unsent work stay. */
 export const clearAllCachedData = (): void => removeWhere(key => !isProtected(key));
 
+/** Removes the copies of some answers: those whose address `concerns`. */
+export const clearCachedAnswers = (concerns: (address: string) => boolean): void =>
+  removeWhere(key => {
+    const at = key.indexOf('_rc_');
+    return at >= 0 && concerns(key.slice(at + 4));
+  });
+
 /** Removes lists that were stored while no facility was known; nothing would ever read them again. */
 export function clearUnscopedOrphans(): void {
   for (const name of ORPHANS) {

@@ -1,6 +1,7 @@
 import {
   clearAll,
   clearAllCachedData,
+  clearCachedAnswers,
   clearFacilityData,
   clearUnscopedOrphans,
   resetOldLayout,
@@ -55,6 +56,7 @@ export const localCache = {
   clearAll,
   clearFacilityData,
   clearAllCachedData,
+  clearCachedAnswers,
   clearUnscopedOrphans,
   flushPendingWrites,
   ...legacyQueue,

@@ -17,8 +17,6 @@ const hasKitchen = () => hasWards() && isFeatureVisible('catering', !isClinic())
 
 /** A nurse's views that no area has brought yet; an area takes a row over in its `nurseViews.tsx`. */
 const waiting: ViewTable = {
-  dashboard: view(notBuiltPage('Nurse dashboard')),
-  patients: view(notBuiltPage('Patients')),
   theatrePreparation: view(notBuiltPage('Theatre Preparation')),
   departmentWorkspace: view(notBuiltPage('My Department')),
   'birth-child': view(notBuiltPage('Births & Children'), {

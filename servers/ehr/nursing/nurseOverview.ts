@@ -7,7 +7,7 @@ import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { flagsOf } from '../doctor/dashboard';
 import { currentShift, type Level, ownPatients, scopeOf, staysInView, wardsOf } from './nurseScope';
-import { openDoses, vitalsOfStay } from './shiftBoard';
+import { allergiesOf, openDoses, vitalsOfStay } from './shiftBoard';
 
 type Stay = Encounter & Row;
 
@@ -59,9 +59,10 @@ function viewOf(call: Call) {
 
 function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
   const patient = call.table<Patient>('patients').need(patientId);
-  const { firstName, lastName, mrn, veltoId, dateOfBirth, gender, condition, allergies } = patient;
+  const { firstName, lastName, mrn, veltoId, dateOfBirth, gender, condition } = patient;
   return {
-    ...{ patientId, firstName, lastName, mrn, veltoId, dateOfBirth, gender, condition, allergies },
+    ...{ patientId, firstName, lastName, mrn, veltoId, dateOfBirth, gender, condition },
+    allergies: allergiesOf(call, patient),
     type: stay?.type ?? 'NO_VISIT',
     status: stay?.status,
     isDeceased: patient.isDeceased === true,

@@ -58,6 +58,13 @@ export function vitalsOfStay(call: Call, stay: (Encounter & Row) | undefined): F
   };
 }
 
+/** The names in the record, and those that have an entry of their own by now. */
+export function allergiesOf(call: Call, patient: Patient): unknown[] {
+  const entries = call.table('allergies').by('patientId', patient._id);
+  const active = entries.filter(each => each.status === 'active').map(each => each.allergen);
+  return [...new Set([...(patient.allergies ?? []), ...active])];
+}
+
 function bedOnBoard(call: Call, bedId: string): Fields {
   const bed = call.table<Bed>('beds').get(bedId);
   const patient = bed?.patientId ? call.table<Patient>('patients').get(bed.patientId) : undefined;
@@ -70,7 +77,8 @@ function bedOnBoard(call: Call, bedId: string): Fields {
   const doses = openDoses(call, patient._id);
   const due = doses.filter(at => at <= Date.now() + HOUR);
   const tasks = call.table('clinical-tasks').by('patientId', patient._id);
-  const { _id, fullName, mrn, gender, dateOfBirth, condition, allergies } = patient;
+  const { _id, fullName, mrn, gender, dateOfBirth, condition } = patient;
+  const allergies = allergiesOf(call, patient);
   return {
     ...place,
     patient: { id: _id, _id, name: fullName, mrn, gender, dateOfBirth, condition, allergies },

@@ -97,10 +97,10 @@ test('the shift is handed over as one, then it ends', async () => {
 });
 
 test('refused as one, they go one by one; one that is there already counts, any other failure keeps the shift', async () => {
-  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/handover/batch' });
-  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: /handover$/.source, times: 1 });
+  // The batch, and two of the patients.
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/handover', times: 3 });
   await expect(submitHandover(draft)).rejects.toThrow(
-    /^Handover could not be saved for \d+ patients?\. Your shift/,
+    /^Handover could not be saved for 2 patients\. Your shift/,
   );
   expect(await isWorking()).toBe(true);
   await world.heal();

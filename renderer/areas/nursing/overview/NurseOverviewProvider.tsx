@@ -54,9 +54,10 @@ export interface NurseOverviewState {
 }
 
 interface Kept {
-  view?: string;
-  level?: string;
+  /** By screen. */
+  view: Record<string, string>;
   basis: Record<string, string>;
+  level?: string;
 }
 
 /** Her choices outlive the sign-out; the next nurse at this workstation has her own. */
@@ -64,7 +65,7 @@ const keptOf = (userId: string) =>
   keptItem<Kept>(`velto_nurse_overview_${userId}`, stored => {
     const { view, level, basis } = isRecord(stored) ? stored : ({} as Fields);
     return {
-      view: asText(view) || undefined,
+      view: (isRecord(view) ? view : {}) as Record<string, string>,
       level: asText(level) || undefined,
       basis: (isRecord(basis) ? basis : {}) as Record<string, string>,
     };
@@ -112,7 +113,10 @@ export function NurseOverviewProvider({
 }: ProviderProps) {
   const userId = idOf(user);
   const kept = useMemo(() => keptOf(userId), [userId]);
-  const [chosen, setChosen] = useState(() => kept.read().view);
+  // A shift begins with one's own patients; the register of patients with as many as she may see.
+  const [chosen, setChosen] = useState(
+    () => kept.read().view[screen] ?? (screen === 'dashboard' ? 'assigned' : undefined),
+  );
   const [basis, setBasisHere] = useState(() => basisOf(kept.read().basis[screen]));
   const [wardId, setWardId] = useState<string>();
   const [departmentId, setDepartmentId] = useState<string>();
@@ -152,9 +156,10 @@ export function NurseOverviewProvider({
     (view: NurseScopeLevel) => {
       setChosen(view);
       if (view !== 'ward') setWardId(undefined);
-      kept.write({ ...kept.read(), view });
+      const before = kept.read();
+      kept.write({ ...before, view: { ...before.view, [screen]: view } });
     },
-    [kept],
+    [kept, screen],
   );
   const allowed = told && chosen ? allowedView(chosen, told) : chosen;
   useEffect(() => {

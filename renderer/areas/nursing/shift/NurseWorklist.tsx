@@ -69,6 +69,7 @@ const columnsOf = (onDo: NurseWorklistProps['onDo']): Column<RowWithWork>[] => [
   {
     id: 'due',
     title: 'Due now',
+    align: 'left',
     value: row => row.work.due?.at,
     cell: row => <DueOfRow work={row.work} onDo={work => onDo(work, row)} />,
   },

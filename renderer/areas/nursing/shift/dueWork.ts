@@ -64,7 +64,7 @@ export function patientWork(
 
 /** "09:30, 26 min late" or "10:00 · 1 more due". */
 export function workTimeText({ at, isLate }: Work, more = 0, now = Date.now()): string {
-  const day = at < now ? readingDay(at, new Date(now)) : '';
+  const day = readingDay(at, new Date(now));
   const time = [day, formatTime(at)].filter(Boolean).join(', ');
   const late = isLate ? `${time}, ${lengthText(now - at)} late` : time;
   return more > 0 ? `${late} · ${more} more due` : late;

@@ -1,0 +1,333 @@
+import { Alert, Button, Group, Select, Skeleton, Text, Textarea } from '@mantine/core';
+import { IconAlertTriangle, IconCheck } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { asText, idOf } from '#core/kit/answers';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { Toast } from '#ui/feedback/Toast';
+import type { ActiveShift, ShiftBed } from '../services/activeShift';
+import { handoverService } from '../services/handoverService';
+import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
+import { shiftLine } from '../shift/shiftTexts';
+import { identifiersOf } from '../tasks/nurseTasks';
+import {
+  type AutoSummary,
+  conditionOf,
+  nextShift,
+  patientsToHandOver,
+  validateHandover,
+} from './handoverRules';
+import {
+  CANDIDATE_GROUPS,
+  canTakeOver,
+  type IncomingNurseCandidate,
+  loadIncomingNurses,
+  problemOfIncoming,
+} from './incomingNurses';
+import { submitHandover } from './submitHandover';
+import './handover.css';
+
+export interface HandoverDialogProps {
+  user: StoredSessionUser;
+  shift: ActiveShift;
+  tasks: readonly ClinicalTask[];
+  onClose: () => void;
+  /** Her shift has been handed over, whether it ended or not. */
+  onDone: () => void;
+}
+
+/** Null where the server has none to give: she writes it herself. */
+async function loadSummaries(beds: readonly ShiftBed[]): Promise<Record<string, AutoSummary>> {
+  const entries = beds.map(async ({ patientId }) => {
+    const summary = await handoverService.getAutoSummary(patientId).catch(() => null);
+    return [patientId, summary] as const;
+  });
+  return Object.fromEntries(await Promise.all(entries));
+}
+
+/** Ends a shift: what is open, what the next nurse has to know, and who she is. */
+export function HandoverDialog({ user, shift, tasks, onClose, onDone }: HandoverDialogProps) {
+  const [step, setStep] = useState<'validation' | 'summary' | 'waits'>('validation');
+  const [notes, setNotes] = useState<Record<string, string>>({});
+  const [shiftNote, setShiftNote] = useState('');
+  const [chosen, setChosen] = useState<string>();
+  const own = identifiersOf(user);
+  const { known, unknown } = patientsToHandOver(shift.beds);
+  const candidates = useLoaded({
+    choice: [idOf(user), shift.wardId, shift.shiftDate, shift.shiftType],
+    load: () => loadIncomingNurses(shift, own),
+  });
+  const summaries = useLoaded({
+    choice: [known.map(bed => bed.patientId)],
+    load: () => loadSummaries(known),
+  });
+  const nurses = candidates.data ?? [];
+  const incoming = nurses.find(each => each.id === chosen) ?? (chosen ? undefined : nurses.find(canTakeOver));
+
+  const submit = useAction(
+    async () => {
+      const problem = problemOfIncoming(incoming, own);
+      if (problem) throw new Error(problem);
+      return submitHandover({
+        ...{ shift, tasks, notes, shiftNote },
+        summaries: summaries.data ?? {},
+        handoverFrom: idOf(user),
+        handoverTo: incoming!.id,
+        at: new Date().toISOString(),
+      });
+    },
+    {
+      done: false,
+      failed: 'Failed to submit handover. Please try again.',
+      onDone: outcome => {
+        if (outcome.kind === 'waits') return setStep('waits');
+        if (outcome.kind === 'ended') Toast.success(outcome.message);
+        else Toast.warning(outcome.message, 10_000);
+        onDone();
+      },
+    },
+  );
+
+  const isTyped = shiftNote.trim() !== '' || Object.values(notes).some(note => note.trim() !== '');
+  const frame = { title: 'Hand over shift', sub: `${shift.wardName} · ${shiftLine(shift)}`, onClose };
+  if (step === 'waits')
+    return (
+      <Dialog {...frame} foot={<Button onClick={onDone}>I will hand over in person</Button>}>
+        <Alert
+          color="critical"
+          icon={<IconAlertTriangle size={18} />}
+          title="Nobody has received this handover yet"
+        >
+          <p>
+            There is no connection to the server, so it waits on this device. Hand your {known.length}{' '}
+            patients over to {incoming?.name ?? 'the incoming nurse'} in person before you go.
+          </p>
+          <p>
+            Your shift has not ended. End it here once the connection is back, or ask the charge nurse to
+            close it.
+          </p>
+        </Alert>
+      </Dialog>
+    );
+  if (step === 'validation')
+    return (
+      <Dialog
+        {...frame}
+        size={680}
+        foot={leave => (
+          <>
+            <Button variant="default" onClick={leave}>
+              Cancel
+            </Button>
+            <Button onClick={() => setStep('summary')}>Continue</Button>
+          </>
+        )}
+      >
+        <OpenMatters shift={shift} tasks={tasks} />
+      </Dialog>
+    );
+  return (
+    <Dialog
+      {...frame}
+      size={820}
+      unsaved={isTyped}
+      busy={submit.busy}
+      onSubmit={submit.run}
+      foot={leave => (
+        <>
+          <Button variant="default" mr="auto" disabled={submit.busy} onClick={() => setStep('validation')}>
+            Back
+          </Button>
+          <Button variant="default" disabled={submit.busy} onClick={leave}>
+            Cancel
+          </Button>
+          <Button type="submit" loading={submit.busy} disabled={summaries.loading}>
+            {known.length === 0 ? 'End shift' : `Hand over ${known.length} patients and end shift`}
+          </Button>
+        </>
+      )}
+    >
+      <ActionError of={submit} />
+      <IncomingNurse
+        nurses={nurses}
+        chosen={incoming}
+        onChoose={setChosen}
+        hint={
+          candidates.loading
+            ? 'Looking up who comes on next…'
+            : nurses.length === 0
+              ? 'No other nurse could be found. Ask the charge nurse.'
+              : undefined
+        }
+      />
+      {unknown.length > 0 && (
+        <Alert color="warning" my="md" title="Hand over in person">
+          {unknown.map(bed => `${bed.bedNumber} ${bed.patientName || 'Unknown patient'}`).join(', ')}: no
+          record can be found, so nothing is written down for the next nurse.
+        </Alert>
+      )}
+      {known.length === 0 && <Text size="sm">Nobody lies in your beds: there is nothing to hand over.</Text>}
+      <ul className="ho-patients">
+        {known.map(bed => (
+          <PatientSummary
+            key={bed.bedId}
+            bed={bed}
+            summary={summaries.data?.[bed.patientId]}
+            loading={summaries.loading}
+            note={notes[bed.patientId] ?? ''}
+            onNote={note => setNotes(before => ({ ...before, [bed.patientId]: note }))}
+          />
+        ))}
+      </ul>
+      <Textarea
+        label="Shift note"
+        placeholder="What concerns the whole ward"
+        rows={2}
+        value={shiftNote}
+        onChange={event => setShiftNote(event.currentTarget.value)}
+      />
+    </Dialog>
+  );
+}
+
+const plural = (count: number, what: string) => `${count} ${what}${count === 1 ? '' : 's'}`;
+
+/** What is still open. It stops nobody: the next nurse has to know. */
+function OpenMatters({ shift, tasks }: Pick<HandoverDialogProps, 'shift' | 'tasks'>) {
+  const next = nextShift(shift);
+  const coverage = useLoaded({
+    choice: [shift.wardId, next],
+    when: Boolean(shift.wardId && next),
+    load: signal =>
+      nurseWardAssignmentService.getWardCoverage(shift.wardId!, next!, signal).catch(() => null),
+  });
+  if (coverage.loading) return <Skeleton height={160} />;
+  const check = validateHandover(shift, tasks, coverage.data);
+  const bedsOf = (beds: readonly ShiftBed[]) => beds.map(bed => bed.bedNumber).join(', ');
+  const matters: [count: number, text: string][] = [
+    [check.dosesDue, `${plural(check.dosesDue, 'dose')} not recorded yet`],
+    [check.missedTasks.length, `${plural(check.missedTasks.length, 'task')} missed`],
+    [check.pendingTasks.length, `${plural(check.pendingTasks.length, 'task')} still open`],
+    [check.criticalBeds.length, `Critical patients: ${bedsOf(check.criticalBeds)}`],
+    [
+      check.unrosteredBeds.length,
+      `Nobody covers these beds in the ${check.nextShiftLabel}: ${bedsOf(check.unrosteredBeds)}`,
+    ],
+    [
+      Number(check.coverageCheckFailed),
+      'Could not check who covers your beds in the next shift. Ask the charge nurse.',
+    ],
+  ];
+  const open = matters.filter(([count]) => count > 0);
+  return (
+    <>
+      <Text size="sm" mb="sm">
+        {open.length > 0 ? 'Before you hand over:' : 'Nothing is left open in this shift.'}
+      </Text>
+      <ul className="ho-checks">
+        {open.map(([, text]) => (
+          <li key={text} data-open>
+            <IconAlertTriangle size={18} aria-hidden /> {text}
+          </li>
+        ))}
+        {open.length === 0 && (
+          <li>
+            <IconCheck size={18} aria-hidden /> All doses and tasks are recorded
+          </li>
+        )}
+      </ul>
+    </>
+  );
+}
+
+interface IncomingNurseProps {
+  nurses: readonly IncomingNurseCandidate[];
+  chosen: IncomingNurseCandidate | undefined;
+  onChoose: (id: string) => void;
+  hint?: string;
+}
+
+function IncomingNurse({ nurses, chosen, onChoose, hint }: IncomingNurseProps) {
+  const labelOf = ({ name, role, _avail }: IncomingNurseCandidate) =>
+    [name, role, _avail?.label].filter(Boolean).join(' · ');
+  const groups = Object.entries(CANDIDATE_GROUPS).map(([key, group]) => ({
+    group,
+    items: nurses
+      .filter(each => each._group === key)
+      .map(each => ({ value: each.id, label: labelOf(each), disabled: !canTakeOver(each) })),
+  }));
+  return (
+    <Select
+      label="Incoming nurse"
+      withAsterisk
+      searchable
+      allowDeselect={false}
+      placeholder="Who takes over?"
+      description={hint}
+      data={groups.filter(group => group.items.length > 0)}
+      value={chosen?.id ?? null}
+      onChange={id => id && onChoose(id)}
+    />
+  );
+}
+
+interface PatientSummaryProps {
+  bed: ShiftBed;
+  summary: AutoSummary | undefined;
+  loading: boolean;
+  note: string;
+  onNote: (note: string) => void;
+}
+
+function PatientSummary({ bed, summary, loading, note, onNote }: PatientSummaryProps) {
+  const {
+    aiNarrative,
+    diagnosis,
+    condition,
+    recommendations,
+    news2,
+    summary: text,
+  } = typeof summary === 'string' ? ({ summary } as Exclude<AutoSummary, string | null>) : (summary ?? {});
+  const name = bed.patientName || 'Patient';
+  return (
+    <li>
+      <Group justify="space-between" gap="xs">
+        <strong>
+          Bed {bed.bedNumber || '—'} — {name}
+        </strong>
+        <Text size="xs" c="dimmed">
+          {[asText(bed.patient?.mrn), news2?.score !== undefined && `NEWS2 ${news2.score}`]
+            .filter(Boolean)
+            .join(' · ')}
+        </Text>
+      </Group>
+      {loading && <Skeleton height={36} my={4} />}
+      {summary && (
+        <>
+          {(aiNarrative || text) && <em>{aiNarrative || text}</em>}
+          <p>
+            <b>Diagnosis:</b> {diagnosis || 'N/A'} · <b>Condition:</b>{' '}
+            {condition || conditionOf(bed) || 'Not recorded'} · <b>Recommendations:</b>{' '}
+            {recommendations || '--'}
+          </p>
+        </>
+      )}
+      {summary === null && (
+        <Text size="sm" c="yellow.8">
+          The summary could not be loaded. Write what the next nurse has to know.
+        </Text>
+      )}
+      <Textarea
+        aria-label={`Nurse notes for ${name}`}
+        placeholder={`Add nurse notes for ${name}...`}
+        rows={2}
+        value={note}
+        onChange={event => onNote(event.currentTarget.value)}
+      />
+    </li>
+  );
+}

@@ -1,0 +1,133 @@
+import { Button } from '@mantine/core';
+import { useState } from 'react';
+import { asText, idOf } from '#core/kit/answers';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { type Handover, handoverService } from '../services/handoverService';
+import { identifiersOf } from '../tasks/nurseTasks';
+import {
+  handoverPatient,
+  handoverSummary,
+  handoverTimeText,
+  incomingNurseOf,
+  isAcknowledged,
+  isGivenTo,
+  outgoingNurseOf,
+} from './historyRules';
+
+const columns: Column<Handover>[] = [
+  { id: 'number', title: 'Number', value: row => asText(row.handoverNumber) || '--' },
+  { id: 'time', title: 'Date and time', value: handoverTimeText, sortable: false },
+  { id: 'patient', title: 'Patient', value: handoverPatient, whole: true },
+  { id: 'nurse', title: 'Incoming nurse', value: incomingNurseOf, whole: true },
+  { id: 'summary', title: 'Summary', value: handoverSummary },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => (isAcknowledged(row) ? 'Acknowledged' : 'Pending'),
+    cell: row =>
+      isAcknowledged(row) ? (
+        <Tag color="good">Acknowledged</Tag>
+      ) : (
+        <Tag color="warning" title={`Awaiting ${incomingNurseOf(row)}`}>
+          Pending
+        </Tag>
+      ),
+  },
+];
+
+/** What a nurse was given and has given on. */
+export function HandoverHistory({ user }: { user: StoredSessionUser }) {
+  const nurseId = idOf(user);
+  const own = identifiersOf(user);
+  const [open, setOpen] = useState<string>();
+  const handovers = useLoaded({
+    remember: 'nursing.handovers',
+    choice: [nurseId],
+    changes: ['handover'],
+    load: signal => handoverService.getMyHandovers(nurseId, undefined, signal),
+  });
+  const acknowledge = useAction((row: Handover) => handoverService.acknowledge(idOf(row)), {
+    reload: handovers,
+    done: 'Handover acknowledged',
+  });
+  return (
+    <PageCard title="Handovers" flush>
+      <ActionError of={acknowledge} />
+      <Loaded from={handovers} failed="The handovers could not be loaded." empty="No handovers yet">
+        {rows => (
+          <DataTable
+            name="nursing.handovers"
+            label="Handovers"
+            rows={rows}
+            columns={columns}
+            pageSize={15}
+            onOpen={row => setOpen(idOf(row))}
+            openLabel="View Details"
+            next={row =>
+              !isAcknowledged(row) && isGivenTo(row, own)
+                ? {
+                    label: 'Acknowledge',
+                    disabled: acknowledge.busy,
+                    onClick: () => void acknowledge.run(row),
+                  }
+                : undefined
+            }
+          />
+        )}
+      </Loaded>
+      {open && <HandoverDetails id={open} onClose={() => setOpen(undefined)} />}
+    </PageCard>
+  );
+}
+
+function HandoverDetails({ id, onClose }: { id: string; onClose: () => void }) {
+  const handover = useLoaded({ choice: [id], load: signal => handoverService.getById(id, signal) });
+  const row = handover.data;
+  return (
+    <Dialog
+      title={row ? handoverPatient(row) : 'Handover'}
+      sub={row && `${asText(row.handoverNumber)} · ${handoverTimeText(row)}`}
+      onClose={onClose}
+      foot={<Button onClick={onClose}>Close</Button>}
+    >
+      <Loaded from={handover} failed="Could not load handover details">
+        {shown => <HandoverFacts of={shown} />}
+      </Loaded>
+    </Dialog>
+  );
+}
+
+export const HandoverFacts = ({ of }: { of: Handover }) => (
+  <FactList
+    facts={[
+      ['From', outgoingNurseOf(of)],
+      ['To', incomingNurseOf(of)],
+      ['Situation', asText(of.situation), true],
+      ['Background', asText(of.background), true],
+      ['Assessment', asText(of.assessment) || handoverSummary(of), true],
+      ['Recommendations', asText(of.recommendations), true],
+      ['Outstanding', asText(of.actionItems), true],
+      ['For the whole shift', asText(of.overallSummary), true],
+      [
+        'Acknowledged',
+        isAcknowledged(of) &&
+          [
+            asText(of.acknowledgedByName),
+            asText(of.acknowledgedAt) && handoverTimeText({ handoverTime: asText(of.acknowledgedAt) }),
+          ]
+            .filter(Boolean)
+            .join(', '),
+      ],
+    ]}
+  />
+);

@@ -1,0 +1,112 @@
+import { Alert, Button, Group, Text } from '@mantine/core';
+import { IconArrowsExchange } from '@tabler/icons-react';
+import { useState } from 'react';
+import { idOf } from '#core/kit/answers';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { type Handover, handoverService } from '../services/handoverService';
+import { identifiersOf } from '../tasks/nurseTasks';
+import { HandoverFacts } from './HandoverHistory';
+import {
+  handoverPatient,
+  handoverTimeText,
+  isAcknowledged,
+  isGivenTo,
+  outgoingNurseOf,
+} from './historyRules';
+import './handover.css';
+
+const plural = (count: number) => `${count} patient${count === 1 ? '' : 's'}`;
+
+/** Patients whom somebody has handed over to this nurse, until she has taken them over. */
+export function HandoverInbox({ user }: { user: StoredSessionUser }) {
+  const nurseId = idOf(user);
+  const [isOpen, setOpen] = useState(false);
+  const handovers = useLoaded({
+    remember: 'nursing.handoversToTake',
+    choice: [nurseId],
+    changes: ['handover'],
+    load: async signal => {
+      const own = identifiersOf(user);
+      const rows = await handoverService.getMyHandovers(nurseId, { status: 'pending' }, signal);
+      return rows.filter(row => !isAcknowledged(row) && isGivenTo(row, own));
+    },
+  });
+  const waiting = handovers.data ?? [];
+  const [first] = waiting;
+  if (!first) return null;
+  const from = [...new Set(waiting.map(outgoingNurseOf))].join(' and ');
+  return (
+    <Alert color="info" mb="md" p="xs" icon={<IconArrowsExchange size={18} />}>
+      <Group justify="space-between" wrap="nowrap">
+        <Text size="sm">
+          <strong>{`${plural(waiting.length)} handed over to you`}</strong>
+          {` by ${from} · ${handoverTimeText(first)}`}
+        </Text>
+        <Button size="compact-sm" onClick={() => setOpen(true)}>
+          Take over
+        </Button>
+      </Group>
+      {isOpen && (
+        <TakeOverDialog handovers={waiting} from={from} onClose={() => setOpen(false)} reload={handovers} />
+      )}
+    </Alert>
+  );
+}
+
+interface TakeOverProps {
+  handovers: readonly Handover[];
+  from: string;
+  reload: { reload: () => Promise<void> };
+  onClose: () => void;
+}
+
+function TakeOverDialog({ handovers, from, reload, onClose }: TakeOverProps) {
+  const takeOver = useAction(
+    async () => {
+      // Those that went well leave the list, so that a second try repeats only the others.
+      const results = await Promise.allSettled(handovers.map(row => handoverService.acknowledge(idOf(row))));
+      const failure = results.find(each => each.status === 'rejected');
+      if (failure) throw failure.reason;
+    },
+    {
+      reload,
+      done: `You have taken over ${plural(handovers.length)}`,
+      onDone: onClose,
+      onFailed: () => void reload.reload(),
+    },
+  );
+  return (
+    <Dialog
+      title={`Take over ${plural(handovers.length)}`}
+      sub={`From ${from}`}
+      size={720}
+      busy={takeOver.busy}
+      onClose={onClose}
+      onSubmit={takeOver.run}
+      foot={leave => (
+        <>
+          <Button variant="default" onClick={leave} disabled={takeOver.busy}>
+            Not yet
+          </Button>
+          <Button type="submit" loading={takeOver.busy}>
+            {`Take over ${plural(handovers.length)}`}
+          </Button>
+        </>
+      )}
+    >
+      <ActionError of={takeOver} />
+      <ul className="ho-patients">
+        {handovers.map(row => (
+          <li key={idOf(row)}>
+            <strong>{handoverPatient(row)}</strong>
+            <HandoverFacts of={row} />
+          </li>
+        ))}
+      </ul>
+    </Dialog>
+  );
+}

@@ -1,0 +1,29 @@
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { type DateValue, formatDateTime } from '#core/kit/dates';
+import type { Handover } from '../services/handoverService';
+
+export const isAcknowledged = ({ status }: Handover): boolean =>
+  asText(status).toLowerCase() === 'acknowledged';
+
+export function handoverPatient({ patient, patientName }: Handover): string {
+  const name = [patient?.firstName, patient?.lastName].map(asText).filter(Boolean).join(' ');
+  if (!name) return asText(patientName) || '—';
+  return patient?.mrn ? `${name} (${patient.mrn})` : name;
+}
+
+const nameOf = (person: unknown) => asText(isRecord(person) ? person.name : person);
+export const incomingNurseOf = ({ handoverToName, toClinician, handoverToUser }: Handover): string =>
+  [handoverToName, toClinician, handoverToUser].map(nameOf).find(Boolean) ?? 'Next Shift Nurse';
+
+export const outgoingNurseOf = ({ handoverFromName, fromClinician, handoverFromUser }: Handover): string =>
+  [handoverFromName, fromClinician, handoverFromUser].map(nameOf).find(Boolean) ?? 'the former shift';
+
+export const handoverTimeText = (row: Handover): string =>
+  formatDateTime(asText(firstOf(row.handoverTime, row.handoverDate, row.createdAt)) as DateValue);
+
+export const handoverSummary = ({ clinicalSummary, summary, currentCondition }: Handover): string =>
+  asText(firstOf(clinicalSummary, summary, currentCondition)) || '—';
+
+/** Only whom it was given to can take it over. */
+export const isGivenTo = (row: Handover, own: ReadonlySet<string>): boolean =>
+  own.has(asText(firstOf(row.handoverTo, idOf(row.handoverToUser))));

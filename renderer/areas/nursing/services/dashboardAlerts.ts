@@ -1,0 +1,41 @@
+import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
+import { asText, expectList, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { liveChannel } from '#core/live/liveChannel';
+
+/** What somebody has to know at once of a patient in their care. */
+export interface DashboardAlert extends Fields {
+  id: string;
+  text: string;
+  patientId: string;
+  patientName: string;
+  location: string;
+  at: string;
+}
+
+/** The server tells clinical alerts here; where it cannot be heard, they are asked for. */
+export const nurseDashboardAlertSocket = liveChannel('/dashboard', ['dashboard:alert']);
+
+export const isCriticalAlert = ({ type }: Fields): boolean => asText(type).toLowerCase() === 'critical';
+
+export function dashboardAlertOf(alert: Fields): DashboardAlert {
+  const text = asText(firstOf(alert.title, alert.message, alert.text)) || 'Critical alert';
+  const at = asText(firstOf(alert.createdAt, alert.timestamp, alert.at));
+  const patientId = asText(alert.patientId);
+  return {
+    ...alert,
+    id: idOf(alert) || `${patientId} ${text} ${at}`,
+    text,
+    patientId,
+    patientName: asText(alert.patientName),
+    location: asText(firstOf(alert.location, alert.room, alert.ward)),
+    at,
+  };
+}
+
+export async function loadCriticalAlerts(userId: string, signal?: AbortSignal): Promise<DashboardAlert[]> {
+  const rows = expectList(await dashboardAnalyticsService.getUserAlerts(userId, signal), 'alerts');
+  return rows
+    .filter(alert => isCriticalAlert(alert) && !alert.acknowledgedAt)
+    .map(dashboardAlertOf)
+    .sort((a, b) => b.at.localeCompare(a.at));
+}

@@ -1,0 +1,173 @@
+import { useState } from 'react';
+import { emergencyService } from '#areas/emergency/services/emergencyService';
+import { TriageAssessmentModal } from '#areas/emergency/shared/emergencyDialogs';
+import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
+import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { TASK_ASSIGNEE_ACTION_ORDER } from '#areas/tasks/services/taskActions';
+import { isClosedTask } from '#areas/tasks/services/taskStatuses';
+import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
+import { idOf } from '#core/kit/answers';
+import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import type { ScreenProps } from '#ui/shell/screen';
+import type { RowAction } from '#ui/table/RowMenu';
+import { HandoverDialog } from '../handover/HandoverDialog';
+import { HandoverInbox } from '../handover/HandoverInbox';
+import { NurseOverviewProvider } from '../overview/NurseOverviewProvider';
+import { FlagForDoctorDialog } from '../shared/FlagForDoctorDialog';
+import { useNurseTasks } from '../tasks/useNurseTasks';
+import { tasksByPatient, type Work } from './dueWork';
+import { NurseWorklist } from './NurseWorklist';
+import { QuickView } from './QuickView';
+import { ShiftHeader } from './ShiftHeader';
+import { TodayCards } from './TodayCards';
+import { useShiftWorklist } from './useShiftWorklist';
+import { keyOfRow, type NurseRow } from './worklistRow';
+import { needsTriage } from './worklistRules';
+import './nurse-shift.css';
+
+/** A nurse's shift: who is hers, what each of them waits for, and how far she is. */
+export const NurseDashboard = (props: ScreenProps) => (
+  <NurseOverviewProvider user={props.user} screen="dashboard">
+    <Shift {...props} />
+  </NurseOverviewProvider>
+);
+
+interface Open {
+  dialog: 'vitals' | 'triage' | 'quick' | 'flag';
+  row: NurseRow;
+  /** What the readings were asked for. */
+  task?: ClinicalTask;
+}
+
+/** As much of the record as the patient's page needs to begin. */
+const patientOf = (row: NurseRow) => ({
+  ...row.source,
+  ...row.shiftBed?.patient,
+  _id: row._id,
+  id: row._id,
+  patientId: row._id,
+  name: row.name,
+  mrn: row.mrn,
+  type: row.type,
+  ward: row.ward,
+  bed: row.bedNumber,
+});
+
+function Shift({ user, onNavigate }: ScreenProps) {
+  const worklist = useShiftWorklist(user);
+  const { mine } = worklist;
+  const { loaded, tasks, changed } = useNurseTasks(user, mine.data);
+  const panel = useSidePanel<ClinicalTask>();
+  const [open, setOpen] = useState<Open>();
+  const [isHandingOver, setHandingOver] = useState(false);
+  const close = () => setOpen(undefined);
+  const shift = mine.data?.active;
+
+  const openPatient = (row: NurseRow) => onNavigate('patientDetails', patientOf(row));
+  const openMedicines = (row: NurseRow) => onNavigate('medications', { patientId: row._id });
+  const doWork = ({ kind, task }: Work, row: NurseRow) => {
+    if (kind === 'medicines') openMedicines(row);
+    else if (kind === 'vitals') setOpen({ dialog: 'vitals', row, task });
+    else if (task) panel.show(task);
+  };
+  const actions = (row: NurseRow): (RowAction | false)[] => [
+    { label: 'View', onClick: () => openPatient(row) },
+    { label: 'Quick view', onClick: () => setOpen({ dialog: 'quick', row }) },
+    !row.isDeceased && { label: 'Record vitals', onClick: () => setOpen({ dialog: 'vitals', row }) },
+    needsTriage(row) &&
+      row.emergencyVisitId !== '' && { label: 'Triage', onClick: () => setOpen({ dialog: 'triage', row }) },
+    !row.isDeceased && { label: 'Flag for doctor', onClick: () => setOpen({ dialog: 'flag', row }) },
+  ];
+  const measured = ({ row, task }: Open) => {
+    void worklist.reload();
+    // Whoever has been measured has been seen. It concerns the board only, so it may fail.
+    if (needsTriage(row) && row.emergencyVisitId)
+      void emergencyService.updateStatus(row.emergencyVisitId, { status: 'triaged' }).catch(() => {});
+    // The readings are there: what remains of the task is to say so.
+    if (task) panel.show(task);
+  };
+  const openTasks = (row: NurseRow) =>
+    (tasksByPatient(tasks ?? []).get(keyOfRow(row)) ?? []).filter(task => !isClosedTask(task));
+
+  return (
+    <>
+      <ShiftHeader
+        mine={mine.data}
+        tasks={loaded.error && !loaded.data ? undefined : tasks}
+        onHandover={() => setHandingOver(true)}
+        onRound={() => onNavigate('medications')}
+      />
+      <HandoverInbox user={user} />
+      <WithSidePanel
+        panel={
+          panel.open && (
+            <TaskDetailDrawer
+              key={idOf(panel.open)}
+              taskId={idOf(panel.open)}
+              known={panel.open}
+              actions={TASK_ASSIGNEE_ACTION_ORDER}
+              targets={['patientDetails']}
+              onNavigate={(_, { patientId, patientName }) =>
+                onNavigate('patientDetails', { _id: patientId, patientName })
+              }
+              onChanged={changed}
+              onClose={panel.close}
+            />
+          )
+        }
+      >
+        <NurseWorklist
+          of={worklist}
+          tasks={tasks ?? []}
+          onOpen={openPatient}
+          onDo={doWork}
+          onMedicines={openMedicines}
+          actions={actions}
+          onTask={panel.show}
+        />
+      </WithSidePanel>
+      <TodayCards user={user} />
+      {open?.dialog === 'vitals' && (
+        <AddVitalsModal patient={patientOf(open.row)} onClose={close} onSaved={() => measured(open)} />
+      )}
+      {open?.dialog === 'triage' && (
+        <TriageAssessmentModal
+          patient={patientOf(open.row)}
+          emergencyVisitId={open.row.emergencyVisitId}
+          onClose={close}
+          onSuccess={() => void worklist.reload()}
+        />
+      )}
+      {open?.dialog === 'quick' && (
+        <QuickView
+          row={open.row}
+          tasks={openTasks(open.row)}
+          onClose={close}
+          onOpen={() => openPatient(open.row)}
+          onVitals={() => setOpen({ dialog: 'vitals', row: open.row })}
+        />
+      )}
+      {open?.dialog === 'flag' && (
+        <FlagForDoctorDialog
+          patientId={open.row._id}
+          patientName={open.row.name}
+          patientMrn={open.row.mrn}
+          encounterType={open.row.type}
+          onClose={close}
+        />
+      )}
+      {isHandingOver && shift && (
+        <HandoverDialog
+          user={user}
+          shift={shift}
+          tasks={tasks ?? []}
+          onClose={() => setHandingOver(false)}
+          onDone={() => {
+            setHandingOver(false);
+            void worklist.reload();
+          }}
+        />
+      )}
+    </>
+  );
+}

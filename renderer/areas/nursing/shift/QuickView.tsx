@@ -1,0 +1,61 @@
+import { Button } from '@mantine/core';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
+import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { TaskListRow } from '#areas/tasks/shared/TaskListRow';
+import { asText, idOf } from '#core/kit/answers';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { FactList } from '#ui/page/FactList';
+import { PatientBar } from '#ui/people/PatientBar';
+import type { NurseRow } from './worklistRow';
+
+interface QuickViewProps {
+  row: NurseRow;
+  tasks: readonly ClinicalTask[];
+  onClose: () => void;
+  onOpen: () => void;
+  onVitals: () => void;
+}
+
+/** A patient at a glance, without leaving the list. */
+export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewProps) {
+  const patient = { ...row.source, ...row.shiftBed?.patient, _id: row._id, name: row.name, mrn: row.mrn };
+  const allergies = usePatientAllergies(patient);
+  const owner = { dateOfBirth: row.dateOfBirth, age: row.source.age, stayBegan: row.startedAt };
+  return (
+    <Dialog
+      title={row.name}
+      sub={[row.ward, row.bedNumber && `Bed ${row.bedNumber}`].filter(Boolean).join(' · ')}
+      size={640}
+      onClose={onClose}
+      foot={
+        <>
+          {!row.isDeceased && (
+            <Button variant="default" onClick={onVitals}>
+              Record vitals
+            </Button>
+          )}
+          <Button onClick={onOpen}>Open patient</Button>
+        </>
+      }
+    >
+      <PatientBar patient={patient} {...allergies} />
+      <VitalsTileGrid snapshot={vitalsSnapshotOf(row.latestVitals)} owner={owner} missing="--" />
+      <FactList
+        facts={[
+          ['Diagnosis', asText(row.clinical.diagnosis).replace(/^--$/, '')],
+          ['Doctor', row.doctorName],
+          ['Condition', row.condition],
+        ]}
+      />
+      {tasks.length > 0 && (
+        <ul className="tk-rows">
+          {tasks.map(task => (
+            <TaskListRow key={idOf(task)} task={task} hidePatient />
+          ))}
+        </ul>
+      )}
+    </Dialog>
+  );
+}
