@@ -1,6 +1,6 @@
 import { type PatientRecord, patientOf } from '#areas/patients/services/patientRecord';
 import { patientService } from '#areas/patients/services/patientService';
-import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
+import { loadActiveShift } from '../services/activeShift';
 
 /** A bed on the nurse's way, with whoever lies in it. */
 export interface RoundStop {
@@ -23,14 +23,14 @@ const byBed = (a: RoundStop, b: RoundStop) => a.bed.localeCompare(b.bed, undefin
 
 /** The patients whom a nurse looks after in this shift, in the order of their beds. */
 export async function loadRound(userId: string, signal?: AbortSignal): Promise<RoundStop[]> {
-  const shift = await nurseWardAssignmentService.getMyShift(userId, undefined, undefined, signal);
+  const shift = await loadActiveShift(userId, {}, signal);
   if (shift.failed) throw shift.failed;
   const taken = shift.beds.filter(bed => bed.patientId);
   const stops = await Promise.all(
     taken.map(async bed => ({
       bed: bed.bedNumber,
       wardName: bed.wardName,
-      patient: await loadStopPatient(bed.patientId!, { name: bed.patientName ?? undefined }, signal),
+      patient: await loadStopPatient(bed.patientId, { ...bed.patient, name: bed.patientName }, signal),
     })),
   );
   return stops.sort(byBed);

@@ -1,6 +1,24 @@
-import type { Fields } from '#core/kit/answers';
+import { Button } from '@mantine/core';
+import { IconArrowsExchange, IconFlag, IconNote, IconPill } from '@tabler/icons-react';
+import { type ReactNode, useState } from 'react';
+import { type ChartPatient, DoctorPatientChart } from '#areas/patients/shared/PatientChart';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Toast } from '#ui/feedback/Toast';
+import { patientName, patientNumber } from '#ui/people/patientFacts';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
+import { nurseActionsService } from '../services/nurseActionsService';
+import {
+  ALWAYS_ON_CHART_ACTION,
+  normalizeNurseChartActions,
+  USUAL_CHART_ACTIONS,
+} from '../services/nurseChartActions';
+import { FlagForDoctorDialog } from '../shared/FlagForDoctorDialog';
+import type { FlagSendSummary } from '../shared/flagForDoctor';
+import { HandoverNoteDialog } from './HandoverNoteDialog';
+import { NurseNoteDialog } from './NurseNoteDialog';
+import { PrescriptionsSection } from './PrescriptionsSection';
 
 export interface NursePatientDetailProps extends ScreenProps {
   /** As much of the record as the list has that it was opened from. */
@@ -8,6 +26,69 @@ export interface NursePatientDetailProps extends ScreenProps {
   backPage: ViewName;
 }
 
-export const NursePatientDetail = (_: NursePatientDetailProps) => (
-  <p>The patient's page is being prepared.</p>
-);
+type Opened = 'flag' | 'note' | 'handover';
+
+const tellFlag = ({ level, message }: FlagSendSummary) => {
+  if (level === 'success') Toast.success(message);
+  else if (level === 'partial') Toast.warning(message);
+};
+
+/** One patient as the nurse sees them: the whole chart, and what she does for them. */
+export function NursePatientDetail({ patient, backPage, user, onNavigate }: NursePatientDetailProps) {
+  const [opened, setOpened] = useState<Opened>();
+  const mine = useLoaded({
+    remember: 'nursing.chartActions',
+    choice: [user.id],
+    load: signal => nurseActionsService.mine({}, signal),
+  });
+  // Where they cannot be read she works on with the usual ones; the server has the last word in any case.
+  const actions = mine.data ? normalizeNurseChartActions(mine.data.actions) : USUAL_CHART_ACTIONS;
+  const patientId = asText(firstOf(patient.patientUUID, patient._id, patient.id, patient.patientId));
+  const name = patientName(patient);
+  const button = (action: string, label: string, icon: ReactNode, onClick: () => void) =>
+    actions.includes(action) && (
+      <Button key={action} variant="default" leftSection={icon} onClick={onClick}>
+        {label}
+      </Button>
+    );
+  const close = () => setOpened(undefined);
+  return (
+    <>
+      <DoctorPatientChart
+        patient={{ ...patient, _id: patientId } as ChartPatient}
+        onBack={() => onNavigate(backPage)}
+        canPublish={false}
+        canMeasure={actions.includes('record_vitals')}
+        own={{ medicines: <PrescriptionsSection patientId={patientId} /> }}
+        // Whoever finds a patient worse tells a doctor, not only the record.
+        onEscalate={() => setOpened('flag')}
+        actions={
+          <>
+            {button(ALWAYS_ON_CHART_ACTION, 'Flag for Doctor', <IconFlag size={16} />, () =>
+              setOpened('flag'),
+            )}
+            {button('give_medicines', 'Medicines', <IconPill size={16} />, () =>
+              onNavigate('medications', { patientId }),
+            )}
+            {button('write_note', 'Write note', <IconNote size={16} />, () => setOpened('note'))}
+            {button('hand_over', 'Hand over', <IconArrowsExchange size={16} />, () => setOpened('handover'))}
+          </>
+        }
+      />
+      {opened === 'flag' && (
+        <FlagForDoctorDialog
+          patientId={patientId}
+          patientName={name}
+          patientMrn={patientNumber(patient)}
+          encounterType={asText(patient.type) || null}
+          onClose={close}
+          onSent={tellFlag}
+        />
+      )}
+      {opened === 'note' && <NurseNoteDialog patientId={patientId} patientName={name} onClose={close} />}
+      {opened === 'handover' && (
+        <HandoverNoteDialog patientId={patientId} patientName={name} user={user} onClose={close} />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,128 @@
+import { Alert, Button, Select, Text, Textarea, TextInput } from '@mantine/core';
+import { IconCloudOff } from '@tabler/icons-react';
+import { useState } from 'react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { canTakeOver, loadIncomingNurses, problemOfIncoming } from '../handover/incomingNurses';
+import { loadActiveShift } from '../services/activeShift';
+import { handoverService } from '../services/handoverService';
+import { identifiersOf } from '../tasks/nurseTasks';
+import { suggestedSummary } from './suggestedSummary';
+
+interface HandoverNoteDialogProps {
+  patientId: string;
+  patientName: string;
+  user: StoredSessionUser;
+  onClose: () => void;
+}
+
+const EMPTY = { handoverTo: '', summary: '', actionItems: '', currentCondition: '' };
+const needed = (text: string, problem: string) => (text.trim() ? undefined : problem);
+
+const checkNote = (form: typeof EMPTY) =>
+  Object.fromEntries(
+    Object.entries({
+      handoverTo: needed(form.handoverTo, 'Who takes over?'),
+      summary: needed(form.summary, 'Say how the patient is.'),
+      actionItems: needed(form.actionItems, 'Say what is to be done.'),
+    }).filter(([, problem]) => problem),
+  );
+
+/** Passes one patient to the nurse who takes over. */
+export function HandoverNoteDialog({ patientId, patientName, user, onClose }: HandoverNoteDialogProps) {
+  const own = identifiersOf(user);
+  const [waits, setWaits] = useState(false);
+  const nurses = useLoaded({
+    choice: [user.id],
+    load: async signal => loadIncomingNurses(await loadActiveShift(user.id, {}, signal), own),
+  });
+  const proposal = useLoaded({
+    choice: [patientId],
+    load: async signal =>
+      suggestedSummary(await handoverService.getAutoSummary(patientId, undefined, signal)) ?? null,
+  });
+  const draft = useDraft({
+    first: EMPTY,
+    check: checkNote,
+    save: async form => {
+      const problem = problemOfIncoming(
+        nurses.data?.find(({ id }) => id === form.handoverTo),
+        own,
+      );
+      if (problem) throw new Error(problem);
+      const { currentCondition } = form;
+      return handoverService.create({
+        patientId,
+        handoverTo: form.handoverTo,
+        summary: form.summary.trim(),
+        actionItems: form.actionItems.trim(),
+        ...(currentCondition.trim() && { currentCondition: currentCondition.trim() }),
+        handoverDate: new Date().toISOString(),
+      });
+    },
+    done: 'Handover note submitted successfully',
+    failed: 'Failed to submit handover',
+    onDone: (_, isWaiting) => (isWaiting ? setWaits(true) : onClose()),
+  });
+  const { field, values } = draft;
+  if (waits)
+    return (
+      <Dialog
+        title="Not handed over yet"
+        sub={patientName}
+        onClose={onClose}
+        foot={<Button onClick={onClose}>I hand over in person</Button>}
+      >
+        <Alert color="warning" icon={<IconCloudOff size={18} />} role="alert">
+          There is no connection, so your note waits on this device and nobody has received it. Tell the
+          incoming nurse yourself: until she knows, the patient is yours.
+        </Alert>
+      </Dialog>
+    );
+  const suggestion = proposal.data;
+  return (
+    <FormDialog title="Hand over" sub={patientName} draft={draft} submit="Submit handover" onClose={onClose}>
+      {Boolean(nurses.error) && !nurses.data && (
+        <ActionError of={{ error: 'The nurses could not be loaded.', clearError: nurses.reload }} />
+      )}
+      <Select
+        label="Incoming nurse"
+        withAsterisk
+        searchable
+        data-autofocus
+        placeholder={nurses.loading ? 'Loading…' : 'Who takes over?'}
+        nothingFoundMessage="Nobody found"
+        data={(nurses.data ?? []).map(nurse => ({
+          value: nurse.id,
+          label: [nurse.name, nurse._rostered ? 'on this ward next shift' : nurse._avail?.label]
+            .filter(Boolean)
+            .join(' · '),
+          disabled: !canTakeOver(nurse),
+        }))}
+        {...field('handoverTo')}
+      />
+      {suggestion && !values.summary && (
+        <Alert color="info" mt="md" title={suggestion.ai ? 'Suggested by the assistant' : 'From the record'}>
+          <Text size="sm" style={{ whiteSpace: 'pre-line' }}>
+            {suggestion.text}
+          </Text>
+          <Button
+            mt="xs"
+            size="compact-sm"
+            variant="default"
+            onClick={() => draft.change({ summary: suggestion.text })}
+          >
+            Use this and go on writing
+          </Button>
+        </Alert>
+      )}
+      <Textarea mt="md" label="Summary" withAsterisk autosize minRows={3} {...field('summary')} />
+      <Textarea mt="sm" label="Action items" withAsterisk autosize minRows={2} {...field('actionItems')} />
+      <TextInput mt="sm" label="Current condition" {...field('currentCondition')} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,117 @@
+import { Text } from '@mantine/core';
+import { useState } from 'react';
+import { medicineCounts, medicinesByState } from '#areas/pharmacy/services/currentMedicines';
+import {
+  type MedicationOrder,
+  medicationOrdersService,
+} from '#areas/pharmacy/services/medicationOrdersService';
+import { medicineFactsOf } from '#core/clinical/medicineFacts';
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { formatDateTime, formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { Row, Rows } from '#ui/page/Rows';
+
+const statusOf = ({ status }: MedicationOrder) =>
+  (asText(status) || 'pending').replaceAll('_', ' ').replace(/^./, letter => letter.toUpperCase());
+const isDispensed = (order: MedicationOrder) =>
+  Boolean(order.isDispensed) || asText(order.status).toLowerCase() === 'dispensed';
+const isSigned = (order: MedicationOrder) =>
+  Boolean(firstOf(asText(order.signedAt), asText(order.signedBy), asText(order.signature)));
+
+function prescriberOf(order: MedicationOrder): string {
+  const { prescribingDoctorName, doctorName, prescriber, prescribedBy } = order;
+  const name = isRecord(prescriber) ? [prescriber.firstName, prescriber.lastName].map(asText).join(' ') : '';
+  const by: unknown = prescribedBy;
+  return asText(
+    firstOf(asText(prescribingDoctorName), asText(doctorName), name.trim(), isRecord(by) ? by.name : ''),
+  );
+}
+
+const dayOf = (value: unknown) => (value ? formatDay(asText(value), 'short') : '—');
+
+/** One order to read; nobody changes it from here. */
+function PrescriptionDialog({ order, onClose }: { order: MedicationOrder; onClose: () => void }) {
+  const facts = medicineFactsOf(order);
+  const reason = asText(firstOf(order.indication, order.reason, order.purpose));
+  const at = asText(firstOf(order.prescribedAt, order.createdAt, order.orderedAt));
+  return (
+    <Dialog title="Prescription" sub={facts.name} onClose={onClose}>
+      <MedicineLine of={facts} />
+      <p style={{ display: 'flex', gap: 6 }}>
+        <Tag color={asText(order.status) === 'active' ? 'good' : 'neutral'}>{statusOf(order)}</Tag>
+        <Tag color={isSigned(order) ? 'good' : 'warning'}>{isSigned(order) ? 'Signed' : 'Unsigned'}</Tag>
+        {isDispensed(order) && <Tag color="good">Dispensed</Tag>}
+      </p>
+      <FactList
+        facts={[
+          ['Dosage', facts.dose ?? '—'],
+          ['Frequency', facts.frequency ?? '—'],
+          ['Route', facts.route ?? '—'],
+          ['Duration', facts.duration ?? '—'],
+          ['Start date', dayOf(order.startDate)],
+          ['End date', dayOf(order.endDate)],
+          ['Prescribed by', prescriberOf(order) || '—'],
+          ['Prescribed at', at ? formatDateTime(at, 'short', at) : '—'],
+          ['Rx number', asText(firstOf(order.orderNumber, order.rxNumber, order.prescriptionNumber)) || '—'],
+          ['Indication', reason],
+          ['Instructions', asText(firstOf(order.instructions, order.doctorNote, order.note)) || '—', true],
+        ]}
+      />
+      <Text size="sm" c="dimmed" mt="md">
+        View only — nurses cannot change a doctor's prescription from here. Record administration from the
+        Medications page.
+      </Text>
+    </Dialog>
+  );
+}
+
+const TITLES = { current: 'Current', paused: 'Paused', past: 'Past' } as const;
+
+/** What was prescribed to a patient, the current medicines first. */
+export function PrescriptionsSection({ patientId }: { patientId: string }) {
+  const [open, setOpen] = useState<MedicationOrder>();
+  const orders = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => medicationOrdersService.getByPatient(patientId, { limit: 100 }, signal),
+    changes: ['medications'],
+  });
+  const states = orders.data && medicinesByState(orders.data);
+  return (
+    <PageCard title="Medicines" tools={states && <small>{medicineCounts(states)}</small>} flush>
+      <Loaded from={orders} failed="The medicines could not be loaded." empty="No medicines prescribed">
+        {() =>
+          states &&
+          (['current', 'paused', 'past'] as const).map(
+            state =>
+              states[state].length > 0 && (
+                <Rows key={state} label={`${TITLES[state]} medicines`} rows={states[state]} pageSize={20}>
+                  {order => (
+                    <Row
+                      key={idOf(order)}
+                      title={<MedicineLine of={medicineFactsOf(order)} inline quiet={state !== 'current'} />}
+                      detail={[prescriberOf(order), dayOf(firstOf(order.prescribedAt, order.createdAt))]
+                        .filter(Boolean)
+                        .join(' · ')}
+                      onOpen={() => setOpen(order)}
+                    >
+                      <Tag color={state === 'current' ? 'good' : 'neutral'}>
+                        {state === 'current' ? statusOf(order) : `${TITLES[state]} · ${statusOf(order)}`}
+                      </Tag>
+                    </Row>
+                  )}
+                </Rows>
+              ),
+          )
+        }
+      </Loaded>
+      {open && <PrescriptionDialog order={open} onClose={() => setOpen(undefined)} />}
+    </PageCard>
+  );
+}
