@@ -6,6 +6,10 @@ import { doctorScreens } from './screens';
 export const views: ViewTable = {
   dashboard: view(doctorScreens.home),
   patients: view(doctorScreens.patients),
+  appointments: view(doctorScreens.appointments, {
+    props: context => ({ openBookingOnArrival: given(context, 'appointments')?.view === 'book' }),
+    once: true,
+  }),
   orders: view(doctorScreens.orders),
   patientDetails: view(doctorScreens.patientDetails, {
     props: context => ({ patient: given(context, 'patientDetails') ?? {}, backPage: backPage(context) }),

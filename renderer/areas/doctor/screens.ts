@@ -5,5 +5,8 @@ export const doctorScreens = {
   home: screen(() => import('./home/DoctorHomePage').then(m => m.DoctorHomePage)),
   patientDetails: screen(() => import('./patient/DoctorPatientPage').then(m => m.DoctorPatientPage)),
   patients: screen(() => import('./patients/DoctorPatientsPage').then(m => m.DoctorPatientsPage)),
+  appointments: screen(() =>
+    import('./appointments/DoctorAppointmentsPage').then(m => m.DoctorAppointmentsPage),
+  ),
   orders: screen(() => import('./orders/DoctorOrdersPage').then(m => m.DoctorOrdersPage)),
 };

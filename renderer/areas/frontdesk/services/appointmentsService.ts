@@ -50,6 +50,13 @@ export const appointmentsService = {
   /** The same list with what waits on this device, as far as it belongs there. */
   getShownList: (query: ReadQuery, fits: (row: Appointment) => boolean, signal?: AbortSignal) =>
     readOfFacility('/appointments/all/list', { tz: getBrowserTz(), ...query }, { collection, fits, signal }),
+  /** The signed-in doctor's, with what waits on this device. */
+  getShownDoctorList: (query: ReadQuery, fits: (row: Appointment) => boolean, signal?: AbortSignal) =>
+    readOfFacility(
+      '/appointments/doctor/list',
+      { tz: getBrowserTz(), ...query },
+      { collection, fits, signal },
+    ),
   getCalendarSummary: facilityList('/appointments/calendar-summary'),
   getDoctorList: facilityList('/appointments/doctor/list'),
   getFacilityStatistics: dayList('/appointments/facility/statistics'),

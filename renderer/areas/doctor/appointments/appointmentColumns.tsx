@@ -1,0 +1,76 @@
+import type { Appointment } from '#areas/frontdesk/services/appointment';
+import { asText, type Fields } from '#core/kit/answers';
+import { formatDay, formatTime, isToday, weekdayName } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { PatientCell } from '#ui/people/PatientCell';
+import type { Column } from '#ui/table/tableRules';
+import {
+  APPOINTMENT_STATUS_LABELS,
+  doctorNameOf,
+  momentOf,
+  patientNameOf,
+  patientOf,
+  pictureOf,
+  statusOf,
+  waitColor,
+  waitOf,
+  waitText,
+} from './doctorAppointments';
+
+const COLORS: Record<string, string> = {
+  in_progress: 'info',
+  inprogress: 'info',
+  checked_in: 'good',
+  checkedin: 'good',
+  completed: 'neutral',
+  cancelled: 'critical',
+  no_show: 'neutral',
+  noshow: 'neutral',
+  paused: 'warning',
+};
+
+export const statusLabel = (row: Appointment): string =>
+  APPOINTMENT_STATUS_LABELS[statusOf(row)] ?? (asText(row.status) || '--');
+
+export function AppointmentState({ of: row }: { of: Appointment }) {
+  return (
+    <>
+      <Tag color={COLORS[statusOf(row)]}>{statusLabel(row)}</Tag>
+      <SyncPendingBadge item={row} />
+    </>
+  );
+}
+
+const Patient = ({ of: row }: { of: Appointment }) => (
+  <PatientCell patient={patientOf(row)} picture={useStoredPicture(pictureOf(row)).address} />
+);
+
+function Wait({ of: row }: { of: Appointment }) {
+  const minutes = waitOf(row);
+  return minutes === undefined ? '—' : <Tag color={waitColor(minutes)}>{waitText(minutes)}</Tag>;
+}
+
+function When({ of: row }: { of: Appointment }) {
+  const moment = momentOf(row);
+  if (!moment) return asText(row.appointmentTime) || '--';
+  return (
+    <span className="da-when">
+      <b>{formatTime(moment)}</b>
+      {!isToday(moment) && (
+        <span>
+          {weekdayName(moment).slice(0, 3)}, {formatDay(moment)}
+        </span>
+      )}
+    </span>
+  );
+}
+
+export const appointmentColumns = (user: Fields): Column<Appointment>[] => [
+  { id: 'time', title: 'Time', value: momentOf, cell: row => <When of={row} /> },
+  { id: 'patient', title: 'Patient', value: patientNameOf, cell: row => <Patient of={row} /> },
+  { id: 'wait', title: 'Wait', value: waitOf, cell: row => <Wait of={row} />, align: 'left' },
+  { id: 'doctor', title: 'Doctor', value: row => doctorNameOf(row, user) },
+  { id: 'status', title: 'Status', value: statusLabel, cell: row => <AppointmentState of={row} /> },
+];

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest';
+import {
+  doctorNameOf,
+  identityOf,
+  isMine,
+  nextStep,
+  patientOf,
+  queueOf,
+  waitText,
+} from './doctorAppointments';
+
+const now = Date.parse('2026-03-10T10:00:00Z');
+
+test('each in the queue waits for those before, whoever is being seen first', () => {
+  const rows = [
+    { _id: 'c', status: 'scheduled', durationMinutes: 15 },
+    { _id: 'x', status: 'cancelled' },
+    { _id: 'b', status: 'checked in', duration: 20 },
+    { _id: 'a', status: 'in progress', startedAt: '2026-03-10T09:50:00Z' },
+  ] as never[];
+  expect(queueOf(rows, now).map(({ appointment, wait }) => [appointment._id, waitText(wait)])).toEqual([
+    ['a', '0 min'],
+    ['b', '20 min'],
+    ['c', '40 min'],
+  ]);
+  expect([75, 120].map(waitText)).toEqual(['1 hr 15 min', '2 hr']);
+});
+
+const user = { id: 'd1', firstName: 'Ann', lastName: 'Lee' };
+
+test.each([
+  [{ providerId: 'd1' }, true],
+  [{ provider: { userId: 'd1', name: 'Somebody' } }, true],
+  [{ doctorName: 'Dr.  ann lee' }, true],
+  [{ doctorName: 'Ann Leeds', providerId: 'd2' }, false],
+  [{}, false],
+])('%j is this doctor’s: %s', (row, mine) => {
+  expect(isMine(row, identityOf(user))).toBe(mine);
+});
+
+test('a doctor who is only an identifier is called by the name at hand, never by the identifier', () => {
+  expect(doctorNameOf({ provider: '5f43a1b2c3d4e5f60718293a' }, user)).toBe('Dr. Ann Lee');
+  expect(doctorNameOf({ doctor: 'Dr. Moi' }, user)).toBe('Dr. Moi');
+});
+
+test('the patient is opened by their record, not by the number on their card', () => {
+  const row = { patientId: 'VEL-9', patient: { _id: 'p1', firstName: 'Mary', lastName: 'Kila' } };
+  expect(patientOf(row)).toMatchObject({ _id: 'p1', name: 'Mary Kila' });
+});
+
+test('each state offers its own next step', () => {
+  expect(
+    ['', 'Confirmed', 'checked in', 'in progress', 'paused', 'completed'].map(status => nextStep({ status })),
+  ).toEqual(['checkIn', 'checkIn', 'start', 'complete', undefined, undefined]);
+});

@@ -1,0 +1,108 @@
+import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { asNumber, asText, expectList, expectRecord, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { getFacilityId } from '#core/session/sessionStore';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import {
+  type DateFilter,
+  type DoctorIdentity,
+  fitsList,
+  isMine,
+  normaliseDoctorName,
+  queueOf,
+} from './doctorAppointments';
+
+const CHANGES = ['appointments', 'encounters'];
+const MOST = 100;
+
+export interface AppointmentFigures {
+  total?: number;
+  avgWaitTime: string;
+  avgWaitTimeAll: string;
+  peakHours: string;
+  peakHoursAll: string;
+}
+
+function figuresOf(answer: unknown): AppointmentFigures {
+  const figures = expectRecord(answer);
+  const text = (...values: unknown[]) => asText(firstOf(...values)) || '--';
+  return {
+    total: asNumber(firstOf(figures.totalAppointments, figures.total)),
+    avgWaitTime: text(figures.avgWaitTime, figures.averageWaitTime),
+    avgWaitTimeAll: text(figures.avgWaitTimeAll),
+    peakHours: text(figures.peakHours),
+    peakHoursAll: text(figures.peakHoursAll),
+  };
+}
+
+/** The doctor's own entry; where nobody can tell which it is, everybody's. */
+function ownEntries(doctors: readonly Fields[], { ids, name }: DoctorIdentity): Fields[] {
+  const here = getFacilityId();
+  const ofFacility = doctors
+    .filter(doctor => doctor.specialization || doctor.specialty)
+    .filter(({ facilityId }) => !facilityId || !here || facilityId === here);
+  const own = ofFacility.filter(
+    doctor =>
+      [doctor._id, doctor.id, doctor.userId, doctor.providerId].some(id => ids.has(asText(id))) ||
+      normaliseDoctorName(doctor.name) === name,
+  );
+  return own.length > 0 ? own : ofFacility;
+}
+
+/** The doctor's appointments, the queue of those who came without one, and their hours. */
+export function useDoctorAppointments(me: DoctorIdentity) {
+  const [filter, setFilter] = useKept<DateFilter>('doctor appointments', 'today');
+  const [status, setStatus] = useKept('doctor appointments status', 'all');
+  const who = [...me.ids].join(' ');
+  const list = useLoaded({
+    choice: [who, filter, status],
+    load: async signal => {
+      const query = {
+        limit: MOST,
+        ...(filter !== 'all' && { dateFilter: filter }),
+        ...(status !== 'all' && { status }),
+      };
+      const fits = (row: Appointment) => isMine(row, me) && fitsList(row, filter, status);
+      const answer = await appointmentsService.getShownDoctorList(query, fits, signal);
+      const rows = expectList<Appointment>(answer, 'appointments');
+      return [...new Map(rows.filter(row => idOf(row)).map(row => [idOf(row), row])).values()];
+    },
+    changes: CHANGES,
+  });
+  const queue = useLoaded({
+    choice: [who],
+    load: async signal => {
+      const answer = await appointmentsService.getWalkInQueue({ date: today() }, signal);
+      const rows = expectList<Appointment>(answer, 'appointments', 'queue');
+      return queueOf(rows.filter(row => isMine(row, me)));
+    },
+    changes: CHANGES,
+  });
+  const figures = useLoaded({
+    choice: [who],
+    when: me.ids.size > 0 || me.name !== '',
+    load: async signal => figuresOf(await appointmentsService.getDoctorStatistics({}, signal)),
+    changes: CHANGES,
+  });
+  const doctors = useLoaded({
+    choice: [who],
+    load: async signal =>
+      ownEntries(expectList(await appointmentsService.getDoctorAvailability({}, signal), 'doctors'), me),
+  });
+  return {
+    filter,
+    setFilter,
+    status,
+    setStatus,
+    list,
+    queue,
+    figures,
+    doctors,
+    /** The server gives no more than so many at a time. */
+    isCut: list.data?.length === MOST,
+    reload: async () => {
+      await Promise.all([list.reload(), queue.reload(), figures.reload()]);
+    },
+  };
+}
