@@ -17,6 +17,7 @@ export const views: ViewTable = {
   // Every shift begins here, so it comes along with the page and is not fetched after it.
   dashboard: view(NurseDashboard),
   patients: view(nursingScreens.patients),
+  tasks: view(nursingScreens.tasks),
   medications: view(nursingScreens.medicines, {
     props: initialOptions('medications'),
     fresh: context => given(context, 'medications')?.patientId,

@@ -17,6 +17,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { loadMedicationList } from './loadMedicationList';
 import type { MedicationListRow } from './medicationListRow';
+import './medicine-round.css';
 
 interface NurseMedicationListProps {
   userId: string;
@@ -127,12 +128,17 @@ export function NurseMedicationList({ userId, onOpen }: NurseMedicationListProps
       </Toolbar>
       <ActionError of={save} />
       <Loaded from={list} failed="The medicines could not be loaded.">
-        {({ isPartial }) => (
+        {({ isPartial, ordersRead }) => (
           <>
             {isPartial && (
               <Alert color="warning" icon={<IconAlertTriangle size={18} />} m="md" py="xs" role="status">
                 Not all could be loaded: somebody may be missing here, or a medicine of theirs.
               </Alert>
+            )}
+            {ordersRead !== undefined && (
+              <p className="mr-rest">
+                Of the newest {ordersRead.toLocaleString('en')} orders; what was ordered before is not listed.
+              </p>
             )}
             <DataTable
               name="medications"

@@ -34,7 +34,7 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
   const texts: Record<StopState, string> = {
     unknown: loaded.error ? 'could not be loaded' : '…',
     open: `${doses?.toGive.length} to give${late ? ',' : ''}`,
-    done: next ? `all recorded, next at ${momentText(next.scheduledTime)}` : 'all recorded',
+    done: next ? `done, next ${momentText(next.scheduledTime)}` : 'all recorded',
     quiet: next ? `next at ${momentText(next.scheduledTime)}` : 'nothing in this shift',
   };
   return (

@@ -4,43 +4,47 @@ import {
   type MedicationOrder,
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
-import { type AllPages, readAllPages } from '#core/kit/allPages';
-import type { Fields } from '#core/kit/answers';
+import { expectPage, type Fields, idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
+import { joinPages, type PageLimits, type PageReader, readOtherPages } from '../services/patientPages';
 import { type MedicationListRow, medicationRows } from './medicationListRow';
 
-const MOST_PAGES = 20;
+const LIMITS: PageLimits = { limit: 100, maxPages: 20 };
 
 export interface MedicationList {
   rows: MedicationListRow[];
-  /** Some of it could not be read, or there is more than was read. */
+  /** Some of it could not be read. */
   isPartial: boolean;
+  /** So many of the orders were read, the newest, where there are more. */
+  ordersRead?: number;
+}
+
+async function readAll<Row>(read: PageReader<Row>, signal?: AbortSignal) {
+  const first = await read(1, signal);
+  const others = await readOtherPages(first, read, LIMITS, signal);
+  return joinPages([first, ...others], idOf, LIMITS);
 }
 
 /** Who gets which medicines. One source may be missing; without any there is nothing to show. */
 export async function loadMedicationList(userId: string, signal?: AbortSignal): Promise<MedicationList> {
-  const query = { type: 'ALL', facilityId: getFacilityId() ?? undefined };
+  const { limit } = LIMITS;
+  const query = { type: 'ALL', facilityId: getFacilityId() ?? undefined, limit };
   const [mine, patients, orders] = await Promise.allSettled([
     careTeamService.getMyCareAssignedPatients(userId, {}, signal),
-    readAllPages<Fields>(
-      (page, limit) => encountersService.getFacilityPatients({ ...query, page, limit }, signal),
-      { keys: ['patients'], maxPages: MOST_PAGES },
+    readAll<Fields>(
+      async page =>
+        expectPage(await encountersService.getFacilityPatients({ ...query, page }, signal), 'patients'),
+      signal,
     ),
-    readAllPages<MedicationOrder>(
-      async (page, limit) => {
-        const { rows, total } = await medicationOrdersService.getAll({ page, limit }, signal);
-        return { data: rows, total };
-      },
-      { maxPages: MOST_PAGES },
-    ),
+    readAll<MedicationOrder>(page => medicationOrdersService.getAll({ page, limit }, signal), signal),
   ]);
   if (orders.status === 'rejected' && patients.status === 'rejected') throw orders.reason;
-  const known = <T>(result: PromiseSettledResult<AllPages<T>>): AllPages<T> =>
-    result.status === 'fulfilled' ? result.value : { rows: [], complete: false };
+  const everybody = patients.status === 'fulfilled' ? patients.value : undefined;
+  const ordered = orders.status === 'fulfilled' ? orders.value : undefined;
   const own = mine.status === 'fulfilled' ? mine.value : { patientIds: [], patients: [] };
-  const [everybody, ordered] = [known(patients), known(orders)];
   return {
-    rows: medicationRows([...everybody.rows, ...own.patients], ordered.rows, own.patientIds),
-    isPartial: !everybody.complete || !ordered.complete,
+    rows: medicationRows([...(everybody?.list ?? []), ...own.patients], ordered?.list ?? [], own.patientIds),
+    isPartial: !everybody || !ordered || everybody.failed || ordered.failed || everybody.truncated,
+    ordersRead: ordered?.truncated ? ordered.list.length : undefined,
   };
 }

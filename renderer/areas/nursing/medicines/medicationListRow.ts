@@ -40,7 +40,7 @@ export function indexOrders(orders: readonly MedicationOrder[]): Map<string, Pat
     if (!key || !isCurrentMedicine(order)) continue;
     const own = found.get(key) ?? { names: [], isDispensed: false, snapshot: order };
     const name = asText(firstOf(order.medicationName, order.name, order.drugName)) || 'Medication';
-    if (!own.names.includes(name)) own.names.push(name);
+    if (!own.names.some(known => keyOf(known) === keyOf(name))) own.names.push(name);
     own.isDispensed ||= Boolean(order.isDispensed) || asText(order.status).toLowerCase() === 'dispensed';
     found.set(key, own);
   }

@@ -6,6 +6,7 @@ import {
   taskStatusOf,
 } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
+import { TASK_TYPES } from '#areas/tasks/vocabulary';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -41,18 +42,7 @@ export function normalizeTaskStatus(status: unknown): string {
   return STATUSES.includes(known) ? known : 'pending';
 }
 
-export const TASK_TYPES = {
-  medication: 'Medicines',
-  vitals: 'Vital signs',
-  iv_update: 'Infusions',
-  hygiene: 'Hygiene',
-  wound_care: 'Wound care',
-  lab_sample: 'Samples',
-  rounding: 'Rounding',
-  discharge: 'Discharge',
-  custom: 'Other',
-} as const;
-export type NurseTaskType = keyof typeof TASK_TYPES;
+export type NurseTaskType = (typeof TASK_TYPES.codes)[number];
 
 const TYPE_RULES: readonly [contains: string, type: NurseTaskType][] = [
   ['med', 'medication'],
@@ -70,7 +60,7 @@ export function normalizeTaskType(type: unknown): NurseTaskType {
     .toLowerCase()
     .replace(/[\s-]+/g, '_');
   const found = TYPE_RULES.find(([part]) => word.includes(part));
-  return found?.[1] ?? (Object.hasOwn(TASK_TYPES, word) ? (word as NurseTaskType) : 'custom');
+  return found?.[1] ?? (TASK_TYPES.has(word) ? (word as NurseTaskType) : 'custom');
 }
 
 /** The doses behind a task are recorded in the medicine round, and nowhere else. */

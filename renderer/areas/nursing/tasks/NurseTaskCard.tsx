@@ -1,0 +1,100 @@
+import { Button } from '@mantine/core';
+import { type ClinicalTask, taskStatusOf, taskTitle } from '#areas/tasks/services/clinicalTask';
+import type { TaskActionKey } from '#areas/tasks/services/taskActions';
+import { isClosedTask } from '#areas/tasks/services/taskStatuses';
+import { TaskActions } from '#areas/tasks/shared/TaskActions';
+import { TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '#areas/tasks/vocabulary';
+import { asText } from '#core/kit/answers';
+import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { Row } from '#ui/page/Rows';
+import { dueAtOf, isLateTask, isMedicationTask, lengthText, taskSmartAction } from './nurseTasks';
+import { bedOfTask, patientOfTask, wardOfTask } from './taskListRules';
+
+interface NurseTaskCardProps {
+  task: ClinicalTask;
+  /** The latest early warning score of the patient. */
+  news2?: number;
+  doctor?: string;
+  open: boolean;
+  onOpen: (task: ClinicalTask) => void;
+  onSmart: (task: ClinicalTask) => void;
+  onChanged: (task: ClinicalTask) => void;
+}
+
+/** The steps that a list offers; all others stand in the open task. */
+const STEPS: Readonly<Record<string, readonly TaskActionKey[]>> = {
+  pending: ['acknowledge', 'start'],
+  acknowledged: ['start', 'hold'],
+  in_progress: ['complete', 'hold'],
+  on_hold: ['resume'],
+  missed: ['completeLate'],
+};
+const NONE: readonly TaskActionKey[] = [];
+
+const news2Color = (score: number) => (score >= 7 ? 'critical' : score >= 5 ? 'warning' : 'good');
+
+/** "10:30, in 20 min" or "09:00, 1 h late". */
+function dueText(task: ClinicalTask, now = Date.now()): string {
+  const at = dueAtOf(task);
+  if (at === undefined) return 'No due date';
+  const time = isToday(at) ? formatTime(at) : formatDateTime(at);
+  if (isClosedTask(task)) return time;
+  return `${time}, ${at < now ? `${lengthText(now - at)} late` : `in ${lengthText(at - now)}`}`;
+}
+
+/** One task of the shift, with the press that does it. */
+export function NurseTaskCard({ task, news2, doctor, open, onOpen, onSmart, onChanged }: NurseTaskCardProps) {
+  const isOpen = !isClosedTask(task);
+  const late = isLateTask(task);
+  const bed = bedOfTask(task);
+  const smart = taskSmartAction(task);
+  const about = [
+    patientOfTask(task) || 'No patient',
+    asText(task.patientMrn),
+    wardOfTask(task),
+    bed && `Bed ${bed}`,
+    taskTypeLabel(task.type),
+    doctor && `Dr. ${doctor.replace(/^dr\.?\s+/i, '')}`,
+  ];
+  return (
+    <Row
+      title={taskTitle(task)}
+      detail={
+        <>
+          {about.filter(Boolean).join(' · ')} <SyncPendingBadge item={task} />
+        </>
+      }
+      critical={late}
+      open={open}
+      onOpen={() => onOpen(task)}
+    >
+      <span className="nt-facts">
+        {news2 !== undefined && isOpen && (
+          <Tag color={news2Color(news2)} title="Latest NEWS2 score">
+            NEWS2 {news2}
+          </Tag>
+        )}
+        <TASK_PRIORITIES.Badge of={taskPriority(task.priority)} />
+        <span className="nt-due" data-late={late || undefined}>
+          {dueText(task)}
+        </span>
+        {late ? <Tag color="critical">Overdue</Tag> : <TASK_STATUSES.Badge of={taskStatusOf(task)} />}
+      </span>
+      {isOpen && (
+        <span className="nt-steps">
+          {smart.kind !== 'drawer' && smart.kind !== 'complete' && (
+            <Button size="xs" variant="light" onClick={() => onSmart(task)}>
+              {smart.label}
+            </Button>
+          )}
+          {/* Doses are recorded one by one, and never by a tick on their round. */}
+          {!isMedicationTask(task) && (
+            <TaskActions task={task} order={STEPS[taskStatusOf(task)] ?? NONE} onChanged={onChanged} />
+          )}
+        </span>
+      )}
+    </Row>
+  );
+}

@@ -1,0 +1,308 @@
+import { Button, Group, Select } from '@mantine/core';
+import { IconArrowsExchange } from '@tabler/icons-react';
+import { useEffect, useMemo, useState } from 'react';
+import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
+import { type ClinicalTask, patientIdOf } from '#areas/tasks/services/clinicalTask';
+import { TASK_ASSIGNEE_ACTION_ORDER } from '#areas/tasks/services/taskActions';
+import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
+import { taskSeenState } from '#areas/tasks/shared/taskSeenState';
+import { TASK_TYPES } from '#areas/tasks/vocabulary';
+import { asText, type Fields, idOf } from '#core/kit/answers';
+import { BoardChips } from '#ui/board/Board';
+import { Loaded } from '#ui/data/Loaded';
+import { useKept } from '#ui/data/useKept';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { Rows } from '#ui/page/Rows';
+import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { StatTiles } from '#ui/page/StatTiles';
+import { SearchBox } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { HandoverDialog } from '../handover/HandoverDialog';
+import { HandoverHistory } from '../handover/HandoverHistory';
+import { HandoverInbox } from '../handover/HandoverInbox';
+import { useMyPatients } from '../shared/useMyPatients';
+import { shiftLine } from '../shift/shiftTexts';
+import { NurseTaskCard } from './NurseTaskCard';
+import { summarizeTasks, taskSmartAction } from './nurseTasks';
+import { ShiftBedsPanel } from './ShiftBedsPanel';
+import { ShiftProgressCard } from './ShiftProgressCard';
+import {
+  categoriesOf,
+  EVERYTHING,
+  filterTasks,
+  PRIORITY_FILTERS,
+  STATUS_FILTERS,
+  type TaskFilter,
+  taskSections,
+  wardOfTask,
+} from './taskListRules';
+import { useAttendingDoctors } from './useAttendingDoctors';
+import { useNurseTasks } from './useNurseTasks';
+import './nurse-tasks.css';
+
+type Section = 'tasks' | 'beds' | 'handovers';
+
+/** The work of a shift: tasks, beds, and passing them on. */
+export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
+  const [section, setSection] = useKept<Section>('nursing.tasks.section', 'tasks');
+  const mine = useMyPatients(user);
+  const shift = mine.data?.active;
+  const { loaded, tasks = [], changed } = useNurseTasks(user, mine.data);
+  const [measured, setMeasured] = useState<Fields>();
+  const [isHandingOver, setHandingOver] = useState(false);
+  useEffect(() => taskSeenState.markTasksScreenOpened(), []);
+
+  const openPatient = (patientId: string, name: string) =>
+    onNavigate('patientDetails', { _id: patientId, id: patientId, name });
+  const doSmart = (task: ClinicalTask) => {
+    const patientId = patientIdOf(task);
+    const name = asText(task.patientName);
+    const { kind } = taskSmartAction(task);
+    if (kind === 'mar') onNavigate('medications', patientId ? { patientId } : null);
+    else if (kind === 'vitals') setMeasured({ _id: patientId, name, mrn: task.patientMrn });
+    else if (kind === 'patient') openPatient(patientId, name);
+    else if (kind === 'schedule') onNavigate('myShifts');
+  };
+  const beds = shift?.beds.length;
+  return (
+    <>
+      <PageHeader title="Tasks" detail={shift?.isActive && `${shift.wardName} · ${shiftLine(shift)}`}>
+        <ViewTabs
+          label="Tasks, beds and handovers"
+          value={section}
+          onChange={setSection}
+          options={[
+            { value: 'tasks', label: 'Tasks' },
+            { value: 'beds', label: 'Beds', count: beds },
+            { value: 'handovers', label: 'Handovers' },
+          ]}
+        />
+        <Button
+          variant="default"
+          leftSection={<IconArrowsExchange size={16} />}
+          disabled={!shift?.isActive}
+          onClick={() => setHandingOver(true)}
+        >
+          Hand over shift
+        </Button>
+      </PageHeader>
+      {section === 'tasks' && (
+        <>
+          <ShiftProgressCard tasks={tasks} shift={shift} reload={loaded} />
+          <Loaded
+            from={loaded}
+            failed="Your tasks could not be loaded."
+            isEmpty={() => tasks.length === 0}
+            empty="No tasks in this shift"
+          >
+            {() => (
+              <TaskList
+                tasks={tasks}
+                news2={Object.fromEntries((shift?.beds ?? []).map(bed => [bed.patientId, bed.news2]))}
+                onSmart={doSmart}
+                onChanged={changed}
+                onPatient={openPatient}
+              />
+            )}
+          </Loaded>
+        </>
+      )}
+      {section === 'beds' && (
+        <Loaded
+          from={mine}
+          failed="The beds of your shift could not be loaded."
+          isEmpty={({ active }) => !active?.failed && (active?.beds.length ?? 0) === 0}
+          empty={shift?.context.displayText || 'No Active Shift'}
+        >
+          {({ active }) =>
+            active?.failed ? (
+              <PageCard>
+                The beds of your shift could not be loaded. Ask the charge nurse which are yours.
+              </PageCard>
+            ) : (
+              active && (
+                <ShiftBedsPanel
+                  shift={active}
+                  reload={mine}
+                  onMedicines={bed => onNavigate('medications', { patientId: bed.patientId })}
+                  onOpen={bed => openPatient(bed.patientId, bed.patientName)}
+                  onVitals={bed => setMeasured({ ...bed.patient, _id: bed.patientId, name: bed.patientName })}
+                />
+              )
+            )
+          }
+        </Loaded>
+      )}
+      {section === 'handovers' && (
+        <>
+          <HandoverInbox user={user} />
+          <HandoverHistory user={user} />
+        </>
+      )}
+      {measured && (
+        <AddVitalsModal
+          patient={measured}
+          onClose={() => setMeasured(undefined)}
+          onSaved={() => void mine.reload()}
+        />
+      )}
+      {isHandingOver && shift && (
+        <HandoverDialog
+          user={user}
+          shift={shift}
+          tasks={tasks}
+          onClose={() => setHandingOver(false)}
+          onDone={() => {
+            setHandingOver(false);
+            void mine.reload();
+            void loaded.reload();
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+interface TaskListProps {
+  tasks: readonly ClinicalTask[];
+  news2: Readonly<Record<string, number | undefined>>;
+  onSmart: (task: ClinicalTask) => void;
+  onChanged: (task: ClinicalTask) => void;
+  onPatient: (patientId: string, name: string) => void;
+}
+
+function TaskList({ tasks, news2, onSmart, onChanged, onPatient }: TaskListProps) {
+  const [filter, setFilter] = useKept<TaskFilter>('nursing.tasks.filter', EVERYTHING);
+  const panel = useSidePanel<ClinicalTask>();
+  const doctors = useAttendingDoctors(tasks);
+  const sums = summarizeTasks(tasks);
+  const sections = useMemo(() => taskSections(filterTasks(tasks, filter)), [tasks, filter]);
+  const change = (part: Partial<TaskFilter>) => setFilter(before => ({ ...before, ...part }));
+  const wards = [...new Set(tasks.map(wardOfTask).filter(Boolean))];
+  const isFiltered = JSON.stringify(filter) !== JSON.stringify(EVERYTHING);
+  /** A tile that is pressed again gives its filter up. */
+  const tile = (label: string, value: number, own: Partial<TaskFilter>, color?: string) => {
+    const pressed = Object.entries(own).every(([name, each]) => filter[name as keyof TaskFilter] === each);
+    return {
+      label,
+      value,
+      color: value > 0 ? color : undefined,
+      pressed,
+      onClick: () => setFilter(pressed ? EVERYTHING : { ...EVERYTHING, ...own }),
+    };
+  };
+  return (
+    <div style={{ marginTop: 16 }}>
+      <StatTiles
+        tiles={[
+          { label: 'Assigned Today', value: sums.assigned, onClick: () => setFilter(EVERYTHING) },
+          tile('Critical', sums.critical, { priority: 'high' }, 'critical'),
+          tile('Overdue', sums.overdue, { status: 'overdue' }, 'critical'),
+          { label: 'Upcoming', value: sums.upcoming },
+          tile('Medication', sums.medication, { category: 'medication' }),
+          tile('Completed', sums.completed, { status: 'completed' }),
+        ]}
+      />
+      <WithSidePanel
+        panel={
+          panel.open && (
+            <TaskDetailDrawer
+              key={idOf(panel.open)}
+              taskId={idOf(panel.open)}
+              known={panel.open}
+              actions={TASK_ASSIGNEE_ACTION_ORDER}
+              targets={['patientDetails']}
+              extraActions={task => {
+                const { kind, label } = taskSmartAction(task);
+                return kind === 'complete' || kind === 'drawer'
+                  ? []
+                  : [{ key: kind, label, variant: 'primary', onClick: onSmart }];
+              }}
+              onNavigate={(_, { patientId, patientName }) => onPatient(patientId, patientName)}
+              onChanged={onChanged}
+              onClose={panel.close}
+            />
+          )
+        }
+      >
+        <Group justify="space-between" align="flex-start" gap="sm">
+          <BoardChips
+            label="Kind of task"
+            filter={filter.category}
+            onFilter={category => change({ category: category || 'All' })}
+            options={[
+              { value: 'All', label: 'All' },
+              ...[...categoriesOf(tasks)].map(([value, count]) => ({
+                value,
+                label: TASK_TYPES.label(value),
+                count,
+              })),
+            ]}
+          />
+          <Group gap="xs">
+            <SearchBox
+              value={filter.search}
+              onChange={search => change({ search })}
+              placeholder="Search by Patient..."
+              width={180}
+            />
+            {wards.length > 1 && (
+              <Select
+                aria-label="Ward"
+                w={150}
+                allowDeselect={false}
+                data={[{ value: 'All', label: 'All Wards' }, ...wards]}
+                value={filter.ward}
+                onChange={ward => change({ ward: ward ?? 'All' })}
+              />
+            )}
+            <Select
+              aria-label="Status"
+              w={160}
+              allowDeselect={false}
+              data={STATUS_FILTERS}
+              value={filter.status}
+              onChange={status => change({ status: status ?? 'All' })}
+            />
+            <Select
+              aria-label="Priority"
+              w={140}
+              allowDeselect={false}
+              data={PRIORITY_FILTERS}
+              value={filter.priority}
+              onChange={priority => change({ priority: priority ?? 'All' })}
+            />
+            {isFiltered && (
+              <Button variant="subtle" onClick={() => setFilter(EVERYTHING)}>
+                Clear
+              </Button>
+            )}
+          </Group>
+        </Group>
+        <div className="nt-list">
+          {sections.map(({ id, title, tasks: own }) => (
+            <PageCard key={id} title={title} count={own.length} flush>
+              <Rows label={title} rows={own} pageSize={20}>
+                {task => (
+                  <NurseTaskCard
+                    key={idOf(task)}
+                    task={task}
+                    news2={news2[patientIdOf(task)]}
+                    doctor={doctors[patientIdOf(task)]}
+                    open={idOf(task) === idOf(panel.open)}
+                    onOpen={panel.show}
+                    onSmart={onSmart}
+                    onChanged={onChanged}
+                  />
+                )}
+              </Rows>
+            </PageCard>
+          ))}
+          {sections.length === 0 && <PageCard>No task matches these filters.</PageCard>}
+        </div>
+      </WithSidePanel>
+    </div>
+  );
+}

@@ -1,0 +1,122 @@
+import { Button, Group, Progress, Select, Text } from '@mantine/core';
+import { useState } from 'react';
+import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
+import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { formatTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { PageCard } from '#ui/page/PageCard';
+import type { ActiveShift } from '../services/activeShift';
+import { lengthText, taskProgress } from './nurseTasks';
+import { counted, drugRoundOutcome, drugRoundsOf, roundingOf, roundingOutcome } from './rounds';
+
+interface ShiftProgressCardProps {
+  tasks: readonly ClinicalTask[];
+  shift: ActiveShift | undefined;
+  reload: { reload: () => Promise<void> };
+}
+
+const NO_SHIFT = 'Needs an active shift assignment';
+const INTERVALS = ['60', '120', '30'].map(value => ({ value, label: `${value}m` }));
+
+const nextText = (next: number) => {
+  const left = next - Date.now();
+  return `next ${formatTime(next)} (${left < 0 ? `${lengthText(-left)} late` : `in ${lengthText(left)}`})`;
+};
+
+/** How far she is, and the rounds of her shift. */
+export function ShiftProgressCard({ tasks, shift, reload }: ShiftProgressCardProps) {
+  const [every, setEvery] = useState('60');
+  const { total, completed } = taskProgress(tasks);
+  const percentage = total === 0 ? 0 : Math.round((completed / total) * 100);
+  const rounding = roundingOf(tasks);
+  const rounds = drugRoundsOf(tasks);
+  const own =
+    shift?.isActive && shift.shiftDate && shift.shiftType
+      ? { shiftDate: shift.shiftDate, shiftType: shift.shiftType }
+      : undefined;
+  const start = useAction(
+    async () =>
+      roundingOutcome(await clinicalTasksService.startMyRounding(own!, Number(every)), Number(every)),
+    { reload, done: text => text, failed: 'Could not start rounding' },
+  );
+  const build = useAction(
+    async () => drugRoundOutcome({ ...(await medicationOrdersService.generateMyDrugRounds(own)) }),
+    { reload, done: text => text, failed: 'Could not build drug rounds' },
+  );
+  return (
+    <PageCard title="Shift Progress" tools={<Text size="sm">{`${completed} / ${total} Tasks`}</Text>}>
+      <Progress
+        value={percentage}
+        color={percentage === 100 ? 'green' : 'blue'}
+        aria-label="Tasks completed"
+        mb={6}
+      />
+      <Group justify="space-between" mb="sm">
+        <Text size="sm">{percentage}% Completed</Text>
+        <Text size="sm" c="dimmed">
+          {percentage === 100 && total > 0 ? 'All caught up!' : `${total - completed} remaining`}
+        </Text>
+      </Group>
+      <ActionError of={start} />
+      <ActionError of={build} />
+      <Group gap="xl">
+        {rounding ? (
+          <Text size="sm">
+            {[
+              `Rounding ${rounding.every ? `every ${rounding.every}m` : 'in progress'}`,
+              nextText(rounding.next),
+              `${rounding.count} open`,
+            ].join(' · ')}
+          </Text>
+        ) : (
+          <Group gap="xs">
+            <Text size="sm">Rounding not started</Text>
+            <Select
+              aria-label="Every"
+              size="xs"
+              w={84}
+              allowDeselect={false}
+              data={INTERVALS}
+              value={every}
+              disabled={start.busy}
+              onChange={value => setEvery(value ?? '60')}
+            />
+            <Button
+              size="xs"
+              variant="default"
+              disabled={!own || start.busy}
+              title={own ? 'Create a rounding task for each occupied bed you cover' : NO_SHIFT}
+              onClick={() => start.run()}
+            >
+              {start.busy ? 'Starting…' : 'Start rounding'}
+            </Button>
+          </Group>
+        )}
+        {rounds ? (
+          <Text size="sm">
+            {[
+              'Drug rounds listed',
+              nextText(rounds.next),
+              `${counted(rounds.count, 'round')}, ${counted(rounds.doses, 'dose')}`,
+            ].join(' · ')}
+          </Text>
+        ) : (
+          <Group gap="xs">
+            <Text size="sm">Drug rounds not listed</Text>
+            <Button
+              size="xs"
+              variant="default"
+              disabled={!own || build.busy}
+              title={own ? 'Build the drug rounds for this shift from the MAR' : NO_SHIFT}
+              onClick={() => build.run()}
+            >
+              {build.busy ? 'Building…' : 'Build drug rounds'}
+            </Button>
+          </Group>
+        )}
+      </Group>
+    </PageCard>
+  );
+}

@@ -1,0 +1,73 @@
+import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { isClosedTask } from '#areas/tasks/services/taskStatuses';
+import { asNumber, type Fields, isRecord } from '#core/kit/answers';
+import { dueAtOf, normalizeTaskType } from './nurseTasks';
+
+interface Rounds {
+  /** When the next one is due. */
+  next: number;
+  count: number;
+}
+
+const openOf = (tasks: readonly ClinicalTask[], type: string) =>
+  tasks
+    .filter(task => !isClosedTask(task) && normalizeTaskType(task.type) === type)
+    .filter(task => dueAtOf(task) !== undefined)
+    .sort((a, b) => dueAtOf(a)! - dueAtOf(b)!);
+
+/** The rounding that runs, if any. */
+export function roundingOf(tasks: readonly ClinicalTask[]): (Rounds & { every?: number }) | undefined {
+  const open = openOf(tasks, 'rounding');
+  const [first] = open;
+  if (!first) return undefined;
+  const every = isRecord(first.recurrence) ? asNumber(first.recurrence.intervalMinutes) : undefined;
+  return { next: dueAtOf(first)!, count: open.length, every };
+}
+
+/** The medicine rounds of the shift, if they were listed. */
+export function drugRoundsOf(tasks: readonly ClinicalTask[]): (Rounds & { doses: number }) | undefined {
+  const open = openOf(tasks, 'medication').filter(task => (task.medicationOrderIds?.length ?? 0) > 0);
+  const [first] = open;
+  if (!first) return undefined;
+  const doses = open.reduce((sum, task) => sum + task.medicationOrderIds!.length, 0);
+  return { next: dueAtOf(first)!, count: open.length, doses };
+}
+
+export const counted = (count: number, one: string): string => `${count} ${one}${count === 1 ? '' : 's'}`;
+
+/** What starting a round came to: "2 beds started, 1 already running". */
+export function roundingOutcome(
+  {
+    created = 0,
+    alreadyStarted = 0,
+    skipped = 0,
+  }: { created?: number; alreadyStarted?: number; skipped?: number },
+  every: number,
+): string {
+  const parts = [
+    created > 0 && `${counted(created, 'bed')} started`,
+    alreadyStarted > 0 && `${alreadyStarted} already running`,
+    skipped > 0 && `${skipped} empty`,
+  ].filter(Boolean);
+  return parts.length > 0 && (created > 0 || alreadyStarted > 0)
+    ? `Rounding every ${every}m — ${parts.join(', ')}`
+    : 'No occupied beds to round on';
+}
+
+/** Servers tell how many there are, or list them. */
+const howMany = (value: unknown): number => (Array.isArray(value) ? value.length : (asNumber(value) ?? 0));
+
+export function drugRoundOutcome(answer: Fields): string {
+  const [created, doses, alreadyExists, bedsConsidered] = [
+    answer.created,
+    answer.doses,
+    answer.alreadyExists,
+    answer.bedsConsidered,
+  ].map(howMany) as [number, number, number, number];
+  const parts = [
+    created > 0 && `${counted(created, 'round')} (${counted(doses, 'dose')})`,
+    alreadyExists > 0 && `${alreadyExists} already listed`,
+  ].filter(Boolean);
+  if (parts.length > 0) return `Drug rounds: ${parts.join(', ')}`;
+  return bedsConsidered > 0 ? 'No doses scheduled for your beds this shift' : 'No beds assigned this shift';
+}

@@ -1,0 +1,34 @@
+import { conditionOf } from '../handover/handoverRules';
+import type { ShiftBed } from '../services/activeShift';
+
+export type ShiftBedState = 'isolation' | 'cleaning' | 'critical' | 'occupied' | 'available';
+
+export const BED_STATES: Record<ShiftBedState, [label: string, color: string]> = {
+  isolation: ['Isolation', 'warning'],
+  cleaning: ['Cleaning', 'neutral'],
+  critical: ['Critical', 'critical'],
+  occupied: ['Occupied', 'info'],
+  available: ['Available', 'good'],
+};
+
+/** How a bed counts in a nurse's shift; the first that fits. */
+export function bedStateOf(bed: ShiftBed): ShiftBedState {
+  const state = bed.status.toLowerCase();
+  if (state.includes('isolat')) return 'isolation';
+  if (/clean|maintenance|departed/.test(state)) return 'cleaning';
+  if (!/occup|pending_discharge/.test(state) && !bed.patientName && !bed.patientId) return 'available';
+  return /crit|deceased/i.test(conditionOf(bed)) ? 'critical' : 'occupied';
+}
+
+export function shiftBedStats(beds: readonly ShiftBed[]) {
+  const count = (...states: ShiftBedState[]) => beds.filter(bed => states.includes(bedStateOf(bed))).length;
+  return {
+    total: beds.length,
+    occupied: count('occupied', 'critical'),
+    critical: count('critical'),
+    isolation: count('isolation'),
+    cleaning: count('cleaning'),
+    available: count('available'),
+    patients: beds.filter(bed => bed.patientId || bed.patientName).length,
+  };
+}

@@ -1,0 +1,29 @@
+import { careTeamService } from '#areas/patients/services/careTeamService';
+import { type ClinicalTask, patientIdOf } from '#areas/tasks/services/clinicalTask';
+import { asText, isRecord } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+
+async function attendingDoctor(patientId: string, signal: AbortSignal): Promise<string> {
+  const { active } = await careTeamService.getCareTeam(patientId, {}, signal);
+  const member = active.find(each => each.role && each.role !== 'nurse');
+  const person = [member?.doctor, (member as { user?: unknown } | undefined)?.user].find(isRecord) ?? {};
+  const names = [person.firstName, person.lastName].map(asText).filter(Boolean).join(' ');
+  return asText(person.name) || names || asText(member?.doctorName);
+}
+
+/** Whom to call about each patient; whoever's team cannot be read is left out. */
+export function useAttendingDoctors(tasks: readonly ClinicalTask[]): Readonly<Record<string, string>> {
+  const ids = [...new Set(tasks.map(patientIdOf).filter(Boolean))].sort();
+  const doctors = useLoaded({
+    remember: 'nursing.attendingDoctors',
+    choice: [ids],
+    when: ids.length > 0,
+    load: async signal => {
+      const read = await Promise.allSettled(
+        ids.map(async id => [id, await attendingDoctor(id, signal)] as const),
+      );
+      return Object.fromEntries(read.flatMap(each => (each.status === 'fulfilled' ? [each.value] : [])));
+    },
+  });
+  return doctors.data ?? {};
+}
