@@ -31,7 +31,27 @@ export interface AssignableNurse {
   hasActiveShift?: boolean;
 }
 
-/** The blood bank: what is asked of it. */
+/** A unit of blood that was given out for one request. No field is certain. */
+export interface BloodIssueRecord extends Fields {
+  _id?: string;
+  id?: string;
+  status?: string;
+  issuedAt?: string;
+  /** An issued unit that has it is being given. */
+  transfusionStartedAt?: string;
+  transfusionRequest?: { patientId?: string; patientNameSnapshot?: string };
+  bloodUnit?: { unitNumber?: string; bloodGroup?: string; component?: string };
+}
+
+/** What becomes of an issued unit, and how it looks here until the server has heard of it. */
+const issued = (itemId: string, localOnlyFields?: Fields) => ({
+  collection: 'bloodIssueRecords',
+  itemId,
+  localOnlyFields,
+});
+const issuePath = (id: string) => path`/blood-bank/issue-records/${id}`;
+
+/** The blood bank: what is asked of it, and what becomes of the blood that it gives out. */
 export const bloodBankService = {
   getRequests: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
     readOfFacility('/blood-bank/transfusion-requests', query, { signal }),
@@ -51,5 +71,26 @@ export const bloodBankService = {
       path`/blood-bank/transfusion-requests/${id}/cancel`,
       { reason },
       { collection: 'transfusionRequests', itemId: id },
+    ),
+
+  getIssueRecords: async (signal?: AbortSignal): Promise<BloodIssueRecord[]> =>
+    expectList<BloodIssueRecord>(
+      await apiClient.get('/blood-bank/issue-records', undefined, { _noMerge: true, signal }),
+    ),
+  startTransfusion: (id: string): Promise<unknown> =>
+    apiClient.patch(
+      `${issuePath(id)}/start`,
+      {},
+      issued(id, { transfusionStartedAt: new Date().toISOString() }),
+    ),
+  completeTransfusion: (id: string): Promise<unknown> =>
+    apiClient.patch(`${issuePath(id)}/complete`, {}, issued(id, { status: 'transfused' })),
+  returnUnit: (id: string, returnReason?: string): Promise<unknown> =>
+    apiClient.patch(`${issuePath(id)}/return`, { returnReason }, issued(id, { status: 'returned' })),
+  recordAdverseReaction: (id: string, adverseReactionNotes?: string): Promise<unknown> =>
+    apiClient.post(
+      `${issuePath(id)}/adverse-reaction`,
+      { adverseReactionNotes },
+      { ...issued(id), operation: 'update' },
     ),
 };

@@ -1,3 +1,207 @@
+import { Button, Group } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import { type BloodIssueRecord, bloodBankService } from '#areas/laboratory/services/bloodBankService';
+import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
+import { asText, idOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { apiErrorMessage } from '#core/kit/errors';
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { tellDone } from '#ui/data/tellDone';
+import { useLoaded } from '#ui/data/useLoaded';
+import { ConfirmModal } from '#ui/dialogs/ConfirmModal';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { Toast } from '#ui/feedback/Toast';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
 import type { ScreenProps } from '#ui/shell/screen';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { questionOf, stateOf, stepsOf, type TransfusionStep, transfusionState } from './transfusionRules';
 
-export const ActiveBloodTransfusionsPage = (_: ScreenProps) => <p>The transfusions are being prepared.</p>;
+interface StepWords {
+  label: string;
+  title: string;
+  confirm: string;
+  send: (id: string, reason?: string) => Promise<unknown>;
+  done: string;
+  failed: string;
+  danger?: boolean;
+  /** Asks for words, and stays open with them when sending fails. */
+  reason?: { label: string; placeholder: string };
+}
+
+const STEPS: Record<TransfusionStep, StepWords> = {
+  start: {
+    label: 'Start',
+    title: 'Start Transfusion',
+    confirm: 'Start',
+    send: bloodBankService.startTransfusion,
+    done: 'Transfusion started.',
+    failed: 'Failed to start transfusion.',
+  },
+  complete: {
+    label: 'Complete',
+    title: 'Complete Transfusion',
+    confirm: 'Complete',
+    send: bloodBankService.completeTransfusion,
+    done: 'Transfusion completed.',
+    failed: 'Failed to complete transfusion.',
+  },
+  return: {
+    label: 'Return',
+    title: 'Return Unit',
+    confirm: 'Return Unit',
+    send: bloodBankService.returnUnit,
+    done: 'Unit returned.',
+    failed: 'Failed to return unit.',
+    reason: { label: 'Reason', placeholder: 'Reason for returning this unit unused...' },
+  },
+  reaction: {
+    label: 'Adverse Reaction',
+    title: 'Record Adverse Reaction',
+    confirm: 'Submit',
+    send: bloodBankService.recordAdverseReaction,
+    done: 'Adverse reaction recorded.',
+    failed: 'Failed to record adverse reaction.',
+    danger: true,
+    reason: {
+      label: 'Reaction details',
+      placeholder: 'Describe the reaction (onset, symptoms, vitals, action taken)...',
+    },
+  },
+};
+
+interface Asked {
+  step: TransfusionStep;
+  record: BloodIssueRecord;
+}
+
+const columnsFor = (ask: (asked: Asked) => void, starting: string): Column<BloodIssueRecord>[] => [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: record => asText(record.transfusionRequest?.patientNameSnapshot) || '—',
+    whole: true,
+  },
+  {
+    id: 'group',
+    title: 'Blood Group',
+    value: record => fromBloodGroupCode(asText(record.bloodUnit?.bloodGroup)) || '—',
+    cell: record => (
+      <Tag color="critical">{fromBloodGroupCode(asText(record.bloodUnit?.bloodGroup)) || '—'}</Tag>
+    ),
+  },
+  {
+    id: 'component',
+    title: 'Component',
+    value: record => fromBloodComponentCode(asText(record.bloodUnit?.component)) || '—',
+  },
+  { id: 'unit', title: 'Unit Number', value: record => asText(record.bloodUnit?.unitNumber) || '—' },
+  {
+    id: 'status',
+    title: 'Status',
+    value: stateOf,
+    cell: record => <transfusionState.Badge of={stateOf(record)} />,
+  },
+  { id: 'issued', title: 'Issued', value: record => formatDateTime(record.issuedAt, 'short') },
+  {
+    id: 'action',
+    title: 'Action',
+    cell: record => (
+      <Group gap={6} wrap="nowrap">
+        {stepsOf(record).map(step => {
+          const isStarting = step === 'start' && starting === idOf(record);
+          return (
+            <Button
+              key={step}
+              size="compact-sm"
+              variant="default"
+              c={step === 'reaction' ? 'critical.7' : undefined}
+              disabled={isStarting}
+              onClick={() => ask({ step, record })}
+            >
+              {isStarting ? 'Starting...' : STEPS[step].label}
+            </Button>
+          );
+        })}
+      </Group>
+    ),
+  },
+];
+
+/** Blood that the bank has given out: waiting at the bedside, or running. */
+export function ActiveBloodTransfusionsPage(_: ScreenProps) {
+  const [asked, setAsked] = useState<Asked>();
+  const [starting, setStarting] = useState('');
+  const records = useLoaded({
+    load: signal => bloodBankService.getIssueRecords(signal),
+    changes: ['bloodIssueRecords', 'transfusionRequests'],
+  });
+  const columns = useMemo(() => columnsFor(setAsked, starting), [starting]);
+
+  const send = async ({ step, record }: Asked, reason?: string) => {
+    const { send: write, done, failed, reason: asksReason } = STEPS[step];
+    const id = idOf(record);
+    if (!id || (step === 'start' && starting)) return;
+    if (step === 'start') setStarting(id);
+    let isOver = !asksReason;
+    try {
+      const { waits } = await watchQueuedWrites(() => write(id, reason));
+      tellDone(done, waits);
+      isOver = true;
+      await records.reload();
+    } catch (error) {
+      Toast.error(apiErrorMessage(error, failed));
+    }
+    setStarting('');
+    // What was typed stays for the next try.
+    if (isOver) setAsked(undefined);
+  };
+  const words = asked && STEPS[asked.step];
+  return (
+    <>
+      <PageHeader
+        title="Active Blood Transfusions"
+        detail="Issued blood units awaiting administration or in progress"
+      />
+      <PageCard flush>
+        <Loaded
+          from={records}
+          failed="Failed to load active blood issue records."
+          empty={
+            <EmptyState
+              type="tasks"
+              title="No Active Transfusions"
+              description="There are no issued blood units awaiting administration right now."
+            />
+          }
+        >
+          {rows => (
+            <DataTable
+              name="transfusions"
+              label="Blood transfusions"
+              rows={rows}
+              columns={columns}
+              pageSize={25}
+            />
+          )}
+        </Loaded>
+      </PageCard>
+      {asked && words && (
+        <ConfirmModal
+          title={words.title}
+          message={questionOf(asked.step, asked.record)}
+          confirmLabel={words.confirm}
+          danger={words.danger}
+          reasonLabel={words.reason?.label}
+          reasonPlaceholder={words.reason?.placeholder}
+          reasonRequired={Boolean(words.reason)}
+          onConfirm={reason => send(asked, reason)}
+          onCancel={() => setAsked(undefined)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,47 @@
+import type { BloodIssueRecord } from '#areas/laboratory/services/bloodBankService';
+import { asText } from '#core/kit/answers';
+import { vocabulary } from '#ui/badges/vocabulary';
+
+export const transfusionState = vocabulary({
+  issued: ['Issued', 'info'],
+  'in-progress': ['In progress', 'violet'],
+  transfused: ['Transfused', 'good'],
+  returned: ['Returned', 'neutral'],
+});
+
+/** An issued unit that somebody has begun to give is in progress. */
+export function stateOf({ status, transfusionStartedAt }: BloodIssueRecord): string {
+  const word = asText(status).trim().toLowerCase() || 'issued';
+  return word === 'issued' && transfusionStartedAt ? 'in-progress' : word;
+}
+
+export type TransfusionStep = 'start' | 'complete' | 'return' | 'reaction';
+
+const STEPS: Record<string, TransfusionStep[]> = {
+  issued: ['start', 'return', 'reaction'],
+  'in-progress': ['complete', 'reaction'],
+};
+
+export const stepsOf = (record: BloodIssueRecord): TransfusionStep[] =>
+  STEPS[stateOf(record)] ?? ['reaction'];
+
+const unitName = ({ bloodUnit }: BloodIssueRecord) => asText(bloodUnit?.unitNumber);
+const patientOf = ({ transfusionRequest }: BloodIssueRecord) =>
+  asText(transfusionRequest?.patientNameSnapshot);
+
+/** "Start transfusing unit BU-5100 for Mary Kila?" */
+export function questionOf(step: TransfusionStep, record: BloodIssueRecord): string {
+  const unit = unitName(record);
+  const patient = patientOf(record);
+  const forWhom = patient && ` for ${patient}`;
+  switch (step) {
+    case 'start':
+      return `Start transfusing ${unit ? `unit ${unit}` : 'this unit'}${forWhom}?`;
+    case 'complete':
+      return `Mark this transfusion as complete?${patient && ` ${patient}${unit && `, unit ${unit}`}`}`;
+    case 'return':
+      return `Return unit ${unit} unused${forWhom}`;
+    case 'reaction':
+      return `For ${patient || 'this patient'}`;
+  }
+}
