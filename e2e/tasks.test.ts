@@ -19,8 +19,7 @@ test('overdue work is given to a nurse, who sees it at once, begins it, holds it
   // Her list stays open from here on: nobody loads it anew.
   const nurse = await begin({ page: 'nurse', as: 'nurse', world });
   await button(nurse.page, /^Tasks/).click();
-  await nurse.page.getByRole('heading', { name: 'My Tasks' }).waitFor();
-  await nurse.page.getByRole('checkbox').first().waitFor();
+  await nurse.page.getByRole('heading', { name: 'Shift Progress' }).waitFor();
 
   await button(head.page, /^Task Management/).click();
   const overdue = head.page.getByRole('region', { name: /^Overdue/ });
@@ -46,13 +45,13 @@ test('overdue work is given to a nurse, who sees it at once, begins it, holds it
 
   // The server's clock gives it up; she did it all the same.
   await world.put('ehr', 'clinical-tasks', [{ _id: titles[0]!, status: 'missed' }]);
-  await nurse.page.getByRole('checkbox', { name: `Select ${titles[0]}` }).check();
-  await button(nurse.page, 'Mark done').click();
-  await button(nurse.page.getByRole('dialog', { name: 'Mark 1 task as done?' }), 'Mark done').click();
+  await button(nurse.page, titles[1]!).click();
+  await button(nurse.page, titles[0]!).click();
+  await button(panel, 'Record as done late').click();
   const late = nurse.page.getByRole('dialog', { name: 'Record as done late' });
   await late.getByLabel('Why was it done late?').fill('The set came from the theatre');
-  await button(late, 'Record as done late').click();
-  await nurse.page.getByText('Recorded as done late: 1 task.').waitFor();
+  await button(late, 'Submit').click();
+  await late.waitFor({ state: 'detached' });
   expect(await held(titles[0]!)).toMatchObject({
     status: 'completed',
     completedLate: true,

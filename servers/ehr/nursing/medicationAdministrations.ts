@@ -6,6 +6,7 @@ import { SAMPLE_PIN } from '#servers/sample/people';
 import { medicationAdministrations } from '#servers/sample/wardMedicines';
 import { type DoseTime, doseTimes, shiftAround } from '#servers/shared/doseTimes';
 import { warningsOf } from '../pharmacy/prescribing';
+import { closeDrugRounds } from './drugRounds';
 
 interface Administration {
   medicationOrderId: string;
@@ -155,6 +156,7 @@ function administer(call: Call<'id'>) {
     ...(coSignedByName && { coSignedByName }),
     facilityId: call.facilityId,
   });
+  closeDrugRounds(call);
   return answer({ success: true, data: made }, 201);
 }
 

@@ -376,6 +376,7 @@ export default routes(ehr => {
     const isOfShift = (task: Held) =>
       ['acknowledged', 'in_progress', 'on_hold'].includes(task.status) ||
       !shiftDate ||
+      !task.shiftDate ||
       (task.shiftDate === shiftDate && (!shiftType || task.shiftType === shiftType));
     const rest = { ...query, shiftDate: '', shiftType: '', wardId: '', status };
     const tasks = wantedTasks(call, rest).filter(task => isHers(task) && isOfShift(task));

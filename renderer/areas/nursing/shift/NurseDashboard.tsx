@@ -3,7 +3,6 @@ import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { TriageAssessmentModal } from '#areas/emergency/shared/emergencyDialogs';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
-import { TASK_ASSIGNEE_ACTION_ORDER } from '#areas/tasks/services/taskActions';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
 import { idOf } from '#core/kit/answers';
@@ -14,6 +13,7 @@ import { HandoverDialog } from '../handover/HandoverDialog';
 import { HandoverInbox } from '../handover/HandoverInbox';
 import { NurseOverviewProvider } from '../overview/NurseOverviewProvider';
 import { FlagForDoctorDialog } from '../shared/FlagForDoctorDialog';
+import { NURSE_TASK_ACTIONS } from '../tasks/nurseTasks';
 import { useNurseTasks } from '../tasks/useNurseTasks';
 import { tasksByPatient, type Work } from './dueWork';
 import { NurseWorklist } from './NurseWorklist';
@@ -105,7 +105,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
               key={idOf(panel.open)}
               taskId={idOf(panel.open)}
               known={panel.open}
-              actions={TASK_ASSIGNEE_ACTION_ORDER}
+              actions={NURSE_TASK_ACTIONS}
               targets={['patientDetails']}
               onNavigate={(_, { patientId, patientName }) =>
                 onNavigate('patientDetails', { _id: patientId, patientName })

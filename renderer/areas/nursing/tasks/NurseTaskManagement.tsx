@@ -3,7 +3,6 @@ import { IconArrowsExchange } from '@tabler/icons-react';
 import { useEffect, useMemo, useState } from 'react';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import { type ClinicalTask, patientIdOf } from '#areas/tasks/services/clinicalTask';
-import { TASK_ASSIGNEE_ACTION_ORDER } from '#areas/tasks/services/taskActions';
 import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
 import { taskSeenState } from '#areas/tasks/shared/taskSeenState';
 import { TASK_TYPES } from '#areas/tasks/vocabulary';
@@ -25,7 +24,7 @@ import { HandoverInbox } from '../handover/HandoverInbox';
 import { useMyPatients } from '../shared/useMyPatients';
 import { shiftLine } from '../shift/shiftTexts';
 import { NurseTaskCard } from './NurseTaskCard';
-import { summarizeTasks, taskSmartAction } from './nurseTasks';
+import { NURSE_TASK_ACTIONS, summarizeTasks, taskSmartAction } from './nurseTasks';
 import { ShiftBedsPanel } from './ShiftBedsPanel';
 import { ShiftProgressCard } from './ShiftProgressCard';
 import {
@@ -212,7 +211,7 @@ function TaskList({ tasks, news2, onSmart, onChanged, onPatient }: TaskListProps
               key={idOf(panel.open)}
               taskId={idOf(panel.open)}
               known={panel.open}
-              actions={TASK_ASSIGNEE_ACTION_ORDER}
+              actions={NURSE_TASK_ACTIONS}
               targets={['patientDetails']}
               extraActions={task => {
                 const { kind, label } = taskSmartAction(task);

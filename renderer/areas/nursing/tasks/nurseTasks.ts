@@ -5,6 +5,7 @@ import {
   patientIdOf,
   taskStatusOf,
 } from '#areas/tasks/services/clinicalTask';
+import { TASK_ASSIGNEE_ACTION_ORDER, type TaskActionKey } from '#areas/tasks/services/taskActions';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { TASK_TYPES } from '#areas/tasks/vocabulary';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
@@ -159,6 +160,9 @@ export function lengthText(milliseconds: number): string {
   const hours = Math.floor(minutes / 60);
   return [hours && `${hours} h`, (minutes % 60 || !hours) && `${minutes % 60} min`].filter(Boolean).join(' ');
 }
+
+/** What was missed and done all the same is hers to say. */
+export const NURSE_TASK_ACTIONS: readonly TaskActionKey[] = ['completeLate', ...TASK_ASSIGNEE_ACTION_ORDER];
 
 export type SmartActionKind = 'schedule' | 'mar' | 'vitals' | 'patient' | 'complete' | 'drawer';
 

@@ -1,0 +1,74 @@
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { doseTimes } from '#servers/shared/doseTimes';
+import { ofNurse, shiftHours } from './nurseWardAssignments';
+
+const tasks = (call: Call) => call.table('clinical-tasks');
+const isOpen = (task: Row) =>
+  ['pending', 'acknowledged', 'in_progress', 'on_hold'].includes(String(task.status));
+const clock = (at: number) => new Date(at).toTimeString().slice(0, 5);
+
+/** One task for each hour at which some of her patients get medicines. */
+function build(call: Call): Fields {
+  checkRequired(call.body, ['shiftDate', 'shiftType']);
+  const { shiftDate, shiftType } = call.body as Record<'shiftDate' | 'shiftType', string>;
+  const own = ofNurse(call, call.user._id, call.body);
+  const beds = own.flatMap(each => each.bedIds).flatMap(id => call.table('beds').get(id) ?? []);
+  const patients = beds.flatMap(bed => (bed.patientId ? [String(bed.patientId)] : []));
+  const { start, end } = shiftHours(shiftDate, shiftType);
+  const recorded = new Set(
+    call
+      .table('medication-administrations')
+      .all()
+      .map(each => each.slotId),
+  );
+  const rounds = new Map<number, string[]>();
+  for (const patientId of patients)
+    for (const order of call.table('orders').by('patientId', patientId)) {
+      if (order.kind !== 'medication' || !order.isDispensed) continue;
+      const slots = doseTimes(order as Row & { _id: string }, start.getTime(), end.getTime() - 1);
+      for (const { at, slotId } of slots)
+        if (!recorded.has(slotId)) rounds.set(at, [...(rounds.get(at) ?? []), order._id]);
+    }
+  const sum = { created: 0, doses: 0, alreadyExists: 0, bedsConsidered: beds.length };
+  for (const [at, medicationOrderIds] of rounds) {
+    const dueAt = new Date(at).toISOString();
+    const isThere = tasks(call)
+      .by('assigneeId', call.user._id)
+      .some(task => task.dueAt === dueAt && Array.isArray(task.medicationOrderIds));
+    if (isThere) {
+      sum.alreadyExists += 1;
+      continue;
+    }
+    sum.created += 1;
+    sum.doses += medicationOrderIds.length;
+    tasks(call).add({
+      ...{ title: `Medicine round at ${clock(at)}`, type: 'medication', priority: 'high', status: 'pending' },
+      ...{ medicationOrderIds, dueAt, shiftDate, shiftType, wardId: own[0]?.wardId },
+      assigneeId: call.user._id,
+      assigneeName: `${call.user.firstName} ${call.user.lastName}`,
+      facilityId: call.facilityId,
+    });
+  }
+  return sum;
+}
+
+/** A round is done when each of its doses has been recorded. */
+export function closeDrugRounds(call: Call): void {
+  const recorded = new Set(
+    call
+      .table('medication-administrations')
+      .all()
+      .map(each => each.slotId),
+  );
+  for (const task of tasks(call).by('assigneeId', call.user._id)) {
+    if (!Array.isArray(task.medicationOrderIds) || !isOpen(task)) continue;
+    const at = Date.parse(String(task.dueAt));
+    const isDone = task.medicationOrderIds.every(id => recorded.has(`${id}.${Math.round(at / 60_000)}`));
+    if (isDone) tasks(call).update(task._id, { status: 'completed', completedAt: new Date().toISOString() });
+  }
+}
+
+export default routes(ehr => {
+  ehr.post('/medications/drug-rounds/my-shift', build);
+});
