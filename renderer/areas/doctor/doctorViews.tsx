@@ -10,6 +10,8 @@ export const views: ViewTable = {
     props: context => ({ openBookingOnArrival: given(context, 'appointments')?.view === 'book' }),
     once: true,
   }),
+  calendar: view(doctorScreens.calendar, { toggle: true }),
+  myShifts: view(doctorScreens.calendar, { props: () => ({ section: 'shifts' as const }) }),
   orders: view(doctorScreens.orders),
   patientDetails: view(doctorScreens.patientDetails, {
     props: context => ({ patient: given(context, 'patientDetails') ?? {}, backPage: backPage(context) }),

@@ -8,5 +8,6 @@ export const doctorScreens = {
   appointments: screen(() =>
     import('./appointments/DoctorAppointmentsPage').then(m => m.DoctorAppointmentsPage),
   ),
+  calendar: screen(() => import('./calendar/DoctorCalendarPage').then(m => m.DoctorCalendarPage)),
   orders: screen(() => import('./orders/DoctorOrdersPage').then(m => m.DoctorOrdersPage)),
 };

@@ -28,8 +28,6 @@ const waiting: ViewTable = {
     keep: options => (options?.postmortemId ? { postmortemId: options.postmortemId } : null),
     offered: isDeathManagementEnabled,
   }),
-  myShifts: view(notBuiltPage('My Shifts')),
-  calendar: view(notBuiltPage('Calendar'), { toggle: true }),
   profile: view(notBuiltPage('My Profile'), { toggle: true }),
 };
 

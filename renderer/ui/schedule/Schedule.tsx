@@ -1,0 +1,323 @@
+import { ActionIcon, Button, Group, Text } from '@mantine/core';
+import { IconChevronLeft, IconChevronRight } from '@tabler/icons-react';
+import { type CSSProperties, type ReactNode, useEffect, useRef } from 'react';
+import { formatDay, formatTime, MONTHS, parseDay, today, weekdayName } from '#core/kit/dates';
+import { useToday } from '../data/useToday';
+import { ViewTabs } from '../page/ViewTabs';
+import {
+  belongsTo,
+  daysOfView,
+  entriesOn,
+  minutesOn,
+  type Placed,
+  placeEntries,
+  type ScheduleBand,
+  type ScheduleEntry,
+  type ScheduleView,
+  stepView,
+  touchesDay,
+} from './scheduleRules';
+import './schedule.css';
+
+const VIEWS: readonly { value: ScheduleView; label: string }[] = [
+  { value: 'day', label: 'Day' },
+  { value: 'week', label: 'Week' },
+  { value: 'month', label: 'Month' },
+  { value: 'agenda', label: 'Agenda' },
+];
+
+interface ScheduleBarProps {
+  view: ScheduleView;
+  onView: (view: ScheduleView) => void;
+  /** "YYYY-MM-DD" */
+  day: string;
+  onDay: (day: string) => void;
+  firstWeekday?: number;
+  views?: readonly ScheduleView[];
+}
+
+function rangeText(view: ScheduleView, day: string, firstWeekday?: number): string {
+  const date = parseDay(day);
+  if (!date) return '';
+  if (view === 'day') return `${weekdayName(date)}, ${formatDay(day)}`;
+  if (view === 'month') return `${MONTHS[date.getMonth()]} ${date.getFullYear()}`;
+  const days = daysOfView(view, day, firstWeekday);
+  return `${formatDay(days[0])} to ${formatDay(days.at(-1))}`;
+}
+
+/** Which days a `Schedule` shows, and the way to others. */
+export function ScheduleBar({ view, onView, day, onDay, firstWeekday, views }: ScheduleBarProps) {
+  return (
+    <Group justify="space-between" gap="sm">
+      <Group gap={6}>
+        <Button variant="default" size="xs" onClick={() => onDay(today())}>
+          Today
+        </Button>
+        <ActionIcon aria-label="Earlier" onClick={() => onDay(stepView(view, day, -1))}>
+          <IconChevronLeft size={18} />
+        </ActionIcon>
+        <ActionIcon aria-label="Later" onClick={() => onDay(stepView(view, day, 1))}>
+          <IconChevronRight size={18} />
+        </ActionIcon>
+        <Text fw={600} role="status">
+          {rangeText(view, day, firstWeekday)}
+        </Text>
+      </Group>
+      <ViewTabs
+        label="View"
+        value={view}
+        onChange={onView}
+        options={VIEWS.filter(({ value }) => !views || views.includes(value))}
+      />
+    </Group>
+  );
+}
+
+export interface ScheduleProps<Entry extends ScheduleEntry> {
+  view: ScheduleView;
+  /** "YYYY-MM-DD"; the view shows the days around it. */
+  day: string;
+  onDay: (day: string) => void;
+  /** For what a month has no room for, and a click on a day's number. */
+  onView: (view: ScheduleView) => void;
+  entries: readonly Entry[];
+  bands?: readonly ScheduleBand[];
+  onOpen: (entry: Entry) => void;
+  /** Several that stand in one place; without it they open the day. */
+  onMore?: (entries: readonly Entry[]) => void;
+  /** Beside the number of a day: a shift, a holiday. */
+  header?: (day: string) => ReactNode;
+  /** Before the title of an entry. */
+  mark?: (entry: Entry) => ReactNode;
+  /** 0 is Sunday. */
+  firstWeekday?: number;
+  /** Said where the days shown hold nothing. */
+  empty?: string;
+}
+
+/** Days with what takes place on them: hour by hour, as a month, or as a list. */
+export function Schedule<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
+  if (props.view === 'month') return <Month {...props} />;
+  if (props.view === 'agenda') return <Agenda {...props} />;
+  return <Hours {...props} />;
+}
+
+const colorOf = (color: string | undefined) =>
+  ({ '--sc-color': color ?? 'var(--mantine-color-blue-6)' }) as CSSProperties;
+
+interface EntryButtonProps<Entry extends ScheduleEntry>
+  extends Pick<ScheduleProps<Entry>, 'onOpen' | 'mark'> {
+  entry: Entry;
+  style?: CSSProperties;
+}
+
+function EntryButton<Entry extends ScheduleEntry>({ entry, onOpen, mark, style }: EntryButtonProps<Entry>) {
+  return (
+    <button
+      type="button"
+      className="sc-entry"
+      data-faded={entry.faded || undefined}
+      style={{ ...colorOf(entry.color), ...style }}
+      title={[`${formatTime(entry.start)} to ${formatTime(entry.end)}`, entry.title, entry.detail]
+        .filter(Boolean)
+        .join(' · ')}
+      onClick={() => onOpen(entry)}
+    >
+      <time>{formatTime(entry.start)}</time> {mark?.(entry)}
+      <b>{entry.title}</b>
+      {entry.detail && <span>{entry.detail}</span>}
+    </button>
+  );
+}
+
+const HOUR = 64;
+/** Below so many minutes there is room for the title alone. */
+const ROOMY = 45;
+const HOURS = Array.from({ length: 24 }, (_, hour) => hour);
+const top = (minutes: number) => (minutes / 60) * HOUR;
+
+/** One day or a week, hour by hour; it opens at the present hour. */
+function Hours<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
+  const { view, day, entries, bands = [], onOpen, onMore, onDay, onView, mark, firstWeekday } = props;
+  const days = daysOfView(view, day, firstWeekday);
+  const now = useToday();
+  const scroller = useRef<HTMLDivElement>(null);
+  const shownDays = days.join();
+  useEffect(() => {
+    const isNow = shownDays.includes(today());
+    const hour = isNow ? new Date().getHours() : 8;
+    scroller.current?.scrollTo({ top: Math.max(0, top((hour - 2) * 60)) });
+  }, [shownDays]);
+  const openAll = (rows: readonly Entry[], on: string) => {
+    if (onMore) return onMore(rows);
+    onDay(on);
+    onView('day');
+  };
+
+  const draw = ({ entries: rows, from, to, lane, lanes }: Placed<Entry>, on: string) => {
+    const [entry] = rows;
+    const style = {
+      top: top(from),
+      height: top(to - from) - 2,
+      left: `${(lane / lanes) * 100}%`,
+      width: `calc(${100 / lanes}% - 3px)`,
+    };
+    if (rows.length === 1 && entry)
+      return (
+        <EntryButton
+          key={entry.id}
+          entry={to - from < ROOMY ? { ...entry, detail: undefined } : entry}
+          onOpen={() => onOpen(entry)}
+          mark={mark}
+          style={style}
+        />
+      );
+    return (
+      <button
+        key={`more ${entry?.id}`}
+        type="button"
+        className="sc-entry"
+        data-many
+        style={{ ...colorOf(undefined), ...style }}
+        onClick={() => openAll(rows, on)}
+      >
+        <b>{rows.length} more</b>
+      </button>
+    );
+  };
+
+  return (
+    <div ref={scroller} className="sc-hours" style={{ '--sc-days': days.length } as CSSProperties}>
+      <div className="sc-heads">
+        <span />
+        {days.map(each => (
+          <DayHead key={each} {...props} day={each} />
+        ))}
+      </div>
+      <div className="sc-grid" style={{ height: HOUR * 24 }}>
+        <div className="sc-axis" aria-hidden>
+          {HOURS.map(hour => (
+            <span key={hour} style={{ top: hour * HOUR }}>
+              {hour > 0 && `${String(hour).padStart(2, '0')}:00`}
+            </span>
+          ))}
+        </div>
+        {days.map(each => (
+          <section
+            key={each}
+            className="sc-day"
+            aria-label={formatDay(each)}
+            data-today={each === now || undefined}
+          >
+            {bands
+              .filter(band => touchesDay(band, each))
+              .map(band => {
+                const [from, to] = minutesOn(band, each);
+                return (
+                  <i
+                    key={band.id}
+                    className="sc-band"
+                    title={band.label}
+                    style={{ ...colorOf(band.color), top: top(from), height: top(to - from) }}
+                  />
+                );
+              })}
+            {each === now && <Now />}
+            {placeEntries(entries, each, days.length === 1 ? 6 : 2).map(placed => draw(placed, each))}
+          </section>
+        ))}
+      </div>
+    </div>
+  );
+}
+
+function Now() {
+  const now = new Date();
+  return <i className="sc-now" style={{ top: top(now.getHours() * 60 + now.getMinutes()) }} />;
+}
+
+type DayHeadProps<Entry extends ScheduleEntry> = Pick<
+  ScheduleProps<Entry>,
+  'onDay' | 'onView' | 'header' | 'view'
+> & { day: string };
+
+function DayHead<Entry extends ScheduleEntry>({ day, onDay, onView, header, view }: DayHeadProps<Entry>) {
+  const date = parseDay(day);
+  const name = date ? weekdayName(date).slice(0, 3).toUpperCase() : '';
+  return (
+    <div className="sc-head" data-today={day === today() || undefined}>
+      <button
+        type="button"
+        aria-label={`Open ${formatDay(day)}`}
+        disabled={view === 'day'}
+        onClick={() => {
+          onDay(day);
+          onView('day');
+        }}
+      >
+        {name} <b>{date?.getDate()}</b>
+      </button>
+      {header?.(day)}
+    </div>
+  );
+}
+
+const IN_MONTH = 3;
+
+function Month<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
+  const { day, entries, onOpen, mark, firstWeekday } = props;
+  const days = daysOfView('month', day, firstWeekday);
+  const openDay = (each: string) => {
+    props.onDay(each);
+    props.onView('day');
+  };
+  return (
+    <div className="sc-month">
+      {days.map(each => {
+        const rows = entriesOn(entries, each).filter(entry => belongsTo(entry, each));
+        const more = rows.length - IN_MONTH;
+        return (
+          <section
+            key={each}
+            aria-label={formatDay(each)}
+            data-other={each.slice(0, 7) !== day.slice(0, 7) || undefined}
+          >
+            <DayHead {...props} day={each} />
+            {rows.slice(0, IN_MONTH).map(entry => (
+              <EntryButton key={entry.id} entry={entry} onOpen={onOpen} mark={mark} />
+            ))}
+            {more > 0 && (
+              <button type="button" className="sc-more" onClick={() => openDay(each)}>
+                {more} more
+              </button>
+            )}
+          </section>
+        );
+      })}
+    </div>
+  );
+}
+
+function Agenda<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
+  const { day, entries, onOpen, mark, header, empty = 'Nothing on these days' } = props;
+  const rowsOf = (each: string) => entriesOn(entries, each).filter(entry => belongsTo(entry, each));
+  const days = daysOfView('agenda', day).filter(each => rowsOf(each).length > 0);
+  if (days.length === 0) return <p className="sc-none">{empty}</p>;
+  return (
+    <div className="sc-agenda">
+      {days.map(each => {
+        const date = parseDay(each);
+        return (
+          <section key={each} aria-label={formatDay(each)}>
+            <h3>
+              {date && weekdayName(date)}, {formatDay(each)} {header?.(each)}
+            </h3>
+            {rowsOf(each).map(entry => (
+              <EntryButton key={entry.id} entry={entry} onOpen={onOpen} mark={mark} />
+            ))}
+          </section>
+        );
+      })}
+    </div>
+  );
+}
