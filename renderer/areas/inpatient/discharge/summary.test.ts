@@ -1,0 +1,57 @@
+import 'fake-indexeddb/auto';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { openWorld } from '#servers/kit/testWorld';
+import { loadSummary } from './loadSummary';
+import { buildSummary, medicationLines, procedureLines } from './summaryReport';
+
+test('a new summary lists what goes on and what was done, and counts the days', () => {
+  const order = { medicationName: 'Amoxicillin', dosage: '500 mg', status: 'active' };
+  const medicines = medicationLines([order, { ...order, medicationName: 'Codeine', status: 'discontinued' }]);
+  expect(medicines).toMatch(/^• amoxicillin .*500.mg.*$/);
+  expect(
+    procedureLines([
+      { procedureName: 'Appendicectomy', status: 'completed', scheduledStart: '2026-03-04T08:00:00' },
+      { procedureName: 'Second look', status: 'cancelled' },
+    ]),
+  ).toBe('• Appendicectomy (04 Mar 2026)');
+  const stayed = (admissionDate: string, dischargeDate: string, more = {}) =>
+    buildSummary({
+      admission: { admissionDate, dischargeDate, ...more },
+      patient: {},
+      patientId: 'p1',
+      hospital: '',
+      medications: [],
+      bookings: [],
+      vitals: undefined,
+    }).lengthOfStay;
+  expect([
+    stayed('2026-03-02T22:00:00', '2026-03-05T09:00:00'),
+    stayed('2026-03-02T08:00:00', '2026-03-02T19:00:00'),
+    stayed('2026-03-02T08:00:00', '2026-03-05T09:00:00', { lengthOfStay: 4 }),
+    stayed('', ''),
+  ]).toEqual(['3 days', '1 day', '4 days', '']);
+});
+
+test('what could not be read is named, and a summary that may be published already is not "none"', async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  const world = await openWorld();
+  onTestFinished(async () => {
+    await world.close();
+  });
+  applySettings(world.settings);
+  const { token, facilityId } = await world.signIn('doctor');
+  setAuthToken(token);
+  await world.put('ehr', 'patients', [{ _id: 'p1', firstName: 'Ada', lastName: 'Low', facilityId }]);
+  const stay = { _id: 'a1', type: 'IPD', status: 'discharged', patientId: 'p1', startedAt: '2026-03-01' };
+  await world.put('ehr', 'encounters', [{ ...stay, facilityId }]);
+  const asked = { admissionId: 'a1', patientId: 'p1' };
+  expect(await loadSummary(asked)).toMatchObject({ isUnsure: false, missing: [] });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: 'discharge-summary' });
+  await world.fail({ server: 'ehr', mode: 'nonsense', path: 'medication' });
+  const found = await loadSummary(asked);
+  expect(found).toMatchObject({ isUnsure: true, missing: ['the medicines'] });
+  expect(found.report.patientName).toBe('Ada Low');
+});
