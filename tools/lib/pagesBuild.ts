@@ -144,6 +144,9 @@ function pagesConfig(
         checks: { ineffectiveDynamicImport: false },
         input: Object.fromEntries(pages.map(page => [page, pageEntry(page)])),
         output: {
+          // Shared parts that need each other across two files would otherwise run before their half is there,
+          // and a page would stay empty for one import more or less.
+          strictExecutionOrder: true,
           entryFileNames: '[name]/[name]-[hash].js',
           chunkFileNames: chunk =>
             `${/runtime|^settings$/.test(chunk.name) ? 'runtime' : /^(vendor|common)$/.test(chunk.name) ? chunk.name : 'parts'}/[name]-[hash].js`,
