@@ -2,6 +2,7 @@ import { Button, type ButtonProps, Group } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { ActionError } from '../data/ActionError';
 import type { ActionOptions } from '../data/useAction';
+import { useJustChanged } from '../data/useJustChanged';
 import type { StatusAction } from './statusActions';
 import { useStatusActions } from './useStatusActions';
 
@@ -26,6 +27,7 @@ const LOOKS: Record<NonNullable<StatusAction<never>['tone']> | 'plain', ButtonPr
 export function StatusActions<Rec>({ of, actions, about, size = 'xs', ...options }: StatusActionsProps<Rec>) {
   const status = useStatusActions<Rec>({ about: () => about, ...options });
   const offered = status.offered(actions, of);
+  const justChanged = useJustChanged(offered.map(action => action.label).join());
   if (offered.length === 0 && !status.dialog && !status.error) return null;
   return (
     <>
@@ -38,7 +40,8 @@ export function StatusActions<Rec>({ of, actions, about, size = 'xs', ...options
             {...LOOKS[action.tone ?? 'plain']}
             loading={status.running === action}
             disabled={status.busy}
-            onClick={() => status.start(action, of)}
+            aria-disabled={justChanged || undefined}
+            onClick={() => !justChanged && status.start(action, of)}
           >
             {action.label}
           </Button>

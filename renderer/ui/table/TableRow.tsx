@@ -2,6 +2,7 @@ import { Checkbox, VisuallyHidden } from '@mantine/core';
 import { memo, type ReactNode } from 'react';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { formatDay } from '#core/kit/dates';
+import { useJustChanged } from '../data/useJustChanged';
 import { CutText } from '../page/CutText';
 import type { RowAction } from './RowMenu';
 import type { CellValue, Column } from './tableRules';
@@ -44,6 +45,32 @@ const dots = (
     <circle cx="13" cy="8" r="1.25" />
   </svg>
 );
+
+interface NextStepProps {
+  step: RowAction;
+  name: string;
+  place: number;
+  tabIndex: number;
+}
+
+function NextStep({ step, name, place, tabIndex }: NextStepProps) {
+  const justChanged = useJustChanged(`${place} ${step.label}`);
+  return (
+    <button
+      type="button"
+      className="ui-table-open"
+      data-next
+      aria-label={`${step.label} ${name}`}
+      title={step.hint}
+      disabled={step.disabled}
+      aria-disabled={justChanged || undefined}
+      tabIndex={tabIndex}
+      onClick={justChanged ? undefined : step.onClick}
+    >
+      {step.label}
+    </button>
+  );
+}
 
 function DrawnRow<Row>(props: TableRowProps<Row>) {
   useDisplayPreferences();
@@ -90,20 +117,7 @@ function DrawnRow<Row>(props: TableRowProps<Row>) {
       })}
       {(openLabel || props.next || actions) && (
         <td className="ui-table-acts">
-          {step && (
-            <button
-              type="button"
-              className="ui-table-open"
-              data-next
-              aria-label={`${step.label} ${name}`}
-              title={step.hint}
-              disabled={step.disabled}
-              tabIndex={tabIndex}
-              onClick={step.onClick}
-            >
-              {step.label}
-            </button>
-          )}
+          {step && <NextStep step={step} name={name} place={index} tabIndex={tabIndex} />}
           {openLabel && (
             <button
               type="button"

@@ -1,0 +1,17 @@
+import { useEffect, useState } from 'react';
+
+const MOMENT_MS = 600;
+
+/**
+ * True for a moment after a row's buttons have changed or moved: the second press of a double click was meant for
+ * the button that stood there before. `offered` tells what they are, and where.
+ */
+export function useJustChanged(offered: string): boolean {
+  const [settled, setSettled] = useState(offered);
+  useEffect(() => {
+    if (settled === offered) return;
+    const timer = setTimeout(() => setSettled(offered), MOMENT_MS);
+    return () => clearTimeout(timer);
+  }, [offered, settled]);
+  return settled !== offered;
+}
