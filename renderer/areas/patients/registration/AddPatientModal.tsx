@@ -4,14 +4,15 @@ import { Fragment, type ReactNode, useRef, useState } from 'react';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { toLocalIsoDate } from '#core/display/dates';
 import type { Fields } from '#core/kit/answers';
-import { formatTime } from '#core/kit/dates';
+import { formatDateTime, formatDay, formatTime } from '#core/kit/dates';
 import { getFacilityId, getFacilityName } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { type AddedPatient, setLastAddedPatient } from '../shared/lastAddedPatient';
+import { usePresentVisit } from '../shared/usePresentVisit';
 import { AppointmentStep } from './AppointmentStep';
-import { appointmentRequest, checkAppointment, emptyAppointment } from './appointmentRules';
+import { appointmentRequest, checkAppointment, emptyAppointment, startOf } from './appointmentRules';
 import { type AssignmentProgress, assignDoctorWithVisit } from './assignDoctor';
 import { CandidateRow } from './CandidateRow';
 import { type ChosenDepartment, DoctorStep } from './DoctorStep';
@@ -30,6 +31,8 @@ interface AddPatientModalProps {
   doctors?: readonly Fields[];
 }
 
+const nobody: Fields = {};
+
 const STEPS = ['Patient', 'Doctor', 'First appointment'];
 
 /** Registers a patient, and offers a doctor and a first appointment right away. */
@@ -41,7 +44,11 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
   const [doctor, setDoctor] = useState<DoctorRow | null>(null);
   const [department, setDepartment] = useState<ChosenDepartment | null>(null);
   const [appointment, setAppointment] = useState(emptyAppointment);
+  const [booked, setBooked] = useState('');
   const progress = useRef<AssignmentProgress>({});
+  // Only somebody who was registered before can be in the hospital already.
+  const present = usePresentVisit((notice && patient?._id) || '', patient ?? nobody);
+  const isInside = notice !== undefined && (present?.type === 'inpatient' || present?.type === 'emergency');
   const doctors = useDoctors(facility.id, given);
   const departments = useDepartments(facility.id);
 
@@ -60,6 +67,7 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
           doctor: chosen,
           facilityId: facility.id,
           department: department ?? undefined,
+          isInside,
         },
         progress.current,
       );
@@ -89,6 +97,8 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
       if (!patient) return;
       const { body, localOnlyFields } = appointmentRequest(appointment, patient, doctor, facility);
       await appointmentsService.create(body, { localOnlyFields });
+      const start = startOf(appointment);
+      setBooked(appointment.time ? formatDateTime(start) : formatDay(start));
       setStep(4);
     },
     { failed: 'Failed to schedule appointment. Please try again.' },
@@ -116,6 +126,12 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
         <>
           <ActionError of={assign} />
           {notice && <Notice notice={notice} />}
+          {isInside && (
+            <Alert color="warning" mb="md">
+              This patient is {present?.type === 'inpatient' ? 'in a ward' : 'in the emergency department'}{' '}
+              now. A doctor chosen here joins their care; no outpatient visit is opened.
+            </Alert>
+          )}
           <DoctorStep
             doctors={doctors}
             departments={departments}
@@ -162,7 +178,7 @@ export function AddPatientModal({ onClose, onPatientAdded, doctors: given }: Add
       ),
     },
     4: {
-      content: patient && <Finished patient={patient} />,
+      content: patient && <Finished patient={patient} notice={notice} booked={booked} />,
       submit: onClose,
       foot: <Button type="submit">Done</Button>,
     },
@@ -222,15 +238,29 @@ function Notice({ notice }: { notice: AddedToFacility }) {
   );
 }
 
-function Finished({ patient }: { patient: AddedPatient }) {
+interface FinishedProps {
+  patient: AddedPatient;
+  /** For somebody who was registered before. */
+  notice?: AddedToFacility;
+  /** When the first appointment is. */
+  booked: string;
+}
+
+function Finished({ patient, notice, booked }: FinishedProps) {
+  const outcome = !notice
+    ? 'is registered'
+    : notice.alreadyAtFacility
+      ? 'was registered here already'
+      : 'was added to this facility';
   const facts = [patient.veltoId, patient.doctor !== 'Not Assigned' && `Doctor: ${patient.doctor}`];
   return (
     <div className="reg-finished" role="status">
       <IconCircleCheck size={44} stroke={1.5} aria-hidden />
       <Text fw={600} fz="lg">
-        {patient.name} is registered
+        {patient.name} {outcome}
       </Text>
       <Text c="dimmed">{facts.filter(Boolean).join(' · ')}</Text>
+      <Text>{booked ? `Appointment: ${booked}` : 'No appointment was booked'}</Text>
       {patient._isLocal && (
         <Text size="sm" c="yellow.8">
           Saved on this device. The Velto ID comes once the server has been reached.

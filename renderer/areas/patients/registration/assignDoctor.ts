@@ -8,6 +8,8 @@ interface Assignment {
   doctor: DoctorRow;
   facilityId?: string | null;
   department?: { id: string; name: string };
+  /** Somebody in a ward or the emergency department needs no outpatient visit beside it. */
+  isInside?: boolean;
 }
 
 /** Which of the two steps are done, so that another try repeats only what failed. */
@@ -18,7 +20,7 @@ export interface AssignmentProgress {
 
 /** Puts the patient under a doctor's care and opens their outpatient visit. */
 export async function assignDoctorWithVisit(
-  { patientId, doctor, facilityId, department }: Assignment,
+  { patientId, doctor, facilityId, department, isInside }: Assignment,
   progress: AssignmentProgress,
 ): Promise<void> {
   const doctorId = doctor.userId || doctor._id;
@@ -36,7 +38,7 @@ export async function assignDoctorWithVisit(
       });
     progress.doctorId = doctorId;
   }
-  if (progress.visitFor === doctorId) return;
+  if (isInside || progress.visitFor === doctorId) return;
   await outpatientVisitsService.create({
     patientId,
     clinicianId: doctorId,

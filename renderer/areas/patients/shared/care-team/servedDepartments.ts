@@ -20,7 +20,7 @@ export function departmentIn({ departmentId, departmentName, department }: Field
 export async function loadServedDepartments(
   userId: string,
   own: readonly ServedDepartment[],
-  signal: AbortSignal,
+  signal?: AbortSignal,
 ): Promise<readonly ServedDepartment[]> {
   const copy = `served-departments ${userId}`;
   try {
