@@ -31,9 +31,9 @@ test('a walk-in is booked and checked in; what a colleague does next shows by it
   await page.getByRole('option').first().click();
   await page.getByRole('button', { name: 'Appointment Type' }).click();
   await page.getByRole('option', { name: 'Consultation' }).click();
+  await page.getByRole('combobox', { name: 'Department' }).click();
+  await page.getByRole('option', { name: 'Outpatients' }).click();
   await page.getByRole('button', { name: 'Book Appointment' }).click();
-  // The patient's own doctor was filled in, and works in a department.
-  await page.getByRole('dialog').getByRole('button', { name: 'Book Appointment' }).click();
   await page.getByText(`${name} is booked for `).waitFor();
 
   await show(page, 'Queue');

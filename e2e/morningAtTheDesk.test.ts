@@ -1,7 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
-import { addDays, parseDay, today } from '#core/kit/dates';
+import { addDays, parseDay, today, toIsoDay } from '#core/kit/dates';
 import { begin, registerPatient, signIn } from './kit';
 
 const button = (page: Page | Locator, name: string) => page.getByRole('button', { name, exact: true });
@@ -29,8 +29,9 @@ async function book(
   await page.getByRole('combobox', { name: 'Doctor' }).fill(doctor);
   await page.getByRole('option', { name: doctor }).first().click();
   await page.getByRole('textbox', { name: 'Date', exact: true }).fill(typed(day));
+  await page.getByRole('combobox', { name: 'Department' }).click();
+  await page.getByRole('option', { name: 'Outpatients' }).click();
   await button(page, 'Book Appointment').click();
-  await button(page.getByRole('dialog'), 'Book Appointment').click();
   await page.getByText(/ is booked for /).waitFor();
 }
 
@@ -40,11 +41,23 @@ test('a morning at the desk ends with everything on the server once', async () =
   const doctor = (await held('staff')).find(each => each.role === 'Doctor')!;
   const present = new Set((await held('encounters')).map(each => each.status === 'active' && each.patientId));
   const before = await held('patients');
+  const day = today();
+  // Two bookings of one person would have the same button.
+  const comes = new Set(
+    (await held('appointments'))
+      .filter(each => toIsoDay(new Date(String(each.scheduledDate))) === day)
+      .map(each => each.patientId),
+  );
   const patients = new Set(before.map(each => each._id));
   const expected = before
-    .filter(each => each.facilityId === doctor.facilityId && !each.isDeceased && !present.has(each._id))
+    .filter(
+      each =>
+        each.facilityId === doctor.facilityId &&
+        !each.isDeceased &&
+        !present.has(each._id) &&
+        !comes.has(each._id),
+    )
     .slice(0, 4);
-  const day = today();
   await world.put(
     'ehr',
     'appointments',

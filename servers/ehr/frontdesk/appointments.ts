@@ -388,7 +388,6 @@ export default routes(ehr => {
       mrn: `MRN${String(number).padStart(6, '0')}`,
       isActive: true,
       isDeceased: false,
-      condition: 'stable',
       allergies: [],
       facilityId: call.facilityId,
       currentFacilityIds: [call.facilityId],

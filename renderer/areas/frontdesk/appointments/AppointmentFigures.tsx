@@ -53,7 +53,7 @@ export function AppointmentFigures({ from, total, label }: AppointmentFiguresPro
         {
           label: 'Average wait',
           value: shown(figures => figures.avgWaitTime),
-          detail: detail(figures => (figures.peakHours === '--' ? '' : `Peak ${figures.peakHours}`)),
+          detail: detail(figures => (figures.peakHours === '—' ? '' : `Peak ${figures.peakHours}`)),
         },
       ]}
     />

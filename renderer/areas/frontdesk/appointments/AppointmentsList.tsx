@@ -155,7 +155,7 @@ function rowActions(
     allowed.notAvailable && act('notAvailable', 'Not Available'),
     allowed.noShow && act('noShow', 'No Show'),
     allowed.assign && { label: 'Assign Bed', onClick: () => onAssignBed(row) },
-    allowed.cancel && { ...act('cancel', 'Cancel'), danger: true },
+    allowed.cancel && { ...act('cancel', 'Cancel appointment'), danger: true },
     remove,
   ];
 }

@@ -1,6 +1,5 @@
 import { Stack } from '@mantine/core';
 import { useState } from 'react';
-import { formatDateTime, formatDay } from '#core/kit/dates';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { AppointmentBookingForm, type BookingStart } from '../booking/AppointmentBookingForm';
@@ -8,7 +7,7 @@ import type { BookingDisplay } from '../booking/bookingRules';
 import { CallInBookingForm } from '../booking/CallInBookingForm';
 import { appointmentsService, type BookingType } from '../services/appointmentsService';
 import { isQueued } from './appointmentActions';
-import { isForWholeDay } from './appointmentNames';
+import { bookedText } from './appointmentNames';
 
 interface BookingViewProps {
   start: BookingStart;
@@ -23,9 +22,7 @@ export function BookingView({ start, onBooked, onCancel }: BookingViewProps) {
   // Looking at the other form must not empty this one.
   const [hasCaller, setHasCaller] = useState(false);
   const finish = (answer: unknown, bookingType: BookingType | undefined, display: BookingDisplay) => {
-    const { patientName = 'The patient', startTime } = display;
-    const when = (isForWholeDay({ startTime, bookingType }) ? formatDay : formatDateTime)(startTime, 'short');
-    const booked = `${patientName} is booked for ${when}.`;
+    const booked = `${bookedText(display, bookingType)}.`;
     onBooked(isQueued(answer) ? `${booked} It will be sent once the server can be reached.` : booked);
   };
   return (

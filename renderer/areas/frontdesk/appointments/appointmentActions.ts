@@ -1,7 +1,9 @@
 import { isRecord, recordOf } from '#core/kit/answers';
+import type { Question } from '#ui/dialogs/usePrompt';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
 import type { AppointmentActions } from '../shared/appointmentRules';
 import { knownDoctor, resolvePatientName } from './appointmentNames';
+import { dateAndTime } from './detail/appointmentDetails';
 
 export type Operation =
   'checkIn' | 'start' | 'complete' | 'notAvailable' | 'noShow' | 'cancel' | 'createPatient';
@@ -15,6 +17,8 @@ interface OperationRule {
   /** Operations of one kind wait for each other: the same appointment's, or everybody's. */
   kind: string;
   oneAtATime?: boolean;
+  /** Asked first, where only a new booking would bring the appointment back. */
+  asks?: (appointment: Appointment) => Question;
   /** Said after success. */
   says?: (appointment: Appointment) => string;
 }
@@ -25,6 +29,9 @@ const step = (call: OperationRule['call'], status: string, words: string): Opera
   failed: `Could not ${words} the appointment`,
   kind: 'step',
 });
+
+const whichOne = (appointment: Appointment) =>
+  [dateAndTime(appointment), knownDoctor(appointment)].filter(Boolean).join(', ');
 
 function movedBack(appointment: Appointment): string {
   const name = resolvePatientName(appointment);
@@ -50,12 +57,26 @@ export const OPERATIONS: Readonly<Record<Operation, OperationRule>> = {
     shows: () => ({ status: 'no_show' }),
     failed: 'Could not mark as no-show',
     kind: 'no show',
+    asks: appointment => ({
+      title: `Did ${resolvePatientName(appointment)} not come?`,
+      message: `${whichOne(appointment)}. After a no-show only a new booking brings them back into the queue.`,
+      confirmLabel: 'Mark as no-show',
+      cancelLabel: 'Keep waiting',
+      danger: true,
+    }),
   },
   cancel: {
     call: appointmentsService.cancel,
     shows: () => ({ status: 'cancelled' }),
     failed: 'Could not cancel appointment',
     kind: 'cancel',
+    asks: appointment => ({
+      title: `Cancel the appointment of ${resolvePatientName(appointment)}?`,
+      message: `${whichOne(appointment)}. Only a new booking brings it back.`,
+      confirmLabel: 'Cancel appointment',
+      cancelLabel: 'Keep appointment',
+      danger: true,
+    }),
   },
   createPatient: {
     call: appointmentsService.confirmPatient,

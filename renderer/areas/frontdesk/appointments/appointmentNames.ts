@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
+import { formatDateTime, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
 import { patientNumber } from '#ui/people/patientFacts';
 import type { Appointment } from '../services/appointment';
 import { numbersOfNamesakes } from '../shared/namesakes';
@@ -71,7 +71,7 @@ export function platformIdOf(appointment: Appointment): string {
   const patient = isRecord(appointment.patient) ? appointment.patient : {};
   const { veltoId, patientId, patientID } = appointment;
   const known = [patient.mrn, patient.veltoId, patient.patientId, veltoId, patientId, patientID];
-  return known.map(value => asText(value).trim()).find(text => /^VEL[a-z0-9-]+$/i.test(text)) ?? '--';
+  return known.map(value => asText(value).trim()).find(text => /^VEL[a-z0-9-]+$/i.test(text)) ?? '—';
 }
 
 /** The patient's record, by which other services know them. */
@@ -104,6 +104,14 @@ export function isForWholeDay(appointment: Appointment): boolean {
 /** "09:30", or "Any time". */
 export const hourText = (appointment: Appointment): string =>
   isForWholeDay(appointment) ? 'Any time' : formatTime(startOf(appointment));
+
+/** "Mary Kila is booked for 5 Mar 2026, 09:30 with Dr. Drew Oala" */
+export function bookedText(booking: Partial<Appointment>, bookingType?: Appointment['bookingType']): string {
+  const { patientName = 'The patient', startTime } = booking;
+  const word = isForWholeDay({ startTime, bookingType }) ? formatDay : formatDateTime;
+  const doctor = knownDoctor(booking);
+  return `${patientName} is booked for ${word(startTime, 'short')}${doctor && ` with ${doctor}`}`;
+}
 
 export const dayOf = (appointment: Appointment): string => {
   const start = startOf(appointment);

@@ -10,7 +10,7 @@ import {
   weekStrip,
 } from './appointmentRange';
 import { computeQueueWaits, waitText } from './boards/boardRules';
-import { appointmentDetails } from './detail/appointmentDetails';
+import { appointmentDetails, dateAndTime } from './detail/appointmentDetails';
 import {
   addPatch,
   fitsFilter,
@@ -80,7 +80,7 @@ test('patients and beds are named by what people know, never by inner identifier
   expect(resolvePatientName({ patient: { firstName: 'Ada', lastName: 'Low' } })).toBe('Ada Low');
   expect(resolvePatientName({})).toBe('Unknown');
   const patient = { mrn: 'MRN7', veltoId: 'VEL-100', _id: 'x' };
-  expect([platformIdOf({ patient }), platformIdOf({ patientId: 'a0b7' })]).toEqual(['VEL-100', '--']);
+  expect([platformIdOf({ patient }), platformIdOf({ patientId: 'a0b7' })]).toEqual(['VEL-100', '—']);
   expect([
     formatBedLabel({ bedNumber: 'MW-01', wardName: 'Medical' }),
     formatBedLabel({}),
@@ -139,7 +139,7 @@ test('figures of the range come from the range; an answer without figures is no 
     scheduled: 3,
     rangeAppointments: 7,
     rangeLabel: 'Today',
-    avgWaitTime: '--',
+    avgWaitTime: '—',
   });
   expect(() => statisticsOf({ data: [] }, 'Today')).toThrow();
 });
@@ -196,6 +196,11 @@ test('rescheduling starts with the present times and refuses what has come alrea
     time: '09:00',
     toTime: '09:45',
   });
+  const anyTime = booked('a', '00:00', { bookingType: 'queue' });
+  expect(rescheduleRequest(presentTimes(anyTime), '', at('15:00'))).toMatchObject({
+    request: { scheduledDate: iso('00:00'), bookingType: 'queue' },
+  });
+  expect(dateAndTime(anyTime)).toBe('Thursday, 5 Mar 2026 | Any time');
   const times = { ...presentTimes(booked('a', '09:00')), toTime: '08:00' };
   expect(rescheduleRequest(times, ' Rain ', at('08:59'))).toEqual({
     request: { scheduledDate: iso('09:00'), reason: 'Rain', durationMinutes: 30, bookingType: 'timed' },
@@ -234,10 +239,10 @@ test('details say what is known', () => {
   const shown = appointmentDetails(booked('a', '09:05', { type: 'follow_up', callerPhone: '7' }), allowed);
   expect(Object.fromEntries(shown.filter(([, value]) => value))).toEqual({
     Doctor: 'Dr. Kila',
-    'Date & Time': 'Thursday, 5 Mar 2026 | 09:05 AM',
+    'Date & Time': 'Thursday, 5 Mar 2026 | 09:05',
     Type: 'Follow Up',
     Booking: 'Timed (VIP)',
-    Department: '--',
+    Department: '—',
     Mode: 'In Person',
     Duration: '30 min',
   });

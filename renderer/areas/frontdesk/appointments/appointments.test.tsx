@@ -73,6 +73,7 @@ test('a list that cannot be loaded says so and is no empty day; who comes second
 
   await world.put('ehr', 'appointments', [{ _id: 'ada', status: 'in_progress' }]);
   await row.getByRole('button', { name: 'No Show: Ada Lowe' }).click();
+  await button('Mark as no-show').click();
   await expect.element(page.getByRole('alert')).toHaveTextContent(/^Ada Lowe. Could not mark as no-show: /);
   await expect.element(row).toHaveTextContent('In Progress');
 });
@@ -124,6 +125,12 @@ test('whoever looks at today does so after midnight too; another day stays', asy
 });
 
 test('a caller becomes a patient; a deleted appointment leaves the schedule', async () => {
+  // Alone in her hour: of a crowded one the schedule shows only the queue.
+  const caller = (await world.records('ehr', 'appointments')).find(
+    row => row.patientName === 'Naomi Wartovo',
+  );
+  const lua = { providerId: 'lua', doctorId: 'lua', doctorName: 'Dr. Lua' };
+  await world.put('ehr', 'appointments', [{ _id: String(caller?._id), ...lua }]);
   await open();
   await show('Grid');
   await button(/Naomi Wartovo/).click();

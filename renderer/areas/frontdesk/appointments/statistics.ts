@@ -22,7 +22,7 @@ export interface AppointmentStatistics {
   saved: boolean;
 }
 
-const wordOf = (...values: unknown[]) => asText(firstOf(...values)) || '--';
+const wordOf = (...values: unknown[]) => asText(firstOf(...values)) || '—';
 
 /** Reads the figures of a facility; an answer without any fails, since zeros would be a claim. */
 export function statisticsOf(answer: unknown, label: string): AppointmentStatistics {

@@ -7,6 +7,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { dismissRefusedWrites, getRefusedWrites } from '#core/offline/refusedWrites';
 import { tellDone } from '#ui/data/tellDone';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
 import { isRefusedBooking } from '../shared/appointmentRules';
 import { APPOINTMENT_STATUSES } from '../vocabulary';
@@ -42,6 +43,7 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
   const [error, setError] = useState('');
   const [notice, setNotice] = useState('');
   const underWay = useRef(new Set<string>());
+  const prompt = usePrompt();
 
   const once = async (key: string, act: () => Promise<void>): Promise<boolean> => {
     if (underWay.current.has(key)) return false;
@@ -61,8 +63,9 @@ export function useAppointmentActions({ list, reload }: ActionContext) {
     }
   };
 
-  const run = (operation: Operation, appointment: Appointment): Promise<boolean> => {
+  const run = async (operation: Operation, appointment: Appointment): Promise<boolean> => {
     const rule = OPERATIONS[operation];
+    if (rule.asks && !(await prompt.confirm(rule.asks(appointment)))) return false;
     const name = resolvePatientName(appointment);
     return once(keyOf(operation, appointment), async () => {
       try {

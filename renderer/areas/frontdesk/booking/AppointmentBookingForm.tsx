@@ -1,6 +1,6 @@
 import { Alert, Button, SimpleGrid, Stack, Switch, Textarea, TextInput } from '@mantine/core';
 import { IconAlertTriangle, IconCalendarX } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import type { PatientRecord } from '#areas/patients/services/patientRecord';
 import { today } from '#core/kit/dates';
 import { useInSight } from '#ui/data/useInSight';
@@ -29,14 +29,19 @@ interface AppointmentBookingFormProps {
 export function AppointmentBookingForm({ onSubmit, onCancel, start = {} }: AppointmentBookingFormProps) {
   const form = useBookingForm(onSubmit, start);
   const [asksDepartment, setAsksDepartment] = useState(false);
+  const underWay = useRef(false);
   const { draft, problem, busy, change } = form;
   const place = useInSight<HTMLDivElement>(problem);
 
-  const book = () => {
-    if (!form.check()) return;
+  const book = async () => {
+    if (underWay.current || !form.check()) return;
+    if (!draft.providerId || draft.department) return form.send();
     // Without a word about it, the patient would join no department at check-in.
-    if (draft.providerId && !draft.department) setAsksDepartment(true);
-    else void form.send();
+    underWay.current = true;
+    const only = await form.findOnlyDepartment();
+    if (only) await form.send(only);
+    else setAsksDepartment(true);
+    underWay.current = false;
   };
 
   return (
@@ -44,7 +49,7 @@ export function AppointmentBookingForm({ onSubmit, onCancel, start = {} }: Appoi
       noValidate
       onSubmit={event => {
         event.preventDefault();
-        book();
+        void book();
       }}
     >
       <Stack gap="md">

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { type PatientRecord, recordIdOf } from '#areas/patients/services/patientRecord';
 import type { ServedDepartment } from '#areas/patients/shared/care-team/assignDepartmentRules';
+import { loadServedDepartments } from '#areas/patients/shared/care-team/servedDepartments';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -133,6 +134,20 @@ export function useBookingForm(submit: SubmitBooking, first: BookingStart) {
     }
   };
 
+  /** Under which department the patient comes, where the doctor works in one only. */
+  const findOnlyDepartment = async (): Promise<DepartmentChoice | undefined> => {
+    setBusy(true);
+    try {
+      const served = await loadServedDepartments(draft.providerId, ownDepartments);
+      const [only, ...others] = served;
+      return only && others.length === 0 ? { departmentId: only.id, departmentName: only.name } : undefined;
+    } catch {
+      return undefined;
+    } finally {
+      setBusy(false);
+    }
+  };
+
   return {
     draft,
     patient,
@@ -148,6 +163,7 @@ export function useBookingForm(submit: SubmitBooking, first: BookingStart) {
     chooseDoctor,
     switchWalkIn,
     check,
+    findOnlyDepartment,
     send,
   };
 }

@@ -48,8 +48,11 @@ test('nothing that failed looks like a quiet day', async () => {
   expect(page.getByText('All patients are stable').elements()).toEqual([]);
   expect(page.getByText('No incoming referrals').elements()).toEqual([]);
 
+  const again = region('Patient alerts').getByRole('button', { name: 'Try again' });
+  await expect.element(again).toBeVisible();
   await world.heal();
-  await region('Patient alerts').getByRole('button', { name: 'Try again' }).click();
+  // The card may have looked again by itself in the meantime.
+  (again.query() as HTMLElement | null)?.click();
   await region('Patient alerts')
     .getByRole('button', { name: /Critical$|Critical / })
     .first()

@@ -42,8 +42,11 @@ test('opens on the tab it is given; a tab that fails never shows the former tabâ
   await show(/^Critical/);
   await expect.element(page.getByText('The patients could not be loaded.')).toBeVisible();
   expect(rows()).toEqual([]);
+  const again = page.getByRole('button', { name: 'Try again' }).first();
+  await expect.element(again).toBeVisible();
   await world.heal();
-  await page.getByRole('button', { name: 'Try again' }).first().click();
+  // The list may have looked again by itself in the meantime.
+  (again.query() as HTMLElement | null)?.click();
   await vi.waitFor(() => expect(rows().length).toBeGreaterThan(1));
 });
 

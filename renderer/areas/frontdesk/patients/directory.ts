@@ -9,12 +9,14 @@ import { storageService } from '#core/files/storageService';
 import { isOfflineError } from '#core/http/ApiError';
 import { noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { asNumber, asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
 import { daysOfPeriod } from '#core/kit/periods';
 import { searchPatients } from '#ui/inputs/PatientSearch';
 import { knownPatients, rememberPatients } from '#ui/people/knownPatients';
 import { patientAge } from '#ui/people/patientFacts';
 import { pickAvatarUrl } from '../shared/quick-view/pickAvatarUrl';
 import type { DirectoryRow } from './directoryRow';
+import { encounterTypeOf, patientRowStatus } from './patientRowRules';
 
 export type PatientTab = 'all' | 'ipd' | 'opd' | 'ed' | 'warning' | 'critical' | 'discharged' | 'deceased';
 
@@ -87,14 +89,14 @@ const idsOf = ({ _id, id, patientId }: Fields): string[] => [_id, id, patientId]
 const RECENT_MS = 300_000;
 
 /** Patients added here whom the server does not know yet, or may not list yet. */
-function recentlyAdded(now = Date.now()): DirectoryRow[] {
+function recentlyAdded(choice: DirectoryChoice, now = Date.now()): DirectoryRow[] {
   return localCache
     .getCollection('patients')
     .filter(item => item._isLocal || now - Date.parse(item._syncedAt ?? '') < RECENT_MS)
     .map(item => {
       const patient = item as DirectoryRow;
       const id = asText(firstOf(item._id, item.id));
-      const number = asText(firstOf(patient.mrn, patient.veltoId)) || 'N/A';
+      const number = asText(firstOf(patient.mrn, patient.veltoId)) || undefined;
       return {
         ...patient,
         id,
@@ -106,14 +108,35 @@ function recentlyAdded(now = Date.now()): DirectoryRow[] {
         status: 'Active',
         isRecent: true,
       };
-    });
+    })
+    .filter(row => fitsChoice(row, choice));
+}
+
+/** Whether somebody added here belongs on the page that is asked for; what nobody knows of them, they are not. */
+function fitsChoice(
+  row: DirectoryRow,
+  { tab, page, search, period, doctorId, departmentId }: DirectoryChoice,
+) {
+  if (page > 1 || doctorId || departmentId) return false;
+  const range = daysOfPeriod(period);
+  if (range && (today() < range.start || today() > range.end)) return false;
+  const type = PATIENT_TABS.find(({ value }) => value === tab)?.type;
+  if (type && type !== encounterTypeOf(row) && type !== patientRowStatus(row).toUpperCase()) return false;
+  const { name, mrn, phoneNumber } = row;
+  const text = [name, mrn, phoneNumber].map(asText).join(' ').toLowerCase();
+  return search
+    .toLowerCase()
+    .split(/\s+/)
+    .every(word => text.includes(word));
 }
 
 /** The server's page with the patients in front that were just added here. */
 export function withRecent({ rows, total, pages }: DirectoryPage, recent: readonly DirectoryRow[]) {
   const known = new Set(rows.flatMap(idsOf));
   const missing = recent.filter(row => row._id && !known.has(row._id));
-  return { rows: [...missing.reverse(), ...rows], total: total + missing.length, pages };
+  // The server counts the others already, on whichever page they are.
+  const unknown = missing.filter(row => row._isLocal);
+  return { rows: [...missing.reverse(), ...rows], total: total + unknown.length, pages };
 }
 
 interface Paging {
@@ -154,7 +177,7 @@ async function patientsOnDevice(
   if (tab !== 'all' || Object.keys(filterQuery(choice)).length > 0) return undefined;
   const known = search.trim() ? await searchPatients(search, signal) : knownPatients().slice(0, size);
   const rows = known.map(patient => ({ ...patient, isSketch: true }) as DirectoryRow);
-  return withRecent({ rows, total: rows.length, pages: 1 }, recentlyAdded());
+  return withRecent({ rows, total: rows.length, pages: 1 }, recentlyAdded(choice));
 }
 
 export async function loadPatientDirectory(
@@ -172,7 +195,7 @@ export async function loadPatientDirectory(
   }
   const listed = pageOf(answer, choice.page, choice.size);
   rememberPatients(listed.rows);
-  const page = withRecent(listed, recentlyAdded());
+  const page = withRecent(listed, recentlyAdded(choice));
   // All photos of the page in one request, before the rows ask for them one by one.
   storageService.prefetchSignedUrls(page.rows.map(pickAvatarUrl).filter(Boolean));
   return page;

@@ -86,7 +86,7 @@ function Doctor({ of: row }: { of: DirectoryRow }) {
   const { assignedDoctors = [], assignedDoctor } = row.activeEncounter ?? {};
   if (assignedDoctors.length > 0) return <AssignedDoctorsCell doctors={assignedDoctors} />;
   if (assignedDoctor?.name) return <CutText className="pt-cell-text">{assignedDoctor.name}</CutText>;
-  if (!isAdmitted(row)) return <span className="pt-second">{row.isSketch ? '--' : 'Not Assigned'}</span>;
+  if (!isAdmitted(row)) return <span className="pt-second">{row.isSketch ? '—' : 'Not Assigned'}</span>;
   return (
     <Tag
       color="warning"
@@ -100,7 +100,7 @@ function Doctor({ of: row }: { of: DirectoryRow }) {
 const columns: Column<DirectoryRow>[] = [
   { id: 'patient', title: 'Patient', value: patientName, cell: row => <Patient of={row} /> },
   { id: 'type', title: 'Type', value: encounterTypeOf, cell: row => <VisitKind of={row} /> },
-  { id: 'diagnosis', title: 'Diagnosis', value: row => row.primaryDiagnosis || '--' },
+  { id: 'diagnosis', title: 'Diagnosis', value: row => row.primaryDiagnosis || '—' },
   { id: 'doctor', title: 'Doctor', cell: row => <Doctor of={row} /> },
   { id: 'lastVisit', title: 'Last visit', value: lastVisitText, cell: lastVisitText },
   {
@@ -108,8 +108,8 @@ const columns: Column<DirectoryRow>[] = [
     title: 'Status',
     value: patientRowStatus,
     cell: row => {
-      if (row.isSketch) return '--';
       const status = patientRowStatus(row);
+      if (row.isSketch || !status) return '—';
       return (
         <Tag dot className={patientStatusBadgeClass(status)}>
           {statusText(status)}

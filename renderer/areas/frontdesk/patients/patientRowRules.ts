@@ -21,12 +21,15 @@ const stageOf = ({ activeEncounter }: DirectoryRow): string => {
   return status === 'none' ? '' : status;
 };
 
-/** What matters most about a patient: how they are where that is worrying, else how far their visit is. */
+/**
+ * What matters most about a patient: how they are where that is worrying, else how far their visit is. Empty while
+ * nobody has said how they are.
+ */
 export function patientRowStatus(row: DirectoryRow): string {
   if (isPatientDeceased(row)) return 'deceased';
   const condition = lower(row.condition);
   if (condition === 'critical' || condition === 'warning') return condition;
-  return stageOf(row) || condition || 'stable';
+  return stageOf(row) || condition;
 }
 
 /** In a ward; also while the status tells of something more worrying. */
@@ -81,7 +84,7 @@ export function emergencyChip(row: DirectoryRow): string | undefined {
   return Object.hasOwn(ED_CHIPS, stage) ? ED_CHIPS[stage] : undefined;
 }
 
-const NOTHING = ['', 'N/A', '--'];
+const NOTHING = ['', 'N/A', '--', '—'];
 const given = (...values: unknown[]): string =>
   values.map(value => asText(value).trim()).find(text => !NOTHING.includes(text)) ?? '';
 
@@ -114,18 +117,18 @@ export function patientWardLabel(row: DirectoryRow): string {
     placeOf(row) ||
     triageOf(row) ||
     given(clinic, activeEncounter?.clinic, inner(activeOpdVisit).clinic);
-  return formatTriageLevel(label) || '--';
+  return formatTriageLevel(label) || '—';
 }
 
 export const patientFacts = (row: DirectoryRow): string =>
   [
-    given(row.mrn, row.veltoId, row.patientId) || '--',
-    statedAge(given(row.age)) || '--',
+    given(row.mrn, row.veltoId, row.patientId) || '—',
+    statedAge(given(row.age)) || '—',
     formatGenderLabel(row.gender),
   ].join(' · ');
 
 export const lastVisitText = ({ lastVisitDate }: DirectoryRow): string =>
-  parseMoment(lastVisitDate) ? formatDay(lastVisitDate) : '--';
+  parseMoment(lastVisitDate) ? formatDay(lastVisitDate) : '—';
 
 export interface OfferedActions {
   assignStaff: boolean;

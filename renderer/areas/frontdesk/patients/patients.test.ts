@@ -29,7 +29,8 @@ const encounter = (status: string, more: Fields = {}) => ({ activeEncounter: { s
 describe('a row', () => {
   test.each<[DirectoryRow, string, string]>([
     [{ condition: 'Critical', ...encounter('in_consultation') }, 'Critical', 'critical'],
-    [encounter('none'), 'Stable', 'stable'],
+    // Nobody has examined them.
+    [encounter('none'), '', 'default'],
     [encounter('treatment_in_progress'), 'Treatment In Progress', 'treatment'],
     [{ condition: 'stable', isDeceased: true }, 'Deceased', 'critical'],
     [encounter('on_leave'), 'On Leave', 'default'],
@@ -48,7 +49,7 @@ describe('a row', () => {
     // The name of a ward tells nothing of how urgent its patients are.
     [{ ward: 'Level 3 Surgery' }, 'Level 3 Surgery'],
     [{ clinic: 'N/A', activeOpdVisit: { clinic: 'Eye Clinic' } }, 'Eye Clinic'],
-    [{}, '--'],
+    [{}, '—'],
   ])('%j is in %s', (row, label) => expect(patientWardLabel(row)).toBe(label));
 
   test.each<[DirectoryRow, object]>([
@@ -144,13 +145,18 @@ describe('with the server', () => {
       { _id: 'p2', name: 'Ben Vele', mrn: 'MRN2', _syncedAt: ago(4) },
       { _id: 'p3', name: 'Cora Moi', _syncedAt: ago(6) },
     ]);
-    const page = await loadPatientDirectory({ ...choice, tab: 'deceased' });
-    const { deceased } = await loadTabCounts(choice);
-    expect(page.total).toBe(deceased + 2);
+    const page = await loadPatientDirectory(choice);
+    const { all } = await loadTabCounts(choice);
+    expect(page.total).toBe(all + 1);
     expect(page.rows.slice(0, 3).map(({ name }) => name)).not.toContain('Cora Moi');
     expect(page.rows[0]).toMatchObject({ name: 'Ben Vele', mrn: 'MRN2', isRecent: true });
-    expect(page.rows[1]).toMatchObject({ name: 'Ana Low', mrn: 'N/A', _isLocal: true });
+    expect(page.rows[1]).toMatchObject({ name: 'Ana Low', _isLocal: true });
     expect(patientFacts(page.rows[1]!)).toMatch(/ · \d+ y · /);
+    const names = async (of: Partial<DirectoryChoice>) => (await rowsOf(of)).map(({ name }) => name);
+    expect(await names({ tab: 'deceased' })).not.toContain('Ana Low');
+    expect(await names({ page: 2 })).not.toContain('Ana Low');
+    expect(await names({ search: 'low an' })).toContain('Ana Low');
+    expect(await names({ search: 'ben' })).not.toContain('Ana Low');
 
     const [known] = await rowsOf({ tab: 'ipd', search: 'MRN' });
     localCache.saveCollection('patients', [{ ...known, _syncedAt: ago(1) }]);

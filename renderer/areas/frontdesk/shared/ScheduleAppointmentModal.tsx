@@ -1,5 +1,5 @@
 import { Group, Select, SimpleGrid, Stack, Switch, Text, Textarea } from '@mantine/core';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { type PatientRecord, recordIdOf } from '#areas/patients/services/patientRecord';
 import { PatientPicture } from '#areas/patients/shared/PatientPicture';
 import { asText, firstOf } from '#core/kit/answers';
@@ -11,6 +11,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { TimeInput } from '#ui/inputs/TimeInput';
 import { patientName } from '#ui/people/patientFacts';
+import { bookedText } from '../appointments/appointmentNames';
 import { bookingDisplay } from '../booking/bookingRules';
 import { appointmentsService } from '../services/appointmentsService';
 import { BOOKABLE_TYPES } from '../vocabulary';
@@ -54,6 +55,7 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
     isWalkIn: false,
     provider: '',
   }));
+  const booked = useRef('');
   const draft = useDraft<ScheduleDraft, unknown>({
     first,
     check: form => checkSchedule(form, providerId),
@@ -64,9 +66,15 @@ function ScheduleAppointmentDialog(props: ScheduleAppointmentModalProps) {
         { patientId, providerId, facilityId: getFacilityId(), clinic: getFacilityName() },
       );
       const names = { patientName: patientName(patient), doctorName: doctorName ?? chosen?.label };
-      return appointmentsService.create(request, { localOnlyFields: bookingDisplay(request, names) });
+      // Lists show the department's name, and the request holds its identifier.
+      const display = {
+        ...bookingDisplay(request, names),
+        ...(department && { department: department.label }),
+      };
+      booked.current = bookedText(display, request.bookingType);
+      return appointmentsService.create(request, { localOnlyFields: display });
     },
-    done: 'Appointment booked',
+    done: () => booked.current,
     onDone: onBooked,
     failed: 'Failed to schedule appointment. Please try again.',
   });

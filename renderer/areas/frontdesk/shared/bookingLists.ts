@@ -1,5 +1,6 @@
 import { departmentsOf, departmentsService } from '#areas/departments/services/departmentsService';
 import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
+import { worksAs } from '#areas/patients/shared/care-team/clinicianRoles';
 import { type StaffRecord, staffService } from '#areas/staff/services/staffService';
 import { getUserDisplayName } from '#core/display/names';
 import { apiClient } from '#core/http/apiClient';
@@ -32,12 +33,17 @@ function doctorChoices(people: readonly (StaffRecord | DoctorRecord)[]): DoctorC
 }
 
 const isDoctor = ({ role, staffType, type }: StaffRecord) =>
-  [role, staffType, type].some(word => /doctor|physician/i.test(ofText(word)));
+  [role, staffType, type].some(word => worksAs(ofText(word), 'Doctor'));
 
 /** From the staff directory; where it has no doctors, from the doctors' own. */
 async function loadDoctors(signal: AbortSignal): Promise<DoctorChoice[]> {
-  const staff = await staffService.getAllPaginated({ role: 'Doctor' }, signal).catch(() => []);
-  const found = doctorChoices(staff.filter(isDoctor));
+  // Servers compare the whole word, so a "Physician" is found only among everybody. The shorter list is also what
+  // other dialogs look in without a connection.
+  const lists = await Promise.all(
+    [{ role: 'Doctor' }, {}].map(query => staffService.getAllPaginated(query, signal).catch(() => [])),
+  );
+  const people = new Map(lists.flat().map(person => [idOf(person), person]));
+  const found = doctorChoices([...people.values()].filter(isDoctor));
   return found.length > 0 ? found : doctorChoices(await doctorsService.getAll({}, signal));
 }
 

@@ -1,5 +1,6 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
+import { worksAs } from '#areas/patients/shared/care-team/clinicianRoles';
 import { asText, type Fields, listOf } from '#core/kit/answers';
 import type { NewAppointment } from '../services/appointment';
 import { userOf } from './bookingLists';
@@ -45,7 +46,7 @@ export async function loadProviders(departmentId: string, signal?: AbortSignal):
     await departmentWorkspaceService.roster(departmentId, { limit: 100 }, signal),
     'staff',
   );
-  const own = choicesOf(roster.filter(({ role }) => asText(role).toLowerCase() === 'doctor'));
+  const own = choicesOf(roster.filter(({ role }) => worksAs(role, 'Doctor')));
   if (own.length > 0) return { choices: own, noDoctor: false };
   const others = await doctorsService.getAll({ limit: 100, departmentId, _noMerge: true }, signal);
   const choices = choicesOf(others);

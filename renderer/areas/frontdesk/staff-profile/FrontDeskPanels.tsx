@@ -36,7 +36,7 @@ function Rows({ of: rows, about }: { of: readonly Appointment[]; about: (row: Ap
         const status = String(row.status ?? '').toLowerCase();
         return (
           <li key={idOf(row)}>
-            <time>{formatTime(row.scheduledDate, '--')}</time>
+            <time>{formatTime(row.scheduledDate, '—')}</time>
             <span>
               <b>{resolvePatientName(row)}</b>
               <small>{about(row)}</small>

@@ -36,14 +36,14 @@ export function appointmentBadgeClass(status: unknown): string {
 
 /** A value as it is shown; "--" for nothing. */
 export function displayText(value: unknown): string {
-  if (!isRecord(value)) return asText(value) || '--';
-  return asText(firstOf(value.name, value.label, value.value, value.displayName)) || '--';
+  if (!isRecord(value)) return asText(value) || '—';
+  return asText(firstOf(value.name, value.label, value.value, value.displayName)) || '—';
 }
 
 /** "front_desk" reads "Front Desk". */
 export function titleCase(value: unknown): string {
   const text = displayText(value);
-  if (text === '--') return text;
+  if (text === '—') return text;
   return text
     .split(/[_ ]+/)
     .map(word => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase())

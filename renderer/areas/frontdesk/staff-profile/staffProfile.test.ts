@@ -30,7 +30,7 @@ test('words, tones and bars', () => {
     'sp-appt-badge sp-appt-badge--active',
     'sp-appt-badge',
   ]);
-  expect([titleCase({ name: 'intensive_CARE' }), titleCase(null)]).toEqual(['Intensive Care', '--']);
+  expect([titleCase({ name: 'intensive_CARE' }), titleCase(null)]).toEqual(['Intensive Care', '—']);
   expect([barWidth(0, 0), barWidth(3, 3)]).toEqual([55, 75]);
   expect([memberIdOf({ staff: { _id: 's1' } }), memberIdOf({ id: 's2' }), memberIdOf(null)]).toEqual([
     's1',

@@ -93,7 +93,7 @@ export const roomStatusOf = ({ status }: Room): { label: string; color: string }
 });
 
 export const roomDetail = ({ status, occupant, department }: Room): string =>
-  (status === 'in_use' ? occupant?.doctorName : department) || '--';
+  (status === 'in_use' ? occupant?.doctorName : department) || '—';
 
 export interface DepartmentBookings {
   departmentId?: string;

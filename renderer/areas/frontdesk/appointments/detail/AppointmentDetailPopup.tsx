@@ -134,14 +134,8 @@ function AppointmentButtons(props: AppointmentDetailPopupProps) {
       )}
       <span className="ap-buttons-gap" />
       {allowed.cancel && (
-        <Button
-          variant="light"
-          color="red"
-          title="Cancels the appointment"
-          disabled={isRunning('cancel')}
-          onClick={() => start('cancel')}
-        >
-          {isRunning('cancel') ? '...' : 'Cancel'}
+        <Button variant="light" color="red" disabled={isRunning('cancel')} onClick={() => finish('cancel')}>
+          {isRunning('cancel') ? '...' : 'Cancel appointment'}
         </Button>
       )}
       <Button variant="subtle" color="red" onClick={onDelete}>

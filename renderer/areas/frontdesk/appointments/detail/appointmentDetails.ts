@@ -3,7 +3,7 @@ import { formatDay, formatTime, parseMoment, weekdayName } from '#core/kit/dates
 import type { Fact } from '#ui/page/FactList';
 import type { Appointment } from '../../services/appointment';
 import type { AppointmentActions } from '../../shared/appointmentRules';
-import { formatBedLabel, shownDoctor } from '../appointmentNames';
+import { formatBedLabel, isForWholeDay, shownDoctor } from '../appointmentNames';
 
 /** "follow_up" as "Follow Up" */
 export const words = (code: unknown): string =>
@@ -11,13 +11,15 @@ export const words = (code: unknown): string =>
     .replaceAll('_', ' ')
     .replace(/(^|\s)\S/g, letter => letter.toUpperCase());
 
-/** "Thursday, 05/03/2026 | 09:05 AM" */
+/** "Thursday, 5 Mar 2026 | 09:05", or "Any time" for a place in the day's queue. */
 export function dateAndTime(appointment: Appointment): string {
   const { appointmentDate, scheduledDate, scheduledAt, scheduled_at, date, appointmentTime } = appointment;
   const known = [appointmentDate, scheduledDate, scheduledAt, scheduled_at, date].map(asText);
   const moment = parseMoment(firstOf(...known));
-  if (!moment) return asText(appointmentTime) || '--';
-  const time = moment.toLocaleTimeString('en-US', { hour: '2-digit', minute: '2-digit', hour12: true });
+  if (!moment) return asText(appointmentTime) || '—';
+  const time = isForWholeDay({ ...appointment, startTime: moment.toISOString() })
+    ? 'Any time'
+    : formatTime(moment);
   return `${weekdayName(moment)}, ${formatDay(moment)} | ${time}`;
 }
 
@@ -30,16 +32,16 @@ export function appointmentDetails(appointment: Appointment, { notAvailable }: A
   const facts: Fact[] = [
     ['Doctor', shownDoctor(appointment)],
     ['Date & Time', dateAndTime(appointment)],
-    ['Type', words(firstOf(type, appointmentType)) || '--'],
+    ['Type', words(firstOf(type, appointmentType)) || '—'],
     ['Booking', bookingType === 'timed' ? 'Timed (VIP)' : 'Queue (FCFS)'],
-    ['Department', asText(firstOf(department, departmentName)) || '--'],
+    ['Department', asText(firstOf(department, departmentName)) || '—'],
     ['Mode', words(firstOf(mode, appointmentMode, 'in_person'))],
     ['Room', asText(firstOf(roomNumber, room))],
     ['Duration', durationMinutes ? `${durationMinutes} min` : ''],
     ['Bed', formatBedLabel(assignedBed)],
   ];
   if (notAvailable && requeuedAt !== undefined) {
-    facts.push(['Not available', `Moved to the back of the queue at ${clock(requeuedAt)}`, true]);
+    facts.push(['Not available', `Moved to the back of the queue at ${formatTime(requeuedAt)}`, true]);
   }
   if (isProvisional) {
     facts.push(
@@ -55,6 +57,3 @@ export function appointmentDetails(appointment: Appointment, { notAvailable }: A
   );
   return facts;
 }
-
-const clock = (value: string) =>
-  parseMoment(value)?.toLocaleTimeString([], { hour: '2-digit', minute: '2-digit' }) ?? formatTime(value);

@@ -2,6 +2,7 @@ import { CloseButton, Group, Text } from '@mantine/core';
 import { memo, useEffect, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
+import { useJustChanged } from '#ui/data/useJustChanged';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import type { Appointment } from '../../services/appointment';
 import type { AppointmentActions } from '../../shared/appointmentRules';
@@ -120,6 +121,7 @@ const QueueRow = memo((props: QueueRowProps) => {
   const patient = resolvePatientName(appointment);
   const name = [patient, number].filter(Boolean).join(' · ');
   const operations = offered.split(',').filter(Boolean) as Operation[];
+  const justChanged = useJustChanged(`${position} ${offered}`);
   return (
     <li data-standing={standing} data-caller={appointment.isProvisional || undefined}>
       <button type="button" className="ap-queue-open" onClick={() => open(appointment)}>
@@ -144,7 +146,8 @@ const QueueRow = memo((props: QueueRowProps) => {
               data-step={!['notAvailable', 'noShow'].includes(operation) || undefined}
               aria-label={`${LABELS[operation]}: ${name}`}
               disabled={running.split(',').includes(operation)}
-              onClick={() => run(operation, appointment)}
+              aria-disabled={justChanged || undefined}
+              onClick={() => !justChanged && run(operation, appointment)}
             >
               {LABELS[operation]}
             </button>

@@ -104,7 +104,7 @@ export function queueDetail(appointment: Appointment, now = Date.now()): string 
 
 export const expectedAt = (appointment: Appointment): string => {
   const start = startOf(appointment);
-  return start && !isForWholeDay(appointment) ? `Exp. ${formatTime(start)}` : '--';
+  return start && !isForWholeDay(appointment) ? `Exp. ${formatTime(start)}` : '—';
 };
 
 const two = (hour: number) => String(hour).padStart(2, '0');

@@ -1,8 +1,9 @@
 import { asNumber, asText, firstOf, isRecord, listOf } from '#core/kit/answers';
-import { parseMoment, today, toIsoDay } from '#core/kit/dates';
+import { endOfDay, parseMoment, today, toIsoDay } from '#core/kit/dates';
 import { type BookingTimes, durationOf, localInstant } from '../../booking/bookingRules';
 import type { Appointment, DoctorSession } from '../../services/appointment';
 import { addMinutesToTime, clockNow } from '../../shared/doctorDayRules';
+import { isForWholeDay } from '../appointmentNames';
 import type { RescheduleRequest } from '../useAppointmentActions';
 
 export const TASK_PAST_DATE_MESSAGE = "You can't add past dates. Choose a date and time later than now.";
@@ -19,6 +20,14 @@ export function presentTimes(appointment: Appointment): BookingTimes {
   const start = parseMoment(firstOf(...[scheduledDate, scheduledAt, date].map(asText)));
   if (!start)
     return { scheduledDate: '', bookingType: 'queue', time: '', toTime: '', providerScheduleId: '' };
+  if (isForWholeDay({ bookingType, startTime: start.toISOString() }))
+    return {
+      scheduledDate: toIsoDay(start),
+      bookingType: 'queue',
+      time: '',
+      toTime: '',
+      providerScheduleId: '',
+    };
   const time = clockNow(start);
   const known = asNumber(appointment.durationMinutes) ?? 0;
   const isTimed = bookingType === 'timed';
@@ -42,9 +51,10 @@ export type Rescheduling = { request: RescheduleRequest; problem?: undefined } |
 
 export function rescheduleRequest(times: BookingTimes, reason: string, now = new Date()): Rescheduling {
   const { scheduledDate, time, bookingType } = times;
-  if (!scheduledDate || !time) return { problem: 'Please select a date and a From time.' };
+  const isForDay = bookingType !== 'timed' && !time;
+  if (!scheduledDate || (!time && !isForDay)) return { problem: 'Please select a date and a From time.' };
   const start = localInstant(scheduledDate, time);
-  if (isPastDateTime(start, now)) return { problem: TASK_PAST_DATE_MESSAGE };
+  if (isPastDateTime((isForDay && endOfDay(start)) || start, now)) return { problem: TASK_PAST_DATE_MESSAGE };
   return {
     request: {
       scheduledDate: start.toISOString(),

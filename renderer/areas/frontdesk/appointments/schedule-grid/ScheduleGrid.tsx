@@ -11,9 +11,9 @@ import {
 import { Text } from '@mantine/core';
 import { type CSSProperties, useRef, useState } from 'react';
 import { idOf } from '#core/kit/answers';
-import { formatTime, today } from '#core/kit/dates';
+import { today } from '#core/kit/dates';
 import type { Appointment } from '../../services/appointment';
-import { namesakesIn, resolvePatientName, startOf } from '../appointmentNames';
+import { hourText, namesakesIn, resolvePatientName } from '../appointmentNames';
 import { boardStatusOf, type QueueFilter } from '../queue/queueRules';
 import { announcementsFor, HOW_TO_DRAG, hourByHour, hourUnderCard, upAndDown } from './dragRules';
 import {
@@ -231,7 +231,7 @@ function Card({ appointment, number, onOpen }: CardProps) {
       {...listeners}
       onClick={() => onOpen(appointment)}
     >
-      <time>{formatTime(startOf(appointment))}</time>
+      <time>{hourText(appointment)}</time>
       <span>{name}</span>
     </button>
   );

@@ -1,9 +1,9 @@
 import { getLastAddedPatient, PLACEHOLDER_AVATAR } from '#areas/patients/shared/lastAddedPatient';
 import { ageText, statedAge } from '#core/display/ages';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { type DateValue, formatDay, parseMoment, weekdayName } from '#core/kit/dates';
+import { type DateValue, formatDay, formatTime, parseMoment, weekdayName } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
-import { resolveDoctorName } from '../../appointments/appointmentNames';
+import { isForWholeDay, resolveDoctorName } from '../../appointments/appointmentNames';
 import type { Appointment } from '../../services/appointment';
 import { pickAvatarUrl } from '../../shared/quick-view/pickAvatarUrl';
 import type { AppointmentPeople } from './appointmentPeople';
@@ -15,10 +15,10 @@ export interface RecentAppointmentRow {
   patientId: string;
   /** "34 y" */
   age: string;
-  /** "9:05 AM" */
+  /** "09:05", or "Any time" */
   time: string;
   doctor: string;
-  /** "Tue, 3 Feb 2026, 9:05 AM" */
+  /** "Tue, 3 Feb 2026, 09:05" */
   appointmentTime: string;
   avatar: string;
   status: string;
@@ -26,17 +26,10 @@ export interface RecentAppointmentRow {
   _patientDbId: string;
 }
 
-const timeOfDay = (date: Date): string => {
-  const hours = date.getHours();
-  return `${hours % 12 || 12}:${String(date.getMinutes()).padStart(2, '0')} ${hours < 12 ? 'AM' : 'PM'}`;
-};
-
 function worded(value: unknown, word: (date: Date) => string): string {
   const date = parseMoment(value as DateValue);
   return date ? word(date) : asText(value) || 'N/A';
 }
-
-const fullMoment = (date: Date) => `${weekdayName(date).slice(0, 3)}, ${formatDay(date)}, ${timeOfDay(date)}`;
 
 const isInnerId = (text: string) => /^[0-9a-f]{24}$|^[0-9a-f]{8}-[0-9a-f]{4}-/i.test(text);
 
@@ -54,6 +47,9 @@ export function recentRowOf(appointment: Appointment, people: AppointmentPeople)
     appointment.veltoId,
   ];
   const begins = firstOf(appointment.scheduledTime, appointment.appointmentDate, appointment.scheduledDate);
+  const { bookingType } = appointment;
+  const timeOfDay = (date: Date) =>
+    isForWholeDay({ bookingType, startTime: date.toISOString() }) ? 'Any time' : formatTime(date);
   return {
     id: idOf(appointment),
     name: asText(firstOf(appointment.patientName, from('name'), fullName, appointment.name)) || 'Unknown',
@@ -74,7 +70,10 @@ export function recentRowOf(appointment: Appointment, people: AppointmentPeople)
       timeOfDay,
     ),
     doctor: resolveDoctorName(people.withDoctor(appointment)),
-    appointmentTime: worded(begins, fullMoment),
+    appointmentTime: worded(
+      begins,
+      date => `${weekdayName(date).slice(0, 3)}, ${formatDay(date)}, ${timeOfDay(date)}`,
+    ),
     avatar:
       asText(appointment.patientAvatar) || pickAvatarUrl(held) || pickAvatarUrl(found) || PLACEHOLDER_AVATAR,
     status: asText(appointment.status) || 'scheduled',

@@ -1,6 +1,7 @@
 import { Button, Skeleton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { PatientPicture } from '#areas/patients/shared/PatientPicture';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
 import { vitalTilesOf } from '#areas/patients/shared/vitals/vitalSeverity';
@@ -10,6 +11,7 @@ import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { SideDrawer } from '#ui/dialogs/SideDrawer';
 import { FactList } from '#ui/page/FactList';
+import { AllergyNote } from '#ui/people/AllergyNote';
 import { type PatientLike, patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
 import { loadPatientQuickView, patientIdOfRow, type QuickViewList } from './loadPatientQuickView';
 import type { PatientQuickViewRecord, QuickViewSource } from './quickViewRecord';
@@ -45,6 +47,7 @@ export function PatientQuickView({ row, list, onClose, onOpenProfile, actions }:
     changes: ['patients', 'patient-vitals', 'admissions'],
   });
   const record = loaded.data;
+  const { allergies, onRetry } = usePatientAllergies({ _id: id, allergies: record?.allergyList });
   const name = record?.name ?? patientName(row);
   const person: PatientLike = { ...row, ...record };
   const facts = [patientNumber(person), patientAge(person)];
@@ -92,14 +95,18 @@ export function PatientQuickView({ row, list, onClose, onOpenProfile, actions }:
       <div className="qv-who">
         <PatientPicture name={name} photo={record?.avatar} size={48} />
         <div>
-          <b>{record?.wardDisplay ?? formatDisplayText(firstGiven(row.ward, row.wardName))}</b>
+          <b>{placeText(record?.wardDisplay ?? formatDisplayText(firstGiven(row.ward, row.wardName)))}</b>
           <span>{formatDisplayText(firstGiven(row.type), '')}</span>
         </div>
       </div>
+      <AllergyNote state={allergies} onRetry={onRetry} />
       <Facts record={record} loading={loaded.loading} />
     </SideDrawer>
   );
 }
+
+/** An outpatient lies nowhere: that is no gap in the record. */
+const placeText = (place: string) => (place === 'N/A' ? 'Not in a ward' : place);
 
 interface Fact {
   label: string;
@@ -147,17 +154,8 @@ function worded(record: PatientQuickViewRecord, { value, none = '—', from }: O
 
 function Facts({ record, loading }: { record?: PatientQuickViewRecord; loading: boolean }) {
   if (!record) return loading ? <Skeleton height={280} radius="md" /> : null;
-  const allergies = worded(record, {
-    value: () => record.allergies,
-    none: 'None recorded',
-    from: ['patient', 'latest'],
-  });
   return (
     <>
-      <div className="qv-allergies" data-known={record.allergies !== '' || undefined}>
-        <small>Allergies</small>
-        <b>{allergies}</b>
-      </div>
       <section className="qv-vitals" aria-label="Last vital signs">
         <Signs of={record} />
       </section>
@@ -173,7 +171,7 @@ function Signs({ of: record }: { of: PatientQuickViewRecord }) {
   const owner = { ...record, stayBegan: asText(admissionDate) || asText(startedAt) };
   return vitalTilesOf(signs, owner).map(tile =>
     tile.shown === undefined ? (
-      <Tag key={tile.key}>{`${tile.chip} N/A`}</Tag>
+      <Tag key={tile.key}>{`${tile.chip} —`}</Tag>
     ) : (
       <VitalChip key={tile.key} of={tile} />
     ),

@@ -28,6 +28,7 @@ test.each([
 test.each([
   ['675 7000 1234', '+675', '+675 70001234'],
   ['7000 1234', '', '7000 1234'],
+  ['9123456789', '+91', '+91 9123456789'],
   ['N/A', '+675', ''],
 ])('phone %j with code %j reads %j', (phone, code, text) =>
   expect(formatPhoneWithCountryCode(phone, code)).toBe(text),
@@ -38,18 +39,18 @@ const pressures = [
   { systolic: 128, recordedAt: '2026-01-02T08:00:00Z' },
 ];
 test.each([
-  [{}, undefined, 'BP N/A · HR N/A · Temp N/A · SpO₂ N/A'],
+  [{}, undefined, 'BP — · HR — · Temp — · SpO₂ —'],
   ['BP 120/80, as told by phone', { heartRate: [{ value: 80 }] }, 'BP 120/80, as told by phone'],
   [
     { systolicBP: 131, diastolicBP: 82 },
     { bloodPressure: pressures },
-    'BP 128/– (2 Jan 2026) · HR N/A · Temp N/A · SpO₂ N/A',
+    'BP 128/– (2 Jan 2026) · HR — · Temp — · SpO₂ —',
   ],
-  [{ systolicBP: 131, diastolicBP: 82 }, {}, 'BP 131/82 · HR N/A · Temp N/A · SpO₂ N/A'],
+  [{ systolicBP: 131, diastolicBP: 82 }, {}, 'BP 131/82 · HR — · Temp — · SpO₂ —'],
   [
     { temperature: { value: 98.6, unit: 'F' }, glucose: 6.1, glucoseUnit: 'mmol/L', respiratoryRate: '16' },
     { heartRate: [{ rate: 72 }] },
-    'Sugar 110\u00a0mg/dL · BP N/A · HR 72 · Temp 37\u00a0°C · SpO₂ N/A · RR 16 bpm',
+    'Sugar 110\u00a0mg/dL · BP — · HR 72 · Temp 37\u00a0°C · SpO₂ — · RR 16 bpm',
   ],
 ])('vitals %j with %j', (snapshot, history, line) =>
   expect(formatVitalsSummary(snapshot, history)).toBe(line),

@@ -41,6 +41,8 @@ export interface PatientQuickViewRecord extends Fields {
   pastClinic: string;
   pastMedications: string;
   allergies: string;
+  /** The patient's own list, as it came. */
+  allergyList: unknown;
   chronicConditions: string;
   phoneNumber: string;
   avatar?: string;
@@ -150,6 +152,7 @@ export function buildQuickView(
     pastClinic: text('N/A', known.pastClinic, patient.pastClinic, row.pastClinic),
     pastMedications: text('None', known.pastMedications, patient.pastMedications, row.pastMedications),
     allergies: text('', patient.allergies, known.allergies),
+    allergyList: firstGiven(patient.allergies, known.allergies),
     chronicConditions: text(
       '',
       ...[patient.chronicConditions, patient.ongoingConditions, known.chronicConditions],

@@ -1,4 +1,4 @@
-import { digitsOf } from '#areas/patients/shared/phoneNumbers';
+import { splitPhone } from '#areas/patients/shared/phoneNumbers';
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 
 const NAMING = ['name', 'allergen', 'condition', 'medicationName', 'substance', 'label', 'description'];
@@ -38,9 +38,9 @@ export function formatGenderLabel(value: unknown): string {
 /** "+675 70001234", also where the number already begins with its country code. */
 export function formatPhoneWithCountryCode(phone: unknown, countryCode: unknown): string {
   const text = formatDisplayText(phone, '').trim();
-  const code = digitsOf(asText(countryCode));
+  const code = asText(countryCode);
   if (!text || text === 'N/A') return '';
-  if (!code) return text;
-  const digits = digitsOf(text);
-  return `+${code} ${digits.startsWith(code) ? digits.slice(code.length) : digits}`;
+  if (!/\d/.test(code)) return text;
+  const { phoneCountryCode, phoneNumber } = splitPhone(text, code);
+  return `${phoneCountryCode} ${phoneNumber}`;
 }

@@ -26,10 +26,10 @@ export function formatVitalsSummary(snapshot: unknown, history: unknown): string
   const pressure = pressureText({ systolic: vitals.systolicBP, diastolic: vitals.diastolicBP });
   return [
     glucose !== undefined && dated(`Sugar ${formatGlucose(glucose)}`, times.sugar),
-    dated(`BP ${pressure || 'N/A'}`, times.bp),
-    dated(`HR ${heartRate ?? 'N/A'}`, times.heartRate),
-    dated(`Temp ${formatTemperature(temperature, 'N/A')}`, times.temp),
-    dated(`SpO₂ ${oxygenSaturation === undefined ? 'N/A' : `${oxygenSaturation}%`}`, times.spo2),
+    dated(`BP ${pressure || '—'}`, times.bp),
+    dated(`HR ${heartRate ?? '—'}`, times.heartRate),
+    dated(`Temp ${formatTemperature(temperature, '—')}`, times.temp),
+    dated(`SpO₂ ${oxygenSaturation === undefined ? '—' : `${oxygenSaturation}%`}`, times.spo2),
     respiratoryRate !== undefined && dated(`RR ${respiratoryRate} bpm`, times.respiration),
   ]
     .filter(Boolean)

@@ -37,13 +37,15 @@ export function ConsultingHoursCard({ onBar, subtitle }: ConsultingHoursCardProp
   });
 
   if (loaded.loading) return <Text role="status">Loading availability…</Text>;
-  const shown = hours.edited ?? hoursOf({});
+  const shown = hours.edited;
   return (
     <PageCard title="Consulting hours">
       <Text size="sm" c="dimmed" mb="sm">
         {subtitle ?? `When patients can book with you. All times ${timezone}.`}
       </Text>
       {WEEK.map(day => {
+        // Hours that nobody has read are not "Closed".
+        if (!shown) return null;
         const { enabled, start, end } = shown[day];
         const time = (which: 'start' | 'end', value: string) => (
           <TimeInput
