@@ -1,9 +1,11 @@
 import { Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { AdmissionRequestModal, AdmitTransferModal } from '#areas/inpatient/shared/inpatientDialogs';
+import { usePermissions } from '#core/access/accessControl';
 import { asText, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
-import { normalizeRoleName } from '#core/kit/roles';
+import { normalizeRoleName, normalizeUserRoles } from '#core/kit/roles';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -41,6 +43,12 @@ import {
 
 const columns: Column<EmergencyVisit>[] = [
   {
+    id: 'patient',
+    title: 'Patient',
+    value: visit => patientName(personOf(visit)),
+    cell: visit => <PatientCell patient={personOf(visit)} />,
+  },
+  {
     id: 'level',
     title: 'Triage',
     value: visit => levelOf(visit.priority),
@@ -50,12 +58,6 @@ const columns: Column<EmergencyVisit>[] = [
       const level = levelOf(visit.priority);
       return level ? <LevelMark level={level} word={TRIAGE_LEVELS[`level_${level}`]!} /> : 'Not triaged';
     },
-  },
-  {
-    id: 'patient',
-    title: 'Patient',
-    value: visit => patientName(personOf(visit)),
-    cell: visit => <PatientCell patient={personOf(visit)} />,
   },
   { id: 'complaint', title: 'Complaint', value: visit => visit.chiefComplaint },
   {
@@ -74,7 +76,8 @@ const columns: Column<EmergencyVisit>[] = [
   },
 ];
 
-type Opened = { what: 'register' } | { what: 'triage' | 'history' | 'leave'; visit: EmergencyVisit };
+type Opened =
+  { what: 'register' } | { what: 'triage' | 'history' | 'leave' | 'admit'; visit: EmergencyVisit };
 const CLINICAL = ['doctor', 'nurse', 'registered nurse', 'head nurse', 'admin', 'super admin'];
 
 /** Everybody who is in the emergency department, the most urgent first. */
@@ -91,6 +94,8 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
     remember: 'emergency visits',
   });
   const isClinical = CLINICAL.includes(normalizeRoleName(user.role) ?? '');
+  const isDoctor = normalizeUserRoles(user).includes('doctor');
+  const { has } = usePermissions();
   const close = () => setOpened(undefined);
   const count = (of: BoardTab) => visits.data?.filter(visit => inTab(visit, of)).length;
   return (
@@ -143,6 +148,10 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
                     label: 'Triage again',
                     onClick: () => setOpened({ what: 'triage', visit }),
                   },
+                (isDoctor || has('ward', 'assign')) && {
+                  label: isDoctor ? 'Ask for a bed' : 'Admit to a ward',
+                  onClick: () => setOpened({ what: 'admit', visit }),
+                },
                 { label: 'Triage history', onClick: () => setOpened({ what: 'history', visit }) },
                 { label: 'Discharge', danger: true, onClick: () => setOpened({ what: 'leave', visit }) },
               ]}
@@ -161,6 +170,17 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
           onClose={close}
         />
       )}
+      {opened?.what === 'admit' &&
+        (isDoctor ? (
+          <AdmissionRequestModal patient={leavingOf(opened.visit)} onClose={close} />
+        ) : (
+          <AdmitTransferModal
+            patient={leavingOf(opened.visit)}
+            mode="ed-to-ipd"
+            onDone={() => void visits.reload()}
+            onClose={close}
+          />
+        ))}
       {opened?.what === 'history' && (
         <Dialog title={patientName(personOf(opened.visit))} size={720} onClose={close}>
           <TriageHistoryTimeline

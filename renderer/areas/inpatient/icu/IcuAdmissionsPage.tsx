@@ -7,6 +7,7 @@ import { Tag } from '#ui/badges/Tag';
 import { LiveSign } from '#ui/data/LiveSign';
 import { Loaded } from '#ui/data/Loaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { CutText } from '#ui/page/CutText';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Toolbar } from '#ui/page/Toolbar';
@@ -78,7 +79,11 @@ const columns: Column<IcuAdmission>[] = [
     id: 'diagnosis',
     title: 'Diagnosis',
     value: stay => asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—',
-    width: 130,
+    cell: stay => (
+      <div style={{ maxWidth: 120 }}>
+        <CutText>{asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—'}</CutText>
+      </div>
+    ),
   },
   {
     id: 'status',
