@@ -12,6 +12,10 @@ export const views: ViewTable = {
   }),
   calendar: view(doctorScreens.calendar, { toggle: true }),
   myShifts: view(doctorScreens.calendar, { props: () => ({ section: 'shifts' as const }) }),
+  profile: view(doctorScreens.profile, {
+    props: ({ onUserUpdate }) => ({ onUserUpdate }),
+    toggle: true,
+  }),
   orders: view(doctorScreens.orders),
   patientDetails: view(doctorScreens.patientDetails, {
     props: context => ({ patient: given(context, 'patientDetails') ?? {}, backPage: backPage(context) }),

@@ -9,5 +9,6 @@ export const doctorScreens = {
     import('./appointments/DoctorAppointmentsPage').then(m => m.DoctorAppointmentsPage),
   ),
   calendar: screen(() => import('./calendar/DoctorCalendarPage').then(m => m.DoctorCalendarPage)),
+  profile: screen(() => import('./profile/DoctorProfilePage').then(m => m.DoctorProfilePage)),
   orders: screen(() => import('./orders/DoctorOrdersPage').then(m => m.DoctorOrdersPage)),
 };

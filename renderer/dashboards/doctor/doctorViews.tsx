@@ -28,7 +28,6 @@ const waiting: ViewTable = {
     keep: options => (options?.postmortemId ? { postmortemId: options.postmortemId } : null),
     offered: isDeathManagementEnabled,
   }),
-  profile: view(notBuiltPage('My Profile'), { toggle: true }),
 };
 
 /** Every view of the doctor's dashboard. */

@@ -1,0 +1,95 @@
+import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { asNumber, asText, expectList, type Fields } from '#core/kit/answers';
+import { type DoctorPerformance, type DoctorProfile, doctorsService } from '../services/doctorsService';
+
+const MISSING = '--';
+const shown = (value: unknown) => asText(value).trim() || MISSING;
+export const isUsable = (value: string): boolean => value !== '' && value !== MISSING;
+
+/** "2019-03-04" reads 04/03/2019. */
+const britishDay = (value: unknown) => {
+  const day = asText(value).slice(0, 10);
+  return day ? day.split('-').reverse().join('/') : MISSING;
+};
+
+export interface ProfileView {
+  fullName: string;
+  profilePicture: string;
+  specialization: string;
+  experience: string;
+  hospital: string;
+  room: string;
+  department: string;
+  isAvailable: boolean;
+  bio: string;
+  doctorId: string;
+  phone: string;
+  email: string;
+  address: string;
+  firstJoined: string;
+  emergencyContact: string;
+}
+
+/** The doctor's record as the page shows it; what is missing reads "--". */
+export function profileOf(doctor: DoctorProfile): ProfileView {
+  const years = asNumber(doctor.yearsOfExperience);
+  return {
+    fullName: shown(doctor.fullName || doctor.name),
+    profilePicture: shown(doctor.profilePicture),
+    specialization: shown(doctor.specializationDisplay || doctor.specialization),
+    experience: years ? `${years}+ years experience` : MISSING,
+    hospital: shown(doctor.hospitalName),
+    room: shown(doctor.room),
+    department: asText(doctor.department),
+    isAvailable: Boolean(doctor.isAvailable),
+    bio: shown(doctor.bio),
+    doctorId: shown(doctor.employeeId),
+    phone: shown(doctor.phone),
+    email: shown(doctor.email),
+    address: shown(doctor.address),
+    firstJoined: britishDay(doctor.hireDate),
+    emergencyContact: shown(doctor.emergencyContactNumber),
+  };
+}
+
+const percent = (value: unknown) => `${asNumber(value) ?? MISSING}%`;
+
+/** The profile as a text that can be sent or printed. */
+export const profileText = (profile: ProfileView, performance: DoctorPerformance = {}): string =>
+  [
+    `Doctor Profile — ${profile.fullName}`,
+    `Specialty: ${profile.specialization}`,
+    `Doctor ID: ${profile.doctorId}`,
+    `Email: ${profile.email}`,
+    `Phone: ${profile.phone}`,
+    `Room: ${profile.room}`,
+    `Address: ${profile.address}`,
+    `First Joined: ${profile.firstJoined}`,
+    `Emergency Contact: ${profile.emergencyContact}`,
+    '',
+    '--- Performance (Last 30 days) ---',
+    `Consultation Quality: ${percent(performance.consultationQuality)}`,
+    `Treatment Adherence: ${percent(performance.treatmentAdherence)}`,
+    `Follow-up Compliance: ${percent(performance.followUpCompliance)}`,
+  ].join('\n');
+
+export const profileFileName = ({ doctorId }: ProfileView): string =>
+  `doctor-profile-${isUsable(doctorId) ? doctorId : 'export'}.txt`;
+
+export const loadProfile = async (doctorId: string, signal?: AbortSignal): Promise<ProfileView> =>
+  profileOf(await doctorsService.getById(doctorId, signal));
+
+export const loadTodaysAppointments = async (signal?: AbortSignal): Promise<Appointment[]> =>
+  expectList<Appointment>(
+    await appointmentsService.getDoctorList({ dateFilter: 'today' }, signal),
+    'appointments',
+  );
+
+/** Figures with names that people can read: "activePatients" is "Active patients". */
+export const figuresOf = (stats: Fields): [label: string, value: string][] =>
+  Object.entries(stats).flatMap(([name, value]) => {
+    const number = asNumber(value);
+    if (number === undefined) return [];
+    const words = name.replace(/([A-Z])/g, ' $1').toLowerCase();
+    return [[words.charAt(0).toUpperCase() + words.slice(1), number.toLocaleString('en')]];
+  });
