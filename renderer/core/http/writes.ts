@@ -8,7 +8,7 @@ import {
   queueOfflineWrite,
 } from '#core/offline/offlineWrites';
 import { overtake } from '#core/offline/overtaking';
-import { lookAhead, NOTHING_AHEAD, prepareIndex } from '#core/offline/queueIndex';
+import { lookAhead, NOTHING_AHEAD, noteQueued, prepareIndex } from '#core/offline/queueIndex';
 import type { SyncOperation, SyncSource } from '#core/offline/store';
 import { offlineSyncService, processSyncQueue, sendSoon } from '#core/offline/syncEngine';
 import { hasReason, timeFor } from '#core/offline/syncRules';
@@ -154,6 +154,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const content = { about, localOnlyFields, unchanged: unchanged(), isVerbatim: true };
       const options = { ...target, ...author, ...content };
       const queued = await queueOfflineWrite(path, method, row.data, options);
+      noteQueued(row);
       await prepareIndex();
       sendSoon();
       return queued;
@@ -176,7 +177,9 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     // From here on the body names records as their server does, at this attempt and in the queue.
     row.data = bodyWithServerIds(row.data, ahead.ids);
     const passing = { ...row, unchanged: ahead.passed.length > 0 ? unchanged() : [] };
-    const giveWay = await overtake(passing, ahead.passed).catch(() => async () => {});
+    const giveWay = await overtake(passing, ahead.passed).catch(() => {
+      throw new ApiError(STORE_SILENT);
+    });
     try {
       const body = textToSend(row.data, operation);
       const headers = { ...idempotencyHeaders(key), ...(facilityId && { 'x-facility-id': facilityId }) };

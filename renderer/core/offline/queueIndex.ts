@@ -89,6 +89,15 @@ function noteRecords(): void {
   if (text !== lastNoted && noted.write(keys)) lastNoted = text;
 }
 
+/** Adds a write to the note without asking the store, which may fail in the next moment. */
+export function noteQueued(write: OrderedWrite): void {
+  const keys = noted.read();
+  const fresh = concernedBy(write).touches.filter(key => !keys.includes(key));
+  if (fresh.length === 0 || keys.includes(ALL)) return;
+  noted.write([...keys, ...fresh]);
+  lastNoted = '';
+}
+
 function isNoted(touches: readonly string[]): boolean {
   const keys = noted.read();
   return keys.includes(ALL) || touches.some(key => keys.includes(key));

@@ -16,7 +16,7 @@ const USUAL = 12;
 
 async function runSchedule(seed: number): Promise<number> {
   const world = await openWorld();
-  const schedule = new Schedule(seed, world);
+  const schedule = new Schedule(seed, world, Boolean(only || seconds));
   await schedule.begin();
   const steps = 20 + schedule.dice.below(80);
   for (let step = 0; step < steps; step++) await schedule.step();

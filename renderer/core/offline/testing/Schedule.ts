@@ -43,6 +43,7 @@ export class Schedule {
   constructor(
     readonly seed: number,
     readonly world: TestWorld,
+    readonly isLong: boolean,
   ) {
     this.dice = diceOf(seed);
   }
@@ -184,7 +185,8 @@ export class Schedule {
       if (dice.chance(0.5)) await wait(dice.below(10));
       await this.renewSessions();
     } else if (event < 95) device.fill(dice.pick(['enough', 'cached copies', 'none']));
-    else if (event < 96) device.breakStore('fails');
+    // Each save waits for a silent store, which only long runs have the time for.
+    else if (event < 96) device.breakStore(this.isLong && dice.chance(0.2) ? 'silent' : 'fails');
     else if (event < 97) device.breakStore('works');
     else if (event < 99) device.pass(dice.below(90_000));
     else await wait(dice.below(10));

@@ -75,8 +75,8 @@ IDBDatabase.prototype.transaction = function (...call) {
   return transaction.apply(this, call);
 };
 
-/** Where the stand-in for the platform's store begins to work on a transaction. */
-type Startable = IDBTransaction & { _start: () => void; _started: boolean };
+/** Where the stand-in for the platform's store goes on with a transaction. */
+type Startable = IDBTransaction & { _start: () => void };
 const transactions = IDBTransaction.prototype as Startable;
 const start = transactions._start;
 const silenced = new Set<Startable>();
@@ -98,7 +98,7 @@ export const device = {
   breakStore(how: typeof store): void {
     store = how;
     if (how !== 'works') return;
-    for (const held of silenced) if (!held._started) start.call(held);
+    for (const held of silenced) start.call(held);
     silenced.clear();
   },
   async clear(): Promise<void> {
