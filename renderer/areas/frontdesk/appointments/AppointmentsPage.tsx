@@ -1,6 +1,7 @@
 import { ActionIcon, Button } from '@mantine/core';
 import { IconArrowLeft, IconPlus } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
+import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { idOf } from '#core/kit/answers';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -11,8 +12,7 @@ import { type Appointment, appointmentsService } from '../services/appointmentsS
 import { AppointmentsOverview } from './AppointmentsOverview';
 import { todayCaption } from './appointmentRange';
 import { BookingView } from './BookingView';
-import { type AssignedBed, BedAssignmentPanel } from './beds/BedAssignmentPanel';
-import { allocateBed, type BedAllocation } from './beds/bedService';
+import { type AssignedBed, BedAssignmentPanel, type BedRequest } from './beds/BedAssignmentPanel';
 import { DisplayTabs } from './CalendarBar';
 import { useAppointmentsPage } from './useAppointmentsPage';
 import './appointments.css';
@@ -60,8 +60,8 @@ export function AppointmentsPage(props: AppointmentsPageProps) {
     state.actions.setNotice(message);
     back();
   };
-  const assignBed = async (appointment: Appointment, request: BedAllocation, bed: AssignedBed) => {
-    await allocateBed(request);
+  const assignBed = async (appointment: Appointment, request: BedRequest, bed: AssignedBed) => {
+    await bedManagementService.allocateBed({ ...request });
     state.list.applyOptimisticPatch(idOf(appointment), { assignedBed: bed });
     // The patient has the bed already; without this note only the appointment's own line lacks it.
     await appointmentsService.update(idOf(appointment), { assignedBed: bed }).catch(() => {});

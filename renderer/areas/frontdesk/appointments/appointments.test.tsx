@@ -40,6 +40,8 @@ const held = async (id: string) => (await world.records('ehr', 'appointments')).
 test('a check-in without the server shows, stays, and arrives once the server is back', async () => {
   await open();
   await show('Day');
+  // By noon she is on the second page.
+  await page.getByRole('searchbox').fill('Ada Lowe');
   const row = page.getByRole('row').filter({ hasText: 'Ada Lowe' });
   await expect.element(row).toBeVisible();
   expect(await seriousFindings()).toEqual([]);

@@ -33,9 +33,9 @@ const searches = async () =>
   (await world.requests('ehr')).filter(({ path, query }) => path === '/patients/directory' && query.search);
 
 test('opens on the tab it is given; a tab that fails never shows the former tab’s patients', async () => {
-  await open('ed');
+  await open('warning');
   await expect.element(page.getByRole('grid', { name: 'Patients' })).toBeVisible();
-  await expect.element(page.getByRole('radio', { name: `ED (${rows().length - 1})` })).toBeChecked();
+  await expect.element(page.getByRole('radio', { name: `Warning (${rows().length - 1})` })).toBeChecked();
   expect(await seriousFindings()).toEqual([]);
 
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/patients/directory' });

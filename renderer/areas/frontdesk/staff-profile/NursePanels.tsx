@@ -1,13 +1,15 @@
 import { UnstyledButton } from '@mantine/core';
+import { type Bed, bedManagementService } from '#areas/inpatient/services/bedManagementService';
+import { bedToneOf } from '#areas/inpatient/shared/bedFacts';
+import { bedStatusLabel, bedTone } from '#areas/inpatient/vocabulary';
 import { careTeamService } from '#areas/patients/services/careTeamService';
-import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { asText, type Fields, idOf } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { PatientCell } from '#ui/people/PatientCell';
-import { type Bed, listBeds, listWards } from '../appointments/beds/bedService';
-import { bedState } from './profileRules';
 
 interface NursePanelsProps {
   /** The nurse's account, which assignments name. */
@@ -17,8 +19,10 @@ interface NursePanelsProps {
 }
 
 async function bedsOfDepartment(departmentId: string, signal: AbortSignal): Promise<Bed[]> {
-  const wards = (await listWards(signal)).filter(ward => asText(ward.departmentId) === departmentId);
-  return (await Promise.all(wards.map(ward => listBeds(idOf(ward), signal)))).flat();
+  const all = await bedManagementService.getWards({}, signal);
+  const wards = all.filter(ward => asText(ward.departmentId) === departmentId);
+  const read = wards.map(({ id }) => bedManagementService.getBedTiles(id, {}, signal));
+  return (await Promise.all(read)).flat();
 }
 
 /** Whom a nurse looks after, and the beds of their ward. */
@@ -70,14 +74,10 @@ export function NursePanels({ userId, departmentId, onOpenPatient }: NursePanels
               {rows.map(bed => (
                 <li key={idOf(bed)}>
                   <span>
-                    <b>{asText(firstOf(bed.bedNumber, bed.number))}</b>
+                    <b>{bed.bedNumber}</b>
                     <small>{bed.patientName || '—'}</small>
                   </span>
-                  <bedState.Badge
-                    of={asText(bed.status)
-                      .toLowerCase()
-                      .replace(/[\s_-]/g, '')}
-                  />
+                  <Tag color={bedTone.color(bedToneOf(bed))}>{bedStatusLabel(bed.status)}</Tag>
                 </li>
               ))}
             </ul>

@@ -6,17 +6,6 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
 
-export const bedState = vocabulary({
-  occupied: ['Occupied', 'blue'],
-  available: ['Available', 'green'],
-  cleaning: ['Cleaning', 'yellow'],
-  maintenance: ['Maintenance', 'gray'],
-  reserved: ['Reserved', 'violet'],
-  blocked: ['Blocked', 'red'],
-  pendingdischarge: ['Pending Discharge', 'orange'],
-  patientdeparted: ['Patient Departed', 'yellow'],
-});
-
 const TONES: Record<string, string> = {
   checked_in: 'active',
   in_progress: 'active',

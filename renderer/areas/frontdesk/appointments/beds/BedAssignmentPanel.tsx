@@ -1,16 +1,24 @@
 import { Alert, Button, Group, Select, Stack, Text, UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
-import { asText, firstOf, idOf } from '#core/kit/answers';
+import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
+import { isFree } from '#areas/inpatient/shared/bedFacts';
+import { bedStatusLabel } from '#areas/inpatient/vocabulary';
+import { idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
-import { vocabulary } from '#ui/badges/vocabulary';
 import { Loaded } from '#ui/data/Loaded';
 import { useInSight } from '#ui/data/useInSight';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { type Appointment, appointmentOf, appointmentsService } from '../../services/appointmentsService';
 import { patientRecordOf, resolvePatientName } from '../appointmentNames';
-import { type Bed, type BedAllocation, listBeds, listWards } from './bedService';
+
+export interface BedRequest {
+  patientId: string;
+  bedId: string;
+  /** Now, in UTC. */
+  allocationDate: string;
+}
 
 /** The bed as the appointment shows it. */
 export interface AssignedBed {
@@ -23,21 +31,9 @@ export interface AssignedBed {
 
 interface BedAssignmentPanelProps {
   appointment: Appointment;
-  onAssign: (request: BedAllocation, bed: AssignedBed) => Promise<unknown>;
+  onAssign: (request: BedRequest, bed: AssignedBed) => Promise<unknown>;
   onCancel: () => void;
 }
-
-const BED_STATES = vocabulary({
-  available: ['Free', 'good'],
-  occupied: ['Occupied', 'neutral'],
-  cleaning: ['Cleaning', 'warning'],
-  maintenance: ['Maintenance', 'warning'],
-  reserved: ['Reserved', 'info'],
-  blocked: ['Blocked', 'critical'],
-  pending_discharge: ['Pending discharge', 'info'],
-});
-const isFree = (bed: Bed) => asText(bed.status).toLowerCase() === 'available';
-const numberOf = (bed: Bed) => asText(firstOf(bed.bedNumber, bed.number));
 
 /** Gives the appointment's patient a bed. */
 export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssignmentPanelProps) {
@@ -54,14 +50,15 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
     load: async signal => appointmentOf(await appointmentsService.getById(idOf(appointment), signal)) ?? null,
   });
   const patientId = known || (full.data ? patientRecordOf(full.data) : '');
-  const wards = useLoaded({ load: listWards });
+  const wards = useLoaded({ load: signal => bedManagementService.getWards({}, signal), changes: ['wards'] });
   const beds = useLoaded({
     choice: [wardId],
     when: wardId !== '',
-    load: signal => listBeds(wardId, signal),
+    load: signal => bedManagementService.getBedTiles(wardId, {}, signal),
+    changes: ['beds'],
   });
   const ward = wards.data?.find(each => idOf(each) === wardId);
-  const wardName = asText(firstOf(ward?.name, ward?.wardName));
+  const wardName = ward?.name ?? '';
   const bed = beds.data?.find(each => idOf(each) === bedId);
 
   const assign = async () => {
@@ -76,7 +73,7 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
     try {
       await onAssign(
         { patientId, bedId, allocationDate: now },
-        { bedId, bedNumber: numberOf(bed), wardId, wardName, allocatedAt: now },
+        { bedId, bedNumber: bed.bedNumber, wardId, wardName, allocatedAt: now },
       );
     } catch (error) {
       setProblem(apiErrorMessage(error, 'Failed to assign bed. Please try again.'));
@@ -113,7 +110,7 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
               allowDeselect={false}
               data={list.map(each => ({
                 value: idOf(each),
-                label: `${asText(firstOf(each.name, each.wardName))}${
+                label: `${each.name}${
                   each.availableBeds === undefined ? '' : ` (${each.availableBeds} free)`
                 }`,
               }))}
@@ -150,8 +147,8 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
                     setProblem('');
                   }}
                 >
-                  <b>{numberOf(each) || 'Bed'}</b>
-                  <span>{each.patientName || BED_STATES.label(each.status)}</span>
+                  <b>{each.bedNumber || 'Bed'}</b>
+                  <span>{each.patientName || bedStatusLabel(each.status)}</span>
                 </UnstyledButton>
               ))}
             </div>
