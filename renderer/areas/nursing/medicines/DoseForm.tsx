@@ -94,7 +94,7 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFo
   };
   const question = isGiven
     ? `Give ${medicine}, to ${patientName} now, ${formatTime(now)}?`
-    : `Why was ${medicine} not given to ${patientName}?`;
+    : `Why was ${medicine}, not given to ${patientName}?`;
 
   if (warning && isGiven) {
     const overrides = {

@@ -1,6 +1,7 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconCircleCheckFilled } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
+import { patientService } from '#areas/patients/services/patientService';
 import { PageCard } from '#ui/page/PageCard';
 import { patientAge, patientName } from '#ui/people/patientFacts';
 import type { PatientDoses } from '../services/medicationAdministrationRules';
@@ -29,6 +30,10 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
   const { loaded, doses } = usePatientMedicines(patient._id);
   const state = stateOf(doses);
   useEffect(() => onState(patient._id, state), [onState, patient._id, state]);
+  // Asked for before anybody opens them, they are known at the bedside when the line is lost there.
+  useEffect(() => {
+    patientService.getAllergies(patient._id).catch(() => {});
+  }, [patient._id]);
   const late = doses?.toGive.filter(dose => dose.state === 'overdue').length ?? 0;
   const next = doses?.later[0];
   const texts: Record<StopState, string> = {
@@ -47,7 +52,7 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
       <span>{bed}</span>
       <strong>{patientName(patient)}</strong>
       <small>
-        {[patientAge(patient), texts[state]].filter(Boolean).join(' · ')}
+        {[patientAge(patient), texts[state]].filter(Boolean).join(' · ')}{' '}
         {late > 0 && <span className="mr-late">{late} late</span>}
         {state === 'done' && (
           <IconCircleCheckFilled size={14} color="var(--mantine-color-green-7)" aria-hidden />

@@ -93,7 +93,7 @@ export function HandoverNoteDialog({ patientId, patientName, user, onClose }: Ha
         label="Incoming nurse"
         withAsterisk
         searchable
-        data-autofocus
+        openOnFocus={false}
         placeholder={nurses.loading ? 'Loading…' : 'Who takes over?'}
         nothingFoundMessage="Nobody found"
         data={(nurses.data ?? []).map(nurse => ({

@@ -6,6 +6,7 @@ import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
 import { nurseActionsService } from '../services/nurseActionsService';
@@ -19,6 +20,7 @@ import type { FlagSendSummary } from '../shared/flagForDoctor';
 import { HandoverNoteDialog } from './HandoverNoteDialog';
 import { NurseNoteDialog } from './NurseNoteDialog';
 import { PrescriptionsSection } from './PrescriptionsSection';
+import './patient-detail.css';
 
 export interface NursePatientDetailProps extends ScreenProps {
   /** As much of the record as the list has that it was opened from. */
@@ -34,7 +36,13 @@ const tellFlag = ({ level, message }: FlagSendSummary) => {
 };
 
 /** One patient as the nurse sees them: the whole chart, and what she does for them. */
-export function NursePatientDetail({ patient, backPage, user, onNavigate }: NursePatientDetailProps) {
+export function NursePatientDetail({
+  patient,
+  backPage,
+  user,
+  onNavigate,
+  onLogout,
+}: NursePatientDetailProps) {
   const [opened, setOpened] = useState<Opened>();
   const mine = useLoaded({
     remember: 'nursing.chartActions',
@@ -53,7 +61,13 @@ export function NursePatientDetail({ patient, backPage, user, onNavigate }: Nurs
     );
   const close = () => setOpened(undefined);
   return (
-    <>
+    <AdminDashboardShell
+      user={user}
+      onNavigate={onNavigate}
+      onLogout={onLogout}
+      activePage="patients"
+      breadcrumbItems={['Patients', name]}
+    >
       <DoctorPatientChart
         patient={{ ...patient, _id: patientId } as ChartPatient}
         onBack={() => onNavigate(backPage)}
@@ -89,6 +103,6 @@ export function NursePatientDetail({ patient, backPage, user, onNavigate }: Nurs
       {opened === 'handover' && (
         <HandoverNoteDialog patientId={patientId} patientName={name} user={user} onClose={close} />
       )}
-    </>
+    </AdminDashboardShell>
   );
 }

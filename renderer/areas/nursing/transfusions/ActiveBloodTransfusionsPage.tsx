@@ -18,7 +18,14 @@ import { PageHeader } from '#ui/page/PageHeader';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { questionOf, stateOf, stepsOf, type TransfusionStep, transfusionState } from './transfusionRules';
+import {
+  byUrgency,
+  questionOf,
+  stateOf,
+  stepsOf,
+  type TransfusionStep,
+  transfusionState,
+} from './transfusionRules';
 
 interface StepWords {
   label: string;
@@ -136,7 +143,7 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
   const [asked, setAsked] = useState<Asked>();
   const [starting, setStarting] = useState('');
   const records = useLoaded({
-    load: signal => bloodBankService.getIssueRecords(signal),
+    load: async signal => byUrgency(await bloodBankService.getIssueRecords(signal)),
     changes: ['bloodIssueRecords', 'transfusionRequests'],
   });
   const columns = useMemo(() => columnsFor(setAsked, starting), [starting]);

@@ -45,3 +45,13 @@ export function questionOf(step: TransfusionStep, record: BloodIssueRecord): str
       return `For ${patient || 'this patient'}`;
   }
 }
+
+const ORDER = ['in-progress', 'issued'];
+const rankOf = (record: BloodIssueRecord) => {
+  const place = ORDER.indexOf(stateOf(record));
+  return place < 0 ? ORDER.length : place;
+};
+
+/** What runs comes first, then what waits; blood spoils while it does. */
+export const byUrgency = (records: readonly BloodIssueRecord[]): BloodIssueRecord[] =>
+  records.toSorted((a, b) => rankOf(a) - rankOf(b) || asText(a.issuedAt).localeCompare(asText(b.issuedAt)));
