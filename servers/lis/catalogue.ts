@@ -52,6 +52,8 @@ export default routes(lis => {
   // What a laboratory offers is a definition with its own price and department.
   lis.resource<OfferedTest>('/catalog/tests', {
     table: 'offered-tests',
+    // Hospitals order from it.
+    shared: true,
     writers,
     required: ['labTestId'],
     unique: ['labTestId'],

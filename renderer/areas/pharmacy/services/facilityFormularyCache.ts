@@ -41,7 +41,6 @@ export interface MedicineStanding {
 
 interface Formulary {
   entries: readonly FormularyEntry[];
-  context?: FormularyContext;
   /** When the server gave it; 0 for the copy of an earlier day. */
   loadedAt: number;
 }
@@ -57,6 +56,7 @@ const LINKED: FormularyContext = { pharmacyLinked: true, pharmacyName: null };
 
 /** By facility: the medicines of one must never be offered in another. */
 const known = new Map<string, Formulary>();
+const contexts = new Map<string, FormularyContext>();
 const loading = new Map<string, Promise<Formulary>>();
 
 const here = () => getFacilityId() ?? '';
@@ -107,8 +107,9 @@ async function readFormulary(facility: string): Promise<Formulary> {
   const { pharmacyLinked, pharmacyName } = first;
   const context = pharmacyLinked === undefined ? LINKED : { pharmacyLinked, pharmacyName };
   const entries = drugs.map(entryOf).filter(entry => entry.name !== '');
-  const formulary = { entries, context, loadedAt: Date.now() };
+  const formulary = { entries, loadedAt: Date.now() };
   known.set(facility, formulary);
+  contexts.set(facility, context);
   // The copy serves whoever opens the application tomorrow, perhaps without a connection.
   if (facility === here())
     localCache.saveCollection(
@@ -135,8 +136,10 @@ function copy(): Formulary | undefined {
   if (inMemory) return inMemory;
   const stored = localCache.getCollection(COPY) as (FormularyEntry & { _context?: FormularyContext })[];
   if (!stored?.length) return undefined;
-  const formulary = { entries: stored, context: stored[0]?._context, loadedAt: 0 };
+  const formulary = { entries: stored, loadedAt: 0 };
   known.set(facility, formulary);
+  const [{ _context } = {}] = stored;
+  if (_context && !contexts.has(facility)) contexts.set(facility, _context);
   return formulary;
 }
 
@@ -249,21 +252,23 @@ export async function getFormularyStanding(name: string, strength = ''): Promise
 }
 
 /** Whether the facility has a linked pharmacy, as far as this page knows. */
-export const getFormularyContext = (): FormularyContext => copy()?.context ?? LINKED;
+export function getFormularyContext(): FormularyContext {
+  copy();
+  return contexts.get(here()) ?? LINKED;
+}
 
 export async function refreshFormularyContext(): Promise<FormularyContext> {
   const facility = here();
   const { pharmacyLinked, pharmacyName } = await pharmacyService
     .getFacilityDrugs({ page: 1, limit: 1 })
     .catch(() => ({ pharmacyLinked: undefined, pharmacyName: null }));
-  const before = known.get(facility) ?? { entries: [], loadedAt: 0 };
-  if (pharmacyLinked !== undefined)
-    known.set(facility, { ...before, context: { pharmacyLinked, pharmacyName } });
+  if (pharmacyLinked !== undefined) contexts.set(facility, { pharmacyLinked, pharmacyName });
   return getFormularyContext();
 }
 
 /** Only for tests: a page begins with nothing. */
 export function forgetFormularies(): void {
   known.clear();
+  contexts.clear();
   loading.clear();
 }

@@ -5,6 +5,7 @@ import {
   forgetFormularies,
   getFormularyGate,
   getFormularyStanding,
+  refreshFormularyContext,
   searchPrescribableDrugs,
 } from './facilityFormularyCache';
 
@@ -20,6 +21,8 @@ const listCalls = async () =>
   (await world.requests('ehr')).filter(({ path }) => path.includes('/facility-drugs')).length;
 
 test('the whole formulary is read once, and searched by the beginnings of words', async () => {
+  // Asked first by every screen that prescribes: it must not pass for a formulary without medicines.
+  expect(await refreshFormularyContext()).toMatchObject({ pharmacyLinked: true });
   const [found, again] = await Promise.all([searchPrescribableDrugs('am'), searchPrescribableDrugs('am')]);
   expect(again.options.map(each => each.key)).toEqual(found.options.map(each => each.key));
   const calls = await listCalls();

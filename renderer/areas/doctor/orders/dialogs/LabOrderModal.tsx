@@ -8,6 +8,7 @@ import { getAuthToken } from '#core/http/request';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { setLisTokenProvider } from '#core/lab/lisClient';
+import { getDefaultLaboratoryId } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -39,7 +40,8 @@ function testOf(test: CatalogTest): LabTest {
 
 async function loadTests(): Promise<LabTest[]> {
   setLisTokenProvider(getAuthToken);
-  const tests = (await labCatalogService.getAllTestsAcrossDepartments()).map(testOf);
+  const laboratoryId = await getDefaultLaboratoryId();
+  const tests = (await labCatalogService.getAllTestsAcrossDepartments({ laboratoryId })).map(testOf);
   // The catalogue answers nothing where it cannot be had; a laboratory without tests takes no orders.
   if (tests.length === 0) throw new Error("The laboratory's list of tests cannot be had at the moment.");
   return tests.toSorted((a, b) => a.department.localeCompare(b.department) || a.name.localeCompare(b.name));
