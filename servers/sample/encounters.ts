@@ -1,8 +1,8 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { givesBeds } from './beds';
 import { harbour } from './facilities';
-import { type Patient, yearsOf } from './patients';
-import { departmentNamed } from './places';
+import { isNewborn, type Patient, yearsOf } from './patients';
+import { bedPlaces, departmentNamed } from './places';
 import { soFar } from './soFar';
 import { doctorsOf, type StaffMember } from './staff';
 import { ILLNESSES, type Illness, REASONS } from './words';
@@ -40,7 +40,8 @@ function befalls({ department, chronic }: Illness, patient: Patient): boolean {
 }
 
 export function encounters(sample: Sample): Encounter[] {
-  const everybody = sample.rows<Patient>('ehr/patients');
+  const known = sample.rows<Patient>('ehr/patients');
+  const everybody = known.filter(each => !isNewborn(each));
   if (everybody.length === 0) return [];
   const dice = sample.dice('encounters');
   const doctors = doctorsOf(sample, harbour._id);
@@ -132,6 +133,20 @@ export function encounters(sample: Sample): Encounter[] {
     const priority = `level_${1 + (index % 5)}`;
     const came = soFar(sample.time(0, 9 + (index % 6), dice.int(0, 59)));
     add(patient, 'ED', came, { edStatus, ...(edStatus !== 'arrived' && { priority }) });
+  }
+  // The newborn unit's cots from the first on, without those in which nobody can lie.
+  const cots = bedPlaces.filter(({ ward, index }) => ward.type === 'nicu' && index % 6 !== 5);
+  for (const [index, baby] of known.filter(isNewborn).entries()) {
+    const { _id: bedId, bedNumber, ward } = cots[index]!;
+    const { _id: departmentId, name: department } = departmentNamed('Paediatrics');
+    const came = new Date(Date.parse(baby.dateOfBirth) + 5 * 3_600_000).toISOString();
+    add(baby, 'IPD', came, {
+      ...{ wardId: ward._id, ward: ward.name, bedId, bedNumber, departmentId, department },
+      ...{ admissionDate: came, condition: baby.condition, reasonForVisit: 'Care of a newborn' },
+      ...(index % 2 === 0
+        ? { diagnosis: 'Prematurity', icdCode: 'P07.3' }
+        : { diagnosis: 'Neonatal jaundice', icdCode: 'P59.9' }),
+    });
   }
   return rows;
 }

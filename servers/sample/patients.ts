@@ -38,10 +38,45 @@ const AGES: [share: number, from: number, to: number][] = [
 export const yearsOf = ({ dateOfBirth }: Patient): number =>
   (Date.now() - Date.parse(dateOfBirth)) / 31_556_952_000;
 
+export const isNewborn = ({ patientType }: Patient): boolean => patientType === 'newborn';
+
+/** Born here lately: their mothers' names are all that is known of some. */
+function newborns(sample: Sample, first: number): Patient[] {
+  const dice = sample.dice('newborns');
+  return [1, 2, 4, 6, 9, 13, 20, 34].map((days, index) => {
+    const _id = sampleId('newborn', index);
+    const number = first + index;
+    const [firstName, lastName] = ['Baby', dice.pick(FAMILY)];
+    const fullName = `${firstName} ${lastName}`;
+    const born = `${sample.day(-days)}T00:00:00.000Z`;
+    return {
+      ...{ _id, id: _id, patientId: _id, firstName, lastName, fullName, name: fullName },
+      veltoId: `VEL-${String(100_000 + number)}`,
+      mrn: `MRN${String(1 + number).padStart(6, '0')}`,
+      nhid: `NH${String(40_000_000 + number * 37)}`,
+      gender: index % 2 === 0 ? 'female' : 'male',
+      dateOfBirth: born,
+      bornInFacility: true,
+      village: dice.pick(PLACES),
+      allergies: [],
+      chronicConditions: '',
+      condition: index < 2 ? 'warning' : 'stable',
+      patientType: 'newborn',
+      isActive: true,
+      isDeceased: false,
+      isUnknownPatient: false,
+      facilityId: harbour._id,
+      currentFacilityIds: [harbour._id],
+      createdAt: born,
+      updatedAt: born,
+    };
+  });
+}
+
 export function patients(sample: Sample): Patient[] {
   const dice = sample.dice('patients');
   const count = COUNTS[sample.size];
-  return Array.from({ length: count }, (_, index) => {
+  const grown = Array.from({ length: count }, (_, index) => {
     let at = dice.next();
     const band = AGES.find(([share]) => {
       at -= share;
@@ -104,6 +139,7 @@ export function patients(sample: Sample): Patient[] {
       updatedAt: `${registered}T02:00:00.000Z`,
     };
   });
+  return count > 0 ? [...grown, ...newborns(sample, count)] : grown;
 }
 
 export function allergies(sample: Sample): object[] {

@@ -9,6 +9,7 @@ declare module '#ui/shell/views' {
   interface Views {
     icuRounds: Fields;
     icuAdmissions: Fields;
+    newbornUnit: Fields;
   }
 }
 
@@ -19,6 +20,7 @@ const hasWards = () =>
 export const icuViews: ViewTable = {
   icuRounds: view(inpatientScreens.icuRounds, { offered: hasWards }),
   icuAdmissions: view(inpatientScreens.icuAdmissions, { offered: hasWards }),
+  newbornUnit: view(inpatientScreens.newbornUnit, { offered: hasWards }),
 };
 
 const Watch = lazy(() => import('./icu/IcuAlertWatch').then(module => ({ default: module.IcuAlertWatch })));

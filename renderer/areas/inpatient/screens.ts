@@ -6,4 +6,5 @@ export const inpatientScreens = {
   bedsManagement: screen(() => import('./setup/WardsAndBedsPage').then(m => m.WardsAndBedsPage)),
   icuRounds: screen(() => import('./icu/IcuRoundsPage').then(m => m.IcuRoundsPage)),
   icuAdmissions: screen(() => import('./icu/IcuAdmissionsPage').then(m => m.IcuAdmissionsPage)),
+  newbornUnit: screen(() => import('./nicu/NewbornUnitPage').then(m => m.NewbornUnitPage)),
 };

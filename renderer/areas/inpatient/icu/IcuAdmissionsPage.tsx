@@ -157,6 +157,9 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
           </>
         }
       >
+        <Button variant="default" onClick={() => onNavigate('newbornUnit')}>
+          Newborn unit
+        </Button>
         <Button variant="default" onClick={() => onNavigate('icuRounds')}>
           Rounds
         </Button>

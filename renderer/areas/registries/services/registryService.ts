@@ -2,6 +2,7 @@ import { readOfPatient } from '#areas/patients/services/patientReads';
 import { apiClient } from '#core/http/apiClient';
 import { type Fields, isRecord } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { nicuCalls } from './nicuCalls';
 
 /** A vaccination that was given, refused or not given. No field is certain. */
 export interface Immunization extends Fields {
@@ -32,6 +33,7 @@ const withoutVoided = (list: unknown[]) => list.filter(record => !isVoidedRecord
 
 /** Registers of births, deaths and vaccinations, and the documents that they issue. */
 export const registryService = {
+  ...nicuCalls,
   /** Numbers a document; only the server can. */
   generateDocument: (documentType: string, sourceRecordId: string, extra: Fields = {}): Promise<unknown> =>
     apiClient.post('/documents/generate', { documentType, sourceRecordId, ...extra }, { noOffline: true }),

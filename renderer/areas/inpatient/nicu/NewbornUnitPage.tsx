@@ -1,0 +1,131 @@
+import { Button } from '@mantine/core';
+import { useState } from 'react';
+import { registryService } from '#areas/registries/services/registryService';
+import { asText, idOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { normalizeUserRoles } from '#core/kit/roles';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { PatientCell } from '#ui/people/PatientCell';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
+import type { ScreenProps } from '#ui/shell/screen';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import type { NicuAdmission } from '../services/nicuRules';
+import { reasonText } from './historyTexts';
+import { NicuCapacityBanner } from './NicuCapacityBanner';
+import { NicuCotMapDialog } from './NicuCotMapDialog';
+import { NicuDischargeDialog } from './NicuDischargeDialog';
+import { NicuStayFlags } from './NicuStayFlags';
+import { useNicuCapacity } from './useNicuCapacity';
+
+const personOf = (stay: NicuAdmission) => ({
+  name: stay.name,
+  ...stay.patient,
+  _id: asText(stay.patientId) || idOf(stay.patient),
+});
+
+const columns: Column<NicuAdmission>[] = [
+  {
+    id: 'baby',
+    title: 'Baby',
+    value: stay => asText(stay.name),
+    cell: stay => <PatientCell patient={personOf(stay)} />,
+  },
+  { id: 'cot', title: 'Cot', value: stay => asText(stay.bedNumber) || 'No cot yet' },
+  { id: 'reason', title: 'Reason', value: stay => reasonText(stay.admissionReason) },
+  {
+    id: 'since',
+    title: 'Here since',
+    value: stay => asText(stay.admissionDate),
+    cell: stay => formatDateTime(asText(stay.admissionDate)),
+  },
+  { id: 'flags', title: 'Vitals', cell: stay => <NicuStayFlags admission={stay} /> },
+];
+
+type Opened = { what: 'cot' | 'discharge'; stay: NicuAdmission };
+
+/** The babies in the newborn unit: who has to be looked at next, where they lie, and the way out. */
+export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
+  const [opened, open] = useState<Opened>();
+  const { capacity, loading, reload } = useNicuCapacity();
+  const babies = useLoaded({
+    load: async signal =>
+      (await registryService.listNicuAdmissions({ filter: 'active', limit: 100 }, signal))
+        .rows as NicuAdmission[],
+    changes: ['nicu-admissions', 'nicu-vitals', 'beds'],
+    every: 60_000,
+  });
+  const roles = normalizeUserRoles(user);
+  const mayEdit = (stay: NicuAdmission) =>
+    roles.some(role => /head nurse|doctor|admin/.test(role)) || stay.primaryNurseId === idOf(user);
+  const close = () => open(undefined);
+  const refresh = () => {
+    void babies.reload();
+    void reload();
+  };
+  return (
+    <AdminDashboardShell
+      user={user}
+      activePage="icuAdmissions"
+      breadcrumbItems={['Newborn unit']}
+      onNavigate={onNavigate}
+      onLogout={onLogout}
+    >
+      <PageHeader title="Newborn unit" detail="Babies in the NICU, and when each has to be looked at again">
+        <Button variant="default" onClick={() => onNavigate('icuAdmissions')}>
+          ICU / HDU
+        </Button>
+      </PageHeader>
+      <div style={{ marginBottom: 16 }}>
+        <NicuCapacityBanner
+          capacity={capacity}
+          loading={loading}
+          unbedded={babies.data?.filter(stay => !stay.bedId).length}
+          onSetupWard={
+            roles.some(role => /admin/.test(role)) ? () => onNavigate('bedsManagement') : undefined
+          }
+          onWardsChanged={refresh}
+        />
+      </div>
+      <PageCard flush>
+        <Loaded from={babies} failed="The babies could not be loaded." empty="No babies in the NICU">
+          {rows => (
+            <DataTable
+              label="Babies in the NICU"
+              people
+              rows={rows}
+              columns={columns}
+              openLabel="Cot and team"
+              onOpen={stay => open({ what: 'cot', stay })}
+              actions={stay => [
+                { label: 'Patient record', onClick: () => onNavigate('patientDetails', personOf(stay)) },
+                { label: 'Discharge', danger: true, onClick: () => open({ what: 'discharge', stay }) },
+              ]}
+            />
+          )}
+        </Loaded>
+      </PageCard>
+      {opened?.what === 'cot' && (
+        <NicuCotMapDialog
+          admission={opened.stay}
+          babyName={asText(opened.stay.name)}
+          canEditTeam={mayEdit(opened.stay)}
+          onChanged={refresh}
+          onOpenInBedsAndWards={() => onNavigate('beds', { wardId: asText(opened.stay.wardId) })}
+          onClose={close}
+        />
+      )}
+      {opened?.what === 'discharge' && (
+        <NicuDischargeDialog
+          admission={opened.stay}
+          clinicianId={idOf(user)}
+          onDischarged={refresh}
+          onClose={close}
+        />
+      )}
+    </AdminDashboardShell>
+  );
+}

@@ -1,0 +1,47 @@
+import type { NicuHistoryStay } from '#areas/registries/services/nicuCalls';
+import { asNumber, asText } from '#core/kit/answers';
+import { MONTHS, parseMoment } from '#core/kit/dates';
+
+/** Why newborns come to the unit. */
+export const NEWBORN_COMPLICATIONS = [
+  { value: 'prematurity', label: 'Prematurity' },
+  { value: 'low_birth_weight', label: 'Low Birth Weight' },
+  { value: 'respiratory_distress', label: 'Respiratory Distress' },
+  { value: 'infection', label: 'Infection' },
+  { value: 'hypoxia', label: 'Hypoxia' },
+  { value: 'congenital_anomaly', label: 'Congenital Anomaly' },
+  { value: 'jaundice', label: 'Jaundice' },
+  { value: 'hypoglycaemia', label: 'Hypoglycaemia' },
+  { value: 'birth_asphyxia', label: 'Birth Asphyxia' },
+  { value: 'other', label: 'Other' },
+] as const;
+
+export const reasonText = (reason: unknown): string => {
+  const code = asText(reason);
+  const known = NEWBORN_COMPLICATIONS.find(({ value }) => value === code);
+  return known?.label ?? (code.replaceAll('_', ' ') || 'Not recorded');
+};
+
+/** "05 Apr 2026" */
+function day(value: unknown): string {
+  const at = parseMoment(asText(value));
+  if (!at) return '--';
+  return `${String(at.getDate()).padStart(2, '0')} ${MONTHS[at.getMonth()]!.slice(0, 3)} ${at.getFullYear()}`;
+}
+
+export function stayDates({ status, admissionDate, dischargeDate, lengthOfStayDays: days }: NicuHistoryStay) {
+  const until = status === 'active' ? 'now' : day(dischargeDate);
+  return `${day(admissionDate)} – ${until}${days ? ` (${days} ${days === 1 ? 'day' : 'days'})` : ''}`;
+}
+
+export function bornText(stay: NicuHistoryStay): string {
+  const grams = asNumber(stay.birthWeightGrams) ?? asNumber(stay.admissionWeightGrams);
+  const [first, fifth] = [asNumber(stay.apgarScore1), asNumber(stay.apgarScore5)];
+  const parts = [
+    stay.gestationalAgeWeeks && `${stay.gestationalAgeWeeks} wks`,
+    grams !== undefined && `${(grams / 1000).toFixed(2)} kg`,
+    (first !== undefined || fifth !== undefined) && `APGAR ${first ?? '-'}/${fifth ?? '-'}`,
+    asText(stay.deliveryMode).replaceAll('_', ' '),
+  ].filter(Boolean);
+  return parts.length > 0 ? `Born ${parts.join(' · ')}` : '';
+}

@@ -1,0 +1,38 @@
+import type { NicuCapacity } from '#areas/registries/services/nicuCalls';
+import { asText, idOf, isRecord } from '#core/kit/answers';
+import type { Bed, Ward } from '../services/bedManagementService';
+import type { NicuAdmission } from '../services/nicuRules';
+
+/** Babies go back to ordinary wards: a newborn unit is none, whatever its type says. */
+export const isNicuLike = ({ type, name }: Pick<Ward, 'type' | 'name'>): boolean =>
+  type?.toLowerCase() === 'nicu' ||
+  /nicu|neonat|special care nursery|special care baby|\bscbu\b/i.test(name ?? '');
+
+export const isWardInUse = ({ status, isActive }: Ward): boolean =>
+  (!status || status === 'active') && isActive !== false;
+
+/** The baby's own cot. Two missing identifiers are not the same baby. */
+export function isCotOf(cot: Bed, admission: NicuAdmission): boolean {
+  const bedId = asText(admission.bedId);
+  const patientId =
+    asText(admission.patientId) || (isRecord(admission.patient) ? idOf(admission.patient) : '');
+  return (bedId !== '' && cot.id === bedId) || (patientId !== '' && asText(cot.patientId) === patientId);
+}
+
+export function cotText({ status, patientId, patientName }: Bed): string {
+  if (patientId || patientName) return patientName || 'Occupied';
+  return status === 'available' ? 'Free' : status.replaceAll('_', ' ');
+}
+
+/** "Cot NIC-04 · Special Care Nursery · Paediatrics" */
+export function cotTitle(admission: NicuAdmission, capacity: NicuCapacity | undefined): string {
+  if (!admission.bedId) return 'No NICU cot assigned yet';
+  const ward = capacity?.wards?.find(({ id }) => id === admission.wardId)?.name;
+  return [
+    `Cot ${asText(admission.bedNumber)}`.trim(),
+    asText(admission.wardName) || ward || 'NICU',
+    asText(admission.departmentName),
+  ]
+    .filter(Boolean)
+    .join(' · ');
+}

@@ -1,0 +1,20 @@
+import { lazyDialog } from '#ui/dialogs/lazyDialog';
+
+// What screens of births, children and patients show of the newborn unit.
+export { MarkWardAsNicuDialog } from '../nicu/MarkWardAsNicuDialog';
+export { NicuBedField, NicuBedSelect } from '../nicu/NicuBedSelect';
+export { NicuCapacityBanner } from '../nicu/NicuCapacityBanner';
+export { NicuStayFlags, NicuVitalsDueChip } from '../nicu/NicuStayFlags';
+export { useNicuCapacity } from '../nicu/useNicuCapacity';
+
+/** A baby's cot in the unit, and the care team. */
+export const NicuCotMapDialog = lazyDialog(() =>
+  import('../nicu/NicuCotMapDialog').then(module => module.NicuCotMapDialog),
+);
+export const NicuDischargeDialog = lazyDialog(() =>
+  import('../nicu/NicuDischargeDialog').then(module => module.NicuDischargeDialog),
+);
+/** A patient's stays there; nothing for whoever never was. */
+export const NicuHistoryCard = lazyDialog(() =>
+  import('../nicu/NicuHistoryCard').then(module => module.NicuHistoryCard),
+);

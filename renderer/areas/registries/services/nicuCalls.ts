@@ -1,0 +1,89 @@
+import { apiClient } from '#core/http/apiClient';
+import { expectList, expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
+import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
+import { getFacilityScope } from '#core/session/requestScope';
+
+/** A newborn unit's ward with its free cots. */
+export interface NicuWard {
+  id: string;
+  name: string;
+  occupiedBeds?: number;
+  totalBeds?: number;
+  freeBeds?: { id: string; bedNumber: string }[];
+}
+
+/** How many cots there are and are free, over all newborn units. */
+export interface NicuCapacity {
+  hasNicuWard: boolean;
+  totalBeds?: number;
+  occupiedBeds?: number;
+  availableBeds?: number;
+  wards?: NicuWard[];
+}
+
+/** One stay in the newborn unit as a patient's history lists it. No field is certain. */
+export interface NicuHistoryStay extends Fields {
+  id?: string;
+  /** "active", "deceased", others. */
+  status?: string;
+  admissionReason?: string;
+  admissionDate?: string;
+  dischargeDate?: string;
+  lengthOfStayDays?: number;
+  gestationalAgeWeeks?: number;
+  birthWeightGrams?: number;
+  admissionWeightGrams?: number;
+  apgarScore1?: number;
+  apgarScore5?: number;
+  deliveryMode?: string;
+  birthComplications?: string;
+  ongoingClinicalConcerns?: string;
+  dischargeSummary?: string;
+  admissionNumber?: string;
+  attendingNeonatologistName?: string;
+}
+
+const collection = 'nicu-admissions';
+const under = (id: string) => path`/nicu/admissions/${id}`;
+const alone = { _noMerge: true };
+
+/** The newborn unit's part of the registry. */
+export const nicuCalls = {
+  admitToNicu: (body: Fields): Promise<unknown> =>
+    apiClient.post('/nicu/admissions', { ...getFacilityScope(), ...body }, { collection }),
+  listNicuAdmissions: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<Page<Fields>> =>
+    expectPage<Fields>(
+      await readOfFacility('/nicu/admissions', { ...query, ...alone }, { signal }),
+      'admissions',
+    ),
+  getNicuAdmissionById: async (id: string, signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(await apiClient.get(under(id), undefined, { signal }), 'admission'),
+  /** An empty choice is sent as null; who cares for a baby must not wait on a device. */
+  assignNicuStaff: (
+    id: string,
+    staff: { primaryNurseId?: string | null; attendingNeonatologistId?: string | null },
+  ): Promise<unknown> =>
+    apiClient.patch(`${under(id)}/staff`, staff, { collection, itemId: id, noOffline: true }),
+  getNicuHistory: async (patientId: string, signal?: AbortSignal): Promise<NicuHistoryStay[]> =>
+    expectList<NicuHistoryStay>(
+      await readOfFacility(path`/nicu/patients/${patientId}/history`, alone, { signal }),
+      'stays',
+    ),
+  getNicuCapacity: async (signal?: AbortSignal): Promise<NicuCapacity> =>
+    expectRecord<NicuCapacity>(await readOfFacility('/nicu/capacity', alone, { signal })),
+  addNicuVitals: (admissionId: string, reading: Fields): Promise<unknown> =>
+    apiClient.post(`${under(admissionId)}/vitals`, reading, { collection: 'nicu-vitals' }),
+  /** Of this baby alone: a copy on the device holds readings of others too. */
+  getNicuVitals: async (admissionId: string, query?: ReadQuery, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(
+      await apiClient.get(`${under(admissionId)}/vitals`, { ...query }, { ...alone, signal }),
+      'vitals',
+    ),
+  dischargeNicuAdmission: (id: string, body: Fields = {}): Promise<unknown> =>
+    apiClient.patch(`${under(id)}/discharge`, body, {
+      collection,
+      itemId: id,
+      localOnlyFields: { status: 'discharged' },
+    }),
+};

@@ -1,0 +1,166 @@
+import { answer, listed, refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Bed } from '#servers/sample/beds';
+import type { Encounter } from '#servers/sample/encounters';
+import { type NicuStay, nicuReadings, nicuStays } from '#servers/sample/nicu';
+import type { Patient } from '#servers/sample/patients';
+import { leaveBed, shownBed, takeBed } from '#servers/shared/beds';
+import { endStay, presentStay } from '#servers/shared/stays';
+
+const staysOf = (call: Call) => call.table<NicuStay>('nicu-admissions');
+const readingsOf = (call: Call) => call.table<{ nicuAdmissionId: string; recordedAt: string }>('nicu-vitals');
+
+const unitsOf = (call: Call) =>
+  call
+    .table<{ type: string; name: string; facilityId: string; isActive?: boolean }>('wards')
+    .by('type', 'nicu')
+    .filter(ward => ward.facilityId === call.facilityId && ward.isActive !== false);
+
+function capacity(call: Call): Fields {
+  const wards = unitsOf(call).map(ward => {
+    const beds = call.table<Bed>('beds').by('wardId', ward._id);
+    const states = beds.map(bed => ({ bed, status: String(shownBed(call, bed).status) }));
+    return {
+      id: ward._id,
+      name: ward.name,
+      totalBeds: beds.length,
+      occupiedBeds: states.filter(({ status }) => ['occupied', 'pending_discharge'].includes(status)).length,
+      freeBeds: states
+        .filter(({ status }) => status === 'available')
+        .map(({ bed }) => ({ id: bed._id, bedNumber: bed.bedNumber })),
+    };
+  });
+  const sum = (count: (ward: (typeof wards)[number]) => number) =>
+    wards.reduce((total, ward) => total + count(ward), 0);
+  return {
+    hasNicuWard: wards.length > 0,
+    totalBeds: sum(ward => ward.totalBeds),
+    occupiedBeds: sum(ward => ward.occupiedBeds),
+    availableBeds: sum(ward => ward.freeBeds.length),
+    wards,
+  };
+}
+
+function shown(call: Call, stay: NicuStay & Row): Fields {
+  const patient = call.table<Patient>('patients').get(stay.patientId);
+  const encounter = call.table<Encounter>('encounters').get(stay.encounterId ?? '');
+  const isHere = stay.status === 'active' && encounter?.status === 'active';
+  const latestVitals = readingsOf(call)
+    .by('nicuAdmissionId', stay._id)
+    .sort((a, b) => b.recordedAt.localeCompare(a.recordedAt))[0];
+  return {
+    ...stay,
+    id: stay._id,
+    name: patient?.fullName,
+    patient: patient && {
+      id: patient._id,
+      name: patient.fullName,
+      mrn: patient.mrn,
+      gender: patient.gender,
+      dateOfBirth: patient.dateOfBirth,
+    },
+    ...(isHere && {
+      wardId: encounter.wardId,
+      wardName: encounter.ward,
+      departmentName: encounter.department,
+      bedId: encounter.bedId,
+      bedNumber: encounter.bedNumber,
+      bedLabel: encounter.bedNumber && `Cot ${encounter.bedNumber}`,
+    }),
+    latestVitals,
+  };
+}
+
+function need(call: Call<'id'>): NicuStay & Row {
+  const stay = staysOf(call).need(call.params.id);
+  return stay.facilityId === call.facilityId ? stay : refuse(404, 'NICU admission not found');
+}
+
+function admitBaby(call: Call) {
+  checkRequired(call.body, ['patientId']);
+  const { bedId, facilityId, ...fields } = call.body;
+  const stay = presentStay(call, fields.patientId);
+  if (!stay) refuse(422, 'The baby has to be admitted to the hospital first');
+  if (bedId) takeBed(call, stay, bedId);
+  const made = staysOf(call).add({
+    admissionReason: 'other',
+    admissionDate: new Date().toISOString(),
+    ...fields,
+    encounterId: stay._id,
+    status: 'active',
+    facilityId: call.facilityId,
+  });
+  return answer({ success: true, data: shown(call, made) }, 201);
+}
+
+/** Who moves to a ward stays in the hospital; the cot is free in any case. */
+function discharge(call: Call<'id'>): Fields {
+  const stay = need(call);
+  if (stay.status !== 'active') refuse(400, 'This baby is already discharged');
+  const { wardId, bedId, dischargeSummary, dischargingClinicianId } = call.body;
+  const encounter = presentStay(call, stay.patientId);
+  if (encounter && bedId) takeBed(call, encounter, bedId);
+  else if (encounter && wardId) leaveBed(call, encounter);
+  else if (encounter) endStay(call, encounter, { dischargeOutcome: 'discharged', dischargeSummary });
+  const dischargeDate = new Date().toISOString();
+  const days = Math.ceil((Date.now() - Date.parse(stay.admissionDate)) / 86_400_000);
+  const ended = { status: 'discharged', dischargeDate, lengthOfStayDays: days };
+  return shown(call, staysOf(call).update(stay._id, { ...ended, dischargeSummary, dischargingClinicianId }));
+}
+
+const clinical = { roles: ['doctor', 'nurse', 'head nurse'] };
+
+export default routes(ehr => {
+  ehr.sample('nicu-admissions', nicuStays);
+  ehr.sample('nicu-vitals', nicuReadings);
+  ehr.get('/nicu/capacity', capacity);
+  ehr.get('/nicu/admissions', call => {
+    const { filter = 'active' } = call.query;
+    const rows = staysOf(call)
+      .all()
+      .filter(stay => stay.facilityId === call.facilityId && (filter === 'all' || stay.status === filter));
+    return paged(rows, call.query, { show: stay => shown(call, stay), limit: 50 });
+  });
+  ehr.get('/nicu/admissions/:id', call => shown(call, need(call)));
+  ehr.post('/nicu/admissions', admitBaby, clinical);
+  ehr.patch(
+    '/nicu/admissions/:id/staff',
+    call => {
+      const { primaryNurseId, attendingNeonatologistId } = call.body;
+      return shown(
+        call,
+        staysOf(call).update(need(call)._id, {
+          ...(primaryNurseId !== undefined && { primaryNurseId }),
+          ...(attendingNeonatologistId !== undefined && { attendingNeonatologistId }),
+        }),
+      );
+    },
+    clinical,
+  );
+  ehr.patch('/nicu/admissions/:id/discharge', discharge, clinical);
+  ehr.get('/nicu/admissions/:id/vitals', call => {
+    const rows = readingsOf(call)
+      .by('nicuAdmissionId', need(call)._id)
+      .sort((a, b) => b.recordedAt.localeCompare(a.recordedAt));
+    return paged(rows, call.query, { limit: 100 });
+  });
+  ehr.post(
+    '/nicu/admissions/:id/vitals',
+    call => {
+      const now = new Date().toISOString();
+      const reading = { recordedAt: now, ...call.body, nicuAdmissionId: need(call)._id, createdAt: now };
+      return answer({ success: true, data: readingsOf(call).add(reading) }, 201);
+    },
+    clinical,
+  );
+  ehr.get('/nicu/patients/:patientId/history', call =>
+    listed(
+      staysOf(call)
+        .by('patientId', call.params.patientId)
+        .filter(stay => stay.facilityId === call.facilityId)
+        .sort((a, b) => b.admissionDate.localeCompare(a.admissionDate)),
+    ),
+  );
+});
