@@ -1,12 +1,63 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import type { Fields } from '#core/kit/answers';
 import { SAMPLE_PIN } from '#servers/sample/people';
 import { begin } from './kit';
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: typeof name === 'string' });
+const button = (place: Page | Locator, name: string | RegExp) =>
+  place.getByRole('button', { name, exact: typeof name === 'string' });
+
+test('a nurse takes her patients over, flags one to the doctor, hands over and ends her shift', async () => {
+  const { page, world, problems } = await begin({ page: 'nurse', as: 'nurse' });
+  const { user } = await world.signIn('nurse');
+  const handovers = async () => (await world.records('ehr', 'handover')) as Record<string, string>[];
+
+  await button(page, 'Take over').click();
+  const taking = page.getByRole('dialog', { name: /^Take over \d+ patients/ });
+  await button(taking, /^Take over \d+ patients/).click();
+  await taking.waitFor({ state: 'detached' });
+  await button(page, 'Take over').waitFor({ state: 'detached' });
+  const taken = await handovers();
+  expect(taken.length).toBeGreaterThan(5);
+  expect(taken.every(each => each.status === 'acknowledged' && each.acknowledgedByName === 'Anna Wari')).toBe(
+    true,
+  );
+
+  const name = taken[0]!.patientName!;
+  await page
+    .getByRole('row')
+    .filter({ hasText: name })
+    .getByRole('button', { name: /^More actions/ })
+    .click();
+  await page.getByRole('menuitem', { name: 'Flag for doctor' }).click();
+  const flag = page.getByRole('dialog', { name: 'Flag for Doctor' });
+  await flag.getByLabel('Message').fill('Breathes faster than an hour ago');
+  await button(flag, /^Send to \d doctors?/).click();
+  await flag.waitFor({ state: 'detached' });
+  const told = async () => {
+    const notifications = await world.records<Fields>('ehr', 'notifications');
+    return String(notifications.find(each => String(each.title).startsWith('Patient Flagged'))?.message);
+  };
+  await expect.poll(told).toContain(`flagged ${name}: Breathes faster`);
+
+  await button(page, 'Hand over shift').click();
+  const dialog = page.getByRole('dialog', { name: 'Hand over shift' });
+  await button(dialog, 'Continue').click();
+  await dialog.getByLabel(`Nurse notes for ${name}`).fill('Watch the breathing');
+  await button(dialog, /^Hand over \d+ patients and end shift/).click();
+  await page.getByText('Handover submitted successfully! Shift ended.').waitFor();
+  await page.getByRole('heading', { name: 'No shift now' }).waitFor();
+
+  const given = (await handovers()).filter(each => each.handoverFrom === user.id);
+  expect(given.map(each => each.patientId).toSorted()).toEqual(taken.map(each => each.patientId).toSorted());
+  expect(given.find(each => each.patientName === name)?.assessment).toContain(
+    'Nurse notes: Watch the breathing',
+  );
+  const covers = (await world.records('ehr', 'nurse-ward-assignments')) as Record<string, unknown>[];
+  expect(covers.filter(each => each.endedAt).length).toBe(1);
+  expect(problems).toEqual([]);
+});
 
 const MEDICINES = [
   { medicationName: 'paracetamol', dosage: '1', dosageUnit: 'g', route: 'oral' },

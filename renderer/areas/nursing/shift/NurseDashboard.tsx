@@ -6,6 +6,7 @@ import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
 import { idOf } from '#core/kit/answers';
+import { Toast } from '#ui/feedback/Toast';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { RowAction } from '#ui/table/RowMenu';
@@ -153,6 +154,11 @@ function Shift({ user, onNavigate }: ScreenProps) {
           patientName={open.row.name}
           patientMrn={open.row.mrn}
           encounterType={open.row.type}
+          onSent={({ level, message }) => {
+            if (level === 'success') Toast.success(message);
+            // What reached nobody stays in the dialog.
+            if (level === 'partial') Toast.warning(message, 10_000);
+          }}
           onClose={close}
         />
       )}
