@@ -3,7 +3,6 @@ import { asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/an
 import { type DateValue, parseMoment, today } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
-import { vocabulary } from '#ui/badges/vocabulary';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
 
 const TONES: Record<string, string> = {
