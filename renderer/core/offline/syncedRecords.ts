@@ -1,3 +1,4 @@
+import { idsOf } from '#core/cache/collections';
 import { type CachedItem, localCache } from '#core/cache/localCache';
 import { inFacility } from '#core/cache/scopedStorage';
 import { emitDataChanged } from '#core/events/dataChanged';
@@ -48,9 +49,6 @@ export interface NewIdentifier {
 
 const WAITING_MARKERS = ['_offlineQueued', '_offlinePending', '_postPending', '_syncFailed', '_syncError'];
 
-const isItem = (item: CachedItem, id: string | null | undefined) =>
-  Boolean(id) && (String(item._id) === id || String(item.id) === id);
-
 function savedItem(before: CachedItem | undefined, change: CacheChange): CachedItem {
   const id = change.serverId || change.itemId || '';
   if (change.keepsLocalFields && before) return { ...before, _id: id, id };
@@ -62,23 +60,56 @@ function savedItem(before: CachedItem | undefined, change: CacheChange): CachedI
   return item;
 }
 
-/** Lays one outcome over a cached list; the same outcome twice gives the same list. */
-function applyTo(list: CachedItem[], change: CacheChange): CachedItem[] {
-  const { kind, itemId, serverId } = change;
-  if (kind === 'deleted') return list.filter(item => !isItem(item, itemId) && !isItem(item, serverId));
+/** A cached list in which records are found by their names, however many outcomes are laid over it. */
+class Records {
+  /** By place; new records come before the first. */
+  readonly #items: Map<number, CachedItem>;
+  readonly #places = new Map<string, number[]>();
+  #first = 0;
 
-  const place = list.findIndex(item => isItem(item, itemId) || isItem(item, serverId));
-  const before = list[place];
-  if (kind === 'refused') {
-    if (!before) return list;
-    const marks = { _syncFailed: true, _syncError: change.error, _isLocal: true };
-    return list.with(place, { ...before, ...marks });
+  constructor(list: readonly CachedItem[]) {
+    this.#items = new Map(list.entries());
+    for (const [place, item] of this.#items) this.#name(item, place);
   }
-  const saved = savedItem(before, change);
-  if (!before) return change.isNew && saved._id ? [saved, ...list] : list;
-  // A list read before the answer came may have the record under both names.
-  const rest = list.filter((item, at) => at === place || !(isItem(item, serverId) || isItem(item, itemId)));
-  return rest.with(rest.indexOf(before), saved);
+
+  #name(item: CachedItem, place: number): void {
+    for (const id of new Set(idsOf(item))) {
+      const places = this.#places.get(id);
+      if (places) places.push(place);
+      else this.#places.set(id, [place]);
+    }
+  }
+
+  #placesOf(...ids: (string | null | undefined)[]): number[] {
+    const places = new Set(ids.flatMap(id => (id ? (this.#places.get(id) ?? []) : [])));
+    return [...places].filter(place => this.#items.has(place)).sort((a, b) => a - b);
+  }
+
+  /** The same outcome twice gives the same list. */
+  apply(change: CacheChange): void {
+    // A list read before the answer came may have the record under both names.
+    const [place, ...doubles] = this.#placesOf(change.itemId, change.serverId);
+    const before = place === undefined ? undefined : this.#items.get(place);
+    if (change.kind === 'refused') {
+      const marks = { _syncFailed: true, _syncError: change.error, _isLocal: true };
+      if (place !== undefined) this.#items.set(place, { ...before, ...marks });
+      return;
+    }
+    for (const double of doubles) this.#items.delete(double);
+    if (change.kind === 'deleted') {
+      if (place !== undefined) this.#items.delete(place);
+      return;
+    }
+    const saved = savedItem(before, change);
+    if (place === undefined && !(change.isNew && saved._id)) return;
+    const at = place ?? --this.#first;
+    this.#items.set(at, saved);
+    this.#name(saved, at);
+  }
+
+  list(): CachedItem[] {
+    return [...this.#items].sort(([a], [b]) => a - b).map(([, item]) => item);
+  }
 }
 
 function withReferences(item: CachedItem, ids: ServerIds): CachedItem {
@@ -108,8 +139,9 @@ function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): M
 /** Gives the collections in which only references were rewritten. */
 function updateLists(changes: readonly CacheChange[], created: readonly NewIdentifier[]): string[] {
   for (const [collection, own] of groupBy(changes, change => change.collection)) {
-    const list = localCache.getCollection<CachedItem>(collection);
-    localCache.saveCollection(collection, own.reduce(applyTo, list));
+    const records = new Records(localCache.getCollection<CachedItem>(collection));
+    for (const change of own) records.apply(change);
+    localCache.saveCollection(collection, records.list());
     for (const { operation, itemId, serverId } of own) {
       // Deleted there, or kept against the deletion: nothing has to be hidden any more.
       if (operation !== 'delete') continue;
