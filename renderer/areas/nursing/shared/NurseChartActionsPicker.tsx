@@ -46,7 +46,7 @@ export function NurseChartActionsPicker(props: NurseChartActionsPickerProps) {
       )}
       {state === 'ready' && (
         <>
-          <Text size="sm" c="dimmed">
+          <Text size="sm" c="gray.7">
             These are the buttons at the top of her patient screen. Press the ⓘ beside one to see what it
             does.
           </Text>
@@ -64,7 +64,7 @@ export function NurseChartActionsPicker(props: NurseChartActionsPickerProps) {
               />
             ))}
           </div>
-          <Text size="sm" c="dimmed">
+          <Text size="sm" c="gray.7">
             {NURSE_CHART_ACTIONS_REASSURANCE}
           </Text>
           {isDefault && (

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest';
+import { searchDoctors, toDoctorContact, treatingDoctors } from './doctorContacts';
+import { summarizeFlag } from './flagForDoctor';
+import { parseTemperatureCelsius, vitalSignBadge } from './vitalTexts';
+
+test('each doctor of the care team stands once, the primary one first', () => {
+  const row = (doctorId: string, doctorName: string, more: object) => ({ doctorId, doctorName, ...more });
+  const team = treatingDoctors([
+    row('n1', 'Ruth Morea', { role: 'nurse' }),
+    row('d1', 'Ada Smith', { isImplicit: true, departmentName: 'Surgery' }),
+    row('d2', 'Zoe Ravu', { role: 'Primary', departmentName: 'Medicine' }),
+    row('d1', 'Ada Smith', { role: 'consulting', departmentName: 'Medicine' }),
+    row('d2', 'Zoe Ravu', { role: 'consulting' }),
+  ]);
+  expect(team.map(({ name, role, isImplicit, department }) => [name, role, isImplicit, department])).toEqual([
+    ['Zoe Ravu', 'primary', false, 'Medicine'],
+    ['Ada Smith', 'consulting', false, 'Surgery, Medicine'],
+  ]);
+});
+
+test('a doctor keeps their name when only a specialty is nested', () => {
+  const row = {
+    _id: 's1',
+    userId: 'u1',
+    firstName: 'Ada',
+    lastName: 'Smith',
+    doctor: { specialization: 'Cardiology' },
+  };
+  const contact = toDoctorContact(row, { onCareTeam: false })!;
+  expect(contact).toMatchObject({ id: 'u1', name: 'Ada Smith', specialization: 'Cardiology' });
+  expect(searchDoctors([contact], 'card smith')).toHaveLength(1);
+  expect(searchDoctors([contact], 'card jones')).toHaveLength(0);
+  expect(searchDoctors([contact], ' ')).toHaveLength(0);
+});
+
+test.each([
+  [[], 'error', 'Nobody was selected, so nothing was sent.'],
+  [[true], 'success', 'Flag sent to Dr 0.'],
+  [[true, true], 'success', 'Flag sent to 2 doctors.'],
+  [[true, false, true], 'partial', 'Sent to 2 of 3. Could not reach Dr 1 — contact them another way.'],
+  [[false], 'error', 'Could not reach Dr 0. Nothing was sent.'],
+  [[false, false], 'error', 'Could not reach any of them (Dr 0, Dr 1). Nothing was sent.'],
+])('sent to %o', (outcomes, level, message) => {
+  const results = outcomes.map((ok, at) => ({ name: `Dr ${at}`, ok }));
+  expect(summarizeFlag(results)).toEqual({ level, message });
+});
+
+test.each([
+  ['101.3 F', undefined, 38.5],
+  ['38,2', undefined, 38.2],
+  [{ temp: 99 }, undefined, 37.2],
+  ['mixed 37.4 C', undefined, 37.4],
+  ['100.4', '°F', 38],
+  ['', undefined, null],
+  ['not taken', undefined, null],
+])('%o is a temperature of %s', (value, unit, celsius) => {
+  expect(parseTemperatureCelsius(value, unit)).toBe(celsius);
+});
+
+test('a mark follows the age', () => {
+  expect(vitalSignBadge('heartRate', 148, 5)?.label).toBe('Normal');
+  expect(vitalSignBadge('heartRate', 148)?.label).toBe('Critical');
+  expect(vitalSignBadge('spo2', 0)).toBeNull();
+});
