@@ -65,7 +65,8 @@ test('an unknown person: triaged, in intensive care, a slip that alarms and is c
   await button(measuring, 'Save Vitals').click();
   await page.getByText(`Critical alert — ${name}: Heart rate 18 bpm`).waitFor({ timeout: 5_000 });
 
-  await button(doctor.page, `View Vitals ${name}`).click();
+  await button(doctor.page, `More actions for ${name}`).click();
+  await doctor.page.getByRole('menuitem', { name: 'View Vitals' }).click();
   await button(measuring, 'Correct').click();
   await measuring.getByRole('textbox', { name: /^Heart Rate/ }).fill('81');
   await measuring.getByLabel('Reason for correction').fill('Typed 18 instead of 81');

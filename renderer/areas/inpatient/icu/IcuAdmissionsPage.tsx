@@ -7,7 +7,6 @@ import { Tag } from '#ui/badges/Tag';
 import { LiveSign } from '#ui/data/LiveSign';
 import { Loaded } from '#ui/data/Loaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
-import { CutText } from '#ui/page/CutText';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Toolbar } from '#ui/page/Toolbar';
@@ -47,7 +46,7 @@ const isCritical = (stay: IcuAdmission) => latestOf(stay)?.isCriticalAlert === t
 const TwoLines = ({ first, second }: { first: ReactNode; second: string }) => (
   <span>
     {first}
-    <Text span display="block" size="xs" c="dimmed">
+    <Text span display="block" size="xs" c="gray.7">
       {second}
     </Text>
   </span>
@@ -80,9 +79,9 @@ const columns: Column<IcuAdmission>[] = [
     title: 'Diagnosis',
     value: stay => asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—',
     cell: stay => (
-      <div style={{ maxWidth: 120 }}>
-        <CutText>{asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—'}</CutText>
-      </div>
+      <Text size="sm" lineClamp={2} w={120} style={{ whiteSpace: 'normal' }}>
+        {asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—'}
+      </Text>
     ),
   },
   {
@@ -186,7 +185,7 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
           right={
             !isUncovered &&
             Boolean(coverage?.units?.length) && (
-              <Text size="sm" c="dimmed">
+              <Text size="sm" c="gray.7">
                 Covering {coverage?.units?.map(({ name }) => name).join(', ')}
               </Text>
             )
@@ -214,13 +213,14 @@ export function IcuAdmissionsPage({ user, onNavigate, onLogout }: ScreenProps) {
               critical={isCritical}
               selected={chosen}
               onSelect={choose}
-              openLabel="View Vitals"
+              openLabel=""
               onOpen={stay => open({ what: 'chart', stay })}
               next={stay => ({
                 label: 'Record Vitals',
                 onClick: () => open({ what: 'entry', stays: [stay] }),
               })}
               actions={stay => [
+                { label: 'View Vitals', onClick: () => open({ what: 'chart', stay }) },
                 { label: 'Patient record', onClick: () => onNavigate('patientDetails', icuPerson(stay)) },
                 mayDischarge && {
                   label: 'Discharge',

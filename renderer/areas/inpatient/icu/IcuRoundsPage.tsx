@@ -87,7 +87,7 @@ export function IcuRoundsPage({ user, onNavigate, onLogout }: ScreenProps) {
         </Alert>
       ) : (
         Boolean(coverage.data?.units?.length) && (
-          <Text size="sm" c="dimmed" mb="sm">
+          <Text size="sm" c="gray.7" mb="sm">
             Covering {coverage.data?.units?.map(({ name }) => name).join(', ')}
           </Text>
         )

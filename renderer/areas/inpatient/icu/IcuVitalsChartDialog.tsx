@@ -68,7 +68,7 @@ export function IcuVitalsChartDialog({ admission, onClose, onChanged }: IcuVital
       onClose={onClose}
       foot={
         <>
-          <Text size="sm" c="dimmed" mr="auto">
+          <Text size="sm" c="gray.7" mr="auto">
             You can correct your own reading for 60 minutes after recording it.
           </Text>
           <Button variant="default" onClick={onClose}>
@@ -94,7 +94,7 @@ export function IcuVitalsChartDialog({ admission, onClose, onChanged }: IcuVital
                   { value: 'all', label: 'All readings', count: readings.length },
                 ]}
               />
-              <Text size="xs" c="dimmed">
+              <Text size="xs" c="gray.7">
                 {limitsNote(ageDays)}
               </Text>
             </div>

@@ -10,6 +10,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
+import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissionsService';
 import { checkEntry, entryWrites, failedText, MACHINE_FIELDS, savedText } from './entryRules';
 import { icuVitalFields } from './icuVitals';
@@ -117,7 +118,7 @@ function BesideTheDay({ stay, measures }: OfOneProps) {
           The earlier values could not be loaded. New ones can be saved all the same.
         </Text>
       )}
-      <Text size="xs" c="dimmed" mb={6}>
+      <Text size="xs" c="gray.7" mb={6}>
         {limitsNote(ageDays)}
       </Text>
       <VitalsDay
@@ -133,14 +134,15 @@ function BesideTheDay({ stay, measures }: OfOneProps) {
 
 function OfOne({ stay, measures }: OfOneProps) {
   const name = icuPatientName(stay) || 'Unknown';
+  const person = icuPerson(stay);
   const own = measures.of(stay);
   return (
     <section className="icu-person" aria-label={name}>
       <header>
         <PersonAvatar name={name} size={32} />
         <strong>{name}</strong>
-        <Text span size="sm" c="dimmed">
-          Bed {bedOfStay(stay)}
+        <Text span size="sm" c="gray.7">
+          {[`Bed ${bedOfStay(stay)}`, patientNumber(person), patientAge(person)].filter(Boolean).join(' · ')}
         </Text>
       </header>
       <MeasureFields {...own} fields={icuVitalFields(ageDaysOfStay(stay))} person={name} />

@@ -52,7 +52,9 @@ export function NicuCotMapDialog(props: NicuCotMapDialogProps) {
               Open in Beds & Wards
             </Button>
           )}
-          <Button onClick={onClose}>Close</Button>
+          <Button onClick={onClose} data-autofocus>
+            Close
+          </Button>
         </>
       }
     >

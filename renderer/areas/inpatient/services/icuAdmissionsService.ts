@@ -32,7 +32,16 @@ export interface IcuAdmission extends Fields {
   id?: string;
   admissionNumber?: string;
   patientId?: string;
-  patient?: { _id?: string; id?: string; name?: string; firstName?: string; lastName?: string };
+  patient?: {
+    _id?: string;
+    id?: string;
+    name?: string;
+    firstName?: string;
+    lastName?: string;
+    mrn?: string;
+    gender?: string;
+    dateOfBirth?: string;
+  };
   patientName?: string;
   /** "active" or "admitted" while in the unit; "discharged", "transferred". */
   status?: string;

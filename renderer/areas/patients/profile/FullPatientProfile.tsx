@@ -4,7 +4,7 @@ import type { Admission } from '#areas/inpatient/services/inpatientAdmissionsSer
 import { isActiveAdmission } from '#areas/inpatient/services/inpatientAdmissionsService';
 import { dischargeOutcome } from '#areas/inpatient/vocabulary';
 import { asText, type Fields, idOf, isRecord } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { ageOf, formatDateTime } from '#core/kit/dates';
 import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { tellOutcome } from '#ui/data/tellDone';
 import { useUnsaved } from '#ui/dialogs/unsaved';
@@ -19,7 +19,7 @@ import { RecordDialog } from '../shared/cards/RecordDialog';
 import { AssignStaffModal } from '../shared/care-team/AssignStaffModal';
 import { isPatientClosed, isPatientDeceased } from '../shared/patientState';
 import { assignmentSteps, confirmAssignStaff } from './assignStaff';
-import { DischargeDialog, stayToEnd, TriageAssessmentModal } from './dischargeFromProfile';
+import { DischargeDialog, NicuHistoryCard, stayToEnd, TriageAssessmentModal } from './dischargeFromProfile';
 import { EditPatientDialog } from './edit/EditPatientDialog';
 import type { EncounterContext } from './encounterId';
 import { HealthIdDialog } from './header/HealthIdDialog';
@@ -182,6 +182,7 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
             owner={{ ...view, stayBegan: profile.visit?.began }}
             note={vitalsNote(profile)}
           />
+          {patientId && (ageOf(view.dateOfBirth) ?? 99) < 18 && <NicuHistoryCard patientId={patientId} />}
           {patientId && (
             <ProfileTabs profile={profile} user={user} readOnly={isDeceased} onEditing={setIsEditing} />
           )}

@@ -9,6 +9,10 @@ export const DischargeDialog = lazyDialog(() =>
 export const TriageAssessmentModal = lazyDialog(() =>
   import('#areas/emergency/shared/emergencyDialogs').then(module => module.TriageAssessmentModal),
 );
+/** Only children may have been in the newborn unit lately enough to matter. */
+export const NicuHistoryCard = lazyDialog(() =>
+  import('#areas/inpatient/shared/newborn').then(module => module.NicuHistoryCard),
+);
 
 type StayToEnd = ComponentProps<typeof DischargeDialog>['stay'];
 

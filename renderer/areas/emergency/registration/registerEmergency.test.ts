@@ -1,0 +1,87 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { apiClient } from '#core/http/apiClient';
+import { setAuthToken } from '#core/http/request';
+import { db } from '#core/offline/database';
+import { storeSession } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { registerEmergency } from './registerEmergency';
+import { checkRegistration, EMPTY_REGISTRATION, isValidPhone, visitRequest } from './registrationRules';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  await db.syncQueue.clear();
+  world = await openWorld();
+  applySettings(world.settings);
+  const { token, user } = await world.signIn('frontdesk');
+  setAuthToken(token);
+  storeSession(token, { ...user, name: user.firstName, role: user.roles[0]! });
+});
+afterEach(() => world.close());
+
+const arrived = {
+  ...EMPTY_REGISTRATION,
+  chiefCondition: 'Burn',
+  triageLevel: 'urgent',
+  symptoms: 'Scalded both hands',
+};
+const ada = { ...arrived, way: 'register' as const, firstName: 'Ada', lastName: 'Low', gender: 'female' };
+const held = (table: string) => world.records('ehr', table);
+
+test('a second press after a failure opens the visit and makes no second patient', async () => {
+  const steps = {};
+  await world.fail({ server: 'ehr', mode: 'status', status: 403, path: '/emergency', times: 1 });
+  await expect(registerEmergency(ada, {}, steps)).rejects.toThrow();
+  const registered = await registerEmergency(ada, {}, steps);
+  const patients = (await held('patients')).filter(each => each.lastName === 'Low');
+  expect(patients).toHaveLength(1);
+  expect(registered).toMatchObject({
+    waits: false,
+    patientId: patients[0]!._id,
+    name: 'Ada Low',
+    bodyMap: 'burn',
+  });
+  expect(await held('encounters')).toMatchObject([
+    { patientId: patients[0]!._id, priority: 'level_2', presentingSymptoms: 'Scalded both hands' },
+  ]);
+});
+
+test('without a connection patient and visit wait, and reach the server together though she is known there', async () => {
+  await world.put('ehr', 'patients', [
+    { _id: 'p1', firstName: 'Ada', lastName: 'Low', gender: 'female', dateOfBirth: '1990-02-01' },
+  ]);
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  const registered = await registerEmergency({ ...ada, dateOfBirth: '1990-02-01' }, {}, {});
+  expect(registered).toMatchObject({ waits: true, name: 'Ada Low', visitNumber: undefined });
+  await world.heal();
+  await apiClient.syncPending({ force: true });
+  const [visit] = await held('encounters');
+  const made = (await held('patients')).find(each => each._id !== 'p1' && each.lastName === 'Low');
+  expect(visit?.patientId).toBe(made?._id);
+});
+
+test('a number from a card is the server’s to find, and the patient is named in one way only', () => {
+  const facts = { arrivalDate: '2026-01-01T00:00:00.000Z' };
+  const named = (searchId: string, patientId?: string) => {
+    const request = visitRequest({ ...arrived, searchId }, { ...facts, patientId });
+    return [request.patientId, request.mrn, request.nationalId];
+  };
+  expect([named('vel-100001'), named('P1234567'), named('vel-1', 'p1')]).toEqual([
+    [undefined, 'vel-100001', undefined],
+    [undefined, undefined, 'P1234567'],
+    ['p1', undefined, undefined],
+  ]);
+});
+
+test('what has to be entered before somebody is registered', () => {
+  const missing = (form: object) => Object.keys(checkRegistration({ ...EMPTY_REGISTRATION, ...form }));
+  expect(missing({})).toEqual(['triageLevel', 'symptoms']);
+  expect(missing({ triageLevel: 'minimal', chiefCondition: 'Fever' })).toEqual([]);
+  expect(missing({ ...arrived, way: 'search' })).toEqual(['searchId']);
+  expect(missing({ ...ada, lastName: ' ', phoneNumber: '+675 1234' })).toEqual(['lastName', 'phoneNumber']);
+  expect(['321 4567', '', '1234', '+3214567'].map(isValidPhone)).toEqual([true, true, false, false]);
+});

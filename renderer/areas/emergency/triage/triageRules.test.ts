@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest';
+import { groupsOf, triageFacts } from './historyRules';
+import { triageSteps } from './triageFields';
+import { EMPTY_TRIAGE, rangeProblem, triageRecordOf } from './triageRules';
+
+const fields = triageSteps().flatMap(step => step.fields);
+const at = '2026-01-01T08:00:00.000Z';
+
+test('only what was entered is recorded; a part of the coma scale has no total', () => {
+  const texts = { temperature: '38,5', painScore: '0', eye: '3', weight: '' };
+  const record = triageRecordOf({ ...EMPTY_TRIAGE, texts, avpu: 'voice' }, fields, at);
+  expect(record).toEqual({
+    recordedAt: at,
+    vitals: { temperature: 38.5, painScore: 0, consciousnessLevel: 'voice' },
+    triageAssessment: { gcs: { eye: 3 }, avpu: 'voice' },
+  });
+  const whole = { ...EMPTY_TRIAGE, texts: { eye: '3', verbal: '4', motor: '6' } };
+  expect(triageRecordOf(whole, fields, at).triageAssessment?.gcs?.total).toBe(13);
+});
+
+test('what is done while waiting belongs to the lower categories', () => {
+  const form = { ...EMPTY_TRIAGE, actions: ['Wound covered'] };
+  const actions = (category: string) =>
+    triageRecordOf({ ...form, category }, fields, at).triageAssessment?.cat3Actions;
+  expect([actions('cat2'), actions('cat4')]).toEqual([undefined, ['Wound covered']]);
+});
+
+test.each([
+  [{ painScore: '11' }, 'Pain must be between 0 and 10.'],
+  [{ eye: '0' }, 'GCS eyes must be between 1 and 4.'],
+  [{ painScore: '10', heartRate: '210' }, undefined],
+])('%o is answered with "%s"', (texts, message) => {
+  expect(rangeProblem(fields, texts)).toBe(message);
+});
+
+test('a triage in words says nothing that nobody entered', () => {
+  const entry = { emergencyVisitId: 'v1', vitals: { bloodPressureSystolic: 90 }, priority: 'level_2' };
+  expect(triageFacts(entry)).toMatchObject({
+    time: 'Time not recorded',
+    chips: ['BP 90/—'],
+    consciousness: '',
+    foot: 'Priority: Level 2',
+  });
+  expect(groupsOf([entry, { emergencyVisitId: 'v2' }, entry]).map(group => group.entries.length)).toEqual([
+    2, 1,
+  ]);
+});

@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { icuAdmissionsService } from '../services/icuAdmissionsService';
+import { alertFeed } from './alertFeed';
+import { IcuAdmissionsPage } from './IcuAdmissionsPage';
+
+test('values of several patients: what fails stays typed, and is sent again alone', async () => {
+  const { world, user } = await startWork('headnurse');
+  try {
+    await render(
+      <VeltoProvider>
+        <IcuAdmissionsPage user={user} onNavigate={() => {}} onLogout={() => {}} />
+      </VeltoProvider>,
+    );
+    const stays = (await icuAdmissionsService.getActiveAdmissions({ scope: 'unit' })).slice(0, 3);
+    const names = stays.map(stay => String(stay.patientName));
+    for (const name of names)
+      await page.getByRole('checkbox', { name: `Select ${name}`, exact: true }).click();
+    await page.getByRole('button', { name: 'Record Vitals', exact: true }).click();
+    const box = (name: string) => page.getByRole('textbox', { name: `Heart Rate, ${name}`, exact: true });
+    for (const [at, name] of names.entries()) await box(name).fill(String(90 + at));
+    const failing = `/icu/admissions/${stays[1]!._id}/vitals`;
+    await world.fail({ server: 'ehr', mode: 'status', status: 403, method: 'POST', path: failing });
+    await page.getByRole('button', { name: 'Save Vitals' }).click();
+    await expect
+      .element(page.getByText('2 of 3 saved — 1 failed. The failed entries are still open.'))
+      .toBeVisible();
+    expect(names.map(name => (box(name).element() as HTMLInputElement).value)).toEqual(['', '91', '']);
+
+    await world.heal();
+    await page.getByRole('button', { name: 'Save Vitals' }).click();
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+    expect(await seriousFindings()).toEqual([]);
+    const sent = (await world.requests('ehr')).filter(
+      ({ method, path }) => method === 'POST' && path.endsWith('/vitals'),
+    );
+    expect(sent).toHaveLength(4);
+  } finally {
+    await world.close();
+  }
+});
+
+test('a critical value is said once, whichever way it came, and stays until somebody clicks it', () => {
+  alertFeed.forget();
+  const recordedAt = '2026-03-01T08:00:00.000Z';
+  const stay = {
+    _id: 's1',
+    patientName: 'Mary Kila',
+    latestVitals: { _id: 'r1', recordedAt, isCriticalAlert: true },
+  };
+  alertFeed.hear({ id: 'a1', admissionId: 's1', patientName: 'Mary Kila', createdAt: recordedAt });
+  alertFeed.look([stay]);
+  alertFeed.hear({ id: 'a1', admissionId: 's1', createdAt: recordedAt });
+  expect(alertFeed.getAlerts()).toHaveLength(1);
+  const said = page.getByText('Critical alert — Mary Kila: requires immediate attention').elements();
+  expect(said).toHaveLength(1);
+
+  for (let at = 0; at < 51; at++) alertFeed.hear({ id: `b${at}` });
+  expect(alertFeed.getAlerts()).toHaveLength(50);
+  expect(alertFeed.getAlerts()[0]).toMatchObject({ id: 'b50', source: 'socket' });
+  for (const toast of document.querySelectorAll('.toast')) toast.remove();
+});

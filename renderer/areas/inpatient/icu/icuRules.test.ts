@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest';
+import { changedFields, checkCorrection, correctionOf } from './correctionRules';
+import { checkEntry, entryWrites } from './entryRules';
+import { classifyVitalValue, formatVitalNumber, ICU_VITAL_FIELDS, icuVitalFields } from './icuVitals';
+import { agoText } from './stayFacts';
+import { hoursOf, isCorrectable, newestOf, valuesInWords } from './vitalsDay';
+
+const field = (key: string, ageDays?: number) => icuVitalFields(ageDays).find(each => each.key === key)!;
+const now = Date.parse('2026-03-02T10:30:00');
+const before = (minutes: number) => new Date(now - minutes * 60_000).toISOString();
+
+test.each([
+  ['heartRate', '300', 'warn'],
+  ['heartRate', '301', 'error'],
+  ['heartRate', '8O', 'error'],
+  ['cvp', '-10', 'warn'],
+  ['cvp', '-11', 'error'],
+  ['fio2', '21', ''],
+  ['fio2', '20', 'error'],
+  ['gcs', '14', 'warn'],
+  ['gcs', '', ''],
+])('%s "%s" is "%s"', (key, value, expected) => {
+  expect(classifyVitalValue(field(key), value)).toBe(expected);
+});
+
+test('a small child’s heart at 130 is usual, an adult’s is not', () => {
+  expect([400, undefined].map(age => classifyVitalValue(field('heartRate', age), '130'))).toEqual([
+    '',
+    'warn',
+  ]);
+});
+
+test('settings go out apart from the vital signs of the same name, and not without their mode', () => {
+  expect(checkEntry({ 'ventilator.peep': '5' })).toEqual({ 'ventilator.mode': 'Select a mode' });
+  expect(checkEntry({ systolicBP: '60', diastolicBP: '90' })).toHaveProperty('diastolicBP');
+  const writes = entryWrites('s1', { fio2: 40, 'ventilator.fio2': 45, 'ventilator.mode': 'simv' }, before(0));
+  expect(writes.map(write => write.keys)).toEqual([['fio2'], ['ventilator.fio2', 'ventilator.mode']]);
+  expect(entryWrites('s1', { 'ventilator.mode': 'simv' }, before(0))).toHaveLength(1);
+});
+
+test('one’s own reading can be corrected for an hour after it was stored', () => {
+  const reading = (minutes: number) => ({ id: 'r1', recordedBy: 'me', createdAt: before(minutes) });
+  const may = (minutes: number, user = 'me') => isCorrectable(reading(minutes), user, now);
+  expect([may(59), may(61), may(5, 'other')]).toEqual([true, false, false]);
+  expect(isCorrectable({ id: 'r1', recordedBy: 'me', createdAt: 'soon' }, 'me', now)).toBe(false);
+});
+
+test('a correction carries what changed and why; an emptied field is no change', () => {
+  const reading = { heartRate: 18, systolicBP: 120, gcs: 15 };
+  const form = { texts: { heartRate: '81', systolicBP: '', gcs: '15' }, reason: ' slip ' };
+  expect(correctionOf(ICU_VITAL_FIELDS, reading, form)).toEqual({ reason: 'slip', heartRate: 81 });
+  expect(changedFields(ICU_VITAL_FIELDS, reading, { systolicBP: '' })).toEqual([]);
+  const wrong = (changes: object) =>
+    Object.keys(checkCorrection(ICU_VITAL_FIELDS, reading, { ...form, ...changes }));
+  expect([wrong({}), wrong({ reason: 'ok' }), wrong({ texts: { heartRate: '811' } })]).toEqual([
+    [],
+    ['reason'],
+    ['texts'],
+  ]);
+});
+
+test('the day has 24 hours; one without a reading stays empty, and each value shows its newest', () => {
+  const readings = [
+    { id: 'a', recordedAt: before(5), heartRate: 90 },
+    { id: 'b', recordedAt: before(20), heartRate: 95, lactate: 1.2 },
+    { id: 'c', recordedAt: before(200), heartRate: 70 },
+    { id: 'd', recordedAt: before(3000), heartRate: 60 },
+  ];
+  const hours = hoursOf(readings, now);
+  expect(hours).toHaveLength(24);
+  expect(hours.flatMap((hour, at) => (hour.reading ? [[at, hour.reading.id]] : []))).toEqual([
+    [20, 'c'],
+    [23, 'a'],
+  ]);
+  expect(newestOf(readings, 'lactate')).toMatchObject({ value: 1.2 });
+});
+
+test('values and times in words', () => {
+  expect(valuesInWords({ heartRate: 80, diastolicBP: 50, temperature: 36.649, fio2: 0 })).toEqual([
+    'HR 80',
+    'BP —/50',
+    'FiO₂ 0%',
+    '36.6°C',
+  ]);
+  expect(formatVitalNumber(undefined)).toBe('—');
+  expect([20 / 60, 59, 300].map(minutes => agoText(before(minutes), now))).toEqual([
+    'just now',
+    '59 min ago',
+    '5 h ago',
+  ]);
+});
