@@ -6,12 +6,14 @@
 interface Attempt {
   key: string;
   savedAt: number;
-  at: number;
+  until: number;
   /** The moments at which it was saved first, in the order in which they stand in the body. */
   stamps: readonly string[];
 }
 
-const SAME_WRITE_MS = 30 * 60_000;
+/** Nobody pays the same twice within half an hour, but may well find the same pulse again after ten minutes. */
+const SAME_PAYMENT_MS = 30 * 60_000;
+const SAME_ENTRY_MS = 5 * 60_000;
 const JUST_NOW_MS = 60_000;
 /** As `toISOString` writes them. What people type has no seconds. */
 const MOMENT = /^\d{4}-\d\d-\d\dT\d\d:\d\d:(?!00\.000)\d\d\.\d{3}Z$/;
@@ -60,7 +62,7 @@ export async function earlierAttempt<T>(
   const earlier = attempts.get(names[place] ?? '');
   if (!earlier) return undefined;
   for (const [name, attempt] of attempts) if (attempt === earlier) attempts.delete(name);
-  if (performance.now() - earlier.at > SAME_WRITE_MS) return undefined;
+  if (performance.now() > earlier.until) return undefined;
   const stamps = [...earlier.stamps];
   const isAsItWas = place === 0 || stamps.length === 0;
   return {
@@ -70,16 +72,18 @@ export async function earlierAttempt<T>(
   };
 }
 
-/** Remembers that a write may have taken effect. */
+/** Remembers that a write may have taken effect; longer where its author needed the server's word at once. */
 export async function rememberAttempt(
   write: readonly unknown[],
   { key, savedAt, body }: FirstAttempt<unknown>,
+  isUrgent = false,
 ): Promise<void> {
   const stamps: string[] = [];
   mapStamps(body, savedAt, stamp => {
     stamps.push(stamp);
     return stamp;
   });
-  const attempt = { key, savedAt, at: performance.now(), stamps };
+  const until = performance.now() + (isUrgent ? SAME_PAYMENT_MS : SAME_ENTRY_MS);
+  const attempt = { key, savedAt, until, stamps };
   for (const name of await namesOf(write, body, savedAt)) attempts.set(name, attempt);
 }

@@ -146,7 +146,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const { key } = first;
     const row = { endpoint: path, method, source, operation, itemId, data: first.body, userId: user };
     const unchanged = () => inCopies(() => unchangedFields({ ...row, collection }));
-    const remember = () => rememberAttempt(same, first);
+    const remember = () => rememberAttempt(same, first, noOffline);
     const queue = async () => {
       const target = { source, collection, operation, itemId, facilityId };
       const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: first.savedAt };

@@ -1,6 +1,6 @@
 import { isServerAvailable } from './availability';
 import { db } from './database';
-import { bornWith, Line } from './line';
+import { Line } from './line';
 import { bodyToSend, bodyWithServerIds, namedLocalIds, readMappings, withServerIds } from './localIds';
 import { Outcomes, type SyncResult } from './outcomes';
 import { overtake } from './overtaking';
@@ -43,6 +43,10 @@ const LARGE = 50_000;
 const PARENT_REFUSED = 'This could not be sent, because the record it belongs to was not accepted.';
 const PARENT_UNKNOWN =
   'This could not be sent, because the server did not say under which number it has the record that it belongs to.';
+
+/** The record that a row changes; one that it makes has no other name yet. */
+const changedId = ({ operation, itemId }: SyncQueueRow): string[] =>
+  operation !== 'create' && itemId ? [itemId] : [];
 
 export interface PassOptions {
   /** Also what waits a little after it got no answer, and servers that seem to be away. */
@@ -89,9 +93,7 @@ export class SyncPass {
     // In the order of their keys, which no correction of the device's clock can turn round.
     const rows = await db.syncQueue.toArray();
     const waiting = rows.filter(row => !isRefused(row));
-    const named = new Set(
-      waiting.flatMap(row => [...namedLocalIds(row), ...bornWith(row), row.itemId ?? '']),
-    );
+    const named = new Set(waiting.flatMap(row => [...namedLocalIds(row), ...changedId(row)]));
     const mappings = await db.idMappings.bulkGet([...named]);
     const known = readMappings(mappings.filter(mapping => mapping !== undefined));
     for (const [localId, serverId] of known.ids) this.#ids.set(localId, serverId);
