@@ -2,7 +2,7 @@ import { asText } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 /** How far an emergency visit is. */
-export const edVisitStatus = vocabulary({
+export const ED_VISIT_STATUSES = vocabulary({
   arrived: ['Needs triage', 'urgent'],
   triaged: ['Triaged', 'info'],
   treatment_in_progress: ['In treatment', 'info'],

@@ -29,7 +29,7 @@ import {
   TriageHistoryTimeline,
 } from '../shared/emergencyDialogs';
 import { LevelMark } from '../shared/TriageLevels';
-import { edVisitStatus, levelOf } from '../vocabulary';
+import { ED_VISIT_STATUSES, levelOf } from '../vocabulary';
 import {
   type BoardTab,
   byUrgency,
@@ -63,8 +63,8 @@ const columns: Column<EmergencyVisit>[] = [
   {
     id: 'status',
     title: 'Status',
-    value: visit => edVisitStatus.label(statusOf(visit)),
-    cell: visit => <edVisitStatus.Badge of={statusOf(visit)} />,
+    value: visit => ED_VISIT_STATUSES.label(statusOf(visit)),
+    cell: visit => <ED_VISIT_STATUSES.Badge of={statusOf(visit)} />,
   },
   { id: 'bed', title: 'Bed', value: visit => asText(visit.bedNumber) || '—' },
   { id: 'doctor', title: 'Doctor', value: visit => asText(visit.doctorName) || 'Not assigned' },

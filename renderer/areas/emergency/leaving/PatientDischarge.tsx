@@ -154,7 +154,7 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
       submit={values.outcome === 'transfer_to_ward' ? 'Send to a ward' : 'Discharge'}
       onClose={onClose}
     >
-      <PatientFormsBar touchpoint="ed.discharge" {...encounter} />
+      <PatientFormsBar touchpoint="ed.assessment" {...encounter} />
       <SimpleGrid cols={2}>
         <Select
           label="Outcome"

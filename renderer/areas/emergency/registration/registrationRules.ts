@@ -7,7 +7,18 @@ import { emergencyPriorityOf } from '../services/triageCategories';
 /** How the patient is named: nobody knows, a record or a number, or somebody new. */
 export type Way = 'quick' | 'search' | 'register';
 
-export interface EmergencyRegistrationForm {
+/** How and from where the patient came; a referral says more. */
+export interface PresentationDetails {
+  modeOfArrival: string;
+  visitationType: string;
+  presentationDateTime: string;
+  referralFacility: string;
+  referralDateTime: string;
+  referringPersonType: string;
+  indicationsForReferral: string[];
+}
+
+export interface EmergencyRegistrationForm extends PresentationDetails {
   way: Way;
   /** Of a quick registration: nobody knows who it is. */
   unidentified: boolean;
@@ -26,13 +37,6 @@ export interface EmergencyRegistrationForm {
   phoneNumber: string;
   departmentId: string;
   doctorId: string;
-  modeOfArrival: string;
-  visitationType: string;
-  presentationDateTime: string;
-  referralFacility: string;
-  referralDateTime: string;
-  referringPersonType: string;
-  indicationsForReferral: string[];
 }
 
 export const EMPTY_REGISTRATION: EmergencyRegistrationForm = {
@@ -157,8 +161,10 @@ interface VisitFacts {
   arrivalDate: string;
 }
 
-/** The new emergency visit; the patient is named in exactly one way. */
-export function visitRequest(form: EmergencyRegistrationForm, facts: VisitFacts): Fields {
+/** The new emergency visit as it is sent; the patient is named in exactly one way. */
+export type EmergencyVisitRequest = Fields;
+
+export function visitRequest(form: EmergencyRegistrationForm, facts: VisitFacts): EmergencyVisitRequest {
   const typed = form.searchId.trim();
   const symptoms = form.symptoms.trim();
   const who = facts.patientId
