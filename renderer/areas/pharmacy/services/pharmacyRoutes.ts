@@ -1,7 +1,134 @@
-/** Where the health-record server keeps what belongs to pharmacies, with the order in the place of ":id". */
+/**
+ * Where the health-record server keeps what belongs to pharmacies, read by the pages and by the local server.
+ * ":id" stands for the record that a call is about.
+ */
 export const PHARMACY_ROUTES = {
+  // Prescriptions, dispensing, owings, referrals
+  prescriptions: '/pharmacy/prescriptions',
+  pendingPrescriptions: '/pharmacy/prescriptions/pending',
+  approvePrescription: '/pharmacy/prescriptions/:id/approve',
+  batchApprove: '/pharmacy/prescriptions/approve',
+  returnPrescription: '/pharmacy/prescriptions/:id/return',
+  orders: '/pharmacy/orders',
+  order: '/pharmacy/orders/:id',
+  orderStatus: '/pharmacy/orders/:id/status',
+  holdOrder: '/pharmacy/orders/:id/hold',
+  cancelOrder: '/pharmacy/orders/:id/cancel',
+  recheckStock: '/pharmacy/orders/:id/recheck-stock',
+  referOut: '/pharmacy/orders/:id/refer-out',
+  overrides: '/pharmacy/orders/:id/overrides',
+  acknowledgeOverride: '/pharmacy/orders/:id/overrides/acknowledge',
+  referredOrders: '/pharmacy/referred-orders',
+  candidatePharmacies: '/pharmacy/candidate-pharmacies',
+  pendingDispensing: '/pharmacy/dispensing/pending',
+  dispensing: '/pharmacy/dispensing',
+  uncollected: '/pharmacy/dispensing/uncollected',
+  collect: '/pharmacy/dispensing/:id/collect',
+  notifyReady: '/pharmacy/dispensing/:id/notify-ready',
+  owings: '/pharmacy/owings',
+  writeOffOwing: '/pharmacy/owings/:id/write-off',
+  patientProfile: '/pharmacy/patients/:id/profile',
+  interventions: '/pharmacy/interventions',
+
+  // Dashboards, reports, rights
+  dashboard: '/pharmacy/dashboard',
+  dashboardStats: '/pharmacy/dashboard/stats',
+  quickView: '/pharmacy/dashboard/quick-view',
+  dispenseDashboard: '/pharmacy/dashboard/dispensing',
+  stats: '/pharmacy/stats',
+  stockDashboard: '/pharmacy/stock/dashboard',
+  stockBreakdown: '/pharmacy/stock/breakdown',
+  analyticsMetrics: '/pharmacy/analytics/metrics',
+  analyticsSafety: '/pharmacy/analytics/safety',
+  analyticsService: '/pharmacy/analytics/service',
+  interventionStats: '/pharmacy/interventions/stats',
+  issueStats: '/pharmacy/medication-issues/stats',
+  revenueChart: '/pharmacy/reports/revenue',
+  auditTrail: '/pharmacy/reports/audit-trail',
+  cdsOutcomes: '/pharmacy/reports/cds-outcomes',
+  reportSchedules: '/pharmacy/reports/schedules',
+  capabilities: '/pharmacy/my-capabilities',
+
+  // Stock
+  stock: '/pharmacy/stock',
+  stockItem: '/pharmacy/stock/:id',
+  inactiveStock: '/pharmacy/stock/inactive',
+  allStock: '/pharmacy/stock/all',
+  movements: '/pharmacy/stock/movements',
+  expiryAlerts: '/pharmacy/stock/expiry-alerts',
+  expiringBatches: '/pharmacy/stock/expiring-batches',
+  writeOffs: '/pharmacy/stock/write-offs',
+  medicines: '/pharmacy/medicines',
+  medicineUnits: '/pharmacy/medicines/:id/units',
+  categories: '/pharmacy/medicines/categories',
+  catalogue: '/pharmacy/drug-catalogue',
+  catalogueGroups: '/pharmacy/drug-catalogue/groups',
+  coldChain: '/pharmacy/cold-chain-logs',
+  witness: '/pharmacy/witness',
+
+  // Controlled drugs, compounding, medication issues, tasks
+  controlledLogs: '/pharmacy/controlled-drugs/logs',
+  controlledLog: '/pharmacy/controlled-drugs/logs/:id',
+  controlledDashboard: '/pharmacy/controlled-drugs/dashboard',
+  controlledCounts: '/pharmacy/controlled-drugs/counts',
+  destructions: '/pharmacy/controlled-drugs/destructions',
+  returns: '/pharmacy/controlled-drugs/regulatory-returns',
+  return: '/pharmacy/controlled-drugs/regulatory-returns/:id',
+  formulas: '/pharmacy/compounding/formulas',
+  formula: '/pharmacy/compounding/formulas/:id',
+  batches: '/pharmacy/compounding/batches',
+  checkBatch: '/pharmacy/compounding/batches/:id/check',
+  issues: '/pharmacy/medication-issues',
+  issue: '/pharmacy/medication-issues/:id',
+  tasks: '/pharmacy/tasks',
+  completeTask: '/pharmacy/tasks/:id/complete',
+  skipTask: '/pharmacy/tasks/:id/skip',
+
+  // Wards
+  wardStock: '/pharmacy/wards/:id/stock',
+  requisitions: '/pharmacy/ward-requisitions',
+  wardReturns: '/pharmacy/ward-returns',
+  wardIssues: '/pharmacy/ward-issues',
+  wardLists: '/pharmacy/ward-stock-lists',
+  wardList: '/pharmacy/ward-stock-lists/:id',
+  wardCounts: '/pharmacy/ward-stock-counts',
+
+  // Money
+  cart: '/pharmacy/billing/cart',
+  checkout: '/pharmacy/billing/checkout',
+  billing: '/pharmacy/billing',
+  invoice: '/pharmacy/billing/invoices/:id',
+  invoicePayers: '/pharmacy/billing/invoices/:id/payers',
+  finalizeInvoice: '/pharmacy/billing/invoices/:id/finalize',
+  payInvoice: '/pharmacy/billing/invoices/:id/pay',
+  refundInvoice: '/pharmacy/billing/invoices/:id/refund',
+  schemes: '/pharmacy/payers/schemes',
+  coverageQuote: '/pharmacy/payers/coverage-quote',
+  eligibility: '/pharmacy/payers/schemes/:id/eligibility',
+  claimBatches: '/pharmacy/claims/batches',
+  claimBatch: '/pharmacy/claims/batches/:id',
+  submitClaimBatch: '/pharmacy/claims/batches/:id/submit',
+  acknowledgeClaimBatch: '/pharmacy/claims/batches/:id/acknowledge',
+  remittances: '/pharmacy/claims/remittances',
+  remittance: '/pharmacy/claims/remittances/:id',
+  postRemittance: '/pharmacy/claims/remittances/:id/post',
+
+  // The facility's own list of medicines
   facilityDrugs: '/pharmacy/facility-drugs',
+  facilityDrug: '/pharmacy/facility-drugs/:id',
+  facilityDrugsBulk: '/pharmacy/facility-drugs/bulk',
+  facilityDrugsBulkDelete: '/pharmacy/facility-drugs/bulk-delete',
+  facilityDrugsImport: '/pharmacy/facility-drugs/import',
+  facilityDrugsFromCatalogue: '/pharmacy/facility-drugs/from-catalogue',
+  facilityDrugsFromPharmacy: '/pharmacy/facility-drugs/from-pharmacy',
+  pharmacyCandidates: '/pharmacy/facility-drugs/pharmacy-candidates',
+  facilityDrugStock: '/pharmacy/facility-drugs/stock',
   globalMedicines: '/pharmacy/global-medicines',
   formularyApprovals: '/pharmacy/formulary-approvals',
-  referOut: '/pharmacy/orders/:id/refer-out',
 } as const;
+
+export type PharmacyRoute = keyof typeof PHARMACY_ROUTES;
+
+/** The address of one record's route, its identifier encoded. */
+export const pharmacyAt = (route: PharmacyRoute, id = ''): string =>
+  PHARMACY_ROUTES[route].replace(':id', encodeURIComponent(id));

@@ -1,8 +1,23 @@
 import { apiClient } from '#core/http/apiClient';
-import { asNumber, asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  firstOf,
+  isRecord,
+} from '#core/kit/answers';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
-import type { OrderStock } from './medicationOrdersService';
-import { PHARMACY_ROUTES } from './pharmacyRoutes';
+import { dispensingCalls } from './dispensingCalls';
+import { AT_ONCE, pharmacyAdd, pharmacyChange, pharmacyRecord } from './pharmacyCalls';
+import { pharmacyMoneyCalls } from './pharmacyMoneyCalls';
+import { searchPharmacyPatients } from './pharmacyPatients';
+import { pharmacyReportCalls } from './pharmacyReportCalls';
+import { PHARMACY_ROUTES, pharmacyAt } from './pharmacyRoutes';
+import { stockCalls } from './stockCalls';
+
+export type { ReferredOrder } from './dispensingCalls';
 
 /** One medicine of the facility's own list. */
 export interface FacilityDrug extends Fields {
@@ -52,21 +67,35 @@ export interface FormularyApprovalRequest {
   clinicalJustification: string;
 }
 
-/** A prescription sent on to another pharmacy. */
-export interface ReferredOrder extends Fields {
-  medicationName?: string;
-  stockAvailability?: OrderStock;
-  _isLocal?: true;
-}
-
 function metaOf(answer: unknown): Fields {
   const data = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
   const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};
   return { ...(isRecord(data) ? data : {}), ...meta };
 }
 
-/** The pharmacy as prescribers need it. */
+const DRUGS = 'facility-drugs';
+
+/** What an import did, or would do. */
+export interface DrugImport {
+  summary?: { add?: number; update?: number; unchanged?: number; duplicate?: number; invalid?: number };
+  rows?: { line?: number; genericName?: string; action?: string; reason?: string }[];
+}
+
+export interface AddedDrugs {
+  added?: number;
+  skipped?: number;
+  /** More matched than can be added at once. */
+  capped?: boolean;
+}
+
+/** Everything that the health-record server knows of pharmacies and medicines. */
 export const pharmacyService = {
+  ...dispensingCalls,
+  ...stockCalls,
+  ...pharmacyMoneyCalls,
+  ...pharmacyReportCalls,
+  searchPatients: searchPharmacyPatients,
+
   getFacilityDrugs: async (query: ReadQuery, signal?: AbortSignal): Promise<FacilityDrugPage> => {
     const answer = await readAsSent(PHARMACY_ROUTES.facilityDrugs, query, signal);
     const { totalPages, pharmacyLinked, pharmacyName } = metaOf(answer);
@@ -85,22 +114,26 @@ export const pharmacyService = {
       collection: 'formulary-approvals',
       noOffline: true,
     }),
-  referOutOrder: async (
-    orderId: string,
-    targetPharmacyId: string,
-    details: Fields,
-  ): Promise<ReferredOrder> => {
-    const answer = await apiClient.post<Fields>(
-      PHARMACY_ROUTES.referOut.replace(':id', encodeURIComponent(orderId)),
-      { targetPharmacyId, ...details },
-      {
-        collection: 'medications',
-        itemId: orderId,
-        operation: 'update',
-        localOnlyFields: { status: 'referred_out' },
-      },
-    );
-    const data = isRecord(answer.data) ? answer.data : answer;
-    return { ...data, ...(answer._isLocal === true && { _isLocal: true as const }) };
-  },
+  createFacilityDrug: (drug: Fields) => pharmacyAdd('facilityDrugs', drug, DRUGS, AT_ONCE),
+  updateFacilityDrug: (id: string, changes: Fields) =>
+    pharmacyChange('facilityDrug', id, changes, DRUGS, AT_ONCE),
+  deleteFacilityDrug: (id: string): Promise<unknown> =>
+    apiClient.delete(pharmacyAt('facilityDrug', id), { collection: DRUGS, itemId: id, ...AT_ONCE }),
+  bulkUpdateFacilityDrugs: async (ids: readonly string[], changes: Fields): Promise<{ updated?: number }> =>
+    expectRecord(await pharmacyAdd('facilityDrugsBulk', { ids, ...changes }, DRUGS, AT_ONCE)),
+  bulkDeleteFacilityDrugs: async (ids: readonly string[]): Promise<{ deleted?: number }> =>
+    expectRecord(await pharmacyAdd('facilityDrugsBulkDelete', { ids }, DRUGS, AT_ONCE)),
+  /** With `checkOnly` the server says what it would do, and does nothing. */
+  importFacilityDrugsCsv: async (rows: readonly Fields[], checkOnly: boolean): Promise<DrugImport> =>
+    expectRecord<DrugImport>(await pharmacyAdd('facilityDrugsImport', { rows, checkOnly }, DRUGS, AT_ONCE)),
+  getDrugCatalogueGroups: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyRecord('catalogueGroups', undefined, query, signal),
+  addFacilityDrugsFromCatalogue: async (choice: Fields): Promise<AddedDrugs> =>
+    expectRecord<AddedDrugs>(await pharmacyAdd('facilityDrugsFromCatalogue', choice, DRUGS, AT_ONCE)),
+  addFacilityDrugsFromPharmacy: async (medicineIds: readonly string[]): Promise<AddedDrugs> =>
+    expectRecord<AddedDrugs>(await pharmacyAdd('facilityDrugsFromPharmacy', { medicineIds }, DRUGS, AT_ONCE)),
+  getFacilityDrugPharmacyCandidates: (signal?: AbortSignal) =>
+    pharmacyRecord('pharmacyCandidates', undefined, undefined, signal),
+  getFacilityDrugStock: (signal?: AbortSignal) =>
+    pharmacyRecord('facilityDrugStock', undefined, undefined, signal),
 };

@@ -1,0 +1,33 @@
+import type { Fields } from '#core/kit/answers';
+import type { ReadQuery } from '#core/session/facilityReads';
+import { AT_ONCE, pharmacyAdd, pharmacyPage, pharmacyRecord } from './pharmacyCalls';
+import type { PharmacyRoute } from './pharmacyRoutes';
+
+const figures =
+  (route: PharmacyRoute) =>
+  (query?: ReadQuery, signal?: AbortSignal): Promise<Fields> =>
+    pharmacyRecord(route, undefined, query, signal);
+
+/** The pharmacy's figures, and what the signed-in person may do there. */
+export const pharmacyReportCalls = {
+  /** 404 or 405 where the server has only the single figures below. */
+  getDashboardConsolidated: figures('dashboard'),
+  getDashboardStats: figures('dashboardStats'),
+  getQuickView: figures('quickView'),
+  getDispenseDashboard: figures('dispenseDashboard'),
+  getStats: figures('stats'),
+  getStockInventoryDashboard: figures('stockDashboard'),
+  getStockBreakdown: figures('stockBreakdown'),
+  getAnalyticsMetrics: figures('analyticsMetrics'),
+  getAnalyticsSafety: figures('analyticsSafety'),
+  getAnalyticsService: figures('analyticsService'),
+  getInterventionStats: figures('interventionStats'),
+  getMedicationIssueStats: figures('issueStats'),
+  getRevenueChartData: figures('revenueChart'),
+  getReportsCdsOutcomes: figures('cdsOutcomes'),
+  getMyCapabilities: figures('capabilities'),
+  getReportsAuditTrail: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage('auditTrail', query, signal, 'events', 'timeline'),
+  createReportSchedule: (schedule: Fields) =>
+    pharmacyAdd('reportSchedules', schedule, 'report-schedules', AT_ONCE),
+};

@@ -1,0 +1,165 @@
+import { apiClient } from '#core/http/apiClient';
+import { asText, expectRecord, type Fields, firstOf } from '#core/kit/answers';
+import type { ReadQuery } from '#core/session/facilityReads';
+import {
+  AT_ONCE,
+  pharmacyAdd,
+  pharmacyChange,
+  pharmacyList,
+  pharmacyPage,
+  pharmacyRecord,
+  pharmacyStep,
+} from './pharmacyCalls';
+import { pharmacyAt } from './pharmacyRoutes';
+
+/** One batch of a medicine on the shelf. No field is certain. */
+export interface StockItem extends Fields {
+  id?: string;
+  _id?: string;
+  medicineId?: string;
+  medicineName?: string;
+  drugName?: string;
+  name?: string;
+  drugCode?: string;
+  barcode?: string;
+  batchNumber?: string;
+  expiryDate?: string;
+  quantity?: number;
+  quantityOnHand?: number;
+  unit?: string;
+  category?: string;
+  location?: string;
+}
+
+/** What is written into a ward's list, request, return or count. */
+export type WardStockLine = Fields & { drugCode?: string; medicineName: string };
+
+export interface WriteOff {
+  medicineId: string;
+  batchNumber?: string;
+  quantity: number;
+  reason: string;
+  unitPrice?: number;
+  notes?: string;
+  /** Of the second person, for this one write. */
+  witnessToken?: string;
+}
+
+/** The second person who has signed in for one write. */
+export interface Witness {
+  witnessToken: string;
+  witnessUserId?: string;
+  witnessName?: string;
+}
+
+const STOCK = 'stock-inventory';
+const stockNames = ['results', 'stocks', 'stock'];
+
+/** What lies on the shelves of the pharmacy and of the wards, and what is done with it. */
+export const stockCalls = {
+  getStockInventory: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage<StockItem>('stock', query, signal, ...stockNames),
+  getInactiveStockInventory: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage<StockItem>('inactiveStock', query, signal, 'stockInventory'),
+  getAllStock: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage<StockItem>('allStock', query, signal, ...stockNames),
+  addStock: (item: StockItem) => pharmacyAdd('stock', item, STOCK),
+  updateStock: (id: string, changes: Partial<StockItem>) => pharmacyChange('stockItem', id, changes, STOCK),
+  deleteStockInventory: (id: string): Promise<unknown> =>
+    apiClient.delete(pharmacyAt('stockItem', id), { collection: STOCK, itemId: id }),
+  updateMedicineUom: (medicineId: string, units: Fields) =>
+    pharmacyChange('medicineUnits', medicineId, units, 'medicines'),
+  getMovements: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage('movements', query, signal, 'movements'),
+  getExpiryAlerts: (days: number, signal?: AbortSignal) =>
+    pharmacyList<StockItem>('expiryAlerts', { days }, signal, 'alerts', 'batches'),
+  getExpiringBatches: (days: number, signal?: AbortSignal) =>
+    pharmacyList<StockItem>('expiringBatches', { days }, signal, 'batches'),
+  getMedicineCategories: async (signal?: AbortSignal): Promise<string[]> =>
+    (await pharmacyList<Fields | string[]>('categories', undefined, signal, 'categories'))
+      .map(category =>
+        typeof category === 'string'
+          ? category
+          : asText(
+              firstOf(
+                (category as Fields).name,
+                (category as Fields).value,
+                (category as Fields).label,
+                (category as Fields).categoryName,
+              ),
+            ),
+      )
+      .filter(Boolean),
+  createCategory: (name: string) => pharmacyAdd('categories', { name }, 'medicine-categories'),
+  getMedicines: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyList('medicines', query, signal, 'medicines'),
+  getDrugCatalogue: (query?: ReadQuery, signal?: AbortSignal) => pharmacyPage('catalogue', query, signal),
+  createWriteOff: (writeOff: WriteOff) => pharmacyAdd('writeOffs', writeOff, STOCK, AT_ONCE),
+  /** The password goes to the server and nowhere else; the token serves one write. */
+  witnessVerify: async (email: string, password: string): Promise<Witness> => {
+    const answer = await apiClient.post(pharmacyAt('witness'), { email, password }, AT_ONCE);
+    const { witnessToken, token, accessToken, witnessUserId, witnessName } = expectRecord(answer);
+    return {
+      witnessToken: asText(firstOf(witnessToken, token, accessToken)),
+      witnessUserId: asText(witnessUserId) || undefined,
+      witnessName: asText(witnessName) || undefined,
+    };
+  },
+  createColdChainLog: (log: Fields) => pharmacyAdd('coldChain', log, 'cold-chain-logs'),
+
+  getWardStock: async (wardId: string, search = '', signal?: AbortSignal): Promise<StockItem[]> => {
+    const answer = await pharmacyRecord('wardStock', wardId, { search }, signal);
+    return (answer.items as StockItem[] | undefined) ?? [];
+  },
+  createWardRequisition: (requisition: Fields & { wardId: string; items: WardStockLine[] }) =>
+    pharmacyAdd('requisitions', requisition, 'ward-requisitions'),
+  createWardReturn: (back: Fields & { wardId: string; items: WardStockLine[] }) =>
+    pharmacyAdd('wardReturns', back, 'ward-returns'),
+  issueWardStock: (issue: Fields & { wardId: string; items: WardStockLine[] }) =>
+    pharmacyAdd('wardIssues', issue, STOCK, AT_ONCE),
+  createWardStockList: (list: Fields & { wardId: string; items: WardStockLine[] }) =>
+    pharmacyAdd('wardLists', list, 'ward-stock-lists'),
+  updateWardStockList: (id: string, list: Fields) => pharmacyChange('wardList', id, list, 'ward-stock-lists'),
+  createWardStockCount: (count: Fields & { wardId: string; items: WardStockLine[] }) =>
+    pharmacyAdd('wardCounts', count, 'ward-stock-counts'),
+
+  getControlledLogs: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage('controlledLogs', query, signal, 'logs', 'records'),
+  getControlledLogsDashboard: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyRecord('controlledDashboard', undefined, query, signal),
+  createControlledLog: (entry: Fields) => pharmacyAdd('controlledLogs', entry, 'controlled-logs', AT_ONCE),
+  updateControlledLog: (id: string, changes: Fields) =>
+    pharmacyChange('controlledLog', id, changes, 'controlled-logs', AT_ONCE),
+  createControlledCount: async (count: Fields): Promise<Fields> =>
+    expectRecord(await pharmacyAdd('controlledCounts', count, 'controlled-logs', AT_ONCE)),
+  getCdDestructions: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage('destructions', query, signal, 'destructions'),
+  createCdDestruction: (destruction: Fields & { witnessToken: string }) =>
+    pharmacyAdd('destructions', destruction, 'controlled-logs', AT_ONCE),
+  generateRegulatoryReturn: (periodStart: string, periodEnd: string) =>
+    pharmacyAdd('returns', { periodStart, periodEnd }, 'regulatory-returns', AT_ONCE),
+  getRegulatoryReturns: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage('returns', query, signal, 'returns'),
+  getRegulatoryReturn: (id: string, signal?: AbortSignal) =>
+    pharmacyRecord('return', id, undefined, signal, 'return'),
+
+  getCompoundingFormulas: (signal?: AbortSignal) => pharmacyList('formulas', undefined, signal, 'formulas'),
+  createCompoundingFormula: (formula: Fields) => pharmacyAdd('formulas', formula, 'compounding-formulas'),
+  updateCompoundingFormula: (id: string, changes: Fields) =>
+    pharmacyChange('formula', id, changes, 'compounding-formulas'),
+  getCompoundingBatches: (status?: string, signal?: AbortSignal) =>
+    pharmacyList('batches', { status }, signal, 'batches'),
+  createCompoundingBatch: (batch: Fields) => pharmacyAdd('batches', batch, 'compounding-batches', AT_ONCE),
+  checkCompoundingBatch: (id: string, decision: string, notes: string) =>
+    pharmacyStep('checkBatch', id, { decision, notes }, 'compounding-batches', AT_ONCE),
+
+  getMedicationIssues: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage('issues', query, signal, 'issues', 'medicationIssues'),
+  createMedicationIssue: (issue: Fields) => pharmacyAdd('issues', issue, 'medication-issues'),
+  updateMedicationIssue: (id: string, status: string, resolutionNotes?: string) =>
+    pharmacyChange('issue', id, { status, ...(resolutionNotes && { resolutionNotes }) }, 'medication-issues'),
+  createTask: (task: Fields) => pharmacyAdd('tasks', task, 'pharmacy-tasks'),
+  completeTask: (id: string, notes?: string) =>
+    pharmacyStep('completeTask', id, { ...(notes && { notes }) }, 'pharmacy-tasks'),
+  skipTask: (id: string, reason: string) => pharmacyStep('skipTask', id, { reason }, 'pharmacy-tasks'),
+};
