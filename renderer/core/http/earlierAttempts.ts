@@ -1,3 +1,5 @@
+import { serverAhead } from './serverTime';
+
 /**
  * Writes that failed without anybody knowing whether they took effect. When people press the button again, the very
  * same request goes out under the same key, so that nothing is paid, given or registered twice.
@@ -22,8 +24,11 @@ const attempts = new Map<string, Attempt>();
 
 /** The body with every moment of saving replaced. */
 function mapStamps<T>(body: T, savedAt: number, replace: (stamp: string) => string): T {
+  // By this device's clock or by the servers'.
+  const clocks = [savedAt, savedAt + serverAhead()];
+  const isNow = (time: number) => clocks.some(clock => Math.abs(clock - time) < JUST_NOW_MS);
   const isStamp = (value: unknown): value is string =>
-    typeof value === 'string' && MOMENT.test(value) && Math.abs(savedAt - Date.parse(value)) < JUST_NOW_MS;
+    typeof value === 'string' && MOMENT.test(value) && isNow(Date.parse(value));
   return JSON.parse(JSON.stringify(body ?? null), (_, value) => (isStamp(value) ? replace(value) : value));
 }
 
