@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import { type Fields, listOf } from '#core/kit/answers';
+import { expectList, expectRecord, type Fields, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 
@@ -15,11 +15,23 @@ export interface DepartmentRecord extends Fields {
 export const departmentsOf = (answer: unknown): DepartmentRecord[] =>
   listOf<DepartmentRecord>(answer, 'departments');
 
+/** How much a department has to do. */
+export interface DepartmentLoad extends Fields {
+  departmentId?: string;
+  name?: string;
+  count?: number;
+}
+
 const collection = 'departments';
 const onlineOnly = { noOffline: true };
 const ask = (address: string, query?: ReadQuery): Promise<unknown> =>
   apiClient.get(address, query, onlineOnly);
 const send = (address: string, body: object): Promise<unknown> => apiClient.post(address, body, onlineOnly);
+
+const list =
+  <Row = DepartmentRecord>(address: string, fixed: ReadQuery = {}) =>
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<Row[]> =>
+    expectList<Row>(await readOfFacility(address, { ...query, ...fixed }, { signal }), 'departments');
 
 const facilityRead = (address: string) => (query?: ReadQuery, signal?: AbortSignal) =>
   readOfFacility(address, query, { signal });
@@ -32,19 +44,18 @@ export const departmentsService = {
   delete: (id: string): Promise<unknown> =>
     apiClient.delete(path`/departments/${id}`, { collection, itemId: id }),
 
-  getAll: facilityRead('/departments'),
+  getAll: list('/departments'),
   /** The departments that may take new work. */
-  getForNewWork: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility('/departments', { ...query, forNewWork: true }, { signal }),
-  getAllV2: facilityRead('/departments/v2'),
-  getInactive: facilityRead('/departments/all-inactive'),
+  getForNewWork: list('/departments', { forNewWork: true }),
+  getAllV2: list('/departments/v2'),
+  getInactive: list('/departments/all-inactive'),
   getPerformanceOverview: facilityRead('/departments/performance-overview'),
-  getPatientCounts: facilityRead('/departments/patient-counts'),
+  getPatientCounts: list<DepartmentLoad>('/departments/patient-counts'),
   getTopStats: facilityRead('/departments/top-stats'),
-  getBookedAppointments: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readAsSent('/departments/booked-appointments', query, signal),
-  getById: (id: string, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.get(path`/departments/${id}`, undefined, { signal }),
+  getBookedAppointments: async (query?: ReadQuery, signal?: AbortSignal): Promise<DepartmentLoad[]> =>
+    expectList<DepartmentLoad>(await readAsSent('/departments/booked-appointments', query, signal)),
+  getById: async (id: string, signal?: AbortSignal): Promise<DepartmentRecord> =>
+    expectRecord(await apiClient.get(path`/departments/${id}`, undefined, { signal }), 'department'),
 
   getStaff: (id: string, query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
     readAsSent(path`/departments/${id}/staff`, query, signal),

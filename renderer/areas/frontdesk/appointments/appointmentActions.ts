@@ -1,4 +1,3 @@
-import { isRecord, recordOf } from '#core/kit/answers';
 import type { Question } from '#ui/dialogs/usePrompt';
 import { type Appointment, appointmentsService } from '../services/appointmentsService';
 import type { AppointmentActions } from '../shared/appointmentRules';
@@ -9,9 +8,9 @@ export type Operation =
   'checkIn' | 'start' | 'complete' | 'notAvailable' | 'noShow' | 'cancel' | 'createPatient';
 
 interface OperationRule {
-  call: (id: string) => Promise<unknown>;
+  call: (id: string) => Promise<Appointment>;
   /** What the lists show at once. */
-  shows: (answer: unknown) => Partial<Appointment>;
+  shows: (answer: Appointment) => Partial<Appointment>;
   /** Stands before the reason of a failure. */
   failed: string;
   /** Operations of one kind wait for each other: the same appointment's, or everybody's. */
@@ -80,10 +79,7 @@ export const OPERATIONS: Readonly<Record<Operation, OperationRule>> = {
   },
   createPatient: {
     call: appointmentsService.confirmPatient,
-    shows: answer => {
-      const patientId = recordOf(answer, 'appointment')?.patientId ?? recordOf(answer, 'patient')?.patientId;
-      return { isProvisional: false, ...(typeof patientId === 'string' && patientId && { patientId }) };
-    },
+    shows: ({ patientId }) => ({ isProvisional: false, ...(patientId && { patientId }) }),
     failed: 'Could not create the patient record',
     kind: 'create patient',
     oneAtATime: true,
@@ -98,4 +94,4 @@ export const STEPS: readonly { operation: Operation; right: keyof AppointmentAct
 ];
 
 /** The write waits on this device until the server can be reached. */
-export const isQueued = (answer: unknown): boolean => isRecord(answer) && answer._offlineQueued === true;
+export const isQueued = (answer: Appointment): boolean => answer._offlineQueued === true;

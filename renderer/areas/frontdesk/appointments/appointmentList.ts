@@ -1,7 +1,6 @@
 import { localCache } from '#core/cache/localCache';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { readAllPages } from '#core/kit/allPages';
-import { expectPage } from '#core/kit/answers';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { rememberPatients } from '#ui/people/knownPatients';
@@ -54,7 +53,7 @@ export async function loadAppointments(
     );
   const { value, fromDevice } = await watchDeviceAnswers(async () => {
     if (whole) return readAllPages<Appointment>(ask, { keys: ['appointments'] });
-    return expectPage<Appointment>(await ask(page, limit), 'appointments');
+    return ask(page, limit);
   });
   const rows = withoutRepeats(value.rows);
   return { rows, total: value.total ?? rows.length, live: !fromDevice };

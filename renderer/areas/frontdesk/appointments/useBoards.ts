@@ -23,16 +23,16 @@ type Query = Record<string, string>;
 const loadAppointmentStatistics = async (query: Query, label: string, signal: AbortSignal) =>
   statisticsOf(await appointmentsService.getFacilityStatistics(query, signal), label);
 
-const loadDepartmentBookings = async (query: Query, signal: AbortSignal) =>
-  expectList<DepartmentBookings>(await departmentsService.getBookedAppointments(query, signal));
+const loadDepartmentBookings = (query: Query, signal: AbortSignal): Promise<DepartmentBookings[]> =>
+  departmentsService.getBookedAppointments(query, signal);
 
 const loadRooms = async (signal: AbortSignal) => expectList<Room>(await getRoomsStatus({}, signal), 'rooms');
 
 /** The queue as the server has it, or the walk-ins of the list that is on screen. */
 async function loadWalkInQueue(loaded: BoardsRequest['loaded'], signal: AbortSignal): Promise<Appointment[]> {
   try {
-    const answer = await appointmentsService.getWalkInQueue({}, signal);
-    return filterByFacility<Appointment>(expectList(answer, 'appointments', 'queue'), getFacilityId());
+    const { rows } = await appointmentsService.getWalkInQueue({}, signal);
+    return filterByFacility<Appointment>(rows, getFacilityId());
   } catch (error) {
     const known = loaded().filter(isWalkIn);
     if (known.length === 0) throw error;

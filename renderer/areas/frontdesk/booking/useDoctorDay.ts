@@ -1,7 +1,7 @@
 import { getBrowserTz } from '#core/http/apiClient';
-import { idOf, listOf } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
-import { appointmentsService, type DoctorAvailability } from '../services/appointmentsService';
+import { appointmentsService } from '../services/appointmentsService';
 
 /** A doctor's working hours and leave on one day; nothing while nobody knows them. */
 export function useDoctorDay(providerId: string, date: string) {
@@ -10,10 +10,7 @@ export function useDoctorDay(providerId: string, date: string) {
     when: providerId !== '' && date !== '',
     load: async signal => {
       const query = { date, tz: getBrowserTz() };
-      return listOf<DoctorAvailability>(
-        await appointmentsService.getDoctorAvailability(query, signal),
-        'doctors',
-      );
+      return (await appointmentsService.getDoctorAvailability(query, signal)).rows;
     },
     changes: ['staff', 'doctors', 'availability'],
   });

@@ -5,7 +5,7 @@ import {
   isTransfer,
   transferPatient,
 } from '#areas/patients/shared/care-team/careAssignments';
-import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
+import { asText, firstOf, idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { encountersService } from '../services/encountersService';
 import { patientIdOfRow } from '../shared/quick-view/loadPatientQuickView';
@@ -21,7 +21,7 @@ async function openStayOf(row: DirectoryRow, patientId: string) {
   const known = firstOf(idOf(row.activeEncounter ?? undefined), asText(row.encounterId));
   if (known) return { entityId: known, entityType: type } as const;
   const facilityId = getFacilityId() ?? undefined;
-  const stays = listOf(await encountersService.getPatientEncounters(patientId, { facilityId }), 'encounters');
+  const stays = await encountersService.getPatientEncounters(patientId, { facilityId });
   const open = stays.find(stay => stay.type === type && stay.status === 'active');
   return open && ({ entityId: idOf(open), entityType: type } as const);
 }

@@ -1,7 +1,7 @@
 import { departmentsService } from '#areas/departments/services/departmentsService';
 import { type PatientTabCounts, patientService } from '#areas/patients/services/patientService';
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
-import { asNumber, asText, expectList, type Fields, firstOf, isRecord, recordOf } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, isRecord, recordOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { type DirectoryFilters, filterQuery, PATIENT_TABS } from './directory';
 
@@ -75,8 +75,7 @@ export interface DepartmentCount {
 }
 
 export async function loadDepartmentCounts(signal?: AbortSignal): Promise<DepartmentCount[]> {
-  const answer = await departmentsService.getPatientCounts({}, signal);
-  const rows = expectList(answer, 'departments');
+  const rows = await departmentsService.getPatientCounts({}, signal);
   const counts = rows.map(row => asNumber(row.count) ?? 0);
   const most = Math.max(1, ...counts);
   return rows.map((row, at) => ({

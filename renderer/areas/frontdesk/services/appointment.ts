@@ -1,5 +1,5 @@
 import type { LocalItemMarkers } from '#core/cache/localCache';
-import { listOf, recordOf } from '#core/kit/answers';
+import { isRecord, listOf, recordOf } from '#core/kit/answers';
 
 export type BookingType = 'timed' | 'queue';
 export type Reminder = 'EMAIL' | 'SMS';
@@ -105,5 +105,11 @@ export interface DoctorAvailability {
 
 export const appointmentOf = (answer: unknown): Appointment | undefined =>
   recordOf<Appointment>(answer, 'appointment');
+
+/** What a write answers: the appointment as it is now, and whether it only waits on this device. */
+export const writtenAppointment = (answer: unknown): Appointment => ({
+  ...appointmentOf(answer),
+  ...(isRecord(answer) && answer._offlineQueued === true && { _offlineQueued: true }),
+});
 
 export const appointmentsOf = (answer: unknown): Appointment[] => listOf<Appointment>(answer, 'appointments');

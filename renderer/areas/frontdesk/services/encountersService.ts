@@ -1,4 +1,6 @@
+import type { PatientRecord } from '#areas/patients/services/patientRecord';
 import { apiClient } from '#core/http/apiClient';
+import { expectList, expectPage, expectRecord, type Fields, type Page, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 
@@ -9,28 +11,45 @@ export interface DoctorAssignment {
   doctorId: string;
 }
 
+/** A patient with the visit or stay of now. */
+type EncounterPatient = PatientRecord;
+
+/** One visit or stay. */
+export interface EncounterRecord extends Fields {
+  _id?: string;
+  id?: string;
+  type?: string;
+  status?: string;
+}
+
+const patientsOf = async (answer: Promise<unknown>): Promise<Page<EncounterPatient>> =>
+  expectPage<EncounterPatient>(await answer, 'patients');
+
 /** The facility's patients in their current encounters, a clinician's patients, and who cares for whom. */
 export const encountersService = {
-  getFacilityPatients: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readAsSent('/encounters/facility-patients', query, signal),
-  getDoctorFacilityPatients: (doctorId: string, query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readAsSent(path`/encounters/doctor/${doctorId}/facility-patients`, query, signal),
-  getDoctorFacilityPatientCounts: (
+  getFacilityPatients: (query?: ReadQuery, signal?: AbortSignal) =>
+    patientsOf(readAsSent('/encounters/facility-patients', query, signal)),
+  getDoctorFacilityPatients: (doctorId: string, query?: ReadQuery, signal?: AbortSignal) =>
+    patientsOf(readAsSent(path`/encounters/doctor/${doctorId}/facility-patients`, query, signal)),
+  getDoctorFacilityPatientCounts: async (
     doctorId: string,
     query?: ReadQuery,
     signal?: AbortSignal,
-  ): Promise<unknown> =>
-    readAsSent(path`/encounters/doctor/${doctorId}/facility-patient-counts`, query, signal),
-  getPatientEncounters: (
+  ): Promise<Fields> =>
+    expectRecord(
+      await readAsSent(path`/encounters/doctor/${doctorId}/facility-patient-counts`, query, signal),
+    ),
+  getPatientEncounters: async (
     patientId: string,
     { facilityId }: { facilityId?: string } = {},
     signal?: AbortSignal,
-  ): Promise<unknown> =>
-    readAsSent(path`/encounters/patient/${patientId}`, facilityId ? { facilityId } : {}, signal),
-  assignDoctor: (body: DoctorAssignment): Promise<unknown> =>
-    apiClient.post('/encounters/assign-doctor', body, {
-      collection: 'encounters',
-      operation: 'update',
-      itemId: body.entityId,
-    }),
+  ): Promise<EncounterRecord[]> =>
+    expectList<EncounterRecord>(
+      await readAsSent(path`/encounters/patient/${patientId}`, facilityId ? { facilityId } : {}, signal),
+      'encounters',
+    ),
+  assignDoctor: async (body: DoctorAssignment): Promise<EncounterRecord> => {
+    const options = { collection: 'encounters', operation: 'update', itemId: body.entityId } as const;
+    return recordOf(await apiClient.post('/encounters/assign-doctor', body, options), 'encounter') ?? {};
+  },
 };

@@ -1,4 +1,5 @@
 import { apiClient, getBrowserTz } from '#core/http/apiClient';
+import { expectPage, expectRecord, type Fields, type Page, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 
@@ -17,26 +18,35 @@ export interface ScheduleEvent {
   [more: string]: unknown;
 }
 
-const change = (id: string, name: string, body: object): Promise<unknown> =>
-  apiClient.patch(`${path`/schedule-events/${id}`}${name}`, body, { collection, itemId: id });
+const eventOf = (answer: unknown): ScheduleEvent => recordOf<ScheduleEvent>(answer, 'event') ?? {};
+
+const change = async (id: string, name: string, body: object): Promise<ScheduleEvent> =>
+  eventOf(await apiClient.patch(`${path`/schedule-events/${id}`}${name}`, body, { collection, itemId: id }));
+
+const list =
+  (address: string) =>
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<ScheduleEvent>> =>
+    expectPage<ScheduleEvent>(await readAsSent(address, query, signal), 'events', 'tasks', 'agenda');
 
 /** Calendar events of doctors and the facility's tasks. */
 export const scheduleEventsService = {
-  create: (body: ScheduleEvent): Promise<unknown> =>
-    apiClient.post('/schedule-events', body, { collection, operation: 'create' }),
-  getDoctorList: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readAsSent('/schedule-events/doctor/list', query, signal),
-  getDoctorAgenda: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readAsSent('/schedule-events/doctor/agenda', query, signal),
-  getDoctorTimeline: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readAsSent('/schedule-events/doctor/timeline', query, signal),
-  getFacilityTasks: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readAsSent('/schedule-events/facility/tasks', { tz: getBrowserTz(), ...query }, signal),
-  getById: (id: string, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.get(path`/schedule-events/${id}`, undefined, { _noMerge: true, signal }),
+  create: async (body: ScheduleEvent): Promise<ScheduleEvent> =>
+    eventOf(await apiClient.post('/schedule-events', body, { collection, operation: 'create' })),
+  getDoctorList: list('/schedule-events/doctor/list'),
+  getDoctorAgenda: list('/schedule-events/doctor/agenda'),
+  /** By days and their hours, in `days`. */
+  getDoctorTimeline: async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(await readAsSent('/schedule-events/doctor/timeline', query, signal)),
+  getFacilityTasks: (query?: ReadQuery, signal?: AbortSignal) =>
+    list('/schedule-events/facility/tasks')({ tz: getBrowserTz(), ...query }, signal),
+  getById: async (id: string, signal?: AbortSignal): Promise<ScheduleEvent> =>
+    expectRecord(
+      await apiClient.get(path`/schedule-events/${id}`, undefined, { _noMerge: true, signal }),
+      'event',
+    ),
 
   update: (id: string, body: Partial<ScheduleEvent>) => change(id, '', body),
-  delete: (id: string): Promise<unknown> =>
+  delete: (id: string): Promise<void> =>
     apiClient.delete(path`/schedule-events/${id}`, { collection, itemId: id }),
   start: (id: string) => change(id, '/start', {}),
   hold: (id: string, body: { holdReason?: string } = {}) => change(id, '/hold', body),

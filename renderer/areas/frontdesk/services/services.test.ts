@@ -5,7 +5,7 @@ import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { apiClient } from '#core/http/apiClient';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
-import { idOf, isRecord } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { db } from '#core/offline/database';
 import { reseed } from '#core/offline/pendingCounts';
@@ -108,10 +108,11 @@ test('a morning without the server: each change shows on its own appointment and
   );
 });
 
-test('without the server and without a copy, a list says that it is no answer', async () => {
+test('without the server and without a copy, a list fails, and is not taken for an empty one', async () => {
   await world.fail({ server: 'ehr', mode: 'down' });
-  const answer = await appointmentsService.getAllList({ status: 'cancelled' });
-  expect(isRecord(answer) && [answer.data, answer._offlineCache]).toEqual([[], true]);
+  await expect(appointmentsService.getAllList({ status: 'cancelled' })).rejects.toMatchObject({
+    isOffline: true,
+  });
 });
 
 test('making a caller a patient changes the booking and adds none', async () => {

@@ -1,4 +1,4 @@
-import { departmentsOf, departmentsService } from '#areas/departments/services/departmentsService';
+import { departmentsService } from '#areas/departments/services/departmentsService';
 import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
 import { worksAs } from '#areas/patients/shared/care-team/clinicianRoles';
 import { type StaffRecord, staffService } from '#areas/staff/services/staffService';
@@ -48,7 +48,7 @@ async function loadDoctors(signal: AbortSignal): Promise<DoctorChoice[]> {
 }
 
 async function loadDepartments(signal: AbortSignal): Promise<Choice[]> {
-  return departmentsOf(await departmentsService.getForNewWork({}, signal))
+  return (await departmentsService.getForNewWork({}, signal))
     .map(department => ({ value: idOf(department), label: asText(department.name) }))
     .filter(({ value, label }) => value && label);
 }

@@ -1,7 +1,7 @@
 import { departmentWorkspaceService } from '#areas/departments/services/departmentWorkspaceService';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { worksAs } from '#areas/patients/shared/care-team/clinicianRoles';
-import { asText, type Fields, listOf } from '#core/kit/answers';
+import { asText, type Fields } from '#core/kit/answers';
 import type { NewAppointment } from '../services/appointment';
 import { userOf } from './bookingLists';
 import type { Choice } from './LoadedSelect';
@@ -42,11 +42,8 @@ export async function loadProviders(departmentId: string, signal?: AbortSignal):
     const everybody = await doctorsService.getAll({ limit: 100 }, signal);
     return { choices: choicesOf(everybody), noDoctor: false };
   }
-  const roster = listOf(
-    await departmentWorkspaceService.roster(departmentId, { limit: 100 }, signal),
-    'staff',
-  );
-  const own = choicesOf(roster.filter(({ role }) => worksAs(role, 'Doctor')));
+  const roster = await departmentWorkspaceService.roster(departmentId, { limit: 100 }, signal);
+  const own = choicesOf(roster.rows.filter(({ role }) => worksAs(role, 'Doctor')));
   if (own.length > 0) return { choices: own, noDoctor: false };
   const others = await doctorsService.getAll({ limit: 100, departmentId, _noMerge: true }, signal);
   const choices = choicesOf(others);

@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import type { Fields } from '#core/kit/answers';
+import { expectList, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 
 /** One facility asking another for a patient's records. */
@@ -15,6 +15,9 @@ export interface DataSharingRequest extends Fields {
 
 /** Whether records of a patient may be seen across facilities. */
 export const dataSharingService = {
-  getForPatient: (patientId: string, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.get(path`/data-sharing/patient/${patientId}`, undefined, { noOffline: true, signal }),
+  getForPatient: async (patientId: string, signal?: AbortSignal): Promise<DataSharingRequest[]> =>
+    expectList<DataSharingRequest>(
+      await apiClient.get(path`/data-sharing/patient/${patientId}`, undefined, { noOffline: true, signal }),
+      'requests',
+    ),
 };

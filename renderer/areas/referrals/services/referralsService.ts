@@ -1,6 +1,6 @@
 import { readOfPatient } from '#areas/patients/services/patientReads';
 import { apiClient } from '#core/http/apiClient';
-import type { Fields } from '#core/kit/answers';
+import { expectList, expectPage, type Fields, type Page, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { getFacilityScope } from '#core/session/requestScope';
 
@@ -38,33 +38,47 @@ export interface ReferralBoxQuery {
 // Two facilities share these: what a device remembers of them, or does without them, could be wrong by now.
 const live = { noOffline: true };
 
+/** A referral after a step that was taken with it. */
+const referralOf = (answer: unknown): Referral => recordOf<Referral>(answer, 'referral') ?? {};
+
 /** Referrals between facilities and departments. */
 export const referralsService = {
-  getInbox: (query: ReferralBoxQuery = {}, signal?: AbortSignal): Promise<unknown> =>
-    apiClient.get('/referrals/inbox', { ...query }, { ...live, signal }),
+  getInbox: async (query: ReferralBoxQuery = {}, signal?: AbortSignal): Promise<Page<Referral>> =>
+    expectPage<Referral>(
+      await apiClient.get('/referrals/inbox', { ...query }, { ...live, signal }),
+      'referrals',
+    ),
   /** Takes one of the steps that the server offers for the referral. */
-  act: (id: string, payload: { action: string } & Fields): Promise<unknown> =>
-    apiClient.post(path`/referrals/${id}/actions`, payload, live),
-  delegate: (id: string, body: { doctorId: string; notes?: string }): Promise<unknown> =>
-    apiClient.patch(path`/referrals/${id}/delegate`, body, { collection: 'referrals', itemId: id }),
+  act: async (id: string, payload: { action: string } & Fields): Promise<Referral> =>
+    referralOf(await apiClient.post(path`/referrals/${id}/actions`, payload, live)),
+  delegate: async (id: string, body: { doctorId: string; notes?: string }): Promise<Referral> =>
+    referralOf(
+      await apiClient.patch(path`/referrals/${id}/delegate`, body, { collection: 'referrals', itemId: id }),
+    ),
   /** The facilities that a referral can name. */
-  getLookupFacilities: (
+  getLookupFacilities: async (
     facilityType?: string,
     { receivesReferrals }: { receivesReferrals?: boolean } = {},
     signal?: AbortSignal,
-  ): Promise<unknown> =>
-    apiClient.get(
-      '/referrals/lookups/facilities',
-      { type: facilityType, receivesReferrals: receivesReferrals || undefined },
-      { _noMerge: true, signal },
+  ): Promise<Fields[]> =>
+    expectList(
+      await apiClient.get(
+        '/referrals/lookups/facilities',
+        { type: facilityType, receivesReferrals: receivesReferrals || undefined },
+        { _noMerge: true, signal },
+      ),
+      'facilities',
     ),
-  getPatientReferrals: (
+  getPatientReferrals: async (
     patientId: string,
     query: Readonly<Record<string, unknown>> = {},
     signal?: AbortSignal,
-  ): Promise<unknown> =>
-    readOfPatient(patientId, id => path`/patient-medical-history/${id}/referrals`, {
-      query: { ...getFacilityScope(), ...query },
-      signal,
-    }),
+  ): Promise<Referral[]> =>
+    expectList<Referral>(
+      await readOfPatient(patientId, id => path`/patient-medical-history/${id}/referrals`, {
+        query: { ...getFacilityScope(), ...query },
+        signal,
+      }),
+      'referrals',
+    ),
 };

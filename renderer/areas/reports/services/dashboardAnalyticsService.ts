@@ -1,7 +1,19 @@
 import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { apiClient, getBrowserTz } from '#core/http/apiClient';
-import { asNumber, asText, expectList, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectPage,
+  expectRecord,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  type Page,
+  recordOf,
+} from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { type AnalyticsChartSeries, buildChartSeries, readChartSeries } from './analyticsCharts';
@@ -22,7 +34,7 @@ const inPeriod = (query: ReadQuery) => ({
  * How many patients are in the hospital. Where the census fails, the overview or the summary know most of it,
  * though each in a shape of its own.
  */
-async function getCensusData(query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> {
+async function getCensusData(query: ReadQuery = {}, signal?: AbortSignal): Promise<Fields> {
   const sources: [address: string, query: ReadQuery][] = [
     ['/dashboard/hospital-census', { ...query, period: upperPeriod(query.period) }],
     ['/dashboard/facility/overview', query],
@@ -31,7 +43,7 @@ async function getCensusData(query: ReadQuery = {}, signal?: AbortSignal): Promi
   let failure: unknown;
   for (const [address, asked] of sources) {
     try {
-      return expectAnswer(await readOfFacility(address, asked, { signal }));
+      return expectRecord(await readOfFacility(address, asked, { signal }));
     } catch (error) {
       if (signal?.aborted) throw error;
       failure = error;
@@ -110,6 +122,12 @@ async function getAnalyticsCharts(
   return readChartSeries(sent, query.period) ?? buildChartSeries(query.period, signal);
 }
 
+/** Who is in the hospital now. */
+export interface ActivePatients extends Page<Fields> {
+  /** What the server had to leave out, where it says so. */
+  degraded?: Fields;
+}
+
 /** Figures and lists of the whole facility for dashboards. Where there is no copy offline, reads fail. */
 export const dashboardAnalyticsService = {
   getFacilityOverview: read('/dashboard/facility/overview'),
@@ -150,18 +168,26 @@ export const dashboardAnalyticsService = {
   getUserPatientLists: ofUser('patient-lists'),
   createAlert: (body: object): Promise<unknown> =>
     apiClient.post('/dashboard/alerts', body, { collection: 'alerts' }),
-  getUserAlerts: ofUser('alerts'),
+  getUserAlerts: async (userId: string, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(await ofUser('alerts')(userId, signal), 'alerts'),
   markAlertRead: alertStep('read'),
   acknowledgeAlert: alertStep('acknowledge'),
   getUserStats: ofUser('stats'),
-  cancelAppointment: (id: string): Promise<unknown> => appointmentsService.cancel(id),
-  deleteAppointment: (id: string): Promise<unknown> => appointmentsService.delete(id),
-  getHospitalSummary: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
-    expectAnswer(await readOfFacility('/dashboard/hospital-summary', inPeriod(query), { signal })),
-  getActivePatients: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
-    expectAnswer(await readAsSent('/dashboard/patients/active', inPeriod(query), signal)),
-  getActivityFeed: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<unknown> =>
-    expectAnswer(await readAsSent('/dashboard/activity-feed', { tz: getBrowserTz(), ...query }, signal)),
+  cancelAppointment: (id: string) => appointmentsService.cancel(id),
+  deleteAppointment: (id: string) => appointmentsService.delete(id),
+  getHospitalSummary: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(await readOfFacility('/dashboard/hospital-summary', inPeriod(query), { signal })),
+  getActivePatients: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<ActivePatients> => {
+    const answer = await readAsSent('/dashboard/patients/active', inPeriod(query), signal);
+    const degraded = [recordOf(answer)?.degraded, isRecord(answer) && answer.degraded].find(isRecord);
+    return { ...expectPage(answer, 'patients'), ...(degraded && { degraded }) };
+  },
+  getActivityFeed: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(
+      await readAsSent('/dashboard/activity-feed', { tz: getBrowserTz(), ...query }, signal),
+      'activities',
+      'events',
+    ),
   getCensusData,
   getBedStats,
   /** The first appointments that the server lists. */
@@ -170,7 +196,6 @@ export const dashboardAnalyticsService = {
     query: ReadQuery = {},
     signal?: AbortSignal,
   ): Promise<Appointment[]> => {
-    const answer = await appointmentsService.getAll({ limit, page: 1, ...query }, signal);
-    return expectList<Appointment>(expectAnswer(answer), 'appointments');
+    return (await appointmentsService.getAll({ limit, page: 1, ...query }, signal)).rows;
   },
 };

@@ -1,7 +1,7 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type GetOptions } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
-import { type Fields, idOf, listOf } from '#core/kit/answers';
+import { expectList, expectRecord, type Fields, idOf, listOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 
@@ -51,7 +51,8 @@ export const staffService = {
     apiClient.put(path`/staff/${id}`, body, { collection, itemId: id }),
   delete: (id: string): Promise<unknown> => apiClient.delete(path`/staff/${id}`, { collection, itemId: id }),
 
-  getAll: list('/staff/all-staff'),
+  getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<StaffRecord[]> =>
+    expectList<StaffRecord>(await readAsSent('/staff/all-staff', query, signal), 'staff'),
   getAllPaginated,
   getAllPaginatedForNurseDashboard: getAllPaginated,
   getStats: list('/staff/stats'),
@@ -67,15 +68,23 @@ export const staffService = {
   getStaffAvailability: (query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
     readOfFacility('/staff/availability', query, { ...onlineOnly, signal }),
   /** The departments in which somebody works, with `isHome` on their own. */
-  getServedDepartments: (userId: string, query?: ReadQuery, signal?: AbortSignal): Promise<unknown> =>
-    readOfFacility(path`/staff/${userId}/departments`, query, { ...onlineOnly, signal }),
-  async getByIds(ids: readonly string[] = [], signal?: AbortSignal): Promise<unknown> {
+  getServedDepartments: async (userId: string, query?: ReadQuery, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(
+      await readOfFacility(path`/staff/${userId}/departments`, query, { ...onlineOnly, signal }),
+      'departments',
+    ),
+  async getByIds(ids: readonly string[] = [], signal?: AbortSignal): Promise<StaffRecord[]> {
     const wanted = [...new Set(ids.filter(Boolean))];
     // A few people only: merged or kept as a list, they would pass for the whole staff.
-    return wanted.length === 0 ? [] : readAsSent('/staff/batch', { ids: wanted.join(',') }, signal);
+    if (wanted.length === 0) return [];
+    return expectList<StaffRecord>(
+      await readAsSent('/staff/batch', { ids: wanted.join(',') }, signal),
+      'staff',
+    );
   },
 
-  getById: (id: string, signal?: AbortSignal) => one(path`/staff/${id}`, undefined, { signal }),
+  getById: async (id: string, signal?: AbortSignal): Promise<StaffRecord> =>
+    expectRecord(await one(path`/staff/${id}`, undefined, { signal }), 'staff'),
   getAvailability: (id: string, signal?: AbortSignal) =>
     one(path`/staff/${id}/availability`, undefined, { signal }),
   updateAvailability: (id: string, body: object): Promise<unknown> =>

@@ -10,7 +10,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useInSight } from '#ui/data/useInSight';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
-import { type Appointment, appointmentOf, appointmentsService } from '../../services/appointmentsService';
+import { type Appointment, appointmentsService } from '../../services/appointmentsService';
 import { patientRecordOf, resolvePatientName } from '../appointmentNames';
 
 export interface BedRequest {
@@ -47,7 +47,7 @@ export function BedAssignmentPanel({ appointment, onAssign, onCancel }: BedAssig
   const full = useLoaded({
     choice: [idOf(appointment)],
     when: !known,
-    load: async signal => appointmentOf(await appointmentsService.getById(idOf(appointment), signal)) ?? null,
+    load: signal => appointmentsService.getById(idOf(appointment), signal),
   });
   const patientId = known || (full.data ? patientRecordOf(full.data) : '');
   const wards = useLoaded({ load: signal => bedManagementService.getWards({}, signal), changes: ['wards'] });

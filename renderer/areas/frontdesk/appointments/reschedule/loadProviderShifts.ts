@@ -1,5 +1,5 @@
 import { getBrowserTz } from '#core/http/apiClient';
-import { asText, idOf, listOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import {
@@ -11,8 +11,8 @@ import {
 import { shiftBlocks, shiftDoctorId, shiftDoctorName } from './rescheduleRules';
 
 async function loadDoctorAvailability(date: string, signal?: AbortSignal): Promise<DoctorAvailability[]> {
-  const answer = await appointmentsService.getDoctorAvailability({ date, tz: getBrowserTz() }, signal);
-  return filterByFacility<DoctorAvailability>(listOf(answer, 'doctors'), getFacilityId());
+  const { rows } = await appointmentsService.getDoctorAvailability({ date, tz: getBrowserTz() }, signal);
+  return filterByFacility<DoctorAvailability>(rows, getFacilityId());
 }
 
 /** Some appointments name their doctor by word only. */

@@ -1,5 +1,5 @@
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
-import { asText, expectList, type Fields, isRecord } from '#core/kit/answers';
+import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export interface ActivityEvent extends Fields {
@@ -34,11 +34,7 @@ export const patientLine = ({ patient }: ActivityEvent): string =>
   [patient?.name || 'Unknown', patient?.mrn].filter(Boolean).join(' · ');
 
 export const loadActivity = async (signal?: AbortSignal): Promise<ActivityEvent[]> =>
-  expectList<ActivityEvent>(
-    await dashboardAnalyticsService.getActivityFeed({}, signal),
-    'activities',
-    'events',
-  );
+  dashboardAnalyticsService.getActivityFeed({}, signal);
 
 /** The events of a kind in whose patient or label the text occurs. */
 export function matchingEvents(

@@ -1,5 +1,5 @@
 import { referralsService } from '#areas/referrals/services/referralsService';
-import { asNumber, asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type DateValue, parseMoment } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { inCapitals } from './taskRules';
@@ -70,7 +70,4 @@ export const isUndecided = ({ status }: IncomingReferral): boolean =>
   status === 'pending' || status === 'sent';
 
 export const loadIncomingReferrals = async (signal?: AbortSignal): Promise<IncomingReferral[]> =>
-  expectList<IncomingReferral>(
-    await referralsService.getInbox({ scope: 'facility', status: 'open', page: 1, limit: 20 }, signal),
-    'referrals',
-  );
+  (await referralsService.getInbox({ scope: 'facility', status: 'open', page: 1, limit: 20 }, signal)).rows;

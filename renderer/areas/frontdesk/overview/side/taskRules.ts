@@ -1,4 +1,4 @@
-import { asText, expectList, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { type DateValue, formatTime, parseMoment } from '#core/kit/dates';
 import { scheduleEventsService } from '../../services/scheduleEventsService';
 
@@ -26,8 +26,8 @@ const isOwn = (task: TaskItem, userId: string) => {
 
 /** What the person still has to do today, and what nobody has taken yet. */
 export async function loadOwnTasks(userId: string, signal?: AbortSignal): Promise<TaskItem[]> {
-  const answer = await scheduleEventsService.getFacilityTasks({ period: 'DAILY', limit: 500 }, signal);
-  return expectList<TaskItem>(answer, 'tasks', 'events').filter(
+  const { rows } = await scheduleEventsService.getFacilityTasks({ period: 'DAILY', limit: 500 }, signal);
+  return (rows as TaskItem[]).filter(
     task => !OVER.includes(asText(task.status).toLowerCase()) && isOwn(task, userId),
   );
 }

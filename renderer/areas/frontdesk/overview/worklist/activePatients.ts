@@ -3,7 +3,7 @@ import {
   type AnalyticsPeriod,
   dashboardAnalyticsService,
 } from '#areas/reports/services/dashboardAnalyticsService';
-import { asText, expectList, type Fields, totalOf } from '#core/kit/answers';
+import { asText, type Fields } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export const WORKLIST_TABS = [
@@ -76,7 +76,6 @@ export interface WorklistPage {
 }
 
 export async function loadWorklist(choice: WorklistChoice, signal?: AbortSignal): Promise<WorklistPage> {
-  const answer = await dashboardAnalyticsService.getActivePatients(worklistQuery(choice), signal);
-  const rows = expectList<WorklistRow>(answer, 'patients');
-  return { rows, total: totalOf(answer) ?? (choice.page - 1) * WORKLIST_PAGE + rows.length };
+  const { rows, total } = await dashboardAnalyticsService.getActivePatients(worklistQuery(choice), signal);
+  return { rows, total: total ?? (choice.page - 1) * WORKLIST_PAGE + rows.length };
 }
