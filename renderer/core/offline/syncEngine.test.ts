@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { type Held, openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
 import type { SyncRefusedDetail } from './syncEngine';
 import { device, openPage, type Page } from './testing/device';
@@ -220,6 +220,23 @@ describe('what the server answers to a queued write', () => {
       await sync();
     }
     expect(await queued()).toEqual([]);
+  });
+
+  test('a large body takes its time, while others come and go', async () => {
+    const [a, b] = [await existingPatient(), await existingPatient()];
+    const add = (id: string, note: string) =>
+      page.queueOfflineWrite(`/patients/${id}/notes`, 'POST', { note }, { facilityId: nurse.facilityId });
+    const drawn = 'x'.repeat(60_000);
+    await add(a, drawn);
+    await world.fail({ mode: 'slow', path: a });
+    const slow = sync();
+    await vi.waitFor(async () => expect((await writes()).length).toBe(1));
+    await add(b, 'small');
+    expect(await sync()).toMatchObject({ synced: 1 });
+    expect(await notes()).toEqual(['small']);
+    await world.heal();
+    await slow;
+    expect(await notes()).toEqual(['small', drawn]);
   });
 
   test.each([
