@@ -64,7 +64,15 @@ function DoseAction({ dose, now, isOnline, onOpen, onLookAgain }: DoseRowProps) 
       </Button>
     );
   const problem = hindrance(dose, isOnline);
-  if (problem) return <Tag color="warning">{problem}</Tag>;
+  if (problem)
+    return (
+      <Tag
+        color="warning"
+        title={dose.row.isDispensed ? undefined : 'Pharmacy has not yet dispensed this medication'}
+      >
+        {problem}
+      </Tag>
+    );
   const isQuiet = dose.state === 'upcoming' || isTooEarly(dose, now);
   return (
     <Button

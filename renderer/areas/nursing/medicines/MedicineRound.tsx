@@ -1,17 +1,20 @@
 import { Button } from '@mantine/core';
 import { IconArrowRight } from '@tabler/icons-react';
-import { useState } from 'react';
-import { Loaded } from '#ui/data/Loaded';
+import { type ReactNode, useMemo, useState } from 'react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { EmptyState } from '#ui/feedback/EmptyState';
+import { useMyPatients } from '../shared/useMyPatients';
 import { MarPanel } from './MarPanel';
 import { RoundList } from './RoundList';
-import { loadRound, loadStopPatient, type RoundStop } from './round';
+import { isIdentified, loadStopPatient, type RoundStop, stopsOf } from './round';
 import './medicine-round.css';
 
 interface MedicineRoundProps {
-  userId: string;
+  user: StoredSessionUser;
   /** Somebody who may lie in another nurse's bed. */
   patientId?: string;
   /** Shows the medicines of everybody in the facility. */
@@ -19,15 +22,11 @@ interface MedicineRoundProps {
 }
 
 /** The nurse's patients at the left, the medicines of one of them at the right. */
-export function MedicineRound({ userId, patientId, onAll }: MedicineRoundProps) {
+export function MedicineRound({ user, patientId, onAll }: MedicineRoundProps) {
   const [chosen, setChosen] = useState(patientId);
-  const round = useLoaded({
-    remember: 'nursing.round',
-    choice: [userId],
-    load: signal => loadRound(userId, signal),
-    changes: ['nurse-ward-assignments', 'beds', 'admissions'],
-  });
-  const stops = round.data ?? [];
+  const mine = useMyPatients(user);
+  const beds = mine.data?.rosterBeds;
+  const stops = useMemo(() => stopsOf(beds ?? []), [beds]);
   const openId = chosen ?? stops[0]?.patient._id;
   const at = stops.findIndex(({ patient }) => patient._id === openId);
   const next = stops[at + 1];
@@ -56,8 +55,9 @@ export function MedicineRound({ userId, patientId, onAll }: MedicineRoundProps) 
   if (openId && stops.length === 0) return panel;
   return (
     <Loaded
-      from={round}
+      from={mine}
       failed="Your patients of this shift could not be loaded."
+      isEmpty={({ roster }) => roster !== null && stops.length === 0}
       empty={
         <EmptyState
           title="You have no patients in this shift"
@@ -65,12 +65,20 @@ export function MedicineRound({ userId, patientId, onAll }: MedicineRoundProps) 
         />
       }
     >
-      {() => (
-        <div className="mr-columns">
-          <RoundList stops={stops} openId={openId} onOpen={open} />
-          {panel}
-        </div>
-      )}
+      {({ active }) =>
+        stops.length === 0 ? (
+          <LoadFailed
+            error={active?.failed}
+            what="Your patients of this shift could not be loaded."
+            onRetry={mine.reload}
+          />
+        ) : (
+          <div className="mr-columns">
+            <RoundList stops={stops} openId={openId} onOpen={open} />
+            {panel}
+          </div>
+        )
+      }
     </Loaded>
   );
 }
@@ -78,20 +86,16 @@ export function MedicineRound({ userId, patientId, onAll }: MedicineRoundProps) 
 interface OpenPatientProps {
   id: string;
   stop: RoundStop | undefined;
-  actions: React.ReactNode;
+  actions: ReactNode;
 }
 
 function OpenPatient({ id, stop, actions }: OpenPatientProps) {
-  const patient = useLoaded({
+  const record = useLoaded({
     choice: [id],
-    when: !stop,
-    load: signal => loadStopPatient(id, {}, signal),
+    load: signal => loadStopPatient(id, stop?.patient, signal),
+    changes: ['patients'],
   });
-  if (stop)
-    return <MarPanel patient={stop.patient} place={`${stop.wardName}, ${stop.bed}`} actions={actions} />;
-  return (
-    <Loaded from={patient} failed="The patient could not be loaded.">
-      {record => <MarPanel patient={record} />}
-    </Loaded>
-  );
+  const patient = record.data ?? (stop && isIdentified(stop.patient) ? stop.patient : undefined);
+  if (!patient) return <SkeletonRows />;
+  return <MarPanel patient={patient} place={stop && `${stop.wardName}, ${stop.bed}`} actions={actions} />;
 }

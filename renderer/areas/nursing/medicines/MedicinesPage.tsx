@@ -30,7 +30,7 @@ export function MedicinesPage({ user, initialOptions }: MedicinesPageProps) {
         <ViewTabs label="Medications" value={view} onChange={show} options={OPTIONS} />
       </PageHeader>
       {view === 'round' ? (
-        <MedicineRound userId={idOf(user)} patientId={patientId} onAll={() => show('all')} />
+        <MedicineRound user={user} patientId={patientId} onAll={() => show('all')} />
       ) : (
         <NurseMedicationList
           userId={idOf(user)}

@@ -54,10 +54,8 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
       <small>
         {[patientAge(patient), texts[state]].filter(Boolean).join(' · ')}{' '}
         {late > 0 && <span className="mr-late">{late} late</span>}
-        {state === 'done' && (
-          <IconCircleCheckFilled size={14} color="var(--mantine-color-green-7)" aria-hidden />
-        )}
       </small>
+      {state === 'done' && <IconCircleCheckFilled size={14} aria-hidden />}
     </UnstyledButton>
   );
 }

@@ -1,6 +1,6 @@
 import { type PatientRecord, patientOf } from '#areas/patients/services/patientRecord';
 import { patientService } from '#areas/patients/services/patientService';
-import { loadActiveShift } from '../services/activeShift';
+import type { ShiftBed } from '../services/activeShift';
 
 /** A bed on the nurse's way, with whoever lies in it. */
 export interface RoundStop {
@@ -21,17 +21,17 @@ export async function loadStopPatient(
 
 const byBed = (a: RoundStop, b: RoundStop) => a.bed.localeCompare(b.bed, undefined, { numeric: true });
 
-/** The patients whom a nurse looks after in this shift, in the order of their beds. */
-export async function loadRound(userId: string, signal?: AbortSignal): Promise<RoundStop[]> {
-  const shift = await loadActiveShift(userId, {}, signal);
-  if (shift.failed) throw shift.failed;
-  const taken = shift.beds.filter(bed => bed.patientId);
-  const stops = await Promise.all(
-    taken.map(async bed => ({
+/** The patients in a nurse's beds, in the order in which she comes by. */
+export const stopsOf = (beds: readonly ShiftBed[]): RoundStop[] =>
+  beds
+    .filter(bed => bed.patientId)
+    .map(bed => ({
       bed: bed.bedNumber,
       wardName: bed.wardName,
-      patient: await loadStopPatient(bed.patientId, { ...bed.patient, name: bed.patientName }, signal),
-    })),
-  );
-  return stops.sort(byBed);
-}
+      patient: { ...bed.patient, name: bed.patientName, _id: bed.patientId },
+    }))
+    .sort(byBed);
+
+/** Whether it is known whose medicines these are: "Sex not recorded" must not stand there while that loads. */
+export const isIdentified = ({ dateOfBirth, gender, mrn }: PatientRecord): boolean =>
+  Boolean(dateOfBirth && gender && mrn);

@@ -20,6 +20,7 @@ import type { FlagSendSummary } from '../shared/flagForDoctor';
 import { HandoverNoteDialog } from './HandoverNoteDialog';
 import { NurseNoteDialog } from './NurseNoteDialog';
 import { PrescriptionsSection } from './PrescriptionsSection';
+import { VitalsSection } from './VitalsSection';
 import './patient-detail.css';
 
 export interface NursePatientDetailProps extends ScreenProps {
@@ -73,6 +74,13 @@ export function NursePatientDetail({
         onBack={() => onNavigate(backPage)}
         canPublish={false}
         canMeasure={actions.includes('record_vitals')}
+        more={[
+          {
+            id: 'vitals',
+            label: 'Vital signs',
+            draw: () => <VitalsSection patientId={patientId} patient={patient} />,
+          },
+        ]}
         own={{ medicines: <PrescriptionsSection patientId={patientId} /> }}
         // Whoever finds a patient worse tells a doctor, not only the record.
         onEscalate={() => setOpened('flag')}

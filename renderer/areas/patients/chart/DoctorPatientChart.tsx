@@ -6,7 +6,7 @@ import { useUnsaved } from '#ui/dialogs/unsaved';
 import { visitLink } from '../shared/presentVisit';
 import type { VitalCard } from '../shared/trends/vitalChart';
 import { AddVitalsModal, type RecordedVital } from '../shared/vitals/AddVitalsModal';
-import { chartSections } from './chartSections';
+import { type ChartSection, chartSections } from './chartSections';
 import type { ChartPatient } from './chartTypes';
 import { ChartHeader } from './header/ChartHeader';
 import { type ConditionChange, ConditionPicker } from './header/ConditionPicker';
@@ -31,6 +31,8 @@ export interface DoctorPatientChartProps {
   consultations?: ReactNode;
   /** Sections that the dashboard draws by itself, by their names: "medicines", "blood" … */
   own?: Readonly<Record<string, ReactNode>>;
+  /** Further sections of the dashboard, after the overview. */
+  more?: readonly ChartSection[];
   /** False: nobody measures from here, though other things may be recorded. */
   canMeasure?: boolean;
   onConditionChange?: (change: ConditionChange) => void;
@@ -79,7 +81,7 @@ function Chart(props: DoctorPatientChartProps) {
     void chart.latest.reload();
     void chart.history.reload();
   };
-  const groups = chartSections({
+  const [[overview, ...record] = [], ...others] = chartSections({
     chart,
     readOnly,
     canPublish,
@@ -88,6 +90,7 @@ function Chart(props: DoctorPatientChartProps) {
     onUnsaved,
     consultations: props.consultations,
   });
+  const groups = [[...(overview ? [overview] : []), ...(props.more ?? []), ...record], ...others];
   const body = useBarHeight();
 
   return (
