@@ -105,9 +105,25 @@ function prescribe(call: Call) {
 export default routes(ehr => {
   ehr.get('/doctors/orders', list);
   ehr.post('/doctors/prescribe-medication', prescribe);
-  ehr.resource('/doctors/medication-favorites', {
-    table: 'medication-favorites',
-    required: ['name', 'medicationName', 'dosage', 'frequency', 'route'],
+  const favorites = (call: Call) => call.table('medication-favorites');
+  const own = (call: Call<'id'>) => {
+    const favorite = favorites(call).need(call.params.id);
+    return favorite.doctorId === call.user._id ? favorite : refuse(404, 'Favorite not found');
+  };
+  ehr.get('/doctors/medication-favorites', call =>
+    favorites(call)
+      .by('doctorId', call.user._id)
+      .filter(({ facilityId }) => facilityId === call.facilityId),
+  );
+  ehr.post('/doctors/medication-favorites', call => {
+    for (const name of ['name', 'medicationName', 'dosage', 'frequency', 'route'])
+      if (!call.body[name]) refuse(400, `${name} should not be empty`);
+    return favorites(call).add({ ...call.body, doctorId: call.user._id, facilityId: call.facilityId });
+  });
+  ehr.patch('/doctors/medication-favorites/:id', call => favorites(call).update(own(call)._id, call.body));
+  ehr.delete('/doctors/medication-favorites/:id', call => {
+    favorites(call).remove(own(call)._id);
+    return {};
   });
   ehr.post('/patients/:patientId/lab-orders', ({ table, params, body, user, facilityId }) => {
     const patient = table<Patient>('patients').need(params.patientId);

@@ -98,7 +98,7 @@ export function warningsOf(call: Call, order: Fields): Fields[] {
     warnings.push({
       kind: 'allergy',
       severity: 'critical',
-      message: `${capital(allergen)} allergy. ${capital(wanted.name)} belongs to what it concerns.`,
+      message: `${capital(allergen)} allergy. ${capital(wanted.name)} is one of the ${wanted.text.replace(wanted.name, '').trim() || 'same'}.`,
       advice: 'Choose another.',
     });
   }

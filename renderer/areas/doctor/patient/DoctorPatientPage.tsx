@@ -29,6 +29,7 @@ import {
   OutpatientVisitForm,
   PrescriptionComposer,
 } from '../shared/orderDialogs';
+import { PatientAccess } from '../shared/PatientAccess';
 
 interface DoctorPatientPageProps extends ScreenProps {
   /** The row that was opened; with `openNewVisit` its consultation begins at once. */
@@ -44,7 +45,13 @@ const ORDERS: [label: string, Dialog: ComponentType<OrderDialogProps>][] = [
 ];
 
 /** One patient, and everything that a doctor does for them. */
-export function DoctorPatientPage({ patient, backPage, onNavigate }: DoctorPatientPageProps) {
+export const DoctorPatientPage = (props: DoctorPatientPageProps) => (
+  <PatientAccess patient={props.patient} onBack={() => props.onNavigate(props.backPage)}>
+    <OpenPatient {...props} />
+  </PatientAccess>
+);
+
+function OpenPatient({ patient, backPage, onNavigate }: DoctorPatientPageProps) {
   const patientId = idOf(patient);
   const [page, showPage] = useState(patient.openNewVisit ? 'visit' : 'chart');
   const [consultation, showConsultation] = useState<ConsultationRequest>();

@@ -29,10 +29,10 @@ export function MedicineForm({ of }: { of: Prescriptions }) {
         <MedicineWarnings of={of} />
         <FormularyNotice of={of} />
         <MedicineFields of={of} />
+        <StockStatusPanel {...stock} onSwap={of.swap} />
       </div>
       <footer className="rx-foot">
         <div>
-          <StockStatusPanel {...stock} onSwap={of.swap} />
           {draft.drug && (
             <PrescriptionUnitCost
               priceInfo={draft}

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { forgetFormularies } from '#areas/pharmacy/services/facilityFormularyCache';
+import { watchSignedOrders } from '#areas/pharmacy/services/electronicSignatures';
+import { forgetFormularies, searchPrescribableDrugs } from '#areas/pharmacy/services/facilityFormularyCache';
+import { apiClient } from '#core/http/apiClient';
 import type { Held, TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
@@ -22,7 +24,9 @@ beforeEach(async () => {
   const patients = await world.records<Held & OrderPatient>('ehr', 'patients');
   patient = patients.find(each => !each.isDeceased)!;
   await world.put('ehr', 'patients', [{ _id: patient._id, allergies: ['Penicillin'] }]);
-  patient = { ...patient, allergies: ['Penicillin'] };
+  // Rows of lists come without allergies: the record has them.
+  const { allergies, ...row } = patient;
+  patient = row;
   await render(
     <VeltoProvider>
       <main>
@@ -69,7 +73,7 @@ test('two medicines are ordered and signed, one of them after its approval was a
   await button('Add In Rx').click();
   await button('Sign electronically').click();
   await button('Continue').click();
-  await vi.waitFor(() => expect(onPrescribed).toHaveBeenCalled());
+  await expect.poll(() => onPrescribed.mock.calls.length).toBe(1);
   const orders = await ordered();
   expect(orders.map(({ medicationName }) => medicationName).sort()).toEqual([
     'Amiodarone 200 mg',
@@ -90,9 +94,7 @@ test('a medicine that the patient is allergic to is only ordered with a reason',
   await button('Add In Rx').click();
   await button('Sign electronically').click();
   await button('Continue').click();
-  await vi.waitFor(async () =>
-    expect(await ordered()).toMatchObject([{ allergyOverrideReason: 'Tested: no allergy' }]),
-  );
+  await expect.poll(ordered).toMatchObject([{ allergyOverrideReason: 'Tested: no allergy' }]);
 });
 
 test('what could not be signed stays, and is not ordered twice', async () => {
@@ -103,5 +105,31 @@ test('what could not be signed stays, and is not ordered twice', async () => {
   await button('Continue').click();
   await expect.element(page.getByText(/^0 of 1 prescription\(s\) sent successfully/)).toBeVisible();
   await button('Continue').click();
-  await vi.waitFor(async () => expect(await ordered()).toMatchObject([{ signature: expect.anything() }]));
+  await expect.poll(ordered).toMatchObject([{ signature: expect.anything() }]);
+});
+
+test('without a connection the order and its signature wait, and belong together once they are sent', async () => {
+  await expect.element(page.getByRole('region', { name: 'Allergies' })).toHaveTextContent('Penicillin');
+  await searchPrescribableDrugs('metf');
+  await world.fail({ mode: 'down' });
+  await write('metf', /^metformin 500\smg/, '500', 'Twice daily');
+  await expect.element(page.getByText('Allergies and interactions not checked')).toBeVisible();
+  await button('Add In Rx').click();
+  await button('Sign electronically').click();
+  await button('Continue').click();
+  await expect.element(page.getByText(/on this device only/)).toBeVisible();
+  expect(onPrescribed).toHaveBeenCalled();
+  await world.heal();
+  const stop = watchSignedOrders();
+  await expect
+    .poll(async () => {
+      await apiClient.syncPending({ force: true });
+      return ordered();
+    })
+    .toMatchObject([{ signature: expect.stringMatching(/^data:image/) }]);
+  const [order] = await ordered();
+  await expect
+    .poll(() => Object.keys(JSON.parse(localStorage.getItem('velto_esig_orders') ?? '{}')))
+    .toEqual([order!._id]);
+  stop();
 });

@@ -17,6 +17,7 @@ import { patientDeath } from '#ui/people/patientIdentity';
 import type { OrderPatient, VisitLink } from '../shared/orderTypes';
 import { describeCheckedPatient } from './assist/medicineSuggestions';
 import { useMedicineSuggestions } from './assist/useAssist';
+import { Favorites } from './Favorites';
 import { MedicineForm } from './MedicineForm';
 import { MedicineSearch } from './MedicineSearch';
 import { PrescriptionQueue } from './PrescriptionQueue';
@@ -120,6 +121,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
       <div className="rx-sheet">
         <PageCard flush>
           <MedicineSearch of={rx} allergies={known.allergies} text={text} onText={setText} />
+          {text.trim().length < 2 && <Favorites of={rx} />}
           <p className="rx-checked">
             {describeCheckedPatient(checked, known.allergies) ?? 'Not checked for this patient'}
           </p>

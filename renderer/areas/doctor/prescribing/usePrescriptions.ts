@@ -11,6 +11,7 @@ import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { useAction } from '#ui/data/useAction';
+import type { MedicationFavorite } from '../services/medicationFavorites';
 import { suggestionToDraft } from './assist/medicineSuggestions';
 import { alternativeToDraft } from './assist/stockStatus';
 import { type PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
@@ -162,6 +163,17 @@ export function usePrescriptions(
           vocabularies.frequencies.map(({ value }) => value),
         ),
       ),
+    takeFavorite: ({ medicationName = '', medicineId, ...usual }: MedicationFavorite) =>
+      choose({
+        drug: medicationName,
+        medicineId: medicineId ?? null,
+        dose: usual.dosage ?? '',
+        doseUnit: usual.dosageUnit ?? 'mg',
+        frequency: usual.frequency ?? '',
+        route: usual.route ?? '',
+        duration: usual.duration === undefined ? '' : String(usual.duration),
+        instructions: usual.instructions ?? '',
+      }),
     swap: (other: SimilarMedicine) => {
       const { dose, ...medicine } = alternativeToDraft(other);
       choose({ ...medicine, dosageForm: draft.dosageForm, route: draft.route, frequency: draft.frequency });

@@ -1,7 +1,9 @@
+import { useMemo } from 'react';
 import { clinicalMasterDataService } from '#areas/facility/services/clinicalMasterDataService';
 import { MEDICATION_FREQUENCIES, MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
+import { normaliseRoute } from './prescriptionDraft';
 
 export interface Choice {
   value: string;
@@ -23,6 +25,7 @@ function choiceOf(entry: unknown): Choice {
 export const choicesOf = (list: readonly unknown[]): Choice[] =>
   list.map(choiceOf).filter(({ value, label }) => value !== '' && label !== '');
 
+const CUSTOM = { value: 'custom', label: 'Custom' };
 const KNOWN = new Set<string>(MEDICATION_FREQUENCIES.map(({ value }) => value));
 
 const load = (read: (signal: AbortSignal) => Promise<unknown[]>) => ({
@@ -40,10 +43,16 @@ export function useVocabularies(): { frequencies: readonly Choice[]; routes: rea
     remember: 'medication routes',
     ...load(clinicalMasterDataService.getMedicationRoutes),
   });
-  // Other codes would mean nothing to whoever gives the medicine.
-  const known = frequencies.data?.filter(({ value }) => KNOWN.has(value));
-  return {
-    frequencies: known?.length ? known : MEDICATION_FREQUENCIES,
-    routes: routes.data?.length ? routes.data : MEDICATION_ROUTES,
-  };
+  return useMemo(() => {
+    // Other codes would mean nothing to whoever gives the medicine.
+    const known = frequencies.data?.filter(({ value }) => KNOWN.has(value)) ?? [];
+    // What no code says, such as once a week, has to be written all the same.
+    const others = known.some(({ value }) => value === 'custom') ? [] : [CUSTOM];
+    const ways = (routes.data ?? []).map(({ value, label }) => ({ value: normaliseRoute(value), label }));
+    const byValue = new Map(ways.toReversed().map(way => [way.value, way]));
+    return {
+      frequencies: known.length > 0 ? [...known, ...others] : MEDICATION_FREQUENCIES,
+      routes: ways.length > 0 ? ways.filter(way => byValue.get(way.value) === way) : MEDICATION_ROUTES,
+    };
+  }, [frequencies.data, routes.data]);
 }

@@ -58,7 +58,7 @@ test('a visit is recorded whole; a prescription that failed is sent again withou
   await expect.element(page.getByText(/^Visit saved, but not 1 prescription/)).toBeVisible();
   expect(onClose).not.toHaveBeenCalled();
   await button('Save what is left').click();
-  await vi.waitFor(() => expect(onSaved).toHaveBeenCalledWith({ keptOpen: false }));
+  await expect.poll(() => onSaved.mock.lastCall).toEqual([{ keptOpen: false }]);
 
   const visits = (await ofPatient('encounters')).filter(({ chiefComplaints }) => chiefComplaints);
   expect(visits).toMatchObject([

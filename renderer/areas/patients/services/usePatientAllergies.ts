@@ -3,6 +3,7 @@ import { type AllergyState, allergyState } from '#core/clinical/allergyState';
 import { type Fields, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { patientOf } from './patientRecord';
 import { patientService } from './patientService';
 
 interface PatientAllergies {
@@ -33,13 +34,38 @@ export function useAllergyState(records: LoadedState<Fields[]>, listed: unknown)
   }, [data, loading, oldness, listed]);
 }
 
+type WithAllergies = { _id?: unknown; id?: unknown; allergies?: unknown } | null | undefined;
+
+/** The list in the patient's own record; rows of other lists often come without it. */
+function useListedAllergies(patient: WithAllergies) {
+  const patientId = idOf(patient);
+  const given = patient?.allergies;
+  const record = useLoaded({
+    choice: [patientId],
+    when: patientId !== '' && given === undefined,
+    load: async signal => patientOf(await patientService.getById(patientId, signal))?.allergies ?? null,
+    changes: ['patients'],
+  });
+  return { ...record, listed: given ?? record.data ?? undefined };
+}
+
 /**
  * What is known of a patient's allergies, kept up to date while the screen is open. It fits the patient's bar:
  * `<PatientBar patient={patient} {...usePatientAllergies(patient)} />`
  */
-export function usePatientAllergies(
-  patient: { _id?: unknown; id?: unknown; allergies?: unknown } | null | undefined,
-): PatientAllergies {
+export function usePatientAllergies(patient: WithAllergies): PatientAllergies {
   const records = useAllergyRecords(idOf(patient));
-  return { allergies: useAllergyState(records, patient?.allergies), onRetry: records.reload };
+  const { listed, loading, error, reload } = useListedAllergies(patient);
+  const state = useAllergyState(records, listed);
+  // "Not asked" can only be said by whoever has seen both.
+  const isOpen = state.kind === 'notAsked' && listed === undefined;
+  const allergies: AllergyState =
+    isOpen && loading ? { kind: 'loading' } : isOpen && error ? { kind: 'failed' } : state;
+  return {
+    allergies,
+    onRetry: () => {
+      void records.reload();
+      void reload();
+    },
+  };
 }

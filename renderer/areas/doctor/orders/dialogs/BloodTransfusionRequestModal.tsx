@@ -192,7 +192,7 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
           label="Blood Group"
           withAsterisk
           data={BLOOD_GROUPS}
-          placeholder="Not recorded: choose after typing"
+          placeholder="Not recorded"
           {...field('bloodGroup')}
         />
         <Select label="Component" withAsterisk data={BLOOD_COMPONENTS} {...field('component')} />

@@ -3,6 +3,7 @@ import type {
   PrescribingAvailability,
   SimilarMedicine,
 } from '#areas/pharmacy/services/medicationOrdersService';
+import { wordedDose } from '#core/clinical/medicineFacts';
 import { asNumber } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import {
@@ -38,7 +39,7 @@ export function StockStatusPanel({ loading, result, onSwap }: StockStatusPanelPr
               key={each.stockId ?? `${each.drugName} ${each.strength}`}
               onClick={() => onSwap(each)}
             >
-              {[each.drugName, each.strength].filter(Boolean).join(' ')}{' '}
+              {[each.drugName, wordedDose(each.strength)].filter(Boolean).join(' ')}{' '}
               <small>
                 {[alternativeReason(each.reason), `${asNumber(each.quantityOnHand) ?? 0} in stock`]
                   .filter(Boolean)
