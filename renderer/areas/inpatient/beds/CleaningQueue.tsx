@@ -1,4 +1,5 @@
-import { Button, Text } from '@mantine/core';
+import { Button } from '@mantine/core';
+import { memo, useCallback, useEffect, useRef } from 'react';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -47,6 +48,11 @@ export function CleaningQueue({ state, mayClean }: CleaningQueueProps) {
       }));
     if (isSure) void clean.run(bed, isTerminal);
   };
+  const latest = useRef(complete);
+  useEffect(() => {
+    latest.current = complete;
+  });
+  const onComplete = useCallback((bed: Bed) => void latest.current(bed), []);
   return (
     <PageCard title="Cleaning" count={state.cleaning.data?.length} flush>
       <ActionError of={clean} />
@@ -56,38 +62,55 @@ export function CleaningQueue({ state, mayClean }: CleaningQueueProps) {
         empty="No bed waits for cleaning"
       >
         {beds =>
-          beds.map(bed => {
-            const urgency = cleaningPriority(bed);
-            const minutes = minutesWaiting(bed);
-            const isRunning = clean.running?.[0].id === bed.id;
-            return (
-              <article className={`bw-task bw-cleaning-item bw-cleaning-${urgency}`} key={bed.id}>
-                <div className="bw-task-head">
-                  <strong>{bed.bedNumber}</strong>
-                  <Tag color={priority.color(urgency)}>{urgency.toUpperCase()}</Tag>
-                  {mayClean && (
-                    <Button
-                      size="compact-sm"
-                      variant="default"
-                      ml="auto"
-                      disabled={clean.busy}
-                      onClick={() => complete(bed)}
-                    >
-                      {isRunning ? 'Completing...' : 'Mark Complete'}
-                    </Button>
-                  )}
-                </div>
-                <Text component="p" className="bw-detail">
-                  {bed.wardName} · {String(bed.floor || '—')}
-                  {bed.building ? ` · ${bed.building}` : ''}
-                  {minutes !== undefined && ` · Departed ${waitingText(minutes)} ago`}{' '}
-                  {bed.terminalClean === true && <Tag color="critical">Terminal Clean</Tag>}
-                </Text>
-              </article>
-            );
-          })
+          beds.map(bed => (
+            <CleaningItem
+              key={bed.id}
+              bed={bed}
+              isRunning={clean.running?.[0].id === bed.id}
+              busy={clean.busy}
+              onComplete={mayClean ? onComplete : undefined}
+            />
+          ))
         }
       </Loaded>
     </PageCard>
   );
 }
+
+interface CleaningItemProps {
+  bed: Bed;
+  isRunning: boolean;
+  busy: boolean;
+  onComplete?: (bed: Bed) => void;
+}
+
+/** The queue may be long, and the page around it draws anew with whatever of it arrives. */
+const CleaningItem = memo(function CleaningItem({ bed, isRunning, busy, onComplete }: CleaningItemProps) {
+  const urgency = cleaningPriority(bed);
+  const minutes = minutesWaiting(bed);
+  return (
+    <article className={`bw-task bw-cleaning-item bw-cleaning-${urgency}`}>
+      <div className="bw-task-head">
+        <strong>{bed.bedNumber}</strong>
+        <Tag color={priority.color(urgency)}>{urgency.toUpperCase()}</Tag>
+        {onComplete && (
+          <Button
+            size="compact-sm"
+            variant="default"
+            ml="auto"
+            disabled={busy}
+            onClick={() => onComplete(bed)}
+          >
+            {isRunning ? 'Completing...' : 'Mark Complete'}
+          </Button>
+        )}
+      </div>
+      <p className="bw-detail">
+        {bed.wardName} · {String(bed.floor || '—')}
+        {bed.building ? ` · ${bed.building}` : ''}
+        {minutes !== undefined && ` · Departed ${waitingText(minutes)} ago`}{' '}
+        {bed.terminalClean === true && <Tag color="critical">Terminal Clean</Tag>}
+      </p>
+    </article>
+  );
+});

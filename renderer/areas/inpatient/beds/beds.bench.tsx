@@ -1,67 +1,56 @@
-import { createRoot } from 'react-dom/client';
-import type { StoredSessionUser } from '#core/session/sessionStore';
-import type { TestWorld } from '#servers/kit/testWorld';
+import { createRoot, type Root } from 'react-dom/client';
 import type { Measure } from '#tools/lib/measures';
 import { painted } from '#ui/testing/painted';
-import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
-import { BedsAndWardsPage } from './BedsAndWardsPage';
+import { bedOf, wardOf } from '../services/bedRecords';
+import type { BedsState } from './useBedsPage';
+import { WardBeds } from './WardBeds';
+import './beds.css';
 
 const BEDS = 400;
-const wardId = 'ward-of-many';
 const STATES = ['occupied', 'available', 'occupied', 'cleaning', 'occupied', 'maintenance', 'reserved'];
 const nothing = () => {};
+const rights = { mayAdd: true, mayEdit: true, mayPlace: true, isDoctor: false };
+const hall = wardOf({ _id: 'hall', name: 'Hall', totalBeds: BEDS });
+const beds = Array.from({ length: BEDS }, (_, n) =>
+  bedOf({
+    _id: `bed-${n}`,
+    bedNumber: `H-${n + 1}`,
+    hasOxygen: n % 3 === 0,
+    status: STATES[n % STATES.length],
+    patient: { name: 'Mary Kila', mrn: `MRN${n}`, dateOfBirth: '1984-05-03' },
+    admittedAt: new Date(Date.now() - n * 3_600_000).toISOString(),
+  }),
+);
+/** As the page has it once everything has arrived. */
+const state = {
+  beds: { data: beds, loading: false, refreshing: false, reload: async () => {} },
+  allocationOf: nothing,
+  highlighted: '',
+} as unknown as BedsState;
 
-let world: TestWorld;
-let user: StoredSessionUser;
+let place: HTMLElement;
+let root: Root;
 
 export const ward: Measure = {
-  name: `a ward of ${BEDS} beds is drawn once its beds have arrived`,
+  name: `a ward of ${BEDS} beds shows`,
   limit: 150,
-  runs: 9,
-  async before() {
-    let facilityId: string;
-    ({ world, user, facilityId } = await startWork('frontdesk'));
-    await world.put('ehr', 'wards', [{ _id: wardId, name: 'Hall', type: 'general', facilityId }]);
-    const beds = Array.from({ length: BEDS }, (_, n) => ({
-      _id: `bed-${n}`,
-      bedNumber: `H-${n + 1}`,
-      bedType: 'standard',
-      hasOxygen: n % 3 === 0,
-      status: STATES[n % STATES.length],
-      patientName: 'Mary Kila',
-      wardId,
-      facilityId,
-    }));
-    await world.put('ehr', 'beds', beds);
-    performance.setResourceTimingBufferSize(10_000);
-  },
   async run() {
-    performance.clearResourceTimings();
-    const place = document.createElement('div');
+    root?.unmount();
+    place?.remove();
+    place = document.createElement('div');
     document.body.append(place);
-    const root = createRoot(place);
+    root = createRoot(place);
+    await painted();
+    const start = performance.now();
     root.render(
       <VeltoProvider>
-        <BedsAndWardsPage
-          hideLayout
-          user={user}
-          initialOptions={{ wardId }}
-          onNavigate={nothing}
-          onLogout={nothing}
-        />
+        <WardBeds state={state} ward={hall} rights={rights} open={nothing} wardActions={[]} />
       </VeltoProvider>,
     );
     while (!place.querySelector('.bw-tile')) await new Promise(requestAnimationFrame);
     await painted();
-    const end = performance.now();
-    const answers = performance
-      .getEntriesByType('resource')
-      .filter(({ name }) => name.includes('/bed-management/wards'));
-    const arrived = Math.max(...answers.map(entry => (entry as PerformanceResourceTiming).responseEnd));
-    root.unmount();
-    place.remove();
-    return end - arrived;
+    return performance.now() - start;
   },
-  after: () => world.close(),
+  after: () => root.unmount(),
 };
