@@ -9,6 +9,7 @@ import { path, queryOf } from '#core/kit/paths';
 const UPLOAD_MS = 60_000;
 /** A line as thin as the ones that hospitals far from town have. */
 const BYTES_PER_MS = 20;
+const LONGEST_MS = 30 * 60_000;
 const TIMED_OUT = 'Upload timed out. Please check your connection and try again.';
 
 export interface UploadFields {
@@ -46,7 +47,7 @@ export async function upload(
   let answer: Awaited<ReturnType<typeof exchange>>;
   try {
     answer = await exchange(API_BASE_URL + to, init, {
-      timeoutMs: UPLOAD_MS + (patience * file.size) / BYTES_PER_MS,
+      timeoutMs: Math.min(UPLOAD_MS + (patience * file.size) / BYTES_PER_MS, LONGEST_MS),
     });
   } catch (error) {
     if (error instanceof ApiError && error.isTimeout) {

@@ -24,10 +24,11 @@ export const isOutOfReach = ({ status }: Failure): boolean =>
 
 const REQUEST_MS = 20_000;
 const BYTES_PER_MS = 8;
+const LONGEST_REQUEST_MS = 30 * 60_000;
 
 /** How long a server may take for a body, on lines such as small hospitals have; after silence, longer each time. */
 export const timeFor = (size: number, unanswered = 0): number =>
-  REQUEST_MS + (size / BYTES_PER_MS) * 2 ** Math.min(unanswered, 6);
+  Math.min(REQUEST_MS + (size / BYTES_PER_MS) * 2 ** Math.min(unanswered, 6), LONGEST_REQUEST_MS);
 
 export function isBackingOff(row: SyncQueueRow, force: boolean): boolean {
   if (!row.lastRetryAt) return false;

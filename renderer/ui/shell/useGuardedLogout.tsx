@@ -33,6 +33,15 @@ const passEnded = () =>
     });
   });
 
+/** A large picture on a thin line may take many minutes, and waits here for its author all the same. */
+const LONGEST_SYNC_MS = 60_000;
+
+async function sendAll(): Promise<void> {
+  await passEnded();
+  await apiClient.syncPending({ force: true });
+  await sendWaitingFiles({ force: true });
+}
+
 interface Refusal {
   code?: string;
   pendingSyncCount?: number;
@@ -95,9 +104,7 @@ export function useGuardedLogout({ onLeft, throwsOthers = false }: LogoutOptions
     setSyncing(true);
     setError('');
     try {
-      await passEnded();
-      await apiClient.syncPending({ force: true });
-      await sendWaitingFiles({ force: true });
+      await Promise.race([sendAll(), new Promise(done => setTimeout(done, LONGEST_SYNC_MS))]);
       // With the server out of reach nothing was sent: it stays queued here and goes out when its author signs in
       // again. To stay would leave them only the choice between an open session and throwing their work away.
       await end({ force: true });
