@@ -18,6 +18,7 @@ export const views: ViewTable = {
   dashboard: view(NurseDashboard),
   patients: view(nursingScreens.patients),
   tasks: view(nursingScreens.tasks),
+  wardStaffing: view(nursingScreens.wardStaffing),
   medications: view(nursingScreens.medicines, {
     props: initialOptions('medications'),
     fresh: context => given(context, 'medications')?.patientId,

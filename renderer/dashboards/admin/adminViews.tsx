@@ -26,7 +26,6 @@ const referrals = view(notBuilt('referrals', 'Referrals'));
  * in its `adminViews.tsx`, with the same habits; the row here can then go.
  */
 const waiting: ViewTable = {
-  patientAccess: view(notBuilt('staff', 'Patient Access')),
   staff: view(notBuilt('staff', 'Staff Management'), {
     props: initialOptions('staff'),
     fresh: visits('staff'),

@@ -10,6 +10,7 @@ export const nurseNav: ShellNavItem[] = [
   { id: 'tasks', label: 'Tasks', icon: 'mt-requests.svg', taskBadge: true },
   { id: 'beds', label: 'Beds', icon: 'hospital-bed-02-alt1.svg' },
   { id: 'icuAdmissions', label: 'ICU & HDU', icon: 'hospital-bed-02-alt2.svg' },
+  { id: 'wardStaffing', label: 'Ward Staffing', icon: 'Staff-Management.svg', ungated: true },
   { id: 'transfusions', label: 'Blood Transfusions', icon: 'Microscope.svg', ungated: true },
   { id: 'theatrePreparation', label: 'Theatre Preparation', icon: 'hospital-bed-02-alt2.svg', ungated: true },
   { id: 'departmentWorkspace', label: 'My Department', icon: 'departement.svg', ungated: true },

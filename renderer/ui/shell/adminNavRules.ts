@@ -37,6 +37,8 @@ export const hasResearchRole = (user: RoleHolder) =>
 
 const RECEPTION_NEVER = new Set([
   'icuAdmissions',
+  'patientAccess',
+  'wardStaffing',
   'departments',
   'operatingTheatres',
   'reports',

@@ -66,7 +66,7 @@ function rowOf(call: Call, patientId: string, stay?: Stay): Fields {
     type: stay?.type ?? 'NO_VISIT',
     status: stay?.status,
     isDeceased: patient.isDeceased === true,
-    assignedDoctors: stay?.doctorName ? [stay.doctorName] : [],
+    assignedDoctors: stay?.doctorName ? [{ id: stay.doctorId, name: stay.doctorName }] : [],
     encounterId: stay?._id,
     wardName: stay?.ward,
     bedNumber: stay?.bedNumber,

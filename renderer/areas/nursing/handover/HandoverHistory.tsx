@@ -101,23 +101,32 @@ function HandoverDetails({ id, onClose }: { id: string; onClose: () => void }) {
       foot={<Button onClick={onClose}>Close</Button>}
     >
       <Loaded from={handover} failed="Could not load handover details">
-        {shown => <HandoverFacts of={shown} />}
+        {shown => (
+          <>
+            <FactList
+              facts={[
+                ['From', outgoingNurseOf(shown)],
+                ['To', incomingNurseOf(shown)],
+              ]}
+            />
+            <HandoverFacts of={shown} />
+          </>
+        )}
       </Loaded>
     </Dialog>
   );
 }
 
+/** What one nurse tells the other. */
 export const HandoverFacts = ({ of }: { of: Handover }) => (
   <FactList
     facts={[
-      ['From', outgoingNurseOf(of)],
-      ['To', incomingNurseOf(of)],
-      ['Situation', asText(of.situation), true],
-      ['Background', asText(of.background), true],
-      ['Assessment', asText(of.assessment) || handoverSummary(of), true],
-      ['Recommendations', asText(of.recommendations), true],
-      ['Outstanding', asText(of.actionItems), true],
-      ['For the whole shift', asText(of.overallSummary), true],
+      ['Situation', asText(of.situation)],
+      ['Background', asText(of.background)],
+      ['Assessment', asText(of.assessment) || handoverSummary(of)],
+      ['Recommendations', asText(of.recommendations)],
+      ['Outstanding', asText(of.actionItems)],
+      ['For the whole shift', asText(of.overallSummary)],
       [
         'Acknowledged',
         isAcknowledged(of) &&

@@ -1,0 +1,261 @@
+import { Button, Checkbox, Radio, Select, Text, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { Toast } from '#ui/feedback/Toast';
+import { type FoundStaff, StaffSearch, searchStaff } from '#ui/inputs/StaffSearch';
+import { nurseScopeService } from '../services/nurseScopeService';
+import type { CoverageAssignment } from '../services/nurseWardAssignmentService';
+import type { ShiftType } from '../services/shifts';
+import { staffName } from '../services/staffCover';
+import { saveBedCover } from './saveBedCover';
+import './bed-cover.css';
+
+/** A bed that can be covered, with who covers it. */
+export interface WardBedOption {
+  bedId: string;
+  bedNumber: string;
+  roomNumber?: string;
+  assignments: readonly CoverageAssignment[];
+}
+
+export interface AssignBedsModalProps {
+  onClose: () => void;
+  onSaved: () => void;
+  wardId: string;
+  wardName?: string;
+  shiftDate: string;
+  shiftType: ShiftType;
+  /** Ticked at first. */
+  bedIds?: readonly string[];
+  /** The beds of the ward; without them one bed only is covered. */
+  bedOptions?: readonly WardBedOption[];
+  patientNameForBed?: (bedId: string) => string | undefined;
+  bedLabel?: string;
+  initialRole?: string;
+  initialStaffId?: string;
+  /** The cover that is changed. */
+  existingAssignmentId?: string;
+  currentBedIds?: readonly string[];
+  excludeStaffIds?: readonly string[];
+  lockedStaff?: { id: string; name: string; role: string };
+  /** Without beds somebody stays on the ward, and their cover does not end. */
+  keepOnWardWhenEmpty?: boolean;
+}
+
+export const STAFF_ROLE_OPTIONS = [
+  'Nurse',
+  'Doctor',
+  'Pharmacist',
+  'Radiologist',
+  'Lab Technician',
+  'Receptionist',
+  'Support Staff',
+];
+const NONE: readonly string[] = [];
+
+const staffIdOf = ({ staff }: CoverageAssignment) => asText(staff?.id);
+
+/** Puts somebody on beds of a ward for one shift, or changes what they cover. */
+export function AssignBedsModal(props: AssignBedsModalProps) {
+  const { onClose, onSaved, wardId, wardName, shiftDate, shiftType, bedOptions, lockedStaff } = props;
+  const { existingAssignmentId, excludeStaffIds = NONE, bedIds = NONE, keepOnWardWhenEmpty = false } = props;
+  const [role, setRole] = useState(lockedStaff?.role ?? props.initialRole ?? 'Nurse');
+  const [person, setPerson] = useState<FoundStaff | null>(null);
+  const [picked, setPicked] = useState<readonly string[]>(bedIds);
+  const [search, setSearch] = useState('');
+  const [isOnWardToo, setOnWardToo] = useState(false);
+
+  const staffId = lockedStaff?.id ?? (idOf(person) || (props.initialStaffId ?? ''));
+  const userId =
+    asText(firstOf(idOf(person?.userId), idOf((person as { user?: unknown } | null)?.user))) || staffId;
+  const isNurse = role.toLowerCase().includes('nurse');
+  // Unknown where they cannot be read: she is then offered no standing change.
+  const scopeWards = useLoaded({
+    choice: [userId],
+    when: isNurse && userId !== '' && !existingAssignmentId,
+    load: signal => nurseScopeService.getWards(userId, undefined, signal),
+  });
+  const isOutside = scopeWards.data !== undefined && !scopeWards.data.includes(wardId);
+
+  const coveredByOthers = (bed: WardBedOption) =>
+    bed.assignments.filter(each => each.assignmentId !== existingAssignmentId);
+  const isHersAlready = (bed: WardBedOption) =>
+    staffId !== '' && coveredByOthers(bed).some(each => staffIdOf(each) === staffId);
+  const already = new Set(bedOptions?.filter(isHersAlready).map(bed => bed.bedId));
+  const ticked = picked.filter(id => !already.has(id));
+  const isBusyThere = new Set([
+    ...excludeStaffIds,
+    ...(bedOptions ?? [])
+      .filter(bed => ticked.includes(bed.bedId))
+      .flatMap(coveredByOthers)
+      .map(staffIdOf),
+  ]);
+
+  const words = search.trim().toLowerCase();
+  const beds = (bedOptions ?? [])
+    .filter(bed =>
+      [bed.bedNumber, bed.roomNumber, props.patientNameForBed?.(bed.bedId)].some(text =>
+        asText(text).toLowerCase().includes(words),
+      ),
+    )
+    .toSorted(
+      (a, b) =>
+        Number(ticked.includes(b.bedId)) - Number(ticked.includes(a.bedId)) ||
+        a.bedNumber.localeCompare(b.bedNumber, 'en', { numeric: true }),
+    );
+  const toggle = (id: string) =>
+    setPicked(ticked.includes(id) ? ticked.filter(each => each !== id) : [...ticked, id]);
+
+  const save = useAction(
+    () =>
+      saveBedCover({
+        ...{ staffId, wardId, wardName, shift: { shiftDate, shiftType }, bedIds: ticked },
+        isLocked: lockedStaff !== undefined,
+        existing: existingAssignmentId
+          ? {
+              assignmentId: existingAssignmentId,
+              bedIds: props.currentBedIds ?? bedIds,
+              keepOnWardWhenEmpty,
+            }
+          : undefined,
+        addToWard: isOutside && isOnWardToo ? { userId, wardIds: scopeWards.data ?? [] } : undefined,
+      }),
+    {
+      done: false,
+      failed: 'Failed to update assignment',
+      onDone: ({ message, problem }) => {
+        if (problem) Toast.error(problem, 10_000);
+        else Toast.success(message);
+        onSaved();
+        onClose();
+      },
+    },
+  );
+
+  const what = existingAssignmentId ? 'Reassign Staff' : lockedStaff ? 'Assign beds' : 'Assign Staff';
+  const shift = SHIFT_OPTIONS.find(option => option.value === shiftType)?.label ?? shiftType;
+  const named = lockedStaff ?? (person && { name: staffName(person), role });
+  return (
+    <Dialog
+      title={[what, wardName].filter(Boolean).join(' — ')}
+      sub={`${formatDay(shiftDate)} · ${shift}`}
+      onClose={onClose}
+      busy={save.busy}
+      onSubmit={save.run}
+      foot={leave => (
+        <>
+          <Button variant="default" onClick={leave} disabled={save.busy}>
+            Cancel
+          </Button>
+          <Button type="submit" disabled={save.busy}>
+            {save.busy ? 'Saving…' : 'Assign'}
+          </Button>
+        </>
+      )}
+    >
+      <ActionError of={save} />
+      {lockedStaff ? (
+        <Text size="sm" mb="md">
+          Staff Member: <b>{lockedStaff.name}</b> <Tag>{lockedStaff.role}</Tag>
+        </Text>
+      ) : (
+        <>
+          <Select
+            label="Role"
+            mb="sm"
+            allowDeselect={false}
+            data={STAFF_ROLE_OPTIONS}
+            value={role}
+            onChange={next => {
+              setRole(next ?? 'Nurse');
+              setPerson(null);
+            }}
+          />
+          <StaffSearch
+            label="Staff Member"
+            placeholder="Search staff by name…"
+            mb="md"
+            value={person}
+            onChange={setPerson}
+            search={async (text, signal) => {
+              const found = await searchStaff(text, role, signal);
+              return found.filter(each => !isBusyThere.has(idOf(each)));
+            }}
+          />
+        </>
+      )}
+      {isOutside && (
+        <Radio.Group
+          mb="md"
+          value={isOnWardToo ? 'ward' : 'beds'}
+          onChange={choice => setOnWardToo(choice === 'ward')}
+          label={`${named?.name ?? 'This nurse'} is not on ${wardName || 'this ward'}. Covering these beds will show her the ward's patients.`}
+        >
+          <Radio
+            mt="xs"
+            value="beds"
+            label={
+              <>
+                Just these beds, this shift <Tag color="info">recommended</Tag>
+              </>
+            }
+            description="She covers the patients in these beds. The ward leaves her list when the cover ends."
+          />
+          <Radio
+            mt="xs"
+            value="ward"
+            label={`Add her to ${wardName || 'this ward'} as well`}
+            description="A standing change: she sees every patient on this ward from now on, on every shift, until an administrator removes it."
+          />
+        </Radio.Group>
+      )}
+      <fieldset className="nbc-beds">
+        <legend>Beds to Cover</legend>
+        {bedOptions ? (
+          <>
+            <TextInput
+              type="search"
+              size="xs"
+              aria-label="Search bed, room, or patient name…"
+              placeholder="Search bed, room, or patient name…"
+              value={search}
+              onChange={event => setSearch(event.currentTarget.value)}
+            />
+            <div>
+              {beds.map(bed => {
+                const isFixed = already.has(bed.bedId);
+                const others = coveredByOthers(bed)
+                  .map(each => asText(each.staff?.firstName))
+                  .filter(Boolean);
+                return (
+                  <Checkbox
+                    key={bed.bedId}
+                    size="xs"
+                    checked={isFixed || ticked.includes(bed.bedId)}
+                    disabled={isFixed}
+                    onChange={() => toggle(bed.bedId)}
+                    label={`${bed.bedNumber}${bed.roomNumber ? ` — Room ${bed.roomNumber}` : ''}`}
+                    description={
+                      isFixed
+                        ? 'already covered by this staff member'
+                        : others.length > 0 && `also covered by ${others.join(', ')}`
+                    }
+                  />
+                );
+              })}
+            </div>
+          </>
+        ) : (
+          <Text size="sm">{props.bedLabel || 'This bed'}</Text>
+        )}
+      </fieldset>
+    </Dialog>
+  );
+}

@@ -1,0 +1,106 @@
+import { MultiSelect, Select } from '@mantine/core';
+import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
+import { type StaffRecord, userIdOfStaff } from '#areas/staff/services/staffService';
+import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
+import { idOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { notificationsService } from '#ui/messaging/services/notificationsService';
+import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
+import { getCurrentShift, type ShiftType } from '../services/shifts';
+import { staffName } from '../services/staffCover';
+
+export interface ShiftAssignmentFormProps {
+  /** The nurse's staff record. */
+  staff: StaffRecord;
+  onClose: () => void;
+  onSave?: () => void;
+}
+
+interface Form {
+  wardId: string;
+  bedIds: string[];
+  shiftDate: string;
+  shiftType: ShiftType;
+}
+
+const MISSING = 'Please select a ward and at least one bed';
+
+/** Gives a nurse beds for a shift, and tells her. */
+export function ShiftAssignmentForm({ staff, onClose, onSave }: ShiftAssignmentFormProps) {
+  const wards = useLoaded({ load: signal => bedManagementService.getWards(undefined, signal) });
+  const draft = useDraft({
+    first: { wardId: '', bedIds: [], ...getCurrentShift() } as Form,
+    check: ({ wardId, bedIds }) => ({
+      ...(!wardId && { wardId: MISSING }),
+      ...(wardId && bedIds.length === 0 && { bedIds: MISSING }),
+    }),
+    save: async form => {
+      await nurseWardAssignmentService.assignShift({ nurseId: idOf(staff), ...form });
+      const ward = wards.data?.find(each => each.id === form.wardId)?.name ?? 'Ward';
+      const numbers = form.bedIds.map(id => beds.data?.find(bed => bed.id === id)?.bedNumber ?? id);
+      const recipientUserId = userIdOfStaff(staff);
+      // She has her beds, whether the message reaches her or not.
+      if (recipientUserId)
+        await notificationsService
+          .create({
+            recipientUserId,
+            title: 'New Shift Assignment',
+            message: `You have been assigned to ${ward}\nBeds: ${numbers.join(', ')}\nShift: ${form.shiftType}`,
+            type: 'alert',
+          })
+          .catch(() => {});
+    },
+    done: 'Shift assigned successfully',
+    failed: 'Failed to assign shift',
+    onDone: () => {
+      onSave?.();
+      onClose();
+    },
+  });
+  const { values, change, field } = draft;
+  const beds = useLoaded({
+    choice: [values.wardId],
+    when: values.wardId !== '',
+    load: signal => bedManagementService.getBedTiles(values.wardId, undefined, signal),
+  });
+  return (
+    <FormDialog
+      title="Assign shift"
+      sub={staffName(staff)}
+      draft={draft}
+      submit="Assign shift"
+      onClose={onClose}
+    >
+      <Select
+        label="Ward"
+        withAsterisk
+        mb="sm"
+        data={(wards.data ?? []).map(ward => ({ value: ward.id, label: ward.name }))}
+        value={values.wardId || null}
+        error={field('wardId').error}
+        onChange={wardId => change({ wardId: wardId ?? '', bedIds: [] })}
+      />
+      <MultiSelect
+        label="Beds"
+        withAsterisk
+        searchable
+        mb="sm"
+        disabled={!beds.data}
+        data={(beds.data ?? []).map(bed => ({ value: bed.id, label: bed.bedNumber }))}
+        value={values.bedIds}
+        onChange={bedIds => change({ bedIds })}
+      />
+      <DateInput label="Shift date" max="" withAsterisk mb="sm" {...field('shiftDate')} />
+      <Select
+        label="Shift"
+        allowDeselect={false}
+        data={SHIFT_OPTIONS}
+        value={values.shiftType}
+        onChange={shiftType => change({ shiftType: shiftType as ShiftType })}
+      />
+    </FormDialog>
+  );
+}
