@@ -1,4 +1,4 @@
-import { Button, Modal, Text } from '@mantine/core';
+import { Button, FocusTrap, Portal, Text } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { useId } from 'react';
 import { formatPagerPosition, formatTimeAgo, type PatientFlag } from '#areas/nursing/services/patientFlags';
@@ -35,68 +35,65 @@ export function PatientFlagAlert(props: PatientFlagAlertProps) {
   const about = [known(flag.patientMrn), known(flag.encounterType)].filter(Boolean).join(' · ');
   const reason = flag.reason || flag.message || 'No reason was recorded. Contact the nurse who sent this.';
   return (
-    <Modal.Root
-      opened
-      onClose={() => {}}
-      size={520}
-      centered
-      closeOnClickOutside={false}
-      closeOnEscape={false}
-      zIndex={400}
-    >
-      <Modal.Overlay />
-      <Modal.Content
-        role="alertdialog"
-        aria-labelledby={`${id} title`}
-        aria-describedby={`${id} reason`}
-        className="pf-alert"
-      >
-        <header>
-          <IconAlertTriangle size={28} aria-hidden />
-          <div>
-            <span>Patient flagged</span>
-            <h2 id={`${id} title`}>Urgent review requested</h2>
-          </div>
-          {position && <span className="pf-position">{position}</span>}
-        </header>
-        <div className="pf-sender">
-          <PersonAvatar name={sender} />
-          <div>
-            <b>{sender}</b>
-            <span>
-              {[flag.flaggedByRole, whenOf(flag)].filter(Boolean).join(' · ') || 'Flagged this patient'}
-            </span>
-          </div>
-        </div>
-        <dl>
-          <dt>Patient</dt>
-          <dd>
-            <b>{flag.patientName || 'Unnamed patient'}</b>
-            {about && ` · ${about}`}
-          </dd>
-          <dt>Reason</dt>
-          <dd id={`${id} reason`}>{reason}</dd>
-        </dl>
-        {error && (
-          <Text role="alert" size="sm" c="red.8" px="lg">
-            {error}
-          </Text>
-        )}
-        <footer>
-          <Button variant="default" disabled={busy} onClick={() => onLater(flag)}>
-            Later
-          </Button>
-          <Button variant="default" disabled={busy} onClick={() => onReviewed(flag)}>
-            Mark reviewed
-          </Button>
-          {flag.patientId && (
-            <Button disabled={busy} data-autofocus onClick={() => onOpenPatient(flag)}>
-              Open patient chart
-            </Button>
-          )}
-        </footer>
-        <p>“Later” leaves this unread in your notifications. “Mark reviewed” clears it everywhere.</p>
-      </Modal.Content>
-    </Modal.Root>
+    <Portal>
+      <div className="pf-overlay">
+        <FocusTrap active>
+          <section
+            role="alertdialog"
+            aria-modal
+            aria-labelledby={`${id} title`}
+            aria-describedby={`${id} reason`}
+            className="pf-alert"
+            tabIndex={-1}
+          >
+            <header>
+              <IconAlertTriangle size={28} aria-hidden />
+              <div>
+                <span>Patient flagged</span>
+                <h2 id={`${id} title`}>Urgent review requested</h2>
+              </div>
+              {position && <span className="pf-position">{position}</span>}
+            </header>
+            <div className="pf-sender">
+              <PersonAvatar name={sender} />
+              <div>
+                <b>{sender}</b>
+                <span>
+                  {[flag.flaggedByRole, whenOf(flag)].filter(Boolean).join(' · ') || 'Flagged this patient'}
+                </span>
+              </div>
+            </div>
+            <dl>
+              <dt>Patient</dt>
+              <dd>
+                <b>{flag.patientName || 'Unnamed patient'}</b>
+                {about && ` · ${about}`}
+              </dd>
+              <dt>Reason</dt>
+              <dd id={`${id} reason`}>{reason}</dd>
+            </dl>
+            {error && (
+              <Text role="alert" size="sm" c="red.8" px="lg">
+                {error}
+              </Text>
+            )}
+            <footer>
+              <Button variant="default" disabled={busy} onClick={() => onLater(flag)}>
+                Later
+              </Button>
+              <Button variant="default" disabled={busy} onClick={() => onReviewed(flag)}>
+                Mark reviewed
+              </Button>
+              {flag.patientId && (
+                <Button disabled={busy} data-autofocus onClick={() => onOpenPatient(flag)}>
+                  Open patient chart
+                </Button>
+              )}
+            </footer>
+            <p>“Later” leaves this unread in your notifications. “Mark reviewed” clears it everywhere.</p>
+          </section>
+        </FocusTrap>
+      </div>
+    </Portal>
   );
 }

@@ -3,7 +3,7 @@ import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { type Fact, FactList } from '#ui/page/FactList';
-import { type CriticalResultItem, valueText } from './homeRules';
+import { type CriticalResultItem, valueText, wordsOf } from './homeRules';
 
 interface CriticalResultModalProps {
   item: CriticalResultItem;
@@ -74,7 +74,9 @@ export function CriticalResultModal({
                 </Text>
               </Table.Td>
               <Table.Td>{row.referenceRange || '—'}</Table.Td>
-              <Table.Td>{row.flag ? <Tag color={flagColor(row.flag)}>{row.flag}</Tag> : '—'}</Table.Td>
+              <Table.Td>
+                {row.flag ? <Tag color={flagColor(row.flag)}>{wordsOf(row.flag)}</Tag> : '—'}
+              </Table.Td>
             </Table.Tr>
           ))}
         </Table.Tbody>

@@ -1,0 +1,100 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { PatientFlags } from '../flags/PatientFlags';
+import { DoctorHomePage } from './DoctorHomePage';
+
+let world: TestWorld;
+let user: StoredSessionUser;
+const onNavigate = vi.fn();
+
+beforeEach(async () => {
+  const work = await startWork('doctor');
+  ({ world, user } = work);
+  onNavigate.mockClear();
+  return () => world.close();
+});
+
+const open = () =>
+  render(
+    <VeltoProvider>
+      <PatientFlags user={user} view="dashboard" onNavigate={onNavigate}>
+        <DoctorHomePage user={user} onNavigate={onNavigate} onLogout={() => {}} />
+      </PatientFlags>
+    </VeltoProvider>,
+  );
+
+const region = (name: string) => page.getByRole('region', { name });
+const dialog = (name: string) => page.getByRole('dialog', { name });
+const results = () => region('Critical results').getByRole('listitem');
+
+test('a critical result stays until the server has its answer, also where one source is silent', async () => {
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/external-diagnostics' });
+  await open();
+  await expect.element(page.getByRole('grid', { name: 'Worklist' })).toBeVisible();
+  const failed = page.getByText('Critical results of outside providers could not be loaded.');
+  await expect.element(failed).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
+  await expect.poll(() => results().elements().length).toBe(2);
+
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/acknowledge', times: 1 });
+  await results().first().getByRole('button', { name: 'Acknowledge' }).click();
+  const sign = dialog('Acknowledge this critical result?');
+  await sign.getByRole('textbox').fill('Told the ward, repeat in one hour');
+  await sign.getByRole('button', { name: 'Acknowledge & Sign' }).click();
+  await expect.element(sign.getByRole('alert')).toBeVisible();
+  expect(results().elements()).toHaveLength(2);
+
+  await sign.getByRole('button', { name: 'Acknowledge & Sign' }).click();
+  await expect.poll(() => results().elements().length).toBe(1);
+  const held = (await world.records('ehr', 'critical-results')).filter(row => row.acknowledgedAt);
+  expect(held).toMatchObject([
+    { signatureNote: 'Told the ward, repeat in one hour', acknowledgedBy: user.id },
+  ]);
+});
+
+test('without the server the day shows as it was known last, and says of when', async () => {
+  const { unmount } = await open();
+  await expect.element(page.getByRole('grid', { name: 'Worklist' })).toBeVisible();
+  await expect.poll(() => results().elements().length).toBe(3);
+  const [first] = page.getByRole('grid', { name: 'Worklist' }).getByRole('row').elements().slice(1);
+  const name = first?.querySelector('.ui-person-name')?.textContent ?? '';
+  await unmount();
+
+  await world.fail({ server: 'ehr', mode: 'status', status: 502 });
+  await open();
+  await expect.element(page.getByRole('grid', { name: 'Worklist' }).getByText(name)).toBeVisible();
+  await expect.poll(() => results().elements().length).toBe(3);
+  await expect.element(region('Worklist').getByText(/this is the copy on this device as of/)).toBeVisible();
+});
+
+test('a flagged patient stands before everything until the answer is on the server', async () => {
+  const data = { kind: 'patient_flag', patientId: 'p1', patientName: 'Mary Kila', reason: 'Pressure 84/50' };
+  const flag = { recipientUserId: user.id, title: 'Flag', message: '', isRead: false, data };
+  await world.put('ehr', 'notifications', [
+    { ...flag, _id: 'f1', createdAt: '2026-01-02T08:00:00Z' },
+    { ...flag, _id: 'f2', createdAt: '2026-01-02T07:00:00Z', data: { ...data, patientName: 'Tom Aihi' } },
+  ]);
+  await open();
+  const alert = page.getByRole('alertdialog');
+  await expect.element(alert.getByText('Mary Kila')).toBeVisible();
+  await expect.element(alert.getByText('1 of 2')).toBeVisible();
+
+  await world.fail({ server: 'ehr', mode: 'status', status: 403, path: '/read', times: 1 });
+  await alert.getByRole('button', { name: 'Mark reviewed' }).click();
+  await expect.element(alert.getByRole('alert')).toBeVisible();
+  await expect.element(alert.getByText('Mary Kila')).toBeVisible();
+  await alert.getByRole('button', { name: 'Mark reviewed' }).click();
+  await expect.element(alert.getByText('Tom Aihi')).toBeVisible();
+  await alert.getByRole('button', { name: 'Later' }).click();
+  await expect.element(alert).not.toBeInTheDocument();
+
+  const held = await world.records('ehr', 'notifications');
+  const isRead = (id: string) => held.find(({ _id }) => _id === id)?.isRead;
+  expect([isRead('f1'), isRead('f2')]).toEqual([true, false]);
+});
