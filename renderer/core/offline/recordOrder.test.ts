@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { Line } from './line';
+import { concernedBy } from './recordOrder';
 import type { SyncOperation, SyncQueueRow } from './store';
 
 const P = '0b7cfa1e-0000-4000-8000-000000000001';
@@ -51,6 +52,14 @@ test('what stays behind keeps back its own record, and a patient what belongs to
   expect(line.next('ehr')).toMatchObject({ row: later, isHeld: true });
   line.done(ana, false);
   expect(line.next('ehr')).toMatchObject({ row: note, isHeld: false });
+});
+
+test('the next dose of a medicine does not take the place of the one before', () => {
+  const [first, second] = ['doctor', 'nurse'].map(author =>
+    concernedBy(write(`POST /medications/orders/${P}/administer`, author)),
+  );
+  expect(first!.changes.filter(key => second!.changes.includes(key))).toEqual([]);
+  expect(first!.touches).toContain(`ehr:${P}`);
 });
 
 test('one that was tried before goes after those that were not', () => {

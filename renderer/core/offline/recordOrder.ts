@@ -18,7 +18,9 @@ export interface Concerned {
 export const isUnique = (id: string): boolean => id.length >= 16;
 
 // "/patients/7/notes" adds a record of its own, "/appointments/7/cancel" changes the one it names.
-const addsRecord = (word: string) => /[^s]s$/.test(word) || ['children', 'next-of-kin'].includes(word);
+// Each dose that is administered stands for itself, whoever gives the next one.
+const ADDING = ['children', 'next-of-kin', 'administer'];
+const addsRecord = (word: string) => /[^s]s$/.test(word) || ADDING.includes(word);
 
 const NO_IDS: ServerIds = new Map();
 
