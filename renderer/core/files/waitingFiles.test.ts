@@ -94,6 +94,18 @@ test('a file outlasts the troubles of a server; one that is refused for good is 
   ]);
 });
 
+test('one that is too large for the line holds up no others', async () => {
+  await world.fail({ mode: 'down' });
+  const large = new File(['x'.repeat(200_000)], 'large.png', { type: 'image/png' });
+  await sendOrKeep({ ...photo(), file: large });
+  for (let n = 0; n < 5; n++) await sendOrKeep(photo());
+  await world.heal();
+  await world.fail({ mode: 'thin', bytes: 50_000 });
+  await sendWaitingFiles({ force: true });
+  expect(await stored()).toHaveLength(5);
+  expect(await listWaitingFiles()).toHaveLength(1);
+});
+
 test('a full device says so', async () => {
   await world.fail({ mode: 'down' });
   device.fill('none');

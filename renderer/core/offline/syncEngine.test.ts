@@ -420,6 +420,27 @@ test('what belongs to a discarded patient is not sent without her, and its autho
   expect((await writes()).filter(({ status }) => status)).toEqual([]);
 });
 
+test('nothing is saved for a patient whom the server did not take', async () => {
+  const id = await offline(registerAna);
+  await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, times: 1 });
+  await sync();
+  const booking = page.apiClient.post('/appointments', { patientId: id });
+  await expect(booking).rejects.toThrow('the server does not have');
+  expect((await writes()).map(({ path }) => path)).not.toContain('/appointments');
+});
+
+test('a copy that still carries the original’s name takes no changes of the original', async () => {
+  const id = await existingPatient();
+  await offline(async () => {
+    await page.apiClient.post('/patients', { ...ana, _id: id, lastName: 'Copy' }, { itemId: id });
+    await page.apiClient.patch(`/patients/${id}`, { phone: '1' });
+  });
+  const answer = { data: { _id: 'b7b7a365-0000-4000-8000-00000000c0de' } };
+  await world.fail({ mode: 'nonsense', method: 'POST', body: answer, times: 1 });
+  await sync();
+  expect(await patients()).toMatchObject([{ _id: id, lastName: 'Kila', phone: '1' }]);
+});
+
 test('an action that answers with another record changes only the copy of its own', async () => {
   const own = { _id: 'v1', patientId: 'ana' };
   const discharge = () =>
