@@ -14,7 +14,7 @@ export interface DataChangedDetail {
   timestamp?: number;
 }
 
-/** A queued write that left the queue without the server having accepted it. */
+/** A queued write that its server refused, now kept for its author; or one that its author gave up. */
 export interface SyncRefusedDetail {
   collection: string;
   /** The address and body as they were queued; secrets are left out of the body. */
@@ -26,7 +26,7 @@ export interface SyncRefusedDetail {
   /** HTTP status of the last attempt; null when there was none. */
   status: number | null;
   message: string;
-  /** The server failed on it again and again. */
+  /** The server failed on it again and again, until its author discarded it. */
   gaveUp?: true;
   /** A create whose record the server has already. */
   alreadyOnServer?: true;

@@ -1,5 +1,5 @@
 import { liveQuery } from 'dexie';
-import type { SyncRefusedDetail } from '#core/events/windowEvents';
+import { raise, type SyncRefusedDetail } from '#core/events/windowEvents';
 import { db, discardQueuedWrites, tryQueuedWritesAgain } from './database';
 import { withoutSecrets } from './secretFields';
 import { isRefused, type SyncQueueRow, type WriteSubject } from './store';
@@ -83,7 +83,14 @@ async function decide(ids: readonly string[], act: keyof Omit<WriteStore, 'troub
 }
 
 /** Their author needs them no more. */
-export const dismissRefusedWrites = (ids: readonly string[]): Promise<void> => decide(ids, 'discard');
+export async function dismissRefusedWrites(ids: readonly string[]): Promise<void> {
+  const givenUp = known.filter(({ id, isStillTried }) => isStillTried && ids.includes(id));
+  await decide(ids, 'discard');
+  for (const { collection, endpoint, method, operation, data, queuedAt, status, message } of givenUp) {
+    const detail = { collection, endpoint, method, operation, data, queuedAt, status, message };
+    raise('velto:sync-refused', { ...detail, gaveUp: true });
+  }
+}
 
 /** Puts them back in line, with what was refused only because it belongs to them. */
 export const retryRefusedWrites = (ids: readonly string[]): Promise<void> => decide(ids, 'tryAgain');
