@@ -149,6 +149,7 @@ function EmergencyAccessDialog({ patient, onClose, onOpen }: AccessProps) {
         ? { reason: 'Please give a fuller reason — this is reviewed.' }
         : {},
     save: ({ reason }) => nurseOverviewService.openInEmergency(patient.patientId, reason.trim()),
+    failed: 'Could not grant emergency access.',
     done: 'Emergency access granted. This has been recorded.',
     onDone: onOpen,
   });

@@ -6,25 +6,29 @@ import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { TaskDetailDrawer } from '#areas/tasks/shared/TaskDetailDrawer';
 import { idOf } from '#core/kit/answers';
+import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { Toast } from '#ui/feedback/Toast';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { RowAction } from '#ui/table/RowMenu';
-import { HandoverDialog } from '../handover/HandoverDialog';
 import { HandoverInbox } from '../handover/HandoverInbox';
 import { NurseOverviewProvider } from '../overview/NurseOverviewProvider';
-import { FlagForDoctorDialog } from '../shared/FlagForDoctorDialog';
 import { NURSE_TASK_ACTIONS } from '../tasks/nurseTasks';
 import { useNurseTasks } from '../tasks/useNurseTasks';
 import { tasksByPatient, type Work } from './dueWork';
 import { NurseWorklist } from './NurseWorklist';
-import { QuickView } from './QuickView';
 import { ShiftHeader } from './ShiftHeader';
 import { TodayCards } from './TodayCards';
 import { useShiftWorklist } from './useShiftWorklist';
 import { keyOfRow, type NurseRow } from './worklistRow';
 import { needsTriage } from './worklistRules';
 import './nurse-shift.css';
+
+const HandoverDialog = lazyDialog(() => import('../handover/HandoverDialog').then(m => m.HandoverDialog));
+const FlagForDoctorDialog = lazyDialog(() =>
+  import('../shared/FlagForDoctorDialog').then(m => m.FlagForDoctorDialog),
+);
+const QuickView = lazyDialog(() => import('./QuickView').then(m => m.QuickView));
 
 /** A nurse's shift: who is hers, what each of them waits for, and how far she is. */
 export const NurseDashboard = (props: ScreenProps) => (

@@ -1,13 +1,13 @@
 import { Button } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { VitalsTileGrid } from '#areas/patients/shared/vitals/VitalsChips';
-import { vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { TaskListRow } from '#areas/tasks/shared/TaskListRow';
 import { asText, idOf } from '#core/kit/answers';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
 import { PatientBar } from '#ui/people/PatientBar';
+import { vitalsOfRow } from './WorklistCells';
 import type { NurseRow } from './worklistRow';
 
 interface QuickViewProps {
@@ -41,7 +41,7 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
       }
     >
       <PatientBar patient={patient} {...allergies} />
-      <VitalsTileGrid snapshot={vitalsSnapshotOf(row.latestVitals)} owner={owner} missing="--" />
+      <VitalsTileGrid snapshot={vitalsOfRow(row)} owner={owner} missing="--" />
       <FactList
         facts={[
           ['Diagnosis', asText(row.clinical.diagnosis).replace(/^--$/, '')],

@@ -2,7 +2,11 @@ import { UnstyledButton } from '@mantine/core';
 import { IconAlertTriangle, IconClipboardCheck, IconHeartbeat, IconPill } from '@tabler/icons-react';
 import type { ReactNode } from 'react';
 import { VitalChip } from '#areas/patients/shared/vitals/VitalsChips';
-import { urgentTilesOf, vitalsSnapshotOf } from '#areas/patients/shared/vitals/vitalSeverity';
+import {
+  urgentTilesOf,
+  type VitalsSnapshot,
+  vitalsSnapshotOf,
+} from '#areas/patients/shared/vitals/vitalSeverity';
 import { allergiesInWords, allergyState, allergyText } from '#core/clinical/allergyState';
 import { readingDay } from '#core/clinical/vitalLimits';
 import { asText } from '#core/kit/answers';
@@ -69,9 +73,23 @@ export function PatientOfRow({ row }: { row: NurseRow }) {
   );
 }
 
+/** The latest readings, with those of this device that its server does not have yet. */
+export function vitalsOfRow({ latestVitals, waitingReadings = [] }: NurseRow): VitalsSnapshot | null {
+  const known = [latestVitals, ...waitingReadings].map(vitalsSnapshotOf).filter(each => each !== null);
+  if (known.length === 0) return null;
+  const snapshot: VitalsSnapshot = {};
+  const measuredAt: VitalsSnapshot['measuredAt'] = {};
+  for (const each of known) {
+    const given = Object.entries(each).filter(([, value]) => value !== null && value !== undefined);
+    Object.assign(snapshot, Object.fromEntries(given));
+    Object.assign(measuredAt, each.measuredAt);
+  }
+  return { ...snapshot, measuredAt };
+}
+
 /** The most worrying readings with their time; a reading of another day names it. */
 export function VitalsOfRow({ row }: { row: NurseRow }) {
-  const snapshot = vitalsSnapshotOf(row.latestVitals);
+  const snapshot = vitalsOfRow(row);
   const owner = { dateOfBirth: row.dateOfBirth, age: row.source.age, stayBegan: row.startedAt };
   const tiles = urgentTilesOf(snapshot, owner);
   if (tiles.length === 0) return <span className="ns-quiet">Not measured</span>;
@@ -82,7 +100,10 @@ export function VitalsOfRow({ row }: { row: NurseRow }) {
       under={
         <>
           {at && [readingDay(at), formatTime(at)].filter(Boolean).join(', ')}{' '}
-          <SyncPendingBadge item={row.latestVitals as object} label="Not sent yet" />
+          <SyncPendingBadge
+            item={{ _offlineQueued: row.waitingReadings !== undefined }}
+            label="Not sent yet"
+          />
         </>
       }
     >

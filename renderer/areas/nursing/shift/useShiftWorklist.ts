@@ -12,8 +12,10 @@ import {
   patientListNotice,
   readActivePatients,
 } from '../services/patientPages';
+import { waitingReadings } from '../services/waitingVitals';
 import { useMyPatients } from '../shared/useMyPatients';
 import { usePatientPages } from '../shared/usePatientPages';
+import { keyOfRow } from './worklistRow';
 import { joinWorklist } from './worklistRules';
 
 const CHANGES = [
@@ -51,10 +53,17 @@ export function useShiftWorklist(user: StoredSessionUser) {
       ).rows,
   });
 
+  const waiting = useLoaded({
+    remember: 'nursing.waitingReadings',
+    load: waitingReadings,
+    changes: ['patient-vitals'],
+  });
+
   const list = active.pages?.list;
   const { data } = mine;
   const others = fallback.data;
   const listed = overview?.rows;
+  const unsent = waiting.data;
   const rows = useMemo(
     () =>
       joinWorklist({
@@ -62,8 +71,11 @@ export function useShiftWorklist(user: StoredSessionUser) {
         listed: [...(others ?? []), ...(listed ?? [])],
         beds: data?.rosterBeds ?? [],
         careTeam: data?.careTeamPatients ?? [],
+      }).map(row => {
+        const measuredHere = unsent?.get(keyOfRow(row));
+        return measuredHere ? { ...row, waitingReadings: measuredHere } : row;
       }),
-    [list, others, listed, data],
+    [list, others, listed, data, unsent],
   );
 
   const view = overview?.view ?? 'assigned';

@@ -32,6 +32,8 @@ export interface NurseRow extends Omit<EncounterRow, 'type'> {
   isUnverified: boolean;
   /** Named by her care team only, in no list of the hospital. */
   isCareAssignedOnly: boolean;
+  /** Measured here, and not sent yet. */
+  waitingReadings?: readonly Fields[];
   /** In a bed that she covers in this shift. */
   shiftBed?: ShiftBed;
   source: Fields;

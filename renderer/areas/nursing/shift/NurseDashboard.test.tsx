@@ -1,0 +1,46 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { NurseDashboard } from './NurseDashboard';
+
+let world: TestWorld;
+let user: StoredSessionUser;
+
+beforeEach(async () => {
+  ({ world, user } = await startWork('nurse'));
+});
+
+const open = () =>
+  render(
+    <VeltoProvider>
+      <NurseDashboard user={user} onNavigate={vi.fn()} onLogout={vi.fn()} />
+    </VeltoProvider>,
+  );
+
+test('without a line a handover has reached nobody: the shift goes on, and she hands over in person', async () => {
+  const screen = await open();
+  const button = (name: string | RegExp) => screen.getByRole('button', { name });
+  await expect.element(screen.getByRole('heading', { name: 'Medical Ward' })).toBeVisible();
+  await button('Hand over shift').click();
+  await button('Continue').click();
+  const submit = button(/^Hand over \d+ patients and end shift/);
+  await expect.element(submit).toBeEnabled();
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await submit.click();
+  await expect.element(screen.getByText('Nobody has received this handover yet')).toBeVisible();
+  await button('I will hand over in person').click();
+  await expect.element(screen.getByRole('heading', { name: 'Medical Ward' })).toBeVisible();
+  const covers = await world.records('ehr', 'nurse-ward-assignments');
+  expect(covers.some(each => each.endedAt)).toBe(false);
+});
+
+test('what could not be read is no empty ward', async () => {
+  await world.fail({ server: 'ehr', mode: 'status', status: 500 });
+  const screen = await open();
+  await expect.element(screen.getByText('The patient list could not be loaded.')).toBeVisible();
+  await expect.element(screen.getByText('Your shift could not be looked up.')).toBeVisible();
+  expect(screen.getByText('You have no beds in this shift.').elements()).toEqual([]);
+});
