@@ -82,7 +82,7 @@ export function Oldness({ from }: { from: LoadedState<unknown> }) {
   if (from.error) {
     return (
       <Group role="status" gap="xs" px="md" py={6} bg="yellow.0" c="yellow.8" fz="xs" wrap="nowrap">
-        <IconAlertTriangle size={14} />
+        <IconAlertTriangle size={14} style={{ flex: 'none' }} />
         <span>
           Could not be refreshed.{from.loadedAt > 0 && ` Shown as of ${momentText(from.loadedAt)}.`}
         </span>
@@ -101,7 +101,7 @@ export function Oldness({ from }: { from: LoadedState<unknown> }) {
   if (!from.fromCache) return null;
   return (
     <Group role="status" gap="xs" px="md" py={6} bg="gray.1" c="gray.7" fz="xs" wrap="nowrap">
-      <IconCloudOff size={14} />
+      <IconCloudOff size={14} style={{ flex: 'none' }} />
       <span>
         No connection: this is the copy on this device
         {from.loadedAt > 0 && ` as of ${momentText(from.loadedAt)}`} and may be out of date.

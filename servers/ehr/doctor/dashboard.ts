@@ -6,6 +6,7 @@ import type { Appointment } from '#servers/sample/appointments';
 import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import { HELD } from '#servers/shared/beds';
 import { latestOf } from '../patients/patientVitals';
 
 type Stay = Encounter & Row;
@@ -67,7 +68,7 @@ function summary(call: Call): Fields {
     row => row.facilityId === call.facilityId && isToday(row.scheduledDate) && row.status !== 'cancelled',
   );
   const beds = call.table('beds').by('facilityId', call.facilityId);
-  const occupied = beds.filter(bed => bed.status === 'occupied').length;
+  const occupied = beds.filter(bed => bed.patientId && HELD.includes(String(bed.status))).length;
   return {
     ipdPatients: figure('IPD'),
     opdPatients: figure('OPD'),

@@ -314,15 +314,19 @@ function latestFirst(call: Call, rows: readonly (Patient & Row)[]): (Patient & R
     .map(({ row }) => row);
 }
 
+/** A telephone number is found as the record shows it: "+675 70628374". */
+const withoutDialCode = (search = '') => search.replace(/\+\d{1,4}\s+/, '');
+
 function listDirectory(call: Call, type?: string) {
   const rows = directory(call)[TYPE_OF[String(type).toUpperCase()] ?? 'all'];
-  const words = (call.query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const words = withoutDialCode(call.query.search).toLowerCase().split(/\s+/).filter(Boolean);
   const found = rows.filter(row => words.every(word => patientsOf(call).text(row, SEARCHED).includes(word)));
   return paged(latestFirst(call, found), call.query, { show: row => directoryRow(call, row), limit: 20 });
 }
 
 function list(call: Call) {
-  const { facilityId: _own, ...query } = call.query;
+  const { facilityId: _own, ...asked } = call.query;
+  const query = { ...asked, search: withoutDialCode(asked.search) };
   const isListed = (patient: Patient) => patient.isActive !== false && isHere(patient, call.facilityId);
   const rows = select(patientsOf(call), query, { search: SEARCHED }, isListed);
   return paged(rows, query, { show: row => shown(call, row) });

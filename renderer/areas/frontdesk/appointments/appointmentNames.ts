@@ -1,8 +1,16 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { formatDateTime, formatDay, formatTime, parseMoment, toIsoDay } from '#core/kit/dates';
-import { patientNumber } from '#ui/people/patientFacts';
+import {
+  type DateValue,
+  formatDateTime,
+  formatDay,
+  formatTime,
+  parseMoment,
+  toIsoDay,
+} from '#core/kit/dates';
+import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import type { Appointment } from '../services/appointment';
 import { numbersOfNamesakes } from '../shared/namesakes';
+import { formatGenderLabel } from '../shared/quick-view/quickViewTexts';
 
 const IDENTIFIER =
   /^([0-9a-f]{24}|[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12})$/i;
@@ -73,6 +81,14 @@ export function platformIdOf(appointment: Appointment): string {
   const known = [patient.mrn, patient.veltoId, patient.patientId, veltoId, patientId, patientID];
   return known.map(value => asText(value).trim()).find(text => /^VEL[a-z0-9-]+$/i.test(text)) ?? '—';
 }
+
+/** Age and sex, which tell two people of one name apart. */
+export const personFacts = ({ patient, callerDob, callerGender }: Appointment): string[] => {
+  const person = isRecord(patient) ? patient : { dateOfBirth: callerDob, gender: callerGender };
+  const { dateOfBirth, dob, gender } = person as Fields;
+  const born = formatDay(firstOf(dateOfBirth, dob) as DateValue, 'short', '');
+  return [born && `${born} (${patientAge(person)})`, gender ? formatGenderLabel(gender) : ''];
+};
 
 /** The patient's record, by which other services know them. */
 export const patientRecordOf = ({ patientId, patient }: Appointment): string =>

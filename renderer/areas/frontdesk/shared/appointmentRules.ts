@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment, toIsoDay } from '#core/kit/dates';
 import { normalizeRoleName } from '#core/kit/roles';
@@ -70,7 +71,7 @@ function isOnLaterDay(appointment: Appointment, now: Date): boolean {
 
 export function getAppointmentActions(
   appointment: Appointment,
-  { canCheckIn = false, canAssignBeds = false, now = new Date() }: ActionOptions = {},
+  { canCheckIn = false, canAssignBeds = false, now = serverNow() }: ActionOptions = {},
 ): AppointmentActions {
   const status = normaliseAppointmentStatus(appointment);
   const isHeld = !isRefusedBooking(appointment);

@@ -8,7 +8,7 @@ import type { Appointment } from '../../services/appointment';
 import { type AppointmentActions, isRefusedBooking } from '../../shared/appointmentRules';
 import { AppointmentStatus } from '../AppointmentStatus';
 import { type Operation, STEPS } from '../appointmentActions';
-import { platformIdOf, resolvePatientName } from '../appointmentNames';
+import { personFacts, platformIdOf, resolvePatientName } from '../appointmentNames';
 import type { AppointmentOperations } from '../useAppointmentActions';
 import { appointmentDetails } from './appointmentDetails';
 
@@ -33,14 +33,14 @@ export function AppointmentDetailPopup(props: AppointmentDetailPopupProps) {
   return (
     <Dialog
       title={resolvePatientName(appointment)}
-      size={800}
+      size={920}
       onClose={onClose}
       foot={<Buttons {...props} />}
     >
       <ActionError of={actions} />
       <Group gap="sm" mb="md">
         <Text size="sm" c="dimmed">
-          {platformIdOf(appointment)}
+          {[platformIdOf(appointment), ...personFacts(appointment)].filter(Boolean).join(' · ')}
         </Text>
         {isCaller ? (
           <Tag color="critical">Call-In · Not Registered</Tag>

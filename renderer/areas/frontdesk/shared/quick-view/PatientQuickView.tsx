@@ -99,7 +99,9 @@ export function PatientQuickView({ row, list, onClose, onOpenProfile, actions }:
           <span>{formatDisplayText(firstGiven(row.type), '')}</span>
         </div>
       </div>
-      <AllergyNote state={allergies} onRetry={onRetry} />
+      <div className="qv-allergies">
+        <AllergyNote state={allergies} onRetry={onRetry} />
+      </div>
       <Facts record={record} loading={loaded.loading} />
     </SideDrawer>
   );
