@@ -73,7 +73,7 @@ export function Favorites({ of }: { of: Prescriptions }) {
           leftSection={<IconStar size={14} />}
           onClick={() => setEdited(present)}
         >
-          Save {draft.drug} as favorite
+          Save as favorite
         </Button>
       )}
       {edited && (

@@ -36,17 +36,16 @@ export function useAllergyState(records: LoadedState<Fields[]>, listed: unknown)
 
 type WithAllergies = { _id?: unknown; id?: unknown; allergies?: unknown } | null | undefined;
 
-/** The list in the patient's own record; rows of other lists often come without it. */
+/** The list in the patient's own record: the row that was opened may lack it, or be older than an allergy. */
 function useListedAllergies(patient: WithAllergies) {
   const patientId = idOf(patient);
-  const given = patient?.allergies;
   const record = useLoaded({
     choice: [patientId],
-    when: patientId !== '' && given === undefined,
+    when: patientId !== '',
     load: async signal => patientOf(await patientService.getById(patientId, signal))?.allergies ?? null,
     changes: ['patients'],
   });
-  return { ...record, listed: given ?? record.data ?? undefined };
+  return { ...record, listed: record.data ?? patient?.allergies };
 }
 
 /**
@@ -55,10 +54,10 @@ function useListedAllergies(patient: WithAllergies) {
  */
 export function usePatientAllergies(patient: WithAllergies): PatientAllergies {
   const records = useAllergyRecords(idOf(patient));
-  const { listed, loading, error, reload } = useListedAllergies(patient);
+  const { listed, data, loading, error, reload } = useListedAllergies(patient);
   const state = useAllergyState(records, listed);
   // "Not asked" can only be said by whoever has seen both.
-  const isOpen = state.kind === 'notAsked' && listed === undefined;
+  const isOpen = state.kind === 'notAsked' && data === undefined;
   const allergies: AllergyState =
     isOpen && loading ? { kind: 'loading' } : isOpen && error ? { kind: 'failed' } : state;
   return {
