@@ -20,6 +20,8 @@ export interface DoseRowProps {
   patientName: string;
   now: number;
   isOnline: boolean;
+  /** Why nothing may be given to this patient at all. */
+  stopped?: string;
   isOpen: boolean;
   onOpen: () => void;
   onClose: () => void;
@@ -56,14 +58,14 @@ function DoseTime({ dose, now }: { dose: MarDose; now: number }) {
   );
 }
 
-function DoseAction({ dose, now, isOnline, onOpen, onLookAgain }: DoseRowProps) {
+function DoseAction({ dose, now, isOnline, stopped, onOpen, onLookAgain }: DoseRowProps) {
   if (dose.record)
     return (
       <Button variant="default" size="compact-md" fz="sm" onClick={onLookAgain}>
         Look again
       </Button>
     );
-  const problem = hindrance(dose, isOnline);
+  const problem = stopped ?? hindrance(dose, isOnline);
   if (problem)
     return (
       <Tag

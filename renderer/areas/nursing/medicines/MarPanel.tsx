@@ -3,6 +3,7 @@ import { IconPrinter } from '@tabler/icons-react';
 import { type ReactNode, useRef, useState } from 'react';
 import type { PatientRecord } from '#areas/patients/services/patientRecord';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -27,6 +28,8 @@ export interface MarPanelProps {
   /** After each dose that was recorded. */
   onRecorded?: () => void;
 }
+
+const OLDEST_PLAN_MS = 12 * 3_600_000;
 
 const count = (number: number, word: string) => `${number} ${word}${number === 1 ? '' : 's'}`;
 
@@ -53,6 +56,9 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
   const { loaded, doses, now } = usePatientMedicines(patient._id, open);
   const allergies = usePatientAllergies(patient);
   const isOnline = useIsOnline();
+  // By yesterday's plan nobody gives medicines: most of it was given meanwhile.
+  const isOutdated = loaded.fromCache && loaded.loadedAt > 0 && now - loaded.loadedAt > OLDEST_PLAN_MS;
+  const stopped = isPatientDeceased(patient) ? 'Deceased' : isOutdated ? 'Plan too old' : undefined;
   const sheet = useRef<HTMLDivElement>(null);
   const name = patientName(patient);
   const print = useAction(
@@ -72,6 +78,7 @@ function Panel({ patient, place, actions, onRecorded }: MarPanelProps) {
       patientName={name}
       now={now}
       isOnline={isOnline}
+      stopped={stopped}
       isOpen={open?.key === dose.key}
       // Something typed for one dose must not vanish because another one is opened.
       onOpen={async () => (await mayLeave()) && setOpen(dose)}
