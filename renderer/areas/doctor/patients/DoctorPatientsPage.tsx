@@ -153,15 +153,24 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
               people
               critical={isCriticalRow}
               onOpen={row => onNavigate('patientDetails', { ...row })}
-              filtered={Boolean(search) || period !== 'all' || department.id !== ''}
+              filtered={!search && (period !== 'all' || department.id !== '')}
               onClearFilters={clear}
               empty={
-                <EmptyState
-                  type="patients"
-                  size="small"
-                  title="No Patients Yet"
-                  description={`No ${tab.toUpperCase()} patients in this period.`}
-                />
+                search ? (
+                  <EmptyState
+                    type="search"
+                    size="small"
+                    title="No Results Found"
+                    description={`No patients match "${search}".`}
+                  />
+                ) : (
+                  <EmptyState
+                    type="patients"
+                    size="small"
+                    title="No Patients Yet"
+                    description={`No ${tab.toUpperCase()} patients in this period.`}
+                  />
+                )
               }
             />
           )}

@@ -1,0 +1,76 @@
+import { useState } from 'react';
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { ConsultationDetail } from './ConsultationDetail';
+import { DepartmentConsultationRequestModal } from './DepartmentConsultationRequestModal';
+import { PatientConsultationList } from './PatientConsultationList';
+
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+
+test('a department is asked, is asked no more, and its last signed form ends a request', async () => {
+  const { world } = await startWork('doctor');
+  const [first, second] = await world.records('ehr', 'patients');
+  const patient = { _id: String(first?._id), name: String(first?.fullName) };
+  const ofPatient = async () =>
+    (await world.records('ehr', 'consultation-requests')).filter(row => row.patientId === patient._id);
+  for (const { _id } of await ofPatient())
+    await world.put('ehr', 'consultation-requests', [{ _id, patientId: second?._id }]);
+
+  function Chart() {
+    const [isAsking, setAsking] = useState(true);
+    return (
+      <VeltoProvider>
+        <PatientConsultationList patientId={patient._id} onViewDetail={() => {}} />
+        {isAsking && (
+          <DepartmentConsultationRequestModal
+            patient={patient}
+            onClose={() => setAsking(false)}
+            onSuccess={() => setAsking(false)}
+          />
+        )}
+      </VeltoProvider>
+    );
+  }
+  const chart = await render(<Chart />);
+  await button('Surgery').click();
+  await button('Next').click();
+  await page.getByLabelText(/Provisional Diagnosis/).fill('Acute abdomen');
+  await page.getByLabelText('Further treatment suggested').click();
+  await page.getByLabelText('Opinion and provisional diagnosis').click();
+  await expect.element(button('Submit Request')).toBeDisabled();
+  await page.getByLabelText(/Clinical Notes/).fill('Guarding since this morning');
+  expect(await seriousFindings()).toEqual([]);
+
+  await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/consultation-requests', times: 1 });
+  await button('Submit Request').click();
+  await expect.element(page.getByRole('alert').first()).toBeVisible();
+  await button('Submit Request').click();
+  const list = page.getByRole('list', { name: 'Consultation requests' });
+  await expect.element(list.getByText('Surgery Consultation')).toBeVisible();
+  expect(await ofPatient()).toMatchObject([
+    { status: 'pending', objectOfConsultation: ['treatment_suggestion', 'opinion'], urgency: 'routine' },
+  ]);
+
+  await list.getByRole('button', { name: 'Cancel Request' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Cancel request' }).click();
+  await expect.element(list.getByText('Cancelled')).toBeVisible();
+  await chart.unmount();
+
+  const request = { _id: 'c1', patientId: patient._id, departmentName: 'Surgery', status: 'accepted' };
+  await world.put('ehr', 'consultation-requests', [request]);
+  await world.put('ehr', 'consultation-forms', [
+    { _id: 'l1', consultationId: 'c1', formCode: 'PRE_OP', status: 'signed' },
+  ]);
+  await render(
+    <VeltoProvider>
+      <ConsultationDetail consultation={request} onClose={() => {}} />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText('Consultation completed — all forms signed off')).toBeVisible();
+  expect((await ofPatient()).find(({ _id }) => _id === 'c1')?.status).toBe('completed');
+  await world.close();
+});
