@@ -58,6 +58,7 @@ test('an unknown person: triaged, in intensive care, a slip that alarms and is c
   const doctor = await begin({ page: 'doctor', as: 'doctor', world });
   await button(doctor.page, 'ICU & HDU Rounds').click();
   await button(doctor.page, 'Admissions').click();
+  await doctor.page.getByRole('heading', { name: 'ICU / HDU Admissions' }).waitFor();
   await doctor.page.getByText('Unit Board', { exact: true }).click();
   const measuring = doctor.page.getByRole('dialog');
   await button(doctor.page, `Record Vitals ${name}`).click();

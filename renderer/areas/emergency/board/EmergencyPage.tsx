@@ -6,6 +6,7 @@ import { usePermissions } from '#core/access/accessControl';
 import { asText, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { normalizeRoleName, normalizeUserRoles } from '#core/kit/roles';
+import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -20,6 +21,7 @@ import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { isOpenEdVisit } from '../services/emergencyRules';
 import { type EmergencyVisit, emergencyService } from '../services/emergencyService';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
 import {
@@ -29,12 +31,15 @@ import {
   TriageHistoryTimeline,
 } from '../shared/emergencyDialogs';
 import { LevelMark } from '../shared/TriageLevels';
-import { ED_VISIT_STATUSES, levelOf } from '../vocabulary';
+import { ED_VISIT_STATUSES } from '../vocabulary';
 import {
   type BoardTab,
   byUrgency,
+  cameAt,
   inTab,
+  isWaiting,
   leavingOf,
+  levelOfVisit,
   OPEN_STATUSES,
   personOf,
   statusOf,
@@ -51,11 +56,11 @@ const columns: Column<EmergencyVisit>[] = [
   {
     id: 'level',
     title: 'Triage',
-    value: visit => levelOf(visit.priority),
+    value: visit => levelOfVisit(visit),
     align: 'left',
     width: 150,
     cell: visit => {
-      const level = levelOf(visit.priority);
+      const level = levelOfVisit(visit);
       return level ? <LevelMark level={level} word={TRIAGE_LEVELS[`level_${level}`]!} /> : 'Not triaged';
     },
   },
@@ -64,15 +69,22 @@ const columns: Column<EmergencyVisit>[] = [
     id: 'status',
     title: 'Status',
     value: visit => ED_VISIT_STATUSES.label(statusOf(visit)),
-    cell: visit => <ED_VISIT_STATUSES.Badge of={statusOf(visit)} />,
+    cell: visit =>
+      isWaiting(visit) ? (
+        <Tag color="warning" title="Nobody else sees this patient until it is sent">
+          Not sent yet
+        </Tag>
+      ) : (
+        <ED_VISIT_STATUSES.Badge of={statusOf(visit)} />
+      ),
   },
   { id: 'bed', title: 'Bed', value: visit => asText(visit.bedNumber) || '—' },
   { id: 'doctor', title: 'Doctor', value: visit => asText(visit.doctorName) || 'Not assigned' },
   {
     id: 'came',
     title: 'Here since',
-    value: visit => asText(visit.arrivalDate),
-    cell: visit => `${formatTime(visit.arrivalDate)} · ${waitText(visit.arrivalDate)}`,
+    value: cameAt,
+    cell: visit => `${formatTime(cameAt(visit))} · ${waitText(cameAt(visit))}`,
   },
 ];
 
@@ -87,7 +99,10 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
   const visits = useLoaded({
     load: async signal =>
       byUrgency(
-        await emergencyService.getAllV2({ status: OPEN_STATUSES, limit: 200, _noMerge: true }, signal),
+        // With who was registered on this device, and without those whose discharge waits here.
+        (await emergencyService.getAllV2({ status: OPEN_STATUSES, limit: 200 }, signal)).filter(
+          isOpenEdVisit,
+        ),
       ),
     changes: ['emergency', 'patients'],
     every: 20_000,
@@ -132,29 +147,37 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
               people
               rows={rows.filter(visit => inTab(visit, tab))}
               columns={columns}
-              critical={visit => levelOf(visit.priority) === 1}
+              critical={visit => levelOfVisit(visit) === 1}
               empty="Nobody is in the emergency department"
               filtered={tab !== 'all' && rows.length > 0}
               onClearFilters={() => setTab('all')}
               onOpen={visit => onNavigate('patientDetails', { ...leavingOf(visit), edStatus: visit.status })}
               next={visit =>
-                isClinical && statusOf(visit) === 'arrived'
+                isClinical && !isWaiting(visit) && statusOf(visit) === 'arrived'
                   ? { label: 'Triage', onClick: () => setOpened({ what: 'triage', visit }) }
                   : undefined
               }
-              actions={visit => [
-                isClinical &&
-                  statusOf(visit) !== 'arrived' && {
-                    label: 'Triage again',
-                    onClick: () => setOpened({ what: 'triage', visit }),
-                  },
-                (isDoctor || has('ward', 'assign')) && {
-                  label: isDoctor ? 'Ask for a bed' : 'Admit to a ward',
-                  onClick: () => setOpened({ what: 'admit', visit }),
-                },
-                { label: 'Triage history', onClick: () => setOpened({ what: 'history', visit }) },
-                { label: 'Discharge', danger: true, onClick: () => setOpened({ what: 'leave', visit }) },
-              ]}
+              actions={visit =>
+                isWaiting(visit)
+                  ? []
+                  : [
+                      isClinical &&
+                        statusOf(visit) !== 'arrived' && {
+                          label: 'Triage again',
+                          onClick: () => setOpened({ what: 'triage', visit }),
+                        },
+                      (isDoctor || has('ward', 'assign')) && {
+                        label: isDoctor ? 'Ask for a bed' : 'Admit to a ward',
+                        onClick: () => setOpened({ what: 'admit', visit }),
+                      },
+                      { label: 'Triage history', onClick: () => setOpened({ what: 'history', visit }) },
+                      {
+                        label: 'Discharge',
+                        danger: true,
+                        onClick: () => setOpened({ what: 'leave', visit }),
+                      },
+                    ]
+              }
             />
           )}
         </Loaded>

@@ -12,19 +12,32 @@ export const statusOf = (visit: EmergencyVisit): string => asText(visit.status).
 export const patientIdOfVisit = (visit: EmergencyVisit): string =>
   asText(firstOf(visit.patientId, idOf(visit.patient)));
 
+/** Registered on this device, and not sent yet: nobody else knows of it. */
+export const isWaiting = (visit: EmergencyVisit): boolean => Boolean(visit._isLocal);
+
+/** A quick registration that waits here carries its level under the name that the server asks for. */
+export const levelOfVisit = (visit: EmergencyVisit): number | undefined =>
+  levelOf(firstOf(visit.priority, visit.triageLevel));
+
+const typedName = ({ firstName, lastName }: EmergencyVisit) =>
+  [firstName, lastName].map(asText).filter(Boolean).join(' ');
+
 /** Whom the visit is about, in the shape of a patient. */
 export const personOf = (visit: EmergencyVisit) => ({
   mrn: visit.mrn,
-  name: visit.patientName,
+  name: visit.patientName || typedName(visit) || (visit.unidentified ? 'Unidentified person' : undefined),
   ...(isRecord(visit.patient) && visit.patient),
   _id: patientIdOfVisit(visit),
   id: patientIdOfVisit(visit),
 });
 
+export const cameAt = (visit: EmergencyVisit): string =>
+  asText(firstOf(visit.arrivalDate, visit.createdAt, visit._createdAt));
+
 /** Most urgent first; whoever nobody has judged stands above all but the critical. Then the longest wait. */
 export function byUrgency(visits: readonly EmergencyVisit[]): EmergencyVisit[] {
-  const rank = (visit: EmergencyVisit) => levelOf(visit.priority) ?? 1.5;
-  const came = (visit: EmergencyVisit) => parseMoment(visit.arrivalDate)?.getTime() ?? 0;
+  const rank = (visit: EmergencyVisit) => levelOfVisit(visit) ?? 1.5;
+  const came = (visit: EmergencyVisit) => parseMoment(cameAt(visit))?.getTime() ?? 0;
   return visits.toSorted((a, b) => rank(a) - rank(b) || came(a) - came(b));
 }
 

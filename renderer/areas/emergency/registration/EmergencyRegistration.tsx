@@ -186,7 +186,11 @@ function Outcome({ registered, onClose }: { registered: Registered; onClose: () 
       }
     >
       <div className="em-done" role="status">
-        {waits ? <IconCloudUpload size={36} /> : <IconCircleCheck size={36} />}
+        {waits ? (
+          <IconCloudUpload size={36} color="var(--mantine-color-orange-8)" />
+        ) : (
+          <IconCircleCheck size={36} />
+        )}
         <strong>{name}</strong>
         <p>
           {waits

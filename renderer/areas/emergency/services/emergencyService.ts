@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { asText, expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
@@ -78,10 +78,23 @@ export interface EmergencyDischarge extends Fields {
 
 const collection = 'emergency';
 const one = (id: string) => ({ collection, itemId: id });
+
+/** Which visits of this device belong into an answer: `status` may name several. */
+const fitting =
+  ({ status, patientId }: ReadQuery = {}) =>
+  (visit: Fields): boolean => {
+    const wanted = asText(status);
+    const isAsked = !wanted || wanted === 'all' || wanted.split(',').includes(asText(visit.status));
+    return isAsked && (!patientId || visit.patientId === patientId);
+  };
+
 const list =
   (address: string) =>
   async (query?: ReadQuery, signal?: AbortSignal): Promise<EmergencyVisit[]> =>
-    expectList<EmergencyVisit>(await readOfFacility(address, query, { signal }), 'visits');
+    expectList<EmergencyVisit>(
+      await readOfFacility(address, query, { signal, collection, fits: fitting(query) }),
+      'visits',
+    );
 
 /** How a discharge leaves the visit on this device until the server has it. */
 const endedAs = (outcome: string) => {

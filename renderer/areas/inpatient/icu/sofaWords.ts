@@ -14,7 +14,7 @@ const SYSTEMS: Record<Component, readonly [label: string, ...steps: string[]]> =
     'under 100, ventilated',
   ],
   coagulation: [
-    'Coagulation (platelets, ×10³ per µL)',
+    'Coagulation (platelets, ×10⁹ per L)',
     '150 or more',
     'under 150',
     'under 100',
@@ -23,10 +23,10 @@ const SYSTEMS: Record<Component, readonly [label: string, ...steps: string[]]> =
   ],
   liver: ['Liver (bilirubin, mg/dL)', 'under 1.2', '1.2 to 1.9', '2.0 to 5.9', '6.0 to 11.9', '12.0 or more'],
   cardiovascular: [
-    'Cardiovascular (MAP, vasopressors)',
+    'Cardiovascular (micrograms per kg a minute)',
     'MAP 70 or more',
     'MAP under 70',
-    'Dopamine up to 5, or dobutamine',
+    'Dopamine up to 5, or any dobutamine',
     'Dopamine over 5, or adrenaline up to 0.1',
     'Dopamine over 15, or adrenaline over 0.1',
   ],
