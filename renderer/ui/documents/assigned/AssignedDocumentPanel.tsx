@@ -1,10 +1,11 @@
-import { Alert, Badge, Button, Group, Text } from '@mantine/core';
+import { Alert, Button, Group, Text } from '@mantine/core';
 import { useState } from 'react';
 import { isRecord } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { documentStatus } from '../documentStatus';
 import {
   type AssignedDocument,
   fileNameOf,
@@ -70,7 +71,7 @@ export function AssignedDocumentPanel({ row, onSaved, onClose }: AssignedDocumen
       title={
         <Group gap="xs">
           {fileNameOf({ ...row, ...document })}
-          {status && <Badge>{status}</Badge>}
+          {status && <documentStatus.Badge of={status} />}
         </Group>
       }
       size={1080}

@@ -10,13 +10,20 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { documentStatus } from '../documentStatus';
 import { AssignedDocumentPanel } from './AssignedDocumentPanel';
 import { type AssignedDocument, fileNameOf, readDocuments, statusOf } from './assignedDocumentRules';
 import { getMyAssignments, getMyDocuments } from './assignedDocuments';
 
 const columns: Column<AssignedDocument>[] = [
   { id: 'file', title: 'File', value: fileNameOf },
-  { id: 'status', title: 'Status', value: row => statusOf(row) || '—', width: 160 },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => documentStatus.label(statusOf(row)),
+    cell: row => (statusOf(row) ? <documentStatus.Badge of={statusOf(row)} /> : '—'),
+    width: 160,
+  },
   {
     id: 'assigned',
     title: 'Assigned',

@@ -8,6 +8,7 @@ import { Loaded } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
 import { fileNameOf } from '#ui/documents/assigned/assignedDocumentRules';
+import { documentStatus } from '#ui/documents/documentStatus';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
@@ -15,7 +16,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { documentOcrService } from '../../services/documentOcrService';
 import { CsvPreviewDialog } from './CsvPreviewDialog';
-import { type DocumentListEntry, documentStatus, managesDocument, staffCount } from './documentListRules';
+import { type DocumentListEntry, managesDocument, staffCount } from './documentListRules';
 import { StaffAccessDialog } from './StaffAccessDialog';
 
 type Row = DocumentListEntry;

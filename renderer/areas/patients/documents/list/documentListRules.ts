@@ -1,20 +1,11 @@
 import { isAdminUser } from '#core/access/accessControl';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { vocabulary } from '#ui/badges/vocabulary';
 import { readCsvRows, withoutBlankRows } from '#ui/documents/assigned/csvRows';
 import type { OcrDocument } from '../../services/documentOcrService';
 
 export interface DocumentListEntry extends OcrDocument {
   id: string;
 }
-
-export const documentStatus = vocabulary({
-  processing: ['Being read', 'info'],
-  completed: ['Ready', 'good'],
-  failed: ['Not readable', 'critical'],
-  in_review: ['In review', 'warning'],
-  assigned: ['In the record', 'good'],
-});
 
 const sourceOfAccess = (access: unknown) => {
   const word = asText(access).trim().toLowerCase();

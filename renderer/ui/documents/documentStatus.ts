@@ -1,0 +1,10 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+
+/** How far an uploaded paper is. */
+export const documentStatus = vocabulary({
+  processing: ['Being read', 'info'],
+  completed: ['Ready', 'good'],
+  failed: ['Not readable', 'critical'],
+  in_review: ['In review', 'warning'],
+  assigned: ['In the record', 'good'],
+});
