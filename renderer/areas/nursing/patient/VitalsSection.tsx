@@ -1,4 +1,4 @@
-import { Select } from '@mantine/core';
+import { Select, Stack } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { patientService } from '#areas/patients/services/patientService';
 import { VitalTrends } from '#areas/patients/shared/trends/VitalTrends';
@@ -59,7 +59,7 @@ export function VitalsSection({ patientId, patient }: VitalsSectionProps) {
   return (
     <Loaded from={history} failed="The vital signs could not be loaded." isEmpty={() => false}>
       {data => (
-        <>
+        <Stack gap="md">
           <PageCard title="Trend">
             <VitalTrends history={data} owner={patient} />
           </PageCard>
@@ -94,7 +94,7 @@ export function VitalsSection({ patientId, patient }: VitalsSectionProps) {
               empty={kind === 'critical' ? 'No critical readings' : 'No vitals recorded'}
             />
           </PageCard>
-        </>
+        </Stack>
       )}
     </Loaded>
   );
