@@ -8,6 +8,7 @@ import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import type { OrderPatient } from '../shared/orderTypes';
 import { OutpatientVisitForm } from './OutpatientVisitForm';
+import { readVisitDraft } from './visitDraft';
 
 let world: TestWorld;
 let patient: Held & OrderPatient;
@@ -71,4 +72,19 @@ test('a visit is recorded whole; a prescription that failed is sent again withou
   );
   // Only the heart rate was measured.
   expect(readings.filter(({ rate }) => rate === 104)).toHaveLength(1);
+});
+
+test('a visit that is kept open is gone on with, and none of its notes are lost', async () => {
+  await field('Chief complaint').fill('Cough');
+  await field('Heart rate').fill('90');
+  await field('In your own words').fill('Bronchitis');
+  await button('Save, keep open').click();
+  await expect.poll(() => onSaved.mock.lastCall).toEqual([{ keptOpen: true }]);
+  const visit = (await ofPatient('encounters')).find(({ isOpenVisit }) => isOpenVisit);
+  expect(visit).toMatchObject({ status: 'active', reasonForVisit: 'Cough' });
+  expect(readVisitDraft(visit?.draft)).toMatchObject({
+    notes: { complaint: 'Cough', diagnosisText: 'Bronchitis' },
+    vitals: {},
+    reported: ['Bronchitis'],
+  });
 });

@@ -45,6 +45,8 @@ export interface VisitPlan {
   signature?: Signature;
   /** The patient's row, which says whether they are in the emergency department. */
   row: Fields;
+  /** Diagnoses that an earlier save of the same visit has counted. */
+  reported?: readonly string[];
 }
 
 export interface VisitOutcome {
@@ -54,7 +56,7 @@ export interface VisitOutcome {
 }
 
 async function saveRecord(plan: VisitPlan, progress: VisitProgress): Promise<void> {
-  const { patientId, clinicianId, notes, measured, keepOpen, accepted } = plan;
+  const { patientId, clinicianId, notes, measured, keepOpen, accepted, reported = [] } = plan;
   if (keepOpen && !progress.openId) {
     const opened = await openVisitService.open({ patientId, clinicianId, visitType: 'new_consultation' });
     progress.openId = idOf(opened);
@@ -65,6 +67,7 @@ async function saveRecord(plan: VisitPlan, progress: VisitProgress): Promise<voi
   progress.visitId = idOf(recordOf(answer)) || idOf(answer) || progress.openId;
   for (const diagnosis of diagnosesOf(notes)) {
     const { diagnosisText, icdCode, codeSetKey, secondaryCode } = diagnosis;
+    if (reported.includes(asText(diagnosisText))) continue;
     const event = {
       diagnosisText,
       icd10Code: icdCode,

@@ -1,9 +1,10 @@
 import { useRef, useState } from 'react';
+import { openVisitService } from '#areas/doctor/services/outpatientVisitsService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { countMeasures, enteredMeasures } from '#core/clinical/measureRules';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
-import { idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
@@ -17,7 +18,7 @@ import { saveVisit, type VisitProgress } from './saveVisit';
 import { useDraftKeeping } from './useDraftKeeping';
 import { useVisitWords } from './useVisitWords';
 import { readVisitDraft } from './visitDraft';
-import { type ChangeNotes, checkVisit, type MeasuredVitals } from './visitRecord';
+import { type ChangeNotes, checkVisit, diagnosesOf, type MeasuredVitals } from './visitRecord';
 import { visitSections } from './visitSections';
 
 const MEASURES = {
@@ -52,7 +53,7 @@ export function useVisitForm({ patient, openVisit, onSaved, onClose }: Outpatien
   const fields = vitalMeasures(MEASURES, ageDaysOf(patient));
   const between = checkPressure()(vitals);
   const refusedVitals = countMeasures(fields, vitals).refused + Object.keys(between).length;
-  const current = { notes, vitals, medicines: rx.queue };
+  const current = { notes, vitals, medicines: rx.queue, reported: begun.reported };
   const isWritten = JSON.stringify(current) !== JSON.stringify(begun) || rx.isStarted;
   const guard = useUnsaved(isWritten);
   const kept = useDraftKeeping(openVisit?.id, current, isWritten && !isRecorded);
@@ -83,6 +84,7 @@ export function useVisitForm({ patient, openVisit, onSaved, onClose }: Outpatien
         lines,
         signature,
         row: patient,
+        reported: begun.reported,
       };
       const { medicines, problems } = await saveVisit(plan, progress.current).finally(() =>
         setIsRecorded(progress.current.isVisitSaved === true),
@@ -92,6 +94,13 @@ export function useVisitForm({ patient, openVisit, onSaved, onClose }: Outpatien
         throw new Error(
           `Visit saved, but not ${problems.join(', nor ')}. Save again to send only what failed.`,
         );
+      const { openId } = progress.current;
+      if (keepOpen && openId) {
+        // The next save sends the notes whole again: they have to be there to go on with.
+        const reported = diagnosesOf(notes).map(({ diagnosisText }) => asText(diagnosisText));
+        const next = { notes, vitals: {}, medicines: [], reported: [...begun.reported, ...reported] };
+        await openVisitService.saveDraft(openId, next).catch(() => {});
+      }
       guard.saved();
       onSaved?.({ keptOpen: keepOpen });
       onClose();

@@ -9,6 +9,8 @@ export interface VisitDraft {
   notes: VisitNotes;
   vitals: MeasureTexts;
   medicines: readonly PrescriptionLine[];
+  /** Diagnoses that an earlier save has counted already. */
+  reported: readonly string[];
 }
 
 const isOption = (value: unknown): value is PickerOption =>
@@ -40,5 +42,6 @@ export function readVisitDraft(stored: unknown): VisitDraft {
     notes: readNotes(isRecord(draft.notes) ? draft.notes : {}),
     vitals: Object.fromEntries(vitals.filter(([, text]) => typeof text === 'string')) as MeasureTexts,
     medicines: readLines(draft.medicines),
+    reported: Array.isArray(draft.reported) ? draft.reported.filter(each => typeof each === 'string') : [],
   };
 }
