@@ -1,4 +1,4 @@
-import type { Dispatch, SetStateAction } from 'react';
+import { type Dispatch, type SetStateAction, useState } from 'react';
 import type { Bed, BedAllocation, Ward } from '../services/bedManagementService';
 import { BedFormDialog } from '../setup/BedFormDialog';
 import { WardFormDialog } from '../setup/WardFormDialog';
@@ -48,6 +48,16 @@ const chosen = (bed: Bed): ChosenBed => ({
   bedNumber: bed.bedNumber,
 });
 
+/** These are about the person in the bed, not about the bed. */
+const ABOUT_PATIENT: readonly string[] = [
+  'transfer',
+  'requestTransfer',
+  'release',
+  'discharge',
+  'forceRelease',
+  'takeBack',
+];
+
 /** Whatever the beds page opens over itself. */
 export function BedDialogs({ opened, open, state, rights }: BedDialogsProps) {
   const close = () => open(undefined);
@@ -92,10 +102,23 @@ export function BedDialogs({ opened, open, state, rights }: BedDialogsProps) {
   if (opened.name === 'summary') return <DischargeSummaryEditor {...opened} onClose={close} />;
   if (!('bed' in opened)) return null;
 
-  // What others changed meanwhile holds, not what the bed was when the dialog opened.
-  const bed = state.beds.data?.find(({ id }) => id === opened.bed.id) ?? opened.bed;
-  const allocation = state.allocationOf(bed);
-  const ward = wards.find(({ id }) => id === bed.wardId);
+  const dialog = { opened, open, state, rights };
+  return <DialogOfBed key={`${opened.name} ${opened.bed.id}`} {...dialog} />;
+}
+
+type OfBed = Extract<Opened, { bed: Bed }>;
+
+function DialogOfBed({ opened, open, state, rights }: BedDialogsProps & { opened: OfBed }) {
+  const close = () => open(undefined);
+  const { reload } = state;
+  // Somebody else may lie there before the dialog is done: it must go on with the person whom it named first.
+  const [first] = useState(() => ({ bed: opened.bed, allocation: state.allocationOf(opened.bed) }));
+  // Of the bed itself, what others changed meanwhile holds.
+  const present = state.beds.data?.find(({ id }) => id === opened.bed.id) ?? opened.bed;
+  const { bed, allocation } = ABOUT_PATIENT.includes(opened.name)
+    ? first
+    : { bed: present, allocation: state.allocationOf(present) };
+  const ward = state.wards.data?.find(({ id }) => id === bed.wardId);
   const place = [bed.bedNumber && `Bed ${bed.bedNumber}`, bed.wardName].filter(Boolean).join(', ');
   switch (opened.name) {
     case 'bed':

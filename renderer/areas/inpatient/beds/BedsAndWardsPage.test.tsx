@@ -62,3 +62,24 @@ test('several beds at once: what the server refuses stays chosen and is named; p
     'maintenance',
   ]);
 });
+
+test('a bed is released, the discharge fails: the dialog stays with the patient, and trying again ends the stay', async () => {
+  await open();
+  const bed = (await world.records('ehr', 'beds')).find(each => each.bedNumber === 'MW-01')!;
+  await button('Actions for bed MW-01').click();
+  await page.getByRole('menuitem', { name: 'Release', exact: true }).click();
+  await page.getByRole('combobox', { name: 'Outcome' }).click();
+  await page.getByRole('option', { name: 'Discharged', exact: true }).click();
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/discharge', method: 'PATCH' });
+  await button('Release and discharge').click();
+  await expect
+    .element(page.getByText(/The bed is released, but the patient is still admitted/))
+    .toBeVisible();
+  await expect.element(tile('MW-01')).toHaveTextContent('Cleaning');
+
+  await world.heal();
+  await button('Release and discharge').click();
+  await expect.element(page.getByText(/was discharged and the bed released/)).toBeVisible();
+  const stays = await world.records('ehr', 'encounters');
+  expect(stays.find(each => each._id === bed.encounterId)).toMatchObject({ status: 'discharged' });
+});

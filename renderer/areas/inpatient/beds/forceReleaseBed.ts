@@ -1,4 +1,4 @@
-import { isOfflineError } from '#core/http/ApiError';
+import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
@@ -6,6 +6,9 @@ import { isHeld } from '../shared/bedFacts';
 import { bedStatusLabel, normalizeDischargeOutcome } from '../vocabulary';
 
 const FAILED = 'Could not force-release this bed. Try releasing via the allocation or contacting support.';
+const NOT_ADMITTED = [400, 404, 409, 422];
+const OTHERS =
+  'Nothing was changed: this is no longer who lies in the bed. Close this and look at the bed again.';
 
 /** Reads the bed from its server: a copy would not tell whether somebody lies there. */
 async function readBed(id: string): Promise<Bed> {
@@ -19,7 +22,8 @@ async function readBed(id: string): Promise<Bed> {
  * counts is the state that the server tells in the end.
  */
 export async function forceReleaseBed(bed: Bed, outcome: string): Promise<string> {
-  await readBed(bed.id);
+  const present = await readBed(bed.id);
+  if ((present.patientId || '') !== (bed.patientId || '')) throw new Error(OTHERS);
   const tryStep = (step: Promise<unknown>) =>
     step.then(
       () => true,
@@ -30,7 +34,12 @@ export async function forceReleaseBed(bed: Bed, outcome: string): Promise<string
     );
   if (bed.patientId) {
     const dischargeOutcome = normalizeDischargeOutcome(outcome);
-    await tryStep(inpatientAdmissionsService.dischargeByPatient(bed.patientId, { dischargeOutcome }));
+    await inpatientAdmissionsService
+      .dischargeByPatient(bed.patientId, { dischargeOutcome })
+      .catch((error: unknown) => {
+        // Whoever is not admitted needs no discharge; anybody else would be left admitted without a bed.
+        if (!NOT_ADMITTED.includes(statusOf(error) ?? 0)) throw error;
+      });
   }
   await tryStep(bedManagementService.markPendingDischarge(bed.id));
   await tryStep(bedManagementService.markPatientDeparted(bed.id));
