@@ -88,3 +88,18 @@ test('a step that asks nothing runs at once, and says why it could not', async (
   await expect.element(page.getByText('No theatre is free.')).toBeVisible();
   await expect.element(button('Start')).toBeEnabled();
 });
+
+test('the second press of a double click does not take the step that follows', async () => {
+  const start = vi.fn(async () => {});
+  const actions = (label: string, send: () => Promise<void>) => (
+    <VeltoProvider>
+      <StatusActions of={booking} actions={[bookingAction({ label, warn: false, send })]} about="Mary Kila" />
+    </VeltoProvider>
+  );
+  const { rerender } = await render(actions('Check in', async () => {}));
+  await rerender(actions('Start', start));
+  (button('Start').element() as HTMLElement).click();
+  expect(start).not.toHaveBeenCalled();
+  await button('Start').click();
+  await expect.poll(() => start.mock.calls).toHaveLength(1);
+});
