@@ -65,3 +65,20 @@ test('a view shows what she was granted, and nothing wider', async () => {
   expect(ward.counts).toMatchObject({ patients: ward.rows });
   expect(await view('facility')).toMatchObject({ view: 'ward', rows: ward.rows });
 });
+
+test('a medicine round is listed once, and closes with its last dose', async () => {
+  const build = async () => (await ask('POST', '/medications/drug-rounds/my-shift', { ...shift })).data;
+  const { created, bedsConsidered } = await build();
+  expect(Number(created)).toBeGreaterThan(0);
+  expect(await build()).toEqual({ created: 0, doses: 0, alreadyExists: created, bedsConsidered });
+  const rounds = async () =>
+    (await world.records('ehr', 'clinical-tasks')).filter(task => Array.isArray(task.medicationOrderIds));
+  const [round] = await rounds();
+  const minutes = Math.round(Date.parse(String(round!.dueAt)) / 60_000);
+  for (const id of round!.medicationOrderIds as string[]) {
+    expect((await rounds())[0]!.status).toBe('pending');
+    const dose = { status: 'missed', reasonCode: 'refused', slotId: `${id}.${minutes}` };
+    expect((await ask('POST', `/medications/orders/${id}/administer`, dose)).status).toBe(201);
+  }
+  expect((await rounds())[0]!.status).toBe('completed');
+});

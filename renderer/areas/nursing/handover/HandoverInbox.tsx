@@ -1,6 +1,7 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconArrowsExchange } from '@tabler/icons-react';
 import { useState } from 'react';
+import { waitingWrites } from '#core/http/waitingWrites';
 import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
@@ -32,7 +33,11 @@ export function HandoverInbox({ user }: { user: StoredSessionUser }) {
     load: async signal => {
       const own = identifiersOf(user);
       const rows = await handoverService.getMyHandovers(nurseId, { status: 'pending' }, signal);
-      return rows.filter(row => !isAcknowledged(row) && isGivenTo(row, own));
+      const { byRecord } = await waitingWrites();
+      // Taken over here, though the server does not know it yet: nobody should do it twice.
+      const isTaken = (row: Handover) =>
+        byRecord.get(idOf(row))?.some(({ fields, refused }) => !refused && isAcknowledged(fields)) ?? false;
+      return rows.filter(row => !isAcknowledged(row) && !isTaken(row) && isGivenTo(row, own));
     },
   });
   const waiting = handovers.data ?? [];

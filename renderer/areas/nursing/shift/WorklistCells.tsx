@@ -173,7 +173,12 @@ export function DueOfRow({ work: { due, more }, onDo }: DueProps) {
 }
 
 export function NextOfRow({ row, work: { next } }: { row: NurseRow; work: PatientWork }) {
-  if (next) return <TwoLines under={workTimeText(next)}>{next.what}</TwoLines>;
+  if (next)
+    return (
+      <TwoLines under={<span data-late={next.isLate || undefined}>{workTimeText(next)}</span>}>
+        {next.what}
+      </TwoLines>
+    );
   if (row.nextAction || row.pendingItems.length > 0)
     return <TwoLines under={row.pendingItems.join(', ')}>{row.nextAction || 'Waits for results'}</TwoLines>;
   return <span className="ns-quiet">—</span>;

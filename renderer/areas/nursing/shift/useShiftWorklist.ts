@@ -79,21 +79,27 @@ export function useShiftWorklist(user: StoredSessionUser) {
   );
 
   const view = overview?.view ?? 'assigned';
+  const isWhole = overview?.basis !== 'today';
   const only = useMemo(() => {
-    if (view === 'assigned') return data ? narrowingIds(data) : null;
-    // The server says whom a wider view shows.
-    return listed ? new Set(listed.map(row => patientKey(row))) : null;
-  }, [view, data, listed]);
+    const shown = listed && new Set(listed.map(row => patientKey(row)));
+    // The server says whom a wider view shows; until then that is nobody, and never the whole hospital.
+    if (view !== 'assigned') return shown ?? new Set<string>();
+    const own = data ? narrowingIds(data) : null;
+    return isWhole || !shown ? own : new Set([...(own ?? shown)].filter(id => shown.has(id)));
+  }, [view, isWhole, data, listed]);
 
   const isWaiting = view === 'assigned' ? mine.loading : !listed && Boolean(overview?.loading);
+  const ownFailure = rows.length === 0 ? (active.first.error ?? data?.active?.failed) : undefined;
+  const failure = view === 'assigned' ? ownFailure : !listed && overview?.error;
   return {
     mine,
     rows,
     only,
     isWaiting,
-    notice: active.pages && view !== 'assigned' ? patientListNotice(active.pages) : null,
+    notice:
+      overview?.rows && view !== 'assigned' ? patientListNotice({ ...overview, list: overview.rows }) : null,
     /** Nothing at all could be read. */
-    failure: rows.length === 0 && !isWaiting ? (active.first.error ?? data?.active?.failed) : undefined,
+    failure: isWaiting ? undefined : failure || undefined,
     reload: async () => {
       await Promise.all([mine.reload(), active.reload(), overview?.refresh()]);
     },
