@@ -61,6 +61,16 @@ test.each([
     'amoxicillin – 250 mg in 5 mL – suspension – dose missing – oral – frequency missing',
   ],
   [{ name: 'Vitamin B12', dosage: '1 mg' }, 'vitamin B12 – DOSE 1 mg – route missing – frequency missing'],
+  [
+    {
+      name: 'Methotrexate',
+      dosage: '10 mg',
+      route: 'oral',
+      frequency: 'custom',
+      instructions: 'once a week, on Monday',
+    },
+    'methotrexate – DOSE 10 mg – oral – as follows – once a week, on Monday',
+  ],
 ])('%j reads as one line', (order, text) => {
   expect(plain(medicineText(medicineFactsOf(order)))).toBe(text);
 });

@@ -155,7 +155,10 @@ export function medicineFactsOf(order: Readonly<Record<string, unknown>>): Medic
     form: (first('form', 'dosageForm') || tail).toLowerCase() || undefined,
     dose: wordedDose(first('dosage', 'dose'), first('dosageUnit', 'unit')) || undefined,
     route: wordedRoute(order.route) || undefined,
-    frequency: wordedFrequency(order.frequency) || undefined,
+    frequency:
+      wordedFrequency(order.frequency) ||
+      // What no code says stands in the instructions, which end the line.
+      (asText(order.frequency) === 'custom' && first('instructions') ? 'as follows' : undefined),
     duration: days === undefined ? undefined : `for ${days} ${days === 1 ? unit.replace(/s$/, '') : unit}`,
     instructions: first('instructions') || undefined,
   };

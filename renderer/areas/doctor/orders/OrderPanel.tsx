@@ -36,7 +36,15 @@ export function OrderPanel({ order, busy, onDiscontinue, onRefer, onClose }: Ord
               </Button>
             )}
             {mayRefer && (
-              <Button variant="default" onClick={onRefer}>
+              <Button
+                variant="default"
+                title={
+                  canReroute(order)
+                    ? `Currently routed to: ${order.orderTo || 'pharmacy'}. Click to re-route.`
+                    : undefined
+                }
+                onClick={onRefer}
+              >
                 {canReroute(order) ? 'Re-route' : 'Refer Out'}
               </Button>
             )}
