@@ -3,6 +3,9 @@ import { backPage, given, type ViewTable, view } from '#ui/shell/viewTable';
 import { PatientFlags } from './flags/PatientFlags';
 import { doctorScreens } from './screens';
 
+// Everybody begins on it, so it comes while they are still being signed in.
+import('./home/DoctorHomePage').catch(() => {});
+
 export const views: ViewTable = {
   dashboard: view(doctorScreens.home),
   patients: view(doctorScreens.patients),
