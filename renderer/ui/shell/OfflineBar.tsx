@@ -4,13 +4,18 @@ import { apiClient } from '#core/http/apiClient';
 import { getLastSyncedAt, recordSyncTimestamp } from '#core/offline/syncEngine';
 import { clockTime } from './ageTexts';
 import { useAppEvent } from './useAppEvent';
+import { useIsAvailable } from './usePresence';
 import './shell.css';
 
 const changes = (n: number) => `${n} change${n === 1 ? '' : 's'}`;
 const pendingChanges = (n: number) => `${n} pending change${n === 1 ? '' : 's'}`;
 
-/** The link state of this machine and the writes that wait; sends them as soon as the link is back. */
+/**
+ * Whether this machine has a link and its server answers, and the writes that wait; sends them as soon as the
+ * link is back.
+ */
 export function useConnectionBanner() {
+  const isAvailable = useIsAvailable();
   const [online, setOnline] = useState(() => navigator.onLine);
   const [syncing, setSyncing] = useState(false);
   const [pending, setPending] = useState(() => apiClient.getPendingSyncCount());
@@ -30,7 +35,7 @@ export function useConnectionBanner() {
     refresh();
   });
   useAppEvent('velto:sync-end', refresh);
-  return { online, syncing, pending, refresh };
+  return { online: online && isAvailable, syncing, pending, refresh };
 }
 
 type Connection = Pick<ReturnType<typeof useConnectionBanner>, 'online' | 'syncing' | 'pending'>;

@@ -91,6 +91,20 @@ test('a bar above the page follows the machine’s link and sends what waits whe
   await expect.element(page.getByText(/Last synced at/)).not.toBeInTheDocument();
 });
 
+test('a link without a server behind it is no connection: nothing is "back online"', async () => {
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await register('Ada');
+  await NetworkAvailabilityMonitor.forceCheck();
+  await render(
+    <VeltoProvider>
+      <NurseOfflineBanner>
+        <h1>Ward 3</h1>
+      </NurseOfflineBanner>
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText(/You are offline — 1 change pending sync/)).toBeVisible();
+});
+
 test('a turned wheel leaves a number as it is', async () => {
   await render(
     <PharmacyOfflineBanner>
