@@ -84,7 +84,13 @@ export default routes(ehr => {
     requests(call).by('departmentId', call.params.departmentId),
   );
   ehr.post('/consultation-requests', call => requests(call).add(create(call)));
-  ehr.resource('/consultation-requests', { only: ['list', 'read'] });
+  ehr.resource('/consultation-requests', {
+    only: ['list', 'read'],
+    show: (row, call) => ({
+      ...row,
+      patientName: row.patientName ?? call.table<Patient>('patients').get(row.patientId)?.fullName,
+    }),
+  });
   ehr.patch('/consultation-requests/:id/respond', respond);
   for (const [name, { from, to }] of Object.entries(STEPS))
     ehr.patch(`/consultation-requests/:id/${name}`, call => move(call, from, to));

@@ -241,12 +241,12 @@ export function ReferralsCard({
   );
 }
 
-interface ConsultationsCardProps extends Pick<DoctorHome, 'consultations'> {
+interface ConsultationsCardProps extends Pick<DoctorHome, 'consultations' | 'patients'> {
   onOpen: (request: ConsultationRequest) => void;
 }
 
 /** Opinions of other departments that the doctor waits for. */
-export const ConsultationsCard = ({ consultations, onOpen }: ConsultationsCardProps) => (
+export const ConsultationsCard = ({ consultations, patients, onOpen }: ConsultationsCardProps) => (
   <PageCard title="My consultation requests" count={consultations.data?.length} flush>
     <Loaded
       from={consultations}
@@ -258,18 +258,21 @@ export const ConsultationsCard = ({ consultations, onOpen }: ConsultationsCardPr
           {row => {
             const { label } = CONSULTATION_STATUSES[consultationStatusOf(row.status)];
             const urgency = consultationUrgencyOf(row.urgency);
+            const patient = patients.find(({ _id }) => _id === row.patientId);
+            const name = row.patientName || patient?.name || 'Patient not named';
             return (
               <Row
                 key={idOf(row)}
-                title={`${row.departmentName || 'Department'} · ${row.patientName || row.provisionalDiagnosis || ''}`}
+                title={name}
                 detail={[
-                  row.patientName && row.provisionalDiagnosis,
+                  row.departmentName || 'Department',
+                  row.provisionalDiagnosis,
                   urgency !== 'routine' && CONSULTATION_URGENCIES[urgency].label,
                   formatDay(row.createdAt),
                 ]
                   .filter(Boolean)
                   .join(' · ')}
-                onOpen={() => onOpen(row)}
+                onOpen={() => onOpen({ ...row, patientName: name })}
               >
                 <Tag color={label === 'Accepted' ? 'good' : 'info'}>{label}</Tag>
               </Row>

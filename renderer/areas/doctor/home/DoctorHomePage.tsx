@@ -83,7 +83,11 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
               onViewAll={() => onNavigate('appointments')}
             />
             <ReferralsCard referrals={home.referrals} onViewAll={() => onNavigate('referrals')} />
-            <ConsultationsCard consultations={home.consultations} onOpen={openConsultation} />
+            <ConsultationsCard
+              patients={home.patients}
+              consultations={home.consultations}
+              onOpen={openConsultation}
+            />
             <WeekCard week={home.week} activity={home.activity} />
           </div>
         </div>
