@@ -39,6 +39,19 @@ function befalls({ department, chronic }: Illness, patient: Patient): boolean {
   return years >= 15 || (!chronic && department !== 'Internal Medicine');
 }
 
+/** What brings people in at any hour. */
+const EMERGENCIES = [
+  'Chest pain since this morning',
+  'Fell from a tree, left arm',
+  'Fever and shivering',
+  'Short of breath',
+  'Cut on the hand',
+  'Severe belly pain',
+  'Snake bite on the foot',
+  'Vomiting and diarrhoea',
+  'Hit by a car',
+];
+
 export function encounters(sample: Sample): Encounter[] {
   const known = sample.rows<Patient>('ehr/patients');
   const everybody = known.filter(each => !isNewborn(each));
@@ -102,7 +115,9 @@ export function encounters(sample: Sample): Encounter[] {
   for (const [index, patient] of others.slice(0, 9).entries()) {
     const edStatus = ['arrived', 'triaged', 'treatment_in_progress'][index % 3];
     const priority = edStatus === 'arrived' ? undefined : `level_${1 + (index % 5)}`;
-    add(patient, 'ED', soFar(sample.time(0, dice.int(0, 8), dice.int(0, 59))), { edStatus, priority });
+    const reasonForVisit = EMERGENCIES[(index + 5) % EMERGENCIES.length];
+    const came = soFar(sample.time(0, dice.int(0, 8), dice.int(0, 59)));
+    add(patient, 'ED', came, { edStatus, priority, reasonForVisit });
     const visit = rows.at(-1)!;
     if (edStatus !== 'arrived') rows[rows.length - 1] = { ...visit, ...giveBed(visit, patient) };
   }
@@ -132,7 +147,8 @@ export function encounters(sample: Sample): Encounter[] {
     const edStatus = ['arrived', 'triaged', 'observation', 'triaged'][index % 4];
     const priority = `level_${1 + (index % 5)}`;
     const came = soFar(sample.time(0, 9 + (index % 6), dice.int(0, 59)));
-    add(patient, 'ED', came, { edStatus, ...(edStatus !== 'arrived' && { priority }) });
+    const reasonForVisit = EMERGENCIES[index % EMERGENCIES.length];
+    add(patient, 'ED', came, { edStatus, reasonForVisit, ...(edStatus !== 'arrived' && { priority }) });
   }
   // The newborn unit's cots from the first on, without those in which nobody can lie.
   const cots = bedPlaces.filter(({ ward, index }) => ward.type === 'nicu' && index % 6 !== 5);

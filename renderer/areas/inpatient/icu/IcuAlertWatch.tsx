@@ -11,7 +11,10 @@ export function IcuAlertWatch({ user }: Pick<AroundViewsProps, 'user'>) {
     changes: ['nurse-ward-assignments', 'care-assignments'],
     every: 300_000,
   });
-  const covers = coverage.data !== undefined && coverage.data.scope !== 'none';
-  useCriticalVitalsAlerts({ facilityId: getFacilityId() ?? (user.facilityId as string), when: covers });
+  const { scope, unitIds = [] } = coverage.data ?? {};
+  const covers = coverage.data !== undefined && scope !== 'none';
+  // A server that names no units tells of the whole facility.
+  const facilityId = getFacilityId() ?? (user.facilityId as string);
+  useCriticalVitalsAlerts({ ...(unitIds.length > 0 ? { unitIds } : { facilityId }), when: covers });
   return null;
 }

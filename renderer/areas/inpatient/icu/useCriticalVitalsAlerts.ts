@@ -7,6 +7,8 @@ import { alertFeed, type CriticalVitalsAlert } from './alertFeed';
 interface AlertsOf {
   wardId?: string;
   facilityId?: string;
+  /** The units that somebody covers, where neither one ward nor the whole facility is meant. */
+  unitIds?: readonly string[];
   /** False where nobody here looks after such a unit. */
   when?: boolean;
 }
@@ -21,14 +23,19 @@ interface CriticalVitals extends Live {
  * Critical values of a ward or of the facility, as they are recorded: each is said once and stays in sight. While the
  * channel is down the list of stays is looked at in its place, and `isLive` is false so that the screen can say so.
  */
-export function useCriticalVitalsAlerts({ wardId, facilityId, when = true }: AlertsOf = {}): CriticalVitals {
+export function useCriticalVitalsAlerts({
+  wardId,
+  facilityId,
+  unitIds,
+  when = true,
+}: AlertsOf = {}): CriticalVitals {
   const alerts = useSyncExternalStore(alertFeed.subscribe, alertFeed.getAlerts);
   const wasDeaf = useRef(false);
   const look = () => {
     // At the first connection nothing was missed: what is critical by then stands in the list itself.
     const silent = icuLiveUpdates.status() === 'connected' && !wasDeaf.current;
     icuAdmissionsService
-      .getActiveAdmissions(wardId ? { wardId } : {})
+      .getActiveAdmissions(wardId ? { wardId } : unitIds ? { scope: 'unit' } : {})
       .then(stays => alertFeed.look(stays, silent))
       // The next look tries again, and the screen says meanwhile that it hears nothing.
       .catch(() => {});
@@ -38,7 +45,7 @@ export function useCriticalVitalsAlerts({ wardId, facilityId, when = true }: Ale
     refresh: look,
     on: { 'icu:critical-alert': alertFeed.hear },
     rooms: [
-      ...(wardId ? [{ join: 'icu:subscribe-ward', of: { wardId } }] : []),
+      ...[wardId ?? unitIds ?? []].flat().map(id => ({ join: 'icu:subscribe-ward', of: { wardId: id } })),
       ...(facilityId ? [{ join: 'icu:subscribe-facility', of: { facilityId } }] : []),
     ],
   });
