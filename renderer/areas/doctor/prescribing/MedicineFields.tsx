@@ -1,21 +1,23 @@
 import { Button, Chip, Group, Input, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import type { CheckedPatient } from '#areas/pharmacy/services/medicationOrdersService';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
 import { wordedDose } from '#core/clinical/medicineFacts';
 import { formatDay } from '#core/kit/dates';
 import { DateInput } from '#ui/inputs/DateInput';
-import { doseInStrength, routesOf } from './prescriptionDraft';
+import { doseByWeight, doseInStrength, routesOf } from './prescriptionDraft';
 import type { Prescriptions } from './usePrescriptions';
 
 const UNITS = ['mg', 'g', 'mcg', 'mL', 'units', 'tablets', 'capsules', 'puffs', 'drops', 'sachets'];
 
 /** Route, dose and frequency, in this order: what comes later depends on what comes before. */
-export function MedicineFields({ of }: { of: Prescriptions }) {
+export function MedicineFields({ of, patient }: { of: Prescriptions; patient?: CheckedPatient | null }) {
   const { draft, change, problems, frequencies, routes } = of;
   const possible = routesOf(draft.dosageForm);
   const fitting = routes.filter(({ value }) => possible.includes(value));
   const usual = doseInStrength(splitDrugStrength(draft.drug).strength);
+  const byWeight = patient && draft.drug ? doseByWeight(draft, patient) : '';
   const units = [...new Set([draft.doseUnit, usual.doseUnit, ...UNITS])].filter(Boolean);
   const text = (name: 'duration' | 'quantityToDispense' | 'instructions' | 'customFrequency') => ({
     value: draft[name],
@@ -52,6 +54,11 @@ export function MedicineFields({ of }: { of: Prescriptions }) {
           onChange={unit => change({ doseUnit: unit ?? 'mg', dose: '' })}
         />
       </div>
+      {byWeight && (
+        <Text role="status" size="sm" mt={-6}>
+          {byWeight}
+        </Text>
+      )}
       {usual.dose && !draft.dose && (
         <Text size="xs" c="dimmed" mt={-6}>
           Usual:{' '}

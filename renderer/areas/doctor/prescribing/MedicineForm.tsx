@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { PrescriptionUnitCost } from '#areas/billing/shared/PrescriptionCost';
+import type { CheckedPatient } from '#areas/pharmacy/services/medicationOrdersService';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { StockStatusPanel } from './assist/StockStatusPanel';
 import { usePrescribingAvailability } from './assist/useAssist';
@@ -10,7 +11,7 @@ import { draftFacts } from './prescriptionDraft';
 import type { Prescriptions } from './usePrescriptions';
 
 /** One medicine: the line as it grows, what speaks against it, and its fields. */
-export function MedicineForm({ of }: { of: Prescriptions }) {
+export function MedicineForm({ of, patient }: { of: Prescriptions; patient?: CheckedPatient | null }) {
   const { draft } = of;
   const stock = usePrescribingAvailability(draft);
   return (
@@ -28,7 +29,7 @@ export function MedicineForm({ of }: { of: Prescriptions }) {
       <div className="rx-form">
         <MedicineWarnings of={of} />
         <FormularyNotice of={of} />
-        <MedicineFields of={of} />
+        <MedicineFields of={of} patient={patient} />
         <StockStatusPanel {...stock} onSwap={of.swap} />
       </div>
       <footer className="rx-foot">

@@ -111,7 +111,7 @@ export function MedicineSearch(props: MedicineSearchProps) {
       {typed.length >= 2 && !found.data && Boolean(found.error) && (
         <LoadFailed error={found.error} what="The medicines could not be loaded." onRetry={found.reload} />
       )}
-      {typed.length >= 2 && found.data && (
+      {typed.length >= 2 && !found.loading && (
         <ul className="rx-found" aria-label="Medicines found" ref={list}>
           {options.map(entry => (
             <Found

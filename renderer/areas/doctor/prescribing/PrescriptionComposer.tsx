@@ -127,7 +127,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
           </p>
         </PageCard>
         <PageCard flush>
-          <MedicineForm of={rx} />
+          <MedicineForm of={rx} patient={checked} />
         </PageCard>
         <PageCard title="Prescription" count={count}>
           {notices.length > 0 && (

@@ -7,6 +7,7 @@ import { type PrescribingMemory, prescribeAndSign, stockNotice } from './prescri
 import {
   checkDraft,
   collectPrescriptions,
+  doseByWeight,
   doseInStrength,
   draftFacts,
   emptyDraft,
@@ -126,8 +127,16 @@ test('what stands in the form is prescribed alone, never beside a queue', () => 
 
 test('the line reads as the nurse reads it', () => {
   expect(medicineText(draftFacts(amoxicillin)).replaceAll('\u00A0', ' ')).toBe(
-    'amoxicillin – 500 mg – capsule – DOSE 500 mg – oral – three times daily – for 7 days',
+    'amoxicillin – 500 mg – capsule – DOSE 500 mg – oral – three times daily – for 7 days from 2 Mar 2026',
   );
+});
+
+test.each([
+  [{ ageYears: 3, weightKg: 12 }, '180', '15 mg per kg × 12 kg = 180 mg'],
+  [{ ageYears: 3 }, '180', 'No weight recorded: weigh the child before choosing a dose'],
+  [{ ageYears: 40, weightKg: 80 }, '180', ''],
+])('%j and a dose of %s mg: "%s"', (patient, dose, text) => {
+  expect(doseByWeight({ dose, doseUnit: 'mg' }, patient).replaceAll('\u00A0', ' ')).toBe(text);
 });
 
 test('routes and doses come from what exists', () => {

@@ -1,14 +1,14 @@
 import type { FormularyGate, FormularyStanding } from '#areas/pharmacy/services/formularyGate';
-import type { PrescribingWarning } from '#areas/pharmacy/services/medicationOrdersService';
+import type { CheckedPatient, PrescribingWarning } from '#areas/pharmacy/services/medicationOrdersService';
 import {
   formatMedicineName,
   splitDrugStrength,
   withoutBrackets,
 } from '#areas/pharmacy/services/medicineNames';
 import { MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
-import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
+import { type MedicineFacts, medicineFactsOf, wordedDose } from '#core/clinical/medicineFacts';
 import { asNumber } from '#core/kit/answers';
-import { MONTHS, today } from '#core/kit/dates';
+import { formatDay, today } from '#core/kit/dates';
 import type { VisitLink } from '../shared/orderTypes';
 
 /** One medicine while it is prescribed. Numbers are texts as typed; empty means not given. */
@@ -185,17 +185,28 @@ export function draftFacts(draft: PrescriptionDraft): MedicineFacts {
     dosageUnit: draft.doseUnit,
     duration: draft.duration,
   });
+  const isLater = draft.startDate !== '' && draft.startDate !== today();
   return {
     ...facts,
+    duration: [facts.duration, isLater && `from ${formatDay(draft.startDate)}`].filter(Boolean).join(' '),
     ...(draft.frequency === 'custom' && { frequency: draft.customFrequency.trim() || undefined }),
   };
 }
 
-/** "1 Jan 2027", in letters: a start that is not today stands in the line's instructions. */
-export const startText = (day: string): string => {
-  const [year, month, date] = day.split('-').map(Number);
-  return `${date} ${MONTHS[(month ?? 1) - 1]?.slice(0, 3)} ${year}`;
-};
+const CHILD_YEARS = 12;
+
+/** A child's dose beside their weight; nothing for adults and for doses that are no amount of substance. */
+export function doseByWeight(
+  { dose, doseUnit }: Pick<PrescriptionDraft, 'dose' | 'doseUnit'>,
+  { ageYears, weightKg }: CheckedPatient,
+): string {
+  if (ageYears === undefined || ageYears === null || ageYears >= CHILD_YEARS) return '';
+  if (!weightKg) return 'No weight recorded: weigh the child before choosing a dose';
+  const amount = asNumber(dose);
+  if (!amount || !/^(mg|g|mcg|units)$/.test(doseUnit)) return `Weighs ${weightKg} kg`;
+  const perKg = Number((amount / weightKg).toPrecision(3));
+  return `${wordedDose(perKg, doseUnit)} per kg × ${weightKg} kg = ${wordedDose(dose, doseUnit)}`;
+}
 
 export const medicineOf = (draft: PrescriptionDraft): string =>
   formatMedicineName(draft.drug, draft.dose, draft.doseUnit);
