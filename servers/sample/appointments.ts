@@ -1,7 +1,7 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { harbour } from './facilities';
 import type { Patient } from './patients';
-import { doctorsOf } from './staff';
+import { doctorsOf, type StaffMember } from './staff';
 import { REASONS } from './words';
 
 export interface Appointment {
@@ -43,6 +43,7 @@ export function appointments(sample: Sample): Appointment[] {
     .rows<Patient>('ehr/patients')
     .filter(each => !each.isDeceased && each.facilityId === harbour._id);
   const doctors = doctorsOf(sample, harbour._id);
+  const nurse = sample.rows<StaffMember>('ehr/staff').find(each => each.role === 'Nurse');
   if (patients.length === 0) return [];
   const [first, last, aDay] = sample.size === 'large' ? [-365, 60, 95] : [-45, 30, 14];
   const rows: Appointment[] = [];
@@ -68,6 +69,8 @@ export function appointments(sample: Sample): Appointment[] {
         providerId: doctor.userId,
         doctorId: doctor.userId,
         doctorName: doctor.name,
+        // Some are for a dressing or an injection.
+        nurseId: n % 9 === 4 ? nurse?.userId : undefined,
         departmentId: doctor.departmentId,
         department: doctor.department,
         clinic: harbour.name,

@@ -307,9 +307,11 @@ export default routes(ehr => {
       ? paged(nearestFirst(call), call.query, { show: row => shown(call, row) })
       : list(call),
   );
-  ehr.get('/appointments/all/list', call =>
-    paged(nearestFirst(call), call.query, { show: row => shown(call, row) }),
-  );
+  ehr.get('/appointments/all/list', call => {
+    const { nurseId } = call.query;
+    const rows = nearestFirst(call).filter(row => !nurseId || row.nurseId === nurseId);
+    return paged(rows, call.query, { show: row => shown(call, row) });
+  });
   ehr.get('/departments/booked-appointments', call => {
     const counts = new Map<unknown, number>();
     for (const { departmentId, status } of rowsFor(call)) {
