@@ -1,3 +1,5 @@
+import { useState } from 'react';
+import type { PatientFlag } from '#areas/nursing/services/patientFlags';
 import { idOf } from '#core/kit/answers';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import type { AroundViewsProps } from '#ui/shell/viewTable';
@@ -7,26 +9,27 @@ import { usePatientFlagQueue } from './usePatientFlagQueue';
 /** Shows a doctor, whatever they are doing, whom a nurse wants them to see. */
 export function PatientFlags({ user, onNavigate, children }: AroundViewsProps) {
   const flags = usePatientFlagQueue(idOf(user));
+  const [isLeaving, setLeaving] = useState(false);
+
+  const openChart = async (flag: PatientFlag) => {
+    // The question about unsaved work would stand under the alert.
+    setLeaving(true);
+    onNavigate('patientDetails', { _id: flag.patientId, name: flag.patientName, mrn: flag.patientMrn });
+    // Put off, not read: whoever opens the chart has not answered yet.
+    if (await mayLeave()) flags.dismiss(flag);
+    setLeaving(false);
+  };
   return (
     <>
       {children}
       <PatientFlagAlert
         key={flags.current?.id}
-        flag={flags.current}
+        flag={isLeaving ? undefined : flags.current}
         index={flags.index}
         total={flags.total}
         busy={flags.busy}
         error={flags.error}
-        onOpenPatient={async flag => {
-          // Put off, not read: whoever opens the chart has not answered yet.
-          flags.dismiss(flag);
-          if (await mayLeave())
-            onNavigate('patientDetails', {
-              _id: flag.patientId,
-              name: flag.patientName,
-              mrn: flag.patientMrn,
-            });
-        }}
+        onOpenPatient={flag => void openChart(flag)}
         onReviewed={flag => void flags.markReviewed(flag)}
         onLater={flags.dismiss}
       />

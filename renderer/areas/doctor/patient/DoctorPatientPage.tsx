@@ -8,6 +8,7 @@ import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { visitLink } from '#areas/patients/shared/presentVisit';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { type Fields, idOf } from '#core/kit/answers';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
@@ -72,7 +73,8 @@ function OpenPatient({ patient, backPage, onNavigate }: DoctorPatientPageProps) 
   const who = patient as OrderPatient;
   const toChart = () => showPage('chart');
 
-  if (page === 'visit' && !openVisit.loading) {
+  if (page === 'visit' && openVisit.loading) return <SkeletonRows />;
+  if (page === 'visit') {
     return (
       <OutpatientVisitForm
         patient={who}
