@@ -20,7 +20,11 @@ function shown(call: Call, stay: Stay): Fields {
   const isOver = stay.status !== 'active';
   const last = (stay.formerBeds as FormerBed[] | undefined)?.at(-1);
   const { summaryReport, formerBeds, ...known } = stay;
+  const discharger = call
+    .table<{ userId: string; name: string }>('staff')
+    .first('userId', known.dischargingDoctorId ?? '');
   return {
+    ...(discharger && { dischargingDoctor: { id: discharger.userId, name: discharger.name } }),
     admissionNumber: numberOf(stay),
     attendingDoctor: doctor,
     admittingDoctorId: stay.doctorId,

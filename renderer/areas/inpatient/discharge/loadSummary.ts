@@ -7,9 +7,10 @@ import {
   operatingTheatresService,
   type TheatreBooking,
 } from '#areas/theatre/services/operatingTheatresService';
+import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';
 import { asText, expectList, type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
-import { getFacilityName } from '#core/session/sessionStore';
+import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
 import {
   type Admission,
   inpatientAdmissionsService,
@@ -27,6 +28,15 @@ export interface LoadedSummary {
   missing: string[];
   patient: Fields;
   patientId: string;
+}
+
+/** Some answers name whoever discharged only by number: the attending doctor must not stand there as having signed. */
+function withDischarger(admission: Admission): Admission {
+  const user = getCurrentUser();
+  const isOwn = Boolean(user?.id) && admission.dischargingDoctorId === user?.id;
+  return admission.dischargingDoctor || !isOwn
+    ? admission
+    : { ...admission, dischargingDoctor: { id: user?.id, name: getUserDisplayName(user) } };
 }
 
 type Asked = Pick<DischargeSummaryEditorProps, 'admissionId' | 'admission' | 'patientId'>;
@@ -84,7 +94,7 @@ export async function loadSummary({
   const known = { ...rowPatient, ...(isRecord(admission.patient) ? admission.patient : {}), ...patient };
   const clinical = recordOf(vitals, 'clinicalSummary') ?? {};
   const report = buildSummary({
-    admission,
+    admission: withDischarger(admission),
     patient: known,
     patientId,
     hospital: asText(getFacilityName()),
