@@ -69,8 +69,11 @@ function shiftView(call: Call<'patientId'>) {
     const bySlot = new Map(own.map(each => [each.slotId, each]));
     const isOver = ENDED.includes(String(order.status));
     const slots = doseTimes(order as Row & { _id: string }, day ? from : from - 4 * HOUR, to)
-      // Of the shift before only what nobody recorded, and of an order that has ended only what was.
-      .filter(slot => (bySlot.has(slot.slotId) ? slot.at >= from : !isOver))
+      // Of the shift before only what nobody had recorded then, and of an order that has ended only what was.
+      .filter(({ slotId, at }) => {
+        const recorded = bySlot.get(slotId);
+        return recorded ? Math.max(at, Date.parse(recorded.actualTime)) >= from : !isOver;
+      })
       .map(slot => slotOf(slot, bySlot.get(slot.slotId), now));
     const doses = own.filter(each => each.status === 'given').map(each => each.actualTime);
     const unplanned = own

@@ -31,9 +31,10 @@ function Stop({ stop, isOpen, onOpen, onState }: StopProps) {
   const state = stateOf(doses);
   useEffect(() => onState(patient._id, state), [onState, patient._id, state]);
   // Asked for before anybody opens them, they are known at the bedside when the line is lost there.
+  const isLoaded = doses !== undefined;
   useEffect(() => {
-    patientService.getAllergies(patient._id).catch(() => {});
-  }, [patient._id]);
+    if (isLoaded) patientService.getAllergies(patient._id).catch(() => {});
+  }, [patient._id, isLoaded]);
   const late = doses?.toGive.filter(dose => dose.state === 'overdue').length ?? 0;
   const next = doses?.later[0];
   const texts: Record<StopState, string> = {

@@ -132,7 +132,7 @@ export async function loadPatientMedicines(
   const before = await queuedDoses();
   const askedAt = Date.now();
   const [orders, view] = await Promise.all([
-    medicationOrdersService.getByPatient(patientId, { limit: 100 }, signal),
+    medicationOrdersService.getByPatient(patientId, { limit: 100, _noMerge: true }, signal),
     watchDeviceAnswers(() => medicationOrdersService.getPatientMarShiftView(patientId, undefined, signal)),
   ]);
   const after = await queuedDoses();
