@@ -82,6 +82,7 @@ export function showsAdminEntry(id: string, facts: AdminNavFacts): boolean {
 
   const wards = !clinic || facts.birthManagement;
   if (id === 'beds') return facts.isFeatureVisible('beds', wards);
+  if (id === 'icuAdmissions') return facts.isFeatureVisible('ipd', wards);
   if (id === 'operatingTheatres') return facts.isFeatureVisible('operating_theatres', wards);
   return true;
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { type Live, useLive } from '#ui/data/useLive';
+import { useIsAvailable } from '#ui/shell/usePresence';
 import { icuAdmissionsService } from '../services/icuAdmissionsService';
 import { icuLiveUpdates } from '../services/icuNews';
 import { alertFeed, type CriticalVitalsAlert } from './alertFeed';
@@ -53,11 +54,14 @@ export function useCriticalVitalsAlerts({
   useEffect(() => {
     latest.current = look;
   });
-  const isDeaf = when && !['connected', 'connecting'].includes(live.status);
+  // A cut line shows at the connection only when its next sign of life is missed, half a minute later.
+  const isAvailable = useIsAvailable();
+  const status = live.status === 'connected' && !isAvailable ? 'disconnected' : live.status;
+  const isDeaf = when && !['connected', 'connecting'].includes(status);
   useEffect(() => {
-    if (!isDeaf) return;
-    wasDeaf.current = true;
-    latest.current();
+    if (isDeaf) wasDeaf.current = true;
+    // Also once it hears again: what was said meanwhile is lost.
+    if (wasDeaf.current) latest.current();
   }, [isDeaf]);
-  return { ...live, alerts, connectionStatus: live.status };
+  return { isLive: live.isLive && isAvailable, status, alerts, connectionStatus: status };
 }
