@@ -1,7 +1,7 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { nurseWardAssignmentService } from './nurseWardAssignmentService';
 import type { NurseShiftContext } from './shiftContext';
-import type { Shift, ShiftType } from './shifts';
+import { getCurrentShift, type Shift, type ShiftType } from './shifts';
 
 /** A bed that a nurse covers, with who lies in it and what waits there. */
 export interface ShiftBed extends Fields {
@@ -86,25 +86,22 @@ export async function loadActiveShift(
   asked: Partial<Shift> = {},
   signal?: AbortSignal,
 ): Promise<ActiveShift> {
-  const context = await nurseWardAssignmentService.getMyShift(
-    nurseId,
-    asked.shiftDate,
-    asked.shiftType,
-    signal,
-  );
+  const current = getCurrentShift();
+  const type = asked.shiftType ?? current.shiftType;
+  const date = asked.shiftDate ?? current.shiftDate;
+  // Side by side: the board is what her screens wait for.
+  const [context, answer] = await Promise.all([
+    nurseWardAssignmentService.getMyShift(nurseId, asked.shiftDate, asked.shiftType, signal),
+    nurseWardAssignmentService.getShiftBoard(nurseId, date, type, signal).then(
+      found => ({ board: found ?? {}, error: undefined }),
+      error => ({ board: {} as Fields, error: error as unknown }),
+    ),
+  ]);
   const { shiftDate, shiftType } = context;
-  let board: Fields = {};
-  let failed = context.failed;
+  const { board } = answer;
   // Whoever has no bed has no board; but where nobody knows whether she has one, the board may.
-  if ((context.hasActiveShift && !context.awaitingBeds) || context.failed) {
-    try {
-      const answer = await nurseWardAssignmentService.getShiftBoard(nurseId, shiftDate, shiftType, signal);
-      board = answer ?? {};
-      failed = undefined;
-    } catch (error) {
-      failed ??= error;
-    }
-  }
+  const hasBeds = context.hasActiveShift && !context.awaitingBeds;
+  const failed = answer.error && (hasBeds || context.failed) ? (context.failed ?? answer.error) : undefined;
   const onBoard = listOf(board.beds).map(bedOnBoard);
   const beds = onBoard.length > 0 ? onBoard : bedsOf(context);
   const first = context.beds[0]?.raw;
