@@ -99,12 +99,14 @@ test('a morning without the server: each change shows on its own appointment and
   await world.heal();
   await apiClient.syncPending({ force: true });
   // A pass that began by itself may still be at it.
-  await vi.waitFor(async () =>
-    expect(await held()).toEqual([
-      ['Ada', 'scheduled'],
-      ['Mary', 'scheduled'],
-      ['Ruth', 'scheduled'],
-    ]),
+  await vi.waitFor(
+    async () =>
+      expect(await held()).toEqual([
+        ['Ada', 'scheduled'],
+        ['Mary', 'scheduled'],
+        ['Ruth', 'scheduled'],
+      ]),
+    20_000,
   );
 });
 

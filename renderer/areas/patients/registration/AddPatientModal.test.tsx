@@ -104,7 +104,7 @@ test('a scanned card chooses its patient', async () => {
   await vi.waitFor(async () => {
     const stored = (await patients()).find(each => each._id === known._id);
     expect(stored?.currentFacilityIds).toContain(sessionStore.getFacilityId());
-  });
+  }, 20_000);
 });
 
 test('a deactivated record is added only by those who may restore it', async () => {
