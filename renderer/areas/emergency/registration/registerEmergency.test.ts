@@ -83,5 +83,11 @@ test('what has to be entered before somebody is registered', () => {
   expect(missing({ triageLevel: 'minimal', chiefCondition: 'Fever' })).toEqual([]);
   expect(missing({ ...arrived, way: 'search' })).toEqual(['searchId']);
   expect(missing({ ...ada, lastName: ' ', phoneNumber: '+675 1234' })).toEqual(['lastName', 'phoneNumber']);
-  expect(['321 4567', '', '1234', '+3214567'].map(isValidPhone)).toEqual([true, true, false, false]);
+  expect(['321 4567', '7062 8374', '', '1234', '+3214567'].map(isValidPhone)).toEqual([
+    true,
+    true,
+    true,
+    false,
+    false,
+  ]);
 });

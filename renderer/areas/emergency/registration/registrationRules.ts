@@ -67,8 +67,9 @@ export const EMPTY_REGISTRATION: EmergencyRegistrationForm = {
 /** Numbers that only hold on this platform; any other is a government ID or a passport. */
 export const isPlatformId = (typed: string): boolean => /^vel-/i.test(typed.trim());
 
+/** Without the country's code: land lines have seven digits here, mobile numbers eight. */
 export const isValidPhone = (typed: string): boolean =>
-  typed.trim() === '' || /^\d{5,7}$/.test(typed.replace(/[\s-]/g, ''));
+  typed.trim() === '' || /^\d{5,8}$/.test(typed.replace(/[\s-]/g, ''));
 
 export function checkRegistration(form: EmergencyRegistrationForm): Problems<EmergencyRegistrationForm> {
   const problems: Problems<EmergencyRegistrationForm> = {};
