@@ -9,7 +9,8 @@ import { type ClinicalTask, taskStatusOf } from '../services/clinicalTask';
 import { clinicalTasksService } from '../services/clinicalTasksService';
 import { isPastDateTime, lateReasonPrompt, TASK_PAST_DATE_MESSAGE } from '../services/taskActions';
 import { TellInPerson } from './TellInPerson';
-import { accountOf, nameOfStaff } from './taskSteps';
+import { accountOf, nameOfStaff, taskAbout } from './taskSteps';
+import './task-row.css';
 
 /** "late" asks why missed tasks were done late, after the server would not complete them without. */
 export type BulkMode = 'reassign' | 'reschedule' | 'complete' | 'cancel' | 'late';
@@ -98,6 +99,12 @@ export function TaskBulkDialog({ mode, tasks, closed, onSent, onClose }: TaskBul
       cancel={mode === 'late' ? 'Skip these' : 'Cancel'}
       onClose={onClose}
     >
+      {/* Ticks outlast a search or another view: whoever goes on must see all that is meant. */}
+      <ul className="tk-meant" aria-label="Selected tasks">
+        {tasks.map(task => (
+          <li key={idOf(task)}>{taskAbout(task)}</li>
+        ))}
+      </ul>
       {mode === 'reassign' && <TellInPerson />}
       {mode === 'reassign' && (
         <StaffSearch label="Reassign to" placeholder="Search staff…" mb="md" {...draft.field('person')} />

@@ -1,4 +1,5 @@
 import { getUserDisplayName } from '#core/display/names';
+import { emitDataChanged } from '#core/events/dataChanged';
 import { ApiError, statusOf } from '#core/http/ApiError';
 import { asText, idOf } from '#core/kit/answers';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
@@ -32,6 +33,24 @@ const NEXT: Readonly<Record<string, TaskActionKey>> = {
   skipped: 'reassign',
 };
 
+/** What is said afterwards: "Dress the left foot: completed". */
+const DONE: Readonly<Record<TaskActionKey, string>> = {
+  acknowledge: 'acknowledged',
+  start: 'started',
+  resume: 'resumed',
+  complete: 'completed',
+  completeLate: 'recorded as done late',
+  hold: 'put on hold',
+  decline: 'declined',
+  note: 'marked as noted',
+  reschedule: 'rescheduled',
+  reassign: 'reassigned',
+  requestReassignment: 'reassignment requested',
+  snooze: 'snoozed',
+  skip: 'skipped',
+  cancel: 'cancelled',
+};
+
 /** Tasks name people by their account; only who has none goes by the staff record. */
 export const accountOf = (person: FoundStaff): string => idOf(person.userId) || idOf(person);
 export const nameOfStaff = (person: FoundStaff): string => getUserDisplayName(person, 'Unknown');
@@ -52,6 +71,7 @@ function failureText(error: unknown, label: string): string {
     : taskErrorMessage(error, `Failed to ${label}`);
 }
 
+const OUTDATED = [404, 409, 422];
 const step = statusActionOf<ClinicalTask>();
 
 function stepOf(key: TaskActionKey, isNext: boolean, onSent: (task: ClinicalTask) => void) {
@@ -64,12 +84,14 @@ function stepOf(key: TaskActionKey, isNext: boolean, onSent: (task: ClinicalTask
     tone: isNext ? 'main' : danger,
     warn: false,
     submit: 'Submit',
-    done: `${label} done`,
+    done: (task: ClinicalTask) => `${taskTitle(task)}: ${DONE[key]}`,
   } as const;
   const send = async (task: ClinicalTask, input: TaskActionInput = {}) => {
     try {
       await runTaskAction(key, idOf(task), input);
     } catch (error) {
+      // Somebody else was faster: the lists behind the dialog must not go on offering what is done.
+      if (OUTDATED.includes(statusOf(error) ?? 0)) emitDataChanged(['clinical-tasks'], 'update');
       throw new ApiError(failureText(error, label), { status: statusOf(error) });
     }
     const status = 'resultStatus' in entry && entry.resultStatus ? entry.resultStatus : task.status;

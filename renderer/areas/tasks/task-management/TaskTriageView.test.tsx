@@ -21,7 +21,7 @@ const tick = (title: string) =>
 test('what the server refused of several tasks is named; the others are done', async () => {
   const { world, facilityId } = await startWork('headnurse');
   const dueAt = '2020-01-01T00:00:00.000Z';
-  const tasks = ['Weigh before dialysis', 'Book an interpreter'].map(title => ({
+  const tasks = ['Weigh before dialysis', 'Fetch the wheelchair'].map(title => ({
     ...{ _id: title, title, status: 'pending', dueAt, facilityId },
   }));
   await world.put('ehr', 'clinical-tasks', tasks);
