@@ -71,7 +71,9 @@ const columnsOf = (onDo: NurseWorklistProps['onDo']): Column<RowWithWork>[] => [
     title: 'Due now',
     align: 'left',
     value: row => row.work.due?.at,
-    cell: row => <DueOfRow work={row.work} onDo={work => onDo(work, row)} />,
+    cell: row => (
+      <DueOfRow work={row.work} isHers={row.shiftBed !== undefined} onDo={work => onDo(work, row)} />
+    ),
   },
   { id: 'next', title: 'Next', cell: row => <NextOfRow row={row} work={row.work} /> },
 ];

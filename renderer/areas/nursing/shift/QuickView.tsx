@@ -25,7 +25,7 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
   const owner = { dateOfBirth: row.dateOfBirth, age: row.source.age, stayBegan: row.startedAt };
   return (
     <Dialog
-      title={row.name}
+      title="Quick view"
       sub={[row.ward, row.bedNumber && `Bed ${row.bedNumber}`].filter(Boolean).join(' · ')}
       size={640}
       onClose={onClose}
@@ -42,13 +42,15 @@ export function QuickView({ row, tasks, onClose, onOpen, onVitals }: QuickViewPr
     >
       <PatientBar patient={patient} {...allergies} />
       <VitalsTileGrid snapshot={vitalsOfRow(row)} owner={owner} missing="--" />
-      <FactList
-        facts={[
-          ['Diagnosis', asText(row.clinical.diagnosis).replace(/^--$/, '')],
-          ['Doctor', row.doctorName],
-          ['Condition', row.condition],
-        ]}
-      />
+      <div className="ns-facts">
+        <FactList
+          facts={[
+            ['Diagnosis', asText(row.clinical.diagnosis).replace(/^--$/, '')],
+            ['Doctor', row.doctorName],
+            ['Condition', row.condition],
+          ]}
+        />
+      </div>
       {tasks.length > 0 && (
         <ul className="tk-rows">
           {tasks.map(task => (

@@ -146,12 +146,14 @@ const ICONS: Record<WorkKind, typeof IconPill> = {
 
 interface DueProps {
   work: PatientWork;
+  /** False for patients of other nurses: their doses are not on this nurse's board. */
+  isHers: boolean;
   onDo: (work: Work) => void;
 }
 
 /** What is due, as the button that does it. */
-export function DueOfRow({ work: { due, more }, onDo }: DueProps) {
-  if (!due) return <span className="ns-quiet">Nothing due</span>;
+export function DueOfRow({ work: { due, more }, isHers, onDo }: DueProps) {
+  if (!due) return <span className="ns-quiet">{isHers ? 'Nothing due' : 'Not in your beds'}</span>;
   const Icon = ICONS[due.kind];
   return (
     <UnstyledButton
