@@ -3,6 +3,7 @@ import { IconAlertTriangleFilled } from '@tabler/icons-react';
 import { useRef, useState } from 'react';
 import { staffService } from '#areas/staff/services/staffService';
 import { getUserDisplayName } from '#core/display/names';
+import { serverNow } from '#core/http/serverTime';
 import { asText, idOf, isRecord } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -61,7 +62,8 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFo
   const medicine = shortMedicine(row.facts);
 
   const record = useAction(
-    (whole: DoseEntry) => recordDose(dose, administrationOf(dose, whole, new Date()), isAgain.current),
+    // The next dose is reckoned from this moment, at other workstations too: a wrong clock must not bring it forward.
+    (whole: DoseEntry) => recordDose(dose, administrationOf(dose, whole, serverNow()), isAgain.current),
     {
       done: false,
       failed: 'Administration recording failed. Please verify and retry.',
@@ -70,7 +72,8 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFo
         const text = apiErrorMessage(error, '');
         const allergy = /allergy/i.test(text);
         const interaction = /interaction/i.test(text);
-        if (allergy || interaction) setWarning({ text, allergy, interaction });
+        // Any other reason, such as a wrong PIN, is shown and mended in the form itself.
+        setWarning(allergy || interaction ? { text, allergy, interaction } : undefined);
       },
       onDone: () => {
         guard.saved();
@@ -90,6 +93,8 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFo
       reasonCode: 'safety_warning',
       notes: entry.notes || (warning?.text ?? ''),
     };
+    // Should that fail, the form says so, and still means to hold the dose.
+    setEntry(held);
     submit(held);
   };
   const question = isGiven

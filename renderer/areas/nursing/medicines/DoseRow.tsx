@@ -70,7 +70,11 @@ function DoseAction({ dose, now, isOnline, stopped, onOpen, onLookAgain }: DoseR
     return (
       <Tag
         color="warning"
-        title={dose.row.isDispensed ? undefined : 'Pharmacy has not yet dispensed this medication'}
+        title={
+          dose.row.isDispensed || dose.row.isUnread
+            ? undefined
+            : 'Pharmacy has not yet dispensed this medication'
+        }
       >
         {problem}
       </Tag>

@@ -34,6 +34,8 @@ export interface MarDoseRow {
   facts: MedicineFacts;
   doctor: string;
   isCurrent: boolean;
+  /** Nothing but its name is known. */
+  isUnread: boolean;
   isDispensed: boolean;
   isAsNeeded: boolean;
   minIntervalMinutes?: number;
@@ -71,6 +73,7 @@ export function toMarDoseRow(order: MedicationOrder, patientId: string): MarDose
       nameOf(order.prescriber) ||
       nameOf(order.prescribedBy),
     isCurrent: isCurrentMedicine(order),
+    isUnread: Boolean(order.isUnread),
     isDispensed: Boolean(order.isDispensed) || asText(order.status).toLowerCase() === 'dispensed',
     isAsNeeded: /\bprn\b|as.needed/i.test(frequency),
     minIntervalMinutes: asNumber(order.minIntervalMinutes),
@@ -339,6 +342,7 @@ export function arrangeDoses(
 /** Why a dose cannot be recorded now; nothing when it can. */
 export function hindrance(dose: MarDose, isOnline: boolean): string | undefined {
   if (!dose.orderId) return 'The order has no number';
+  if (dose.row.isUnread) return 'The order could not be read';
   if (!dose.row.isDispensed) return 'Awaiting pharmacy dispense';
   if (dose.row.requiresCoSign && !isOnline) return 'Needs a connection';
   return undefined;

@@ -1,5 +1,6 @@
 import {
   type MarAdministration,
+  type MarShiftView,
   type MedicationOrder,
   medicationOrdersService,
 } from '#areas/pharmacy/services/medicationOrdersService';
@@ -123,6 +124,25 @@ export interface PatientMedicines {
   sources: Omit<DoseSources, 'noted'>;
 }
 
+/** The list of orders ends somewhere; what was ordered long before that is still to be given. */
+async function withOlderOrders(
+  orders: readonly MedicationOrder[],
+  { medications = [] }: MarShiftView,
+  signal?: AbortSignal,
+): Promise<MedicationOrder[]> {
+  const known = new Set(orders.map(idOf));
+  const missing = medications.filter(
+    ({ medicationOrderId: id }) => asText(id) !== '' && !known.has(asText(id)),
+  );
+  const older = missing.map(({ medicationOrderId, medicationName }) =>
+    medicationOrdersService.getById(asText(medicationOrderId), signal).catch(
+      // Its doses stay in sight, so that somebody asks for them.
+      (): MedicationOrder => ({ _id: asText(medicationOrderId), medicationName, isUnread: true }),
+    ),
+  );
+  return [...orders, ...(await Promise.all(older))];
+}
+
 /** A patient's medicines with all that tells which doses have been given. Fails when either is not known. */
 export async function loadPatientMedicines(
   patientId: string,
@@ -143,7 +163,7 @@ export async function loadPatientMedicines(
     queued: [...after, ...gone],
   };
   await settle(sources);
-  return { orders, sources };
+  return { orders: await withOlderOrders(orders, view.value, signal), sources };
 }
 
 const PAST: Record<DoseOutcome, string> = { given: 'given', missed: 'missed', held: 'held' };

@@ -85,7 +85,7 @@ export interface MarDoseSlot extends Fields {
 }
 
 export interface MarShiftView {
-  medications: { medicationOrderId?: string; doseSlots?: MarDoseSlot[] }[];
+  medications: { medicationOrderId?: string; medicationName?: string; doseSlots?: MarDoseSlot[] }[];
 }
 
 export interface DrugRounds extends Fields {

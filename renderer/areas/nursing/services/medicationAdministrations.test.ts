@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { device, openPage } from '#core/offline/testing/device';
+import { openWorld } from '#servers/kit/testWorld';
+import { arrangeDoses } from './medicationAdministrationRules';
+
+const PATIENT = '5b1f1a52-0000-4000-a000-000000000001';
+
+test('a medicine that was ordered long ago is still given, however much was ordered since', {
+  timeout: 30_000,
+}, async () => {
+  const world = await openWorld();
+  const nurse = await world.signIn('nurse');
+  const { facilityId } = nurse;
+  const order = { kind: 'medication', dosage: '5 mg', route: 'oral', patientId: PATIENT, facilityId };
+  const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString();
+  await world.put('ehr', 'patients', [{ _id: PATIENT, firstName: 'Mary', lastName: 'Kila', facilityId }]);
+  await world.put('ehr', 'orders', [
+    {
+      ...order,
+      ...{ _id: 'old', medicationName: 'amlodipine', status: 'dispensed', createdAt: daysAgo(400) },
+      doseTimes: [new Date(Date.now() - 60_000).toISOString()],
+    },
+    ...Array.from({ length: 120 }, (_, at) => ({
+      ...order,
+      ...{
+        _id: `since-${at}`,
+        medicationName: 'amoxicillin',
+        status: 'completed',
+        createdAt: daysAgo(at + 1),
+      },
+    })),
+  ]);
+  const page = await openPage(world.settings);
+  page.signIn(nurse);
+  const { loadPatientMedicines } = await import('./medicationAdministrations');
+  const { orders, sources } = await page.in(() => loadPatientMedicines(PATIENT));
+  const { toGive } = arrangeDoses(orders, { ...sources, noted: [] }, PATIENT, Date.now());
+  expect(toGive.map(({ row }) => [row.medicationName, row.isDispensed])).toEqual([['amlodipine', true]]);
+  page.close();
+  await device.clear();
+  await world.close();
+});
