@@ -29,7 +29,7 @@ import {
   takeSignature,
   withdrawUnsigned,
 } from './prescribeAndSign';
-import { usePrescriptions, withStanding } from './usePrescriptions';
+import { usePrescriptions } from './usePrescriptions';
 import './prescribing.css';
 
 export interface PrescriptionComposerProps {
@@ -82,7 +82,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
       const { items, error } = rx.collect();
       if (error) throw new Error(error);
       if (items.length === 0) throw new Error('Choose a medicine first.');
-      const lines = await Promise.all(items.map(withStanding));
+      const lines = await rx.linesOfNow(items);
       if (lacksConnection(lines)) throw new Error(APPROVAL_NEEDS_CONNECTION);
       setNotices([]);
       const signature = await takeSignature(pad.current, 'medication');
@@ -153,7 +153,13 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
             onSignedChange={setIsSigned}
             disabled={sending.busy || isDead}
           />
-          <Button fullWidth mt="sm" loading={sending.busy} disabled={isDead} onClick={() => sending.run()}>
+          <Button
+            fullWidth
+            mt="sm"
+            loading={sending.busy || rx.checking}
+            disabled={isDead}
+            onClick={() => sending.run()}
+          >
             Continue
           </Button>
           <Text size="xs" c="gray.7" mt={6} ta="center">

@@ -63,6 +63,10 @@ export const APPROVAL_NEEDS_CONNECTION =
 export const lacksConnection = (lines: readonly PrescriptionLine[]): boolean =>
   !getIsNetworkAvailable() && lines.some(({ data }) => gateOf(data)?.kind === 'approval');
 
+/** A medicine whose approval would be asked for without a reason. */
+export const lacksReason = ({ data }: PrescriptionLine): boolean =>
+  gateOf(data)?.kind === 'approval' && !data.approvalReason.trim();
+
 const UPLOAD_PATIENCE_MS = 10_000;
 
 /** Takes the signature off the pad. Where its picture cannot be stored now, the order carries it itself. */
@@ -162,6 +166,11 @@ export async function prescribeAndSign(
   lines: readonly PrescriptionLine[],
   how: Prescribing,
 ): Promise<LineOutcome[]> {
+  // What was ordered from the form and then added to the list, or cleared, would stay a second order.
+  await withdrawUnsigned(
+    how.memory,
+    lines.map(({ id }) => id),
+  );
   const outcomes: LineOutcome[] = [];
   for (const line of lines) {
     try {

@@ -80,6 +80,15 @@ test('a line that was changed after its order was made becomes a new order, and 
   expect(prescribe.mock.lastCall![0]).toMatchObject({ dosage: '250' });
 });
 
+test('a medicine that was ordered from the form and then added to the list is no second order', async () => {
+  const how = { patientId: 'p1', signature: { value: 'key' }, memory };
+  sign.mockRejectedValueOnce(new Error('No connection'));
+  await prescribeAndSign([{ id: 'form', data: amoxicillin }], how);
+  await prescribeAndSign([{ id: '1', data: amoxicillin }], how);
+  expect(discontinue.mock.calls).toEqual([['o1']]);
+  expect(sign.mock.lastCall).toEqual(['o2', { signature: 'key' }]);
+});
+
 test('one line that fails holds up no other, and an order without identifier is not made again', async () => {
   prescribe.mockRejectedValueOnce(new Error('Refused')).mockResolvedValueOnce({ success: true });
   const outcomes = await send(amoxicillin, amoxicillin, amoxicillin);

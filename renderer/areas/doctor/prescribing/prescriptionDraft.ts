@@ -231,7 +231,8 @@ export function toMedicationOrderBody(
   visit?: VisitLink,
 ): Record<string, unknown> {
   const { overrideReason, warnings } = draft;
-  const isAgainst = (kind: string) => overrideReason.trim() && warnings.some(each => each.kind === kind);
+  const reason = overrideReason.trim() || undefined;
+  const isAllergy = ({ kind }: PrescribingWarning) => kind === 'allergy';
   const duration = numberIn(draft.duration);
   const custom = draft.frequency === 'custom' ? draft.customFrequency.trim() : '';
   const instructions = [custom, draft.instructions.trim()].filter(Boolean).join('. ');
@@ -251,8 +252,8 @@ export function toMedicationOrderBody(
     quantityUnit: draft.quantityToDispense.trim() ? draft.quantityUnit || undefined : undefined,
     fhirPriority: draft.fhirPriority || 'routine',
     numberOfRepeatsAllowed: numberIn(draft.numberOfRepeatsAllowed),
-    allergyOverrideReason: isAgainst('allergy') ? overrideReason.trim() : undefined,
-    interactionOverrideReason: isAgainst('interaction') ? overrideReason.trim() : undefined,
+    allergyOverrideReason: warnings.some(isAllergy) ? reason : undefined,
+    interactionOverrideReason: warnings.every(isAllergy) ? undefined : reason,
     ...visit,
   };
   return Object.fromEntries(Object.entries(body).filter(([, value]) => value !== undefined));

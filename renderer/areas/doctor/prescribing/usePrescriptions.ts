@@ -14,7 +14,7 @@ import { useAction } from '#ui/data/useAction';
 import type { MedicationFavorite } from '../services/medicationFavorites';
 import { suggestionToDraft } from './assist/medicineSuggestions';
 import { alternativeToDraft } from './assist/stockStatus';
-import { type PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
+import { lacksReason, type PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
 import {
   checkDraft,
   collectPrescriptions,
@@ -41,7 +41,7 @@ const onlyRoute = (dosageForm: string): string => {
 };
 
 /** With the formulary's word of now, whatever it said when the medicine was picked. */
-export async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
+async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
   const { name, strength } = splitDrugStrength(line.data.drug);
   const { standing, hasFormulary } = await getFormularyStanding(name, strength);
   return { ...line, data: { ...line.data, rxFormulary: standing, hasFormulary } };
@@ -202,6 +202,18 @@ export function usePrescriptions(
       if (ids.includes('form')) clear();
     },
     collect: () => collectPrescriptions(queue, whole, gate),
+    /** As the formulary stands now, which may ask for a reason that it didn't ask for before. */
+    linesOfNow: async (items: readonly PrescriptionLine[]): Promise<PrescriptionLine[]> => {
+      const lines = await Promise.all(items.map(withStanding));
+      const open = lines.find(lacksReason);
+      if (!open) return lines;
+      const { drug, rxFormulary, hasFormulary } = open.data;
+      if (open.id === 'form') change({ rxFormulary, hasFormulary });
+      else setQueue(lines);
+      throw new Error(
+        `${drug} needs a reason for the pharmacy approval request — edit it in the Medications section.`,
+      );
+    },
     memory,
   };
 }

@@ -83,12 +83,16 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
           <>
             <Button
               variant="default"
-              disabled={saving.busy || isRecorded || isDead}
+              disabled={saving.busy || isRecorded || isDead || form.rx.checking}
               onClick={() => form.save(true)}
             >
               Save, keep open
             </Button>
-            <Button loading={saving.busy} disabled={isDead} onClick={() => form.save(false)}>
+            <Button
+              loading={saving.busy || form.rx.checking}
+              disabled={isDead}
+              onClick={() => form.save(false)}
+            >
               {isRecorded ? 'Save what is left' : 'Save and end visit'}
             </Button>
           </>

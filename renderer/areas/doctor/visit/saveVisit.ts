@@ -11,6 +11,7 @@ import {
   type PrescribingMemory,
   prescribeAndSign,
   type Signature,
+  withdrawUnsigned,
 } from '../prescribing/prescribeAndSign';
 import type { PrescriptionLine } from '../prescribing/prescriptionDraft';
 import { diagnosesOf, type MeasuredVitals, toVisitRequest, type VisitNotes } from './visitRecord';
@@ -25,6 +26,8 @@ export interface VisitProgress {
   /** The visit that is open on the server, where there is one. */
   openId?: string;
   isVisitSaved?: true;
+  /** Whether it was saved as one that goes on: what is left is saved later, by another button. */
+  isKeptOpen?: boolean;
   /** Missing where the server gave none: then nothing can name it. */
   visitId?: string;
   unsavedReadings?: VitalEntry[];
@@ -64,6 +67,7 @@ async function saveRecord(plan: VisitPlan, progress: VisitProgress): Promise<voi
   const frame = { patientId, clinicianId, visitId: progress.openId, keepOpen, accepted };
   const answer = await outpatientVisitsService.create(toVisitRequest(notes, measured, frame));
   progress.isVisitSaved = true;
+  progress.isKeptOpen = keepOpen;
   progress.visitId = idOf(recordOf(answer)) || idOf(answer) || progress.openId;
   for (const diagnosis of diagnosesOf(notes)) {
     const { diagnosisText, icdCode, codeSetKey, secondaryCode } = diagnosis;
@@ -128,6 +132,26 @@ async function beginTreatment(row: Fields): Promise<void> {
     await emergencyService.updateStatus(id, { status: 'treatment_in_progress' });
 }
 
+/**
+ * The next save of an open visit sends its notes whole again, so they have to be there to go on with; a medicine that
+ * was signed must not, or it would be prescribed a second time.
+ */
+async function keepDraft(
+  { notes, reported = [] }: VisitPlan,
+  { openId, isKeptOpen }: VisitProgress,
+  medicines: readonly LineOutcome[],
+): Promise<void> {
+  if (!openId || !isKeptOpen) return;
+  const left = medicines.filter(({ state }) => state === 'failed').map(({ line }) => line);
+  const counted = diagnosesOf(notes).map(({ diagnosisText }) => asText(diagnosisText));
+  await openVisitService.saveDraft(openId, {
+    notes,
+    vitals: {},
+    medicines: left.map(line => (line.id === 'form' ? { ...line, id: String(Date.now()) } : line)),
+    reported: [...reported, ...counted],
+  });
+}
+
 /** Saves a visit, what was measured in it, and its prescriptions. Fails as long as the visit itself is not saved. */
 export async function saveVisit(plan: VisitPlan, progress: VisitProgress): Promise<VisitOutcome> {
   progress.savedAt ??= new Date().toISOString();
@@ -140,6 +164,7 @@ export async function saveVisit(plan: VisitPlan, progress: VisitProgress): Promi
 
   const { patientId, lines, signature, row } = plan;
   const visit = progress.visitId ? { encounterId: progress.visitId, encounterType: 'outpatient' } : undefined;
+  if (lines.length === 0) await withdrawUnsigned(progress.medicines);
   const medicines =
     lines.length > 0 && signature
       ? await prescribeAndSign(lines, { patientId, visit, signature, memory: progress.medicines })
@@ -149,5 +174,6 @@ export async function saveVisit(plan: VisitPlan, progress: VisitProgress): Promi
   if (failed.length > 0)
     problems.push(`${failed.length} prescription(s): ${failed.map(({ problem }) => problem).join('; ')}`);
   if (problems.length === 0) void beginTreatment(isRecord(row) ? row : {}).catch(() => {});
+  await keepDraft(plan, progress, medicines).catch(() => problems.push('the draft to go on with'));
   return { medicines, problems };
 }

@@ -1,10 +1,9 @@
 import { useRef, useState } from 'react';
-import { openVisitService } from '#areas/doctor/services/outpatientVisitsService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { countMeasures, enteredMeasures } from '#core/clinical/measureRules';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
-import { asText, idOf } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
@@ -12,13 +11,13 @@ import { useUnsaved } from '#ui/dialogs/unsaved';
 import type { SignatureHandle } from '#ui/inputs/SignaturePad';
 import { patientName } from '#ui/people/patientFacts';
 import { lacksConnection, takeSignature, withdrawUnsigned } from '../prescribing/prescribeAndSign';
-import { usePrescriptions, withStanding } from '../prescribing/usePrescriptions';
+import { usePrescriptions } from '../prescribing/usePrescriptions';
 import type { OutpatientVisitFormProps } from './OutpatientVisitForm';
 import { saveVisit, type VisitProgress } from './saveVisit';
 import { useDraftKeeping } from './useDraftKeeping';
 import { useVisitWords } from './useVisitWords';
 import { readVisitDraft } from './visitDraft';
-import { type ChangeNotes, checkVisit, diagnosesOf, type MeasuredVitals } from './visitRecord';
+import { type ChangeNotes, checkVisit, type MeasuredVitals } from './visitRecord';
 import { visitSections } from './visitSections';
 
 const MEASURES = {
@@ -71,7 +70,7 @@ export function useVisitForm({ patient, openVisit, onSaved, onClose }: Outpatien
       if (items.length > 0 && !isSigned)
         throw new Error('Please add your signature — it is required when prescriptions are present.');
       if (!patientId) throw new Error('Patient information is missing.');
-      const lines = await Promise.all(items.map(withStanding));
+      const lines = await rx.linesOfNow(items);
       if (lacksConnection(lines)) throw new Error(NEEDS_CONNECTION);
       const signature = items.length > 0 ? await takeSignature(pad.current, 'visit') : undefined;
       const plan = {
@@ -94,17 +93,10 @@ export function useVisitForm({ patient, openVisit, onSaved, onClose }: Outpatien
         throw new Error(
           `Visit saved, but not ${problems.join(', nor ')}. Save again to send only what failed.`,
         );
-      const { openId } = progress.current;
-      if (keepOpen && openId) {
-        // The next save sends the notes whole again: they have to be there to go on with.
-        const reported = diagnosesOf(notes).map(({ diagnosisText }) => asText(diagnosisText));
-        const next = { notes, vitals: {}, medicines: [], reported: [...begun.reported, ...reported] };
-        await openVisitService.saveDraft(openId, next).catch(() => {});
-      }
       guard.saved();
-      onSaved?.({ keptOpen: keepOpen });
+      const { signed, isKeptOpen = false } = progress.current;
+      onSaved?.({ keptOpen: isKeptOpen });
       onClose();
-      const { signed } = progress.current;
       const also = signed > 0 ? `, ${signed === 1 ? '1 medicine' : `${signed} medicines`} prescribed` : '';
       return `Visit of ${patientName(patient)} saved${also}`;
     },

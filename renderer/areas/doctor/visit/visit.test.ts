@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import * as events from '#areas/doctor/services/diagnosisEvents';
 import { doctorsService } from '#areas/doctor/services/doctorsService';
-import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { openVisitService, outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
 import { emptyDraft } from '../prescribing/prescriptionDraft';
@@ -65,6 +65,22 @@ test('what failed is sent again, and nothing else', async () => {
     recordedAt: progress.savedAt,
   });
   expect(prescribe.mock.lastCall![0]).toMatchObject({ encounterId: 'v1', encounterType: 'outpatient' });
+});
+
+test('what was signed in a visit that stays open is not prescribed again when it is gone on with', async () => {
+  const saveDraft = vi.spyOn(openVisitService, 'saveDraft').mockResolvedValue({});
+  prescribe.mockResolvedValueOnce({ data: { _id: 'o1' } }).mockRejectedValueOnce(new Error('Refused'));
+  const lines = ['1', '2'].map(id => ({ id, data: amoxicillin }));
+  progress.openId = 'v1';
+  await saveVisit({ ...plan, keepOpen: true, lines }, progress);
+  expect(saveDraft.mock.lastCall).toMatchObject(['v1', { notes, vitals: {}, medicines: [{ id: '2' }] }]);
+
+  // What is left is sent by the button that otherwise ends the visit.
+  saveDraft.mockRejectedValueOnce(new Error('No connection'));
+  const rest = { ...plan, keepOpen: false, lines: lines.slice(1) };
+  expect((await saveVisit(rest, progress)).problems).toEqual(['the draft to go on with']);
+  await saveVisit({ ...rest, lines: [] }, progress);
+  expect(saveDraft.mock.lastCall).toMatchObject(['v1', { medicines: [] }]);
 });
 
 test('without the visit nothing else is saved', async () => {
