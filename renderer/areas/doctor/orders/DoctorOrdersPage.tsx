@@ -6,6 +6,7 @@ import type { ReferredOrder } from '#areas/pharmacy/services/pharmacyService';
 import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
 import { isRecord } from '#core/kit/answers';
 import { daysOfPeriod } from '#core/kit/periods';
+import { getIsNetworkAvailable } from '#core/offline/availability';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -104,7 +105,8 @@ export function DoctorOrdersPage() {
     load: async signal => {
       const found = await loadDoctorOrders(wanted, signal);
       if (found.found > found.came) setIsCut(true);
-      setChanged({});
+      // Without a connection the device's copy comes again, which knows nothing of what waits to be sent.
+      if (getIsNetworkAvailable()) setChanged({});
       return found;
     },
     changes: ['orders', 'prescriptions', 'medications', 'lab-orders', 'lab-requests', 'imaging-requests'],
