@@ -6,6 +6,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { type EmergencyTriage, emergencyTriages, warningScore } from '#servers/sample/triages';
 import { leaveBed } from '#servers/shared/beds';
+import { presentStay } from '#servers/shared/stays';
 
 type Visit = Encounter & Row;
 
@@ -234,7 +235,13 @@ export default routes(ehr => {
   ehr.patch('/emergency/:id/status', call => {
     const visit = need(call);
     checkRequired(call.body, ['status']);
-    return shown(call, visitsOf(call).update(visit._id, { edStatus: call.body.status }));
+    const edStatus = call.body.status;
+    // Once the patient lies in a ward, the visit that led there is over.
+    if (edStatus === 'admitted' && presentStay(call, visit.patientId)) {
+      const ended = { edStatus, status: 'completed', endedAt: new Date().toISOString() };
+      return shown(call, visitsOf(call).update(leaveBed(call, visit)._id, ended));
+    }
+    return shown(call, visitsOf(call).update(visit._id, { edStatus }));
   });
   ehr.patch('/emergency/:id/doctor', call => {
     const visit = need(call);

@@ -175,17 +175,18 @@ function PresentStay({ admission }: { admission: AdmissionFormState }) {
       />
     );
   const { open, isAnyway } = state;
+  // An admission may still go on, but whoever makes it should know that it may be the second one.
+  if (open.isUnsure)
+    return (
+      <LoadFailed
+        what={`Whether ${name} is admitted already could not be checked.`}
+        error={undefined}
+        onRetry={encounter.reload}
+        busy={encounter.refreshing}
+      />
+    );
   if (isTransfer(form.mode)) {
     if (open.admissionId) return null;
-    if (open.isUnsure)
-      return (
-        <LoadFailed
-          what={`Whether ${name} is admitted could not be checked.`}
-          error={undefined}
-          onRetry={encounter.reload}
-          busy={encounter.refreshing}
-        />
-      );
     return (
       <Alert color="warning" icon={<IconAlertTriangle size={18} />} mb="sm" title={`${name} is not admitted`}>
         <Group justify="space-between">
