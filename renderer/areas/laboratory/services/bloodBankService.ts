@@ -75,7 +75,11 @@ export const bloodBankService = {
 
   getIssueRecords: async (signal?: AbortSignal): Promise<BloodIssueRecord[]> =>
     expectList<BloodIssueRecord>(
-      await apiClient.get('/blood-bank/issue-records', undefined, { _noMerge: true, signal }),
+      await apiClient.get('/blood-bank/issue-records', undefined, {
+        _noMerge: true,
+        collection: 'bloodIssueRecords',
+        signal,
+      }),
     ),
   startTransfusion: (id: string): Promise<unknown> =>
     apiClient.patch(
