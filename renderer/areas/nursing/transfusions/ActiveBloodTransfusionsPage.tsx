@@ -158,10 +158,11 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
       const { waits } = await watchQueuedWrites(() => write(id, reason));
       tellDone(done, waits);
       isOver = true;
-      await records.reload();
     } catch (error) {
       Toast.error(apiErrorMessage(error, failed));
     }
+    // Also after a refusal: a colleague may have been faster.
+    await records.reload();
     setStarting('');
     // What was typed stays for the next try.
     if (isOver) setAsked(undefined);
