@@ -62,8 +62,9 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
   const first = `Patient ${patientName || 'Patient'} needs review — please advise.`;
   const [message, setMessage] = useState(first);
   const [search, setSearch] = useState('');
-  // Until somebody changes it, all who treat the patient are chosen.
-  const [picked, setPicked] = useState<FlagContact[]>();
+  // All who treat the patient are chosen until somebody unticks them, also when they become known late.
+  const [added, setAdded] = useState<readonly FlagContact[]>([]);
+  const [removed, setRemoved] = useState<readonly string[]>([]);
   const treating = useLoaded({
     choice: [patientId],
     when: patientId !== '',
@@ -71,11 +72,19 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
   });
   const directory = useLoaded({ choice: [patientId], when: patientId !== '', load: loadDoctorDirectory });
   const team = treating.data ?? [];
-  const chosen = picked ?? team;
+  const isOfTeam = ({ id }: FlagContact) => team.some(each => each.id === id);
+  const chosen = [
+    ...team.filter(({ id }) => !removed.includes(id)),
+    ...added.filter(doctor => !isOfTeam(doctor)),
+  ];
   const isChosen = ({ id }: FlagContact) => chosen.some(each => each.id === id);
-  const toggle = (doctor: FlagContact) =>
-    setPicked(isChosen(doctor) ? chosen.filter(({ id }) => id !== doctor.id) : [...chosen, doctor]);
-  const others = (directory.data ?? []).filter(({ id }) => !team.some(each => each.id === id));
+  const toggle = (doctor: FlagContact) => {
+    const otherAdded = added.filter(({ id }) => id !== doctor.id);
+    const otherRemoved = removed.filter(id => id !== doctor.id);
+    setAdded(isChosen(doctor) ? otherAdded : [...otherAdded, doctor]);
+    setRemoved(isChosen(doctor) ? [...otherRemoved, doctor.id] : otherRemoved);
+  };
+  const others = (directory.data ?? []).filter(doctor => !isOfTeam(doctor));
   const found = searchDoctors(others, search);
 
   const send = useAction(() => flagForDoctors(chosen, subject, message.trim()), {
