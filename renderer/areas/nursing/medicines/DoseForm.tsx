@@ -51,8 +51,7 @@ async function loadSecondNurses(signal: AbortSignal) {
 export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFormProps) {
   const [entry, setEntry] = useState<DoseEntry>(EMPTY_ENTRY);
   const [warning, setWarning] = useState<{ text: string; allergy: boolean; interaction: boolean }>();
-  // After a lost answer the same press is the same dose.
-  const isAgain = useRef(false);
+  const sent = useRef<DoseEntry>(undefined);
   const { row } = dose;
   const change = (fields: Partial<DoseEntry>) => setEntry(before => ({ ...before, ...fields }));
   const guard = useUnsaved(entry.notes.trim() !== '' || entry.reasonCode !== '');
@@ -63,12 +62,16 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFo
 
   const record = useAction(
     // The next dose is reckoned from this moment, at other workstations too: a wrong clock must not bring it forward.
-    (whole: DoseEntry) => recordDose(dose, administrationOf(dose, whole, serverNow()), isAgain.current),
+    (whole: DoseEntry) => {
+      // After a lost answer the same press is the same dose. As needed, a changed entry would be one more.
+      const isAgain = sent.current !== undefined && (Boolean(dose.slotId) || sent.current === whole);
+      sent.current = whole;
+      return recordDose(dose, administrationOf(dose, whole, serverNow()), isAgain);
+    },
     {
       done: false,
       failed: 'Administration recording failed. Please verify and retry.',
       onFailed: error => {
-        isAgain.current = true;
         const text = apiErrorMessage(error, '');
         const allergy = /allergy/i.test(text);
         const interaction = /interaction/i.test(text);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { device, openPage } from '#core/offline/testing/device';
 import { openWorld } from '#servers/kit/testWorld';
-import { arrangeDoses } from './medicationAdministrationRules';
+import { SAMPLE_PIN } from '#servers/sample/people';
+import { administrationOf, arrangeDoses, EMPTY_ENTRY } from './medicationAdministrationRules';
 
 const PATIENT = '5b1f1a52-0000-4000-a000-000000000001';
 
@@ -36,6 +37,42 @@ test('a medicine that was ordered long ago is still given, however much was orde
   const { orders, sources } = await page.in(() => loadPatientMedicines(PATIENT));
   const { toGive } = arrangeDoses(orders, { ...sources, noted: [] }, PATIENT, Date.now());
   expect(toGive.map(({ row }) => [row.medicationName, row.isDispensed])).toEqual([['amlodipine', true]]);
+  page.close();
+  await device.clear();
+  await world.close();
+});
+
+test('a dose as needed whose answer was lost does not become two when its notes are changed', {
+  timeout: 30_000,
+}, async () => {
+  const world = await openWorld();
+  const nurse = await world.signIn('nurse');
+  const { user: second } = await world.signIn('doctor');
+  const order = {
+    _id: 'prn',
+    kind: 'medication',
+    medicationName: 'morphine',
+    frequency: 'prn',
+    dosage: '5 mg',
+  };
+  const { facilityId } = nurse;
+  await world.put('ehr', 'patients', [{ _id: PATIENT, firstName: 'Mary', lastName: 'Kila', facilityId }]);
+  await world.put('ehr', 'orders', [{ ...order, status: 'dispensed', patientId: PATIENT, facilityId }]);
+  const page = await openPage(world.settings);
+  page.signIn(nurse);
+  const { loadPatientMedicines, recordDose } = await import('./medicationAdministrations');
+  const { orders, sources } = await page.in(() => loadPatientMedicines(PATIENT));
+  const [dose] = arrangeDoses(orders, { ...sources, noted: [] }, PATIENT, Date.now()).asNeeded;
+  const signed = { ...EMPTY_ENTRY, coSignedById: second.id, coSignerPin: SAMPLE_PIN };
+  const give = (notes: string, isAgain: boolean) =>
+    page.in(() => recordDose(dose!, administrationOf(dose!, { ...signed, notes }, new Date()), isAgain));
+  const held = async () => (await world.records('ehr', 'medication-administrations')).length;
+  await world.fail({ server: 'ehr', path: '/administer', mode: 'cut', times: 1 });
+  await expect(give('', false)).rejects.toThrow();
+  expect(await held()).toBe(1);
+  await expect(give('pain 7', false)).rejects.toThrow(/not known yet/);
+  await give('', true);
+  expect(await held()).toBe(1);
   page.close();
   await device.clear();
   await world.close();

@@ -19,6 +19,7 @@ import {
   type NotedDose,
   type QueuedDose,
   recordOfDose,
+  SETTLING_MS,
   settledNotes,
 } from './medicationAdministrationRules';
 
@@ -197,6 +198,11 @@ export function recordDose(dose: DoseKey, body: MarAdministration, isAgain = fal
       const text = `This dose was recorded on this device already: ${PAST[known.outcome]} at ${formatTime(known.at)}.`;
       throw new ApiError(text);
     }
+    const isOpen = (each: NotedDose) => each.state === 'sending' && Date.now() - each.since < SETTLING_MS;
+    if (!slotId && !isAgain && knownDoses().some(each => isKeyOf(dose)(each) && isOpen(each)))
+      throw new ApiError(
+        'It is not known yet whether the last dose was recorded. Look again in two minutes, before you record another.',
+      );
     const entry = { orderId, slotId, outcome: body.status, at: asText(body.actualTime) };
     note({ ...entry, state: 'sending' });
     let answer: unknown;
