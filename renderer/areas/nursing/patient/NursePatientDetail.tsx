@@ -9,6 +9,7 @@ import { patientName, patientNumber } from '#ui/people/patientFacts';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
+import { loadStopPatient } from '../medicines/round';
 import { nurseActionsService } from '../services/nurseActionsService';
 import {
   ALWAYS_ON_CHART_ACTION,
@@ -53,7 +54,15 @@ export function NursePatientDetail({
   // Where they cannot be read she works on with the usual ones; the server has the last word in any case.
   const actions = mine.data ? normalizeNurseChartActions(mine.data.actions) : USUAL_CHART_ACTIONS;
   const patientId = asText(firstOf(patient.patientUUID, patient._id, patient.id, patient.patientId));
-  const name = patientName(patient);
+  const record = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: signal => loadStopPatient(patientId, patient, signal),
+    changes: ['patients'],
+  });
+  // An alert or a task knows little more than whom it is about: no name for the doctor, no age for the limits.
+  const known = record.data ?? patient;
+  const name = patientName(known);
   const button = (action: string, label: string, icon: ReactNode, onClick: () => void) =>
     actions.includes(action) && (
       <Button key={action} variant="default" leftSection={icon} onClick={onClick}>
@@ -78,7 +87,7 @@ export function NursePatientDetail({
           {
             id: 'vitals',
             label: 'Vital signs',
-            draw: () => <VitalsSection patientId={patientId} patient={patient} />,
+            draw: () => <VitalsSection patientId={patientId} patient={known} />,
           },
         ]}
         own={{ medicines: <PrescriptionsSection patientId={patientId} /> }}
@@ -101,7 +110,7 @@ export function NursePatientDetail({
         <FlagForDoctorDialog
           patientId={patientId}
           patientName={name}
-          patientMrn={patientNumber(patient)}
+          patientMrn={patientNumber(known)}
           encounterType={asText(patient.type) || null}
           onClose={close}
           onSent={tellFlag}
