@@ -61,11 +61,12 @@ function OpenPatient({ patient, backPage, onNavigate }: DoctorPatientPageProps) 
   const hasWards = useHasWards();
   const present = usePresentVisit(patientId, patient);
   const link = visitLink(present);
-  // Only the server knows of it; without an answer a new one begins.
+  // Read anew for each opening: what was kept at the last one is gone on with. Only the server knows of it; without an
+  // answer a new one begins, and a later answer must not take the form away.
   const openVisit = useLoaded({
-    choice: [patientId],
+    choice: [patientId, page === 'visit'],
     when: patientId !== '',
-    load: async signal => (await openVisitService.getOpen(patientId, signal)) ?? null,
+    load: async signal => (await openVisitService.getOpen(patientId, signal).catch(() => undefined)) ?? null,
     changes: ['visits'],
     every: 0,
   });
@@ -79,11 +80,6 @@ function OpenPatient({ patient, backPage, onNavigate }: DoctorPatientPageProps) 
       <OutpatientVisitForm
         patient={who}
         openVisit={visit ? { id: idOf(visit), draft: visit.draft } : undefined}
-        onSaved={({ keptOpen }) => {
-          if (keptOpen) return;
-          toChart();
-          void openVisit.reload();
-        }}
         onClose={toChart}
       />
     );

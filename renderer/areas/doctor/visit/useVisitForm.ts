@@ -35,7 +35,9 @@ const NEEDS_CONNECTION =
   'Restricted and non-formulary medicines need a pharmacy approval request, which requires a connection. Go online, or remove them before saving.';
 
 /** All that a consultation holds while it is written, and saving it. */
-export function useVisitForm({ patient, openVisit, onSaved, onClose }: OutpatientVisitFormProps) {
+export function useVisitForm({ patient, onSaved, onClose, ...props }: OutpatientVisitFormProps) {
+  // The one that it began with: this draft must never be kept over that of another.
+  const [openVisit] = useState(props.openVisit);
   const patientId = idOf(patient);
   const known = usePatientAllergies(patient);
   const [begun] = useState(() => readVisitDraft(openVisit?.draft));
