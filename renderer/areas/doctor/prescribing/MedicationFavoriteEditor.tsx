@@ -1,5 +1,5 @@
 import { Select, Textarea, TextInput } from '@mantine/core';
-import { asNumber, asText, idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import {
@@ -7,21 +7,9 @@ import {
   type MedicationFavorite,
   updateMedicationFavorite,
 } from '../services/medicationFavorites';
+import { type Favorite, toFavorite } from './favoriteValues';
 import { useVocabularies } from './useVocabularies';
 import './prescribing.css';
-
-interface Favorite {
-  name: string;
-  medicationName: string;
-  medicineId: string;
-  genericName: string;
-  dosage: string;
-  dosageUnit: string;
-  frequency: string;
-  route: string;
-  duration: string;
-  instructions: string;
-}
 
 const NEEDED: [field: keyof Favorite, message: string][] = [
   ['name', 'Please enter a name for this favorite.'],
@@ -33,23 +21,6 @@ const NEEDED: [field: keyof Favorite, message: string][] = [
 
 const check = (favorite: Favorite): Problems<Favorite> =>
   Object.fromEntries(NEEDED.filter(([field]) => !favorite[field].trim()));
-
-function toFavorite({
-  duration,
-  medicineId,
-  genericName,
-  instructions,
-  ...needed
-}: Favorite): MedicationFavorite {
-  const days = asNumber(duration);
-  return {
-    ...needed,
-    ...(days !== undefined && { duration: days }),
-    ...(medicineId && { medicineId }),
-    ...(genericName && { genericName }),
-    ...(instructions.trim() && { instructions: instructions.trim() }),
-  };
-}
 
 interface MedicationFavoriteEditorProps {
   /** With an identifier it is changed, else made. */
@@ -79,7 +50,9 @@ export function MedicationFavoriteEditor({ favorite, onSaved, onClose }: Medicat
     first,
     check,
     save: values =>
-      id ? updateMedicationFavorite(id, toFavorite(values)) : createMedicationFavorite(toFavorite(values)),
+      id
+        ? updateMedicationFavorite(id, toFavorite(values, first))
+        : createMedicationFavorite(toFavorite(values, first, { isNew: true })),
     done: 'Favorite saved',
     failed: 'Failed to save favorite.',
     onDone: () => {

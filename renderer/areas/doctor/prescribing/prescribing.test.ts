@@ -3,6 +3,7 @@ import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { medicineText } from '#core/clinical/medicineFacts';
+import { toFavorite } from './favoriteValues';
 import { type PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
 import {
   checkDraft,
@@ -171,4 +172,23 @@ test.each([
   ],
 ])('stock %j', (stock, text) => {
   expect(stockNotice({ line: { id: '1', data: amoxicillin }, state: 'signed', stock })).toBe(text);
+});
+
+test('a favorite that becomes another medicine loses the identifier of the former one', () => {
+  const before = {
+    name: 'Pneumonia',
+    medicationName: 'Amoxicillin (500 mg)',
+    medicineId: 'm1',
+    genericName: '',
+    dosage: '500',
+    dosageUnit: 'mg',
+    frequency: 'three_times_daily',
+    route: 'oral',
+    duration: '7',
+    instructions: '',
+  };
+  const other = { ...before, medicationName: 'Doxycycline (100 mg)', duration: '' };
+  expect(toFavorite(other, before)).toMatchObject({ medicineId: null, duration: null });
+  expect(toFavorite(other, before, { isNew: true })).not.toHaveProperty('medicineId');
+  expect(toFavorite({ ...before, dosage: '250' }, before)).toMatchObject({ medicineId: 'm1', duration: 7 });
 });

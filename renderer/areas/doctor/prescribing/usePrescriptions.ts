@@ -10,6 +10,7 @@ import type { MedicineSuggestion, SimilarMedicine } from '#areas/pharmacy/servic
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
 import type { AllergyState } from '#core/clinical/allergyState';
+import { asText } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import type { MedicationFavorite } from '../services/medicationFavorites';
 import { suggestionToDraft } from './assist/medicineSuggestions';
@@ -43,7 +44,9 @@ const onlyRoute = (dosageForm: string): string => {
 /** With the formulary's word of now, whatever it said when the medicine was picked. */
 async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
   const { name, strength } = splitDrugStrength(line.data.drug);
-  const { standing, hasFormulary } = await getFormularyStanding(name, strength);
+  const { standing, hasFormulary, isUnknown } = await getFormularyStanding(name, strength);
+  // What was known when it was picked still holds: a restricted medicine must not pass for a free one.
+  if (isUnknown) return line;
   return { ...line, data: { ...line.data, rxFormulary: standing, hasFormulary } };
 }
 
@@ -171,7 +174,7 @@ export function usePrescriptions(
         doseUnit: usual.dosageUnit ?? 'mg',
         frequency: usual.frequency ?? '',
         route: usual.route ?? '',
-        duration: usual.duration === undefined ? '' : String(usual.duration),
+        duration: asText(usual.duration),
         instructions: usual.instructions ?? '',
       }),
     swap: (other: SimilarMedicine) => {
