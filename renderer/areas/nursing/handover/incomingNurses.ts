@@ -64,11 +64,13 @@ async function rosteredNurses(shift: ActiveShift): Promise<IncomingNurseCandidat
   });
 }
 
-/** Fails only when nobody could be read, or an unread directory would pass for an empty one. */
+/** Fails when none of it could be read, or an unread directory would pass for an empty one. */
 async function directoryNurses(): Promise<StaffRecord[]> {
   const read = await Promise.allSettled(
     NURSE_ROLES.map(role => staffService.getAllPaginatedForNurseDashboard({ role, status: 'active' })),
   );
+  const [first] = read;
+  if (first?.status === 'rejected' && read.every(each => each.status === 'rejected')) throw first.reason;
   return read.flatMap(each => (each.status === 'fulfilled' ? each.value : []));
 }
 
@@ -98,9 +100,13 @@ export async function loadIncomingNurses(
   shift: ActiveShift,
   own: ReadonlySet<string>,
 ): Promise<IncomingNurseCandidate[]> {
+  const onRoster = rosteredNurses(shift);
   const [rostered, directory, availability] = await Promise.all([
-    rosteredNurses(shift),
-    directoryNurses(),
+    onRoster,
+    directoryNurses().catch(async error => {
+      if ((await onRoster).length === 0) throw error;
+      return [];
+    }),
     loadStaffAvailability(staffService.getStaffAvailability, getCurrentShift()),
   ]);
   const found = new Map<string, IncomingNurseCandidate>();
