@@ -111,7 +111,8 @@ export const setDayStyle = (style: DayStyle): void => {
 };
 
 function dayText(date: Date, style: DayStyle): string {
-  if (style === 'numeric' || (style === 'short' && chosen === 'numeric')) return `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;
+  if (style === 'numeric' || (style === 'short' && chosen === 'numeric'))
+    return `${two(date.getDate())}/${two(date.getMonth() + 1)}/${date.getFullYear()}`;
   const month = MONTHS[date.getMonth()]!;
   return `${date.getDate()} ${style === 'short' ? month.slice(0, 3) : month} ${date.getFullYear()}`;
 }
