@@ -159,9 +159,11 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
         hint={
           candidates.loading
             ? 'Looking up who comes on next…'
-            : nurses.length === 0
-              ? 'No other nurse could be found. Ask the charge nurse.'
-              : undefined
+            : candidates.error && !candidates.data
+              ? 'The nurses could not be loaded.'
+              : nurses.length === 0
+                ? 'No other nurse could be found. Ask the charge nurse.'
+                : undefined
         }
       />
       {unknown.length > 0 && (
