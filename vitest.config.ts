@@ -33,6 +33,7 @@ export default defineConfig({
           ...patience,
           ...turn(0),
           name: 'node',
+          setupFiles: './tools/lib/patientWaits.ts',
           environment: 'node',
           include: ['{app,renderer,servers,tools}/**/*.test.ts'],
         },
@@ -67,7 +68,7 @@ export default defineConfig({
           ...turn(1),
           name: 'browser',
           include: ['renderer/**/*.test.tsx'],
-          setupFiles: './tools/lib/emptyDevice.ts',
+          setupFiles: ['./tools/lib/patientWaits.ts', './tools/lib/emptyDevice.ts'],
           browser: {
             enabled: true,
             headless: true,
