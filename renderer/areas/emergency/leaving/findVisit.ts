@@ -51,7 +51,7 @@ export async function findVisit(patient: LeavingPatient): Promise<FoundVisit | u
       failure = error;
     }
   }
-  // "None" would be a claim that no look-up has shown.
-  if (!former && failure) throw failure;
+  // "None" would be a claim that no look-up has shown, and a former visit is not the one that ends now.
+  if (failure) throw failure;
   return former && { visitId: idOf(former), began: beginOf(patient, former) };
 }
