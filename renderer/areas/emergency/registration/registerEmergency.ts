@@ -92,12 +92,14 @@ async function makePatient(form: EmergencyRegistrationForm, steps: RegistrationS
 
 function remember(form: EmergencyRegistrationForm, visit: Fields, patientId: string, names: ArrivalNames) {
   const picked = form.way === 'search' ? form.picked : null;
-  const typed = [form.firstName, form.lastName].map(text => text.trim()).filter(Boolean);
-  const number = form.way === 'search' ? form.searchId.trim() : '';
+  // What was typed for another way of naming somebody may be of another person.
+  const typed =
+    form.way === 'register' ? [form.firstName, form.lastName].map(text => text.trim()).filter(Boolean) : [];
+  const number = form.way === 'search' && !picked ? form.searchId.trim() : '';
   const own = picked ? patientName(picked) : typed.join(' ') || (number && `Unknown Emergency ${number}`);
   const said = isRecord(visit.patient) ? asText(visit.patient.name) : '';
   const name = said || asText(visit.patientName) || own;
-  const veltoId = number || asText(visit.mrn);
+  const veltoId = number || asText(firstOf(visit.mrn, picked?.veltoId, picked?.mrn));
   const [firstName = '', ...rest] = name.split(' ');
   const doctor = names.doctorName ?? 'Not Assigned';
   const department = names.departmentName ?? 'Emergency';
