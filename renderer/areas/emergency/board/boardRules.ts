@@ -7,7 +7,11 @@ import { levelOf } from '../vocabulary';
 
 export const OPEN_STATUSES = OPEN_ED_VISIT_STATUSES.join(',');
 
-export const statusOf = (visit: EmergencyVisit): string => asText(visit.status).toLowerCase();
+/** A triage that waits on this device has been done all the same: nobody should do it again. */
+export const statusOf = (visit: EmergencyVisit): string => {
+  const status = asText(visit.status).toLowerCase();
+  return status === 'arrived' && visit.triageTime ? 'triaged' : status;
+};
 
 export const patientIdOfVisit = (visit: EmergencyVisit): string =>
   asText(firstOf(visit.patientId, idOf(visit.patient)));
