@@ -73,23 +73,13 @@ function PrescriptionDialog({ order, onClose }: { order: MedicationOrder; onClos
 
 const TITLES = { current: 'Current', paused: 'Paused', past: 'Past' } as const;
 
-const MOST = 100;
-
-/** The newest orders, and whatever older one still holds. */
-async function loadPrescriptions(patientId: string, signal: AbortSignal): Promise<MedicationOrder[]> {
-  const newest = await medicationOrdersService.getByPatient(patientId, { limit: MOST }, signal);
-  if (newest.length < MOST) return newest;
-  const active = await medicationOrdersService.getActiveByPatient(patientId, { limit: MOST }, signal);
-  return [...new Map([...newest, ...active].map(order => [idOf(order), order])).values()];
-}
-
 /** What was prescribed to a patient, the current medicines first. */
 export function PrescriptionsSection({ patientId }: { patientId: string }) {
   const [open, setOpen] = useState<MedicationOrder>();
   const orders = useLoaded({
     choice: [patientId],
     when: patientId !== '',
-    load: signal => loadPrescriptions(patientId, signal),
+    load: signal => medicationOrdersService.getByPatient(patientId, undefined, signal),
     changes: ['medications'],
   });
   const states = orders.data && medicinesByState(orders.data);

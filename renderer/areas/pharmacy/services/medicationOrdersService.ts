@@ -1,7 +1,7 @@
 import { readOfPatient } from '#areas/patients/services/patientReads';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
-import { expectList, expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
+import { expectList, expectPage, expectRecord, type Fields, idOf, type Page } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
@@ -181,7 +181,7 @@ const step = (method: 'post' | 'patch', word: string, status?: string) => (id: s
   );
 
 const ofPatient = async (patientId: string, part: string, query?: ReadQuery, signal?: AbortSignal) =>
-  expectList<MedicationOrder>(
+  expectPage<MedicationOrder>(
     await readOfPatient(patientId, id => path`/medications/orders/patient/${id}` + part, {
       query,
       signal,
@@ -189,6 +189,18 @@ const ofPatient = async (patientId: string, part: string, query?: ReadQuery, sig
     }),
     ...lists,
   );
+
+const MOST = 100;
+
+/** The newest orders, and whatever older one still holds: somebody may take it and react to the next. */
+async function ordersOf(patientId: string, query?: ReadQuery, signal?: AbortSignal) {
+  const asked = { limit: MOST, ...query };
+  const { rows, total = 0 } = await ofPatient(patientId, '', asked, signal);
+  if (rows.length < MOST && rows.length >= total) return rows;
+  const known = new Set(rows.map(idOf));
+  const active = await ofPatient(patientId, '/active', asked, signal);
+  return [...rows, ...active.rows.filter(order => !known.has(idOf(order)))];
+}
 
 /** Prescriptions, and the doses given of them. */
 export const medicationOrdersService = {
@@ -228,10 +240,9 @@ export const medicationOrdersService = {
     expectPage<MedicationOrder>(await readOfFacility('/medications/orders', query, { signal }), ...lists),
   getStatistics: async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await readOfFacility('/medications/orders/statistics', query, { signal })),
-  getByPatient: (patientId: string, query?: ReadQuery, signal?: AbortSignal) =>
-    ofPatient(patientId, '', query, signal),
-  getActiveByPatient: (patientId: string, query?: ReadQuery, signal?: AbortSignal) =>
-    ofPatient(patientId, '/active', query, signal),
+  getByPatient: ordersOf,
+  getActiveByPatient: async (patientId: string, query?: ReadQuery, signal?: AbortSignal) =>
+    (await ofPatient(patientId, '/active', query, signal)).rows,
   getById: async (id: string, signal?: AbortSignal): Promise<MedicationOrder> =>
     expectRecord<MedicationOrder>(
       await apiClient.get(path`/medications/orders/${id}`, undefined, { signal }),
