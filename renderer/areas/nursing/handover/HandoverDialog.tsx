@@ -34,7 +34,8 @@ import './handover.css';
 export interface HandoverDialogProps {
   user: StoredSessionUser;
   shift: ActiveShift;
-  tasks: readonly ClinicalTask[];
+  /** Undefined where they could not be read. */
+  tasks: readonly ClinicalTask[] | undefined;
   onClose: () => void;
   /** Her shift has been handed over, whether it ended or not. */
   onDone: () => void;
@@ -57,6 +58,8 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
   const [chosen, setChosen] = useState<string>();
   const own = identifiersOf(user);
   const { known, unknown } = patientsToHandOver(shift.beds);
+  /** Nobody knows who lies in her beds: that is no reason to end her shift without a word about them. */
+  const isUnread = Boolean(shift.failed) && known.length === 0;
   const candidates = useLoaded({
     choice: [idOf(user), shift.wardId, shift.shiftDate, shift.shiftType],
     load: () => loadIncomingNurses(shift, own),
@@ -145,7 +148,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
           <Button variant="default" disabled={submit.busy} onClick={leave}>
             Cancel
           </Button>
-          <Button type="submit" loading={submit.busy} disabled={summaries.loading}>
+          <Button type="submit" loading={submit.busy} disabled={summaries.loading || isUnread}>
             {known.length === 0 ? 'End shift' : `Hand over ${known.length} patients and end shift`}
           </Button>
         </>
@@ -172,7 +175,15 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
           record can be found, so nothing is written down for the next nurse.
         </Alert>
       )}
-      {known.length === 0 && <Text size="sm">Nobody lies in your beds: there is nothing to hand over.</Text>}
+      {isUnread && (
+        <Alert color="critical" my="md" title="The patients in your beds could not be loaded">
+          Your shift cannot be handed over here now. Try again, or hand your patients over in person and ask
+          the charge nurse to close your shift.
+        </Alert>
+      )}
+      {!isUnread && known.length + unknown.length === 0 && (
+        <Text size="sm">Nobody lies in your beds: there is nothing to hand over.</Text>
+      )}
       <ul className="ho-patients">
         {known.map(bed => (
           <PatientSummary
@@ -211,7 +222,12 @@ function OpenMatters({ shift, tasks }: Pick<HandoverDialogProps, 'shift' | 'task
   const check = validateHandover(shift, tasks, coverage.data);
   const bedsOf = (beds: readonly ShiftBed[]) => beds.map(bed => bed.bedNumber).join(', ');
   const matters: [count: number, text: string][] = [
+    [
+      Number(Boolean(shift.failed)),
+      'Your beds could not be loaded. Check yourself which doses are still due.',
+    ],
     [check.dosesDue, `${plural(check.dosesDue, 'dose')} not recorded yet`],
+    [Number(!tasks), 'Your tasks could not be loaded. Check yourself what is still open.'],
     [check.missedTasks.length, `${plural(check.missedTasks.length, 'task')} missed`],
     [check.pendingTasks.length, `${plural(check.pendingTasks.length, 'task')} still open`],
     [check.criticalBeds.length, `Critical patients: ${bedsOf(check.criticalBeds)}`],

@@ -42,6 +42,12 @@ export function HandoverInbox({ user }: { user: StoredSessionUser }) {
   });
   const waiting = handovers.data ?? [];
   const [first] = waiting;
+  if (handovers.error && !handovers.data)
+    return (
+      <Alert color="warning" mb="md" p="xs">
+        Could not look up whether patients were handed over to you. Ask the nurse who leaves.
+      </Alert>
+    );
   if (!first) return null;
   const from = [...new Set(waiting.map(outgoingNurseOf))].join(' and ');
   return (

@@ -12,6 +12,7 @@ import {
 } from './handoverRules';
 import { canTakeOver, loadIncomingNurses, problemOfIncoming } from './incomingNurses';
 import { submitHandover } from './submitHandover';
+import { latestOfShift } from './useHandover';
 
 test.each([
   ['2026-12-31', 'morning', '2026-12-31', 'afternoon'],
@@ -34,7 +35,12 @@ const bed = (bedId: string, more: Partial<ShiftBed> = {}) =>
   }) as ShiftBed;
 
 test('whoever lies in a bed without a record is named, and beds that nobody covers next are told', () => {
-  const beds = [bed('1', { patientId: ID }), bed('2', { patientId: 'VEL-1', patientName: 'Tom' }), bed('3')];
+  const beds = [
+    bed('1', { patientId: ID }),
+    bed('2', { patientId: 'VEL-1', patientName: 'Tom' }),
+    bed('3', { status: 'available' }),
+  ];
+  expect(patientsToHandOver([bed('4')]).unknown.length).toBe(1);
   const { known, unknown } = patientsToHandOver(beds);
   expect([known.length, unknown.map(each => each.patientName)]).toEqual([1, ['Tom']]);
   const shift = { beds, shiftDate: '2026-05-05', shiftType: 'night', wardName: 'Ward A' } as ActiveShift;
@@ -54,6 +60,17 @@ test('whoever lies in a bed without a record is named, and beds that nobody cove
   });
   expect([check.missedTasks.length, check.medicationDue.length]).toEqual([1, 1]);
   expect(validateHandover(shift, [], null)).toMatchObject({ unrosteredBeds: [], coverageCheckFailed: true });
+});
+
+test('what she hands over is not taken from her when the next shift begins or the line is lost', () => {
+  const shift = { beds: [bed('1')], shiftDate: '2026-05-05', shiftType: 'morning' } as unknown as ActiveShift;
+  const begun = { shift, tasks: [{ _id: '1' }] };
+  const next = { ...shift, shiftType: 'afternoon' as const, beds: [] };
+  expect(latestOfShift(begun, { shift: next, tasks: [] })).toBe(begun);
+  expect(latestOfShift(begun, { shift: { ...shift, beds: [], failed: new Error('down') } })).toBe(begun);
+  expect(latestOfShift(begun, {})).toBe(begun);
+  const later = { ...shift, beds: [bed('1'), bed('2')] };
+  expect(latestOfShift(begun, { shift: later }).shift).toBe(later);
 });
 
 let world: TestWorld;

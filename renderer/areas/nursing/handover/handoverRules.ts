@@ -38,8 +38,8 @@ export const conditionOf = (bed: ShiftBed): string =>
 
 export function validateHandover(
   shift: ActiveShift,
-  tasks: readonly ClinicalTask[],
-  coverage: readonly CoveredBed[] | null | undefined,
+  tasks: readonly ClinicalTask[] = [],
+  coverage?: readonly CoveredBed[] | null,
 ): HandoverValidation {
   const open = tasks.filter(task => !isClosedTask(task));
   const next = nextShift(shift);
@@ -61,7 +61,8 @@ const RECORD_ID = /^([0-9a-f]{8}-([0-9a-f]{4}-){3}[0-9a-f]{12}|[0-9a-f]{24})$/i;
 
 /** Whose care can be written down, and who lies in a bed without a record: those must be told of in person. */
 export function patientsToHandOver(beds: readonly ShiftBed[]): { known: ShiftBed[]; unknown: ShiftBed[] } {
-  const held = beds.filter(bed => bed.patientId || bed.patientName);
+  // A bed may be taken though nothing says by whom.
+  const held = beds.filter(bed => bed.patientId || bed.patientName || /occup/i.test(bed.status));
   const isKnown = (bed: ShiftBed) => RECORD_ID.test(bed.patientId.trim());
   return { known: held.filter(isKnown), unknown: held.filter(bed => !isKnown(bed)) };
 }
@@ -70,7 +71,8 @@ export type AutoSummary = HandoverAutoSummary | string | null;
 
 export interface HandoverDraft {
   shift: ActiveShift;
-  tasks: readonly ClinicalTask[];
+  /** Undefined where they could not be read. */
+  tasks: readonly ClinicalTask[] | undefined;
   /** By the patient's identifier. */
   summaries: Readonly<Record<string, AutoSummary>>;
   notes: Readonly<Record<string, string>>;
@@ -95,6 +97,7 @@ const wardIn = ({ shift }: HandoverDraft, bed: ShiftBed) => bed.wardName || shif
 
 /** What is outstanding, in words. */
 export function actionItemsOf({ tasks }: HandoverDraft, bed: ShiftBed): string {
+  if (!tasks) return `${nameOf(bed)}: The tasks could not be read at handover.`;
   const open = tasks.filter(task => patientIdOf(task) === bed.patientId && !isClosedTask(task));
   const titles = open.map(task => asText(firstOf(task.title, task.description)) || 'Task');
   return `${nameOf(bed)}: ${titles.join(', ') || 'No outstanding tasks at handover.'}`;

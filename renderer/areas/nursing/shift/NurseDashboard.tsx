@@ -12,6 +12,7 @@ import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { RowAction } from '#ui/table/RowMenu';
 import { HandoverInbox } from '../handover/HandoverInbox';
+import { useHandover } from '../handover/useHandover';
 import { NurseOverviewProvider } from '../overview/NurseOverviewProvider';
 import { NURSE_TASK_ACTIONS } from '../tasks/nurseTasks';
 import { useNurseTasks } from '../tasks/useNurseTasks';
@@ -64,9 +65,8 @@ function Shift({ user, onNavigate }: ScreenProps) {
   const { loaded, tasks, changed } = useNurseTasks(user, mine.data);
   const panel = useSidePanel<ClinicalTask>();
   const [open, setOpen] = useState<Open>();
-  const [isHandingOver, setHandingOver] = useState(false);
   const close = () => setOpen(undefined);
-  const shift = mine.data?.active;
+  const handover = useHandover(mine.data?.active, tasks);
 
   const openPatient = (row: NurseRow) => onNavigate('patientDetails', patientOf(row));
   const openMedicines = (row: NurseRow) => onNavigate('medications', { patientId: row._id });
@@ -99,7 +99,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
       <ShiftHeader
         mine={mine.data}
         tasks={loaded.error && !loaded.data ? undefined : tasks}
-        onHandover={() => setHandingOver(true)}
+        onHandover={handover.begin}
         onRound={() => onNavigate('medications')}
       />
       <HandoverInbox user={user} />
@@ -166,14 +166,13 @@ function Shift({ user, onNavigate }: ScreenProps) {
           onClose={close}
         />
       )}
-      {isHandingOver && shift && (
+      {handover.open && (
         <HandoverDialog
           user={user}
-          shift={shift}
-          tasks={tasks ?? []}
-          onClose={() => setHandingOver(false)}
+          {...handover.open}
+          onClose={handover.end}
           onDone={() => {
-            setHandingOver(false);
+            handover.end();
             void worklist.reload();
           }}
         />

@@ -21,6 +21,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { HandoverDialog } from '../handover/HandoverDialog';
 import { HandoverHistory } from '../handover/HandoverHistory';
 import { HandoverInbox } from '../handover/HandoverInbox';
+import { useHandover } from '../handover/useHandover';
 import { useMyPatients } from '../shared/useMyPatients';
 import { shiftLine } from '../shift/shiftTexts';
 import { NurseTaskCard } from './NurseTaskCard';
@@ -48,9 +49,10 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
   const [section, setSection] = useKept<Section>('nursing.tasks.section', 'tasks');
   const mine = useMyPatients(user);
   const shift = mine.data?.active;
-  const { loaded, tasks = [], changed } = useNurseTasks(user, mine.data);
+  const { loaded, tasks: known, changed } = useNurseTasks(user, mine.data);
+  const tasks = known ?? [];
   const [measured, setMeasured] = useState<Fields>();
-  const [isHandingOver, setHandingOver] = useState(false);
+  const handover = useHandover(shift, known);
   useEffect(() => taskSeenState.markTasksScreenOpened(), []);
 
   const openPatient = (patientId: string, name: string) =>
@@ -82,7 +84,7 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
           variant="default"
           leftSection={<IconArrowsExchange size={16} />}
           disabled={!shift?.isActive}
-          onClick={() => setHandingOver(true)}
+          onClick={handover.begin}
         >
           Hand over shift
         </Button>
@@ -147,14 +149,13 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
           onSaved={() => void mine.reload()}
         />
       )}
-      {isHandingOver && shift && (
+      {handover.open && (
         <HandoverDialog
           user={user}
-          shift={shift}
-          tasks={tasks}
-          onClose={() => setHandingOver(false)}
+          {...handover.open}
+          onClose={handover.end}
           onDone={() => {
-            setHandingOver(false);
+            handover.end();
             void mine.reload();
             void loaded.reload();
           }}
