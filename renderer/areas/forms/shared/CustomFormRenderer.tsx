@@ -130,7 +130,8 @@ function Form(props: CustomFormRendererProps & { definition: ClinicalFormDefinit
           noValidate
         >
           {states.length >= LONG && <SectionList sections={states} form={form} drawn={drawn.length} />}
-          <div className="cf-main">
+          {/* What is typed during a save would not be in it, and gone with the form afterwards. */}
+          <div className="cf-main" inert={save.busy}>
             {withHeader && <PrintableFormHeader context={context} />}
             <ErrorSummary definition={definition} filling={filling} place={problems} />
             {drawn.map(laid => (

@@ -78,6 +78,28 @@ test('a built-in form is filled, and an answer that was taken back leaves its co
   expect(await seriousFindings()).toEqual([]);
 });
 
+test('what is typed stays while the stay is only being found, and nothing is typed past a save', async () => {
+  const panel = (admissionId?: string) => (
+    <VeltoProvider>
+      <ClinicalFormPanel {...{ formCode: 'NURSING_ADMISSION', patientId: stay.patientId, admissionId }} />
+    </VeltoProvider>
+  );
+  const { rerender } = await render(panel());
+  const reason = page.getByLabelText('Reason for admission');
+  await reason.fill('Fever');
+  await rerender(panel(stay._id));
+  await expect.element(reason).toHaveValue('Fever');
+
+  await page.getByLabelText('Arrived on the ward').fill('010120261015');
+  await page.getByText('Alert', { exact: true }).click();
+  await world.fail({ server: 'ehr', mode: 'slow', method: 'POST', path: 'NURSING_ADMISSION' });
+  await button('Save').click();
+  await expect.element(page.getByText('Saving…')).toBeVisible();
+  expect(document.querySelector('#cf-complaint')?.closest('[inert]')).not.toBeNull();
+  await world.heal();
+  await expect.element(button('Amend')).toBeVisible();
+});
+
 test('notes and corrections written without a connection stay on the sheet, and nothing is rewritten', async () => {
   await show(<ContinuationSheetPanel patientId={stay.patientId} currentUserId={work.user.id} />);
   const first = page.getByText('Admitted with fever for three days. Blood film and full blood count taken.');

@@ -12,9 +12,10 @@ const discard = () =>
 
 /**
  * Whose form is shown. Where the place around it moves on to another patient while something is unsaved, the person is
- * asked first; until then the form stays with the patient for whom it was typed.
+ * asked first; until then the form stays with the patient for whom it was typed. Another stay of the same patient, or
+ * one that is known only now, waits until nothing is unsaved.
  */
-export function useSettledPatient<Whose extends { patientId: string }>(
+export function useSettledPatient<Whose extends { patientId: string; admissionId?: string }>(
   wanted: Whose,
   unsaved: boolean,
 ): Whose {
@@ -26,7 +27,8 @@ export function useSettledPatient<Whose extends { patientId: string }>(
   useEffect(() => {
     if (mustAsk) void discard().then(isGiven => isGiven && setGiven(patientId));
   }, [mustAsk, patientId]);
-  if (mustAsk) return settled;
-  if (isOther) setSettled(wanted);
+  const isOtherStay = !isOther && settled.admissionId !== wanted.admissionId;
+  if (mustAsk || (isOtherStay && unsaved)) return settled;
+  if (isOther || isOtherStay) setSettled(wanted);
   return wanted;
 }
