@@ -58,7 +58,12 @@ const author = ({ user }: Call) => ({
 
 const dateOf = ({ entryDate, createdAt = '' }: FormRecord) => entryDate ?? createdAt;
 
-/** The newest first; of the sheets that are read from top to bottom, the oldest. */
+/** Sheets are read from top to bottom, their oldest entry first. */
+const isSheet = (formCode: string) =>
+  formCode === CONTINUATION ||
+  BUILT_IN_FORMS.some(form => form.formCode === formCode && form.sections.some(({ repeating }) => repeating));
+
+/** The newest first, but for sheets. */
 function entriesOf(call: Call, formCode: string, patientId: string): FormRecord[] {
   const { admissionId, from = '', to = '9' } = call.query;
   const rows = records(call)
@@ -67,9 +72,7 @@ function entriesOf(call: Call, formCode: string, patientId: string): FormRecord[
     .filter(row => !admissionId || !row.admissionId || row.admissionId === admissionId)
     .filter(row => dateOf(row) >= from && dateOf(row).slice(0, 10) <= to)
     .sort((a, b) => dateOf(b).localeCompare(dateOf(a)));
-  const form = BUILT_IN_FORMS.find(each => each.formCode === formCode);
-  const isSheet = formCode === CONTINUATION || form?.sections.some(({ repeating }) => repeating);
-  return isSheet ? rows.reverse() : rows;
+  return isSheet(formCode) ? rows.reverse() : rows;
 }
 
 /** Results of the laboratory beside those that came on paper. */
@@ -169,7 +172,8 @@ export default routes(ehr => {
     if (formCode === RESULTS) return listed(results(call, patientId));
     const rows = entriesOf(call, formCode, patientId);
     const limit = Number(call.query.limit ?? 200);
-    return listed(rows.slice(-limit), undefined, { meta: { truncated: rows.length > limit } });
+    const latest = isSheet(formCode) ? rows.slice(-limit) : rows.slice(0, limit);
+    return listed(latest, undefined, { meta: { truncated: rows.length > limit } });
   });
   ehr.post('/clinical-forms/:code/instances', call => {
     const { formCode } = formOf(call);

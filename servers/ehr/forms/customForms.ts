@@ -86,12 +86,13 @@ function entryInTheWay(
   counted: readonly Entry[],
   frequency: unknown,
   encounterId: unknown,
+  at = now(),
 ): Entry | undefined {
   if (frequency === 'once_per_patient') return counted[0];
   if (frequency === 'once_per_encounter') return counted.find(entry => entry.encounterId === encounterId);
-  const today = new Date().toDateString();
+  const day = new Date(at).toDateString();
   return frequency === 'once_per_day'
-    ? counted.find(entry => new Date(entry.submittedAt).toDateString() === today)
+    ? counted.find(entry => new Date(entry.submittedAt).toDateString() === day)
     : undefined;
 }
 
@@ -251,13 +252,15 @@ function record(call: Call<'code'>) {
   const patientId = String(patient);
   const { stay } = formFacts(call, patientId, place.encounterId);
   const encounterId = place.encounterId ?? stay?._id;
-  const placement = form.placements.find(
-    each => each.placementId === placementId || each.touchpoint === touchpoint,
-  );
+  const placement =
+    form.placements.find(each => placementId && each.placementId === placementId) ??
+    form.placements.find(each => each.touchpoint === touchpoint);
   if (placement?.roles?.length && !hasRole(call.user, placement.roles))
     refuse(403, 'You may see this form, but not fill it');
   const counted = countedEntries(call, patientId, form.formCode);
-  const inTheWay = entryInTheWay(counted, placement?.frequency, encounterId);
+  // What waited for a connection counts for the day on which it was filled.
+  const filledAt = doneAt(submittedAt);
+  const inTheWay = entryInTheWay(counted, placement?.frequency, encounterId, filledAt);
   // Not 409: a client that sends a queued entry would take that for "done".
   if (inTheWay)
     refuse(422, 'This form is already filled here', { code: 'ALREADY_RECORDED', entryId: inTheWay._id });
@@ -274,7 +277,7 @@ function record(call: Call<'code'>) {
     formCode: form.formCode,
     formName: form.name,
     version: definition.version,
-    submittedAt: doneAt(submittedAt),
+    submittedAt: filledAt,
     current: true,
     status: 'recorded',
     isSigned: false,
@@ -371,6 +374,7 @@ export default routes(ehr => {
       const entry = needEntry(call);
       if (entry.isSigned) refuse(422, 'This entry is signed already');
       if (!entry.current) refuse(422, 'This entry was corrected: sign the newer version');
+      if (entry.status === 'entered_in_error') refuse(422, 'This entry was entered in error');
       const signature = {
         isSigned: true,
         signedAt: doneAt(call.body.signedAt),
@@ -385,8 +389,11 @@ export default routes(ehr => {
     call => {
       checkRequired(call.body, ['reason']);
       const { reason, markedAt } = call.body;
+      const entry = needEntry(call);
+      // Its correction would go on counting.
+      if (!entry.current) refuse(422, 'This entry was corrected: mark the newer version');
       const mark = { status: 'entered_in_error', reason, withdrawnAt: doneAt(markedAt) };
-      return entries(call).update(needEntry(call)._id, mark);
+      return entries(call).update(entry._id, mark);
     },
     feature,
   );
@@ -432,6 +439,8 @@ export default routes(ehr => {
       if (!entryId)
         return printedForm({ definition: versionOf(form), context: formFacts(call, patientId).context });
       const entry = entries(call).need(entryId);
+      if (entry.facilityId !== call.facilityId || entry.formCode !== form.formCode)
+        refuse(404, 'Entry not found');
       if (!mayRead(call, entry)) refuse(403, 'Only the team of its department can read this entry');
       const { definition, context } = opened(call, entry);
       return printedForm({ definition, context, answers: { ...entry.data, ...context.core } });
