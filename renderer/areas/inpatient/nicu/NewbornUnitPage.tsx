@@ -13,6 +13,7 @@ import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { withoutEnding } from '../services/endingStays';
 import type { NicuAdmission } from '../services/nicuRules';
 import { reasonText } from './historyTexts';
 import { NicuCapacityBanner } from './NicuCapacityBanner';
@@ -53,8 +54,10 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
   const { capacity, loading, reload } = useNicuCapacity();
   const babies = useLoaded({
     load: async signal =>
-      (await registryService.listNicuAdmissions({ filter: 'active', limit: 100 }, signal))
-        .rows as NicuAdmission[],
+      withoutEnding<NicuAdmission>(
+        'nicu-admissions',
+        (await registryService.listNicuAdmissions({ filter: 'active', limit: 100 }, signal)).rows,
+      ),
     changes: ['nicu-admissions', 'nicu-vitals', 'beds'],
     every: 60_000,
   });
