@@ -62,7 +62,7 @@ test('a correction carries what changed and why; an emptied field is no change',
 test('the day has 24 hours; one without a reading stays empty, and each value shows its newest', () => {
   const readings = [
     { id: 'a', recordedAt: before(5), heartRate: 90 },
-    { id: 'b', recordedAt: before(20), heartRate: 95, lactate: 1.2 },
+    { id: 'b', recordedAt: before(20), heartRate: 95, lactate: 1.2, isCriticalAlert: true },
     { id: 'c', recordedAt: before(200), heartRate: 70 },
     { id: 'd', recordedAt: before(3000), heartRate: 60 },
   ];
@@ -72,6 +72,7 @@ test('the day has 24 hours; one without a reading stays empty, and each value sh
     [20, 'c'],
     [23, 'a'],
   ]);
+  expect(hours[23]!.reading).toMatchObject({ heartRate: 90, lactate: 1.2, isCriticalAlert: true });
   expect(newestOf(readings, 'lactate')).toMatchObject({ value: 1.2 });
 });
 

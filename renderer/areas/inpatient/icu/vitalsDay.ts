@@ -12,12 +12,25 @@ export interface HourOfDay {
   label: string;
   /** The first hour of another day. */
   isMidnight: boolean;
-  /** The last reading in this hour. */
+  /** The last reading in this hour, with what only the earlier ones of the hour hold. */
   reading?: IcuVitalsReading;
 }
 
 export const readAt = ({ recordedAt, createdAt }: IcuVitalsReading): number | undefined =>
   parseMoment(recordedAt || createdAt)?.getTime();
+
+/** A reading of one value must not hide the others of its hour, nor that one of them was critical. */
+function join(earlier: IcuVitalsReading, later: IcuVitalsReading): IcuVitalsReading {
+  const measured = Object.entries(later).filter(([, value]) => value !== undefined && value !== null);
+  return {
+    ...earlier,
+    ...Object.fromEntries(measured),
+    isCriticalAlert: Boolean(earlier.isCriticalAlert || later.isCriticalAlert),
+    amendmentHistory: [earlier, later].flatMap(each =>
+      Array.isArray(each.amendmentHistory) ? each.amendmentHistory : [],
+    ),
+  };
+}
 
 /** The last 24 hours up to the present one; an hour without a reading stays a gap. */
 export function hoursOf(readings: readonly IcuVitalsReading[], now = Date.now()): HourOfDay[] {
@@ -28,7 +41,10 @@ export function hoursOf(readings: readonly IcuVitalsReading[], now = Date.now())
     if (at === undefined) continue;
     const hour = new Date(at).setMinutes(0, 0, 0);
     const known = byHour.get(hour);
-    if (!known || (readAt(known) ?? 0) < at) byHour.set(hour, reading);
+    byHour.set(
+      hour,
+      !known ? reading : (readAt(known) ?? 0) < at ? join(known, reading) : join(reading, known),
+    );
   }
   return Array.from({ length: HOURS_SHOWN }, (_, index) => {
     const from = last - (HOURS_SHOWN - 1 - index) * HOUR;
