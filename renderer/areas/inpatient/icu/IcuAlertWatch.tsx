@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { AroundViewsProps } from '#ui/shell/viewTable';
@@ -11,10 +12,24 @@ export function IcuAlertWatch({ user }: Pick<AroundViewsProps, 'user'>) {
     changes: ['nurse-ward-assignments', 'care-assignments'],
     every: 300_000,
   });
+  // Nobody knows whether this person covers a unit: five minutes are too long to leave it at that.
+  const isUnknown = Boolean(coverage.error) && !coverage.data;
+  const [wasUnknown, setWasUnknown] = useState(false);
+  if (isUnknown && !wasUnknown) setWasUnknown(true);
+  const { reload } = coverage;
+  useEffect(() => {
+    if (!isUnknown) return;
+    const timer = setInterval(() => void reload(), 15_000);
+    return () => clearInterval(timer);
+  }, [isUnknown, reload]);
   const { scope, unitIds = [] } = coverage.data ?? {};
   const covers = coverage.data !== undefined && scope !== 'none';
   // A server that names no units tells of the whole facility.
   const facilityId = getFacilityId() ?? (user.facilityId as string);
-  useCriticalVitalsAlerts({ ...(unitIds.length > 0 ? { unitIds } : { facilityId }), when: covers });
+  useCriticalVitalsAlerts({
+    ...(unitIds.length > 0 ? { unitIds } : { facilityId }),
+    when: covers,
+    isLate: wasUnknown,
+  });
   return null;
 }

@@ -12,6 +12,8 @@ interface AlertsOf {
   unitIds?: readonly string[];
   /** False where nobody here looks after such a unit. */
   when?: boolean;
+  /** True where nobody could listen until now: what is critical by then is news. */
+  isLate?: boolean;
 }
 
 interface CriticalVitals extends Live {
@@ -29,12 +31,13 @@ export function useCriticalVitalsAlerts({
   facilityId,
   unitIds,
   when = true,
+  isLate = false,
 }: AlertsOf = {}): CriticalVitals {
   const alerts = useSyncExternalStore(alertFeed.subscribe, alertFeed.getAlerts);
   const wasDeaf = useRef(false);
   const look = () => {
     // At the first connection nothing was missed: what is critical by then stands in the list itself.
-    const silent = icuLiveUpdates.status() === 'connected' && !wasDeaf.current;
+    const silent = icuLiveUpdates.status() === 'connected' && !wasDeaf.current && !isLate;
     icuAdmissionsService
       .getActiveAdmissions(wardId ? { wardId } : unitIds ? { scope: 'unit' } : {})
       .then(stays => alertFeed.look(stays, silent))
