@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
+import type { StoredSessionUser } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { type ActiveShift, loadActiveShift, type ShiftBed } from '../services/activeShift';
 import {
@@ -11,6 +12,7 @@ import {
   validateHandover,
 } from './handoverRules';
 import { canTakeOver, loadIncomingNurses, problemOfIncoming } from './incomingNurses';
+import { formerShift, loadLeftShift } from './leftShift';
 import { submitHandover } from './submitHandover';
 import { latestOfShift } from './useHandover';
 
@@ -19,6 +21,7 @@ test.each([
   ['2026-12-31', 'night', '2027-01-01', 'morning'],
 ] as const)('after the %s %s comes the %s %s', (shiftDate, shiftType, date, type) => {
   expect(nextShift({ shiftDate, shiftType })).toEqual({ shiftDate: date, shiftType: type });
+  expect(formerShift({ shiftDate: date, shiftType: type })).toEqual({ shiftDate, shiftType });
 });
 
 const ID = '65cb5086-c740-414b-ac53-819abcbcc77f';
@@ -142,4 +145,13 @@ test('the nurses of the next shift come first, and nobody hands over to herself 
     /^You cannot hand over to yourself/,
   );
   expect(shiftHandoverOf({ ...draft, shift: { ...draft.shift, wardId: undefined } }, [])).toBeUndefined();
+});
+
+test('a shift that is over can be handed over until that was done', async () => {
+  const user = { id: nurseId, _id: nurseId } as StoredSessionUser;
+  const next = nextShift(draft.shift)!;
+  const left = await loadLeftShift(user, next);
+  expect(left?.shift.beds.map(each => each.bedId)).toEqual(draft.shift.beds.map(each => each.bedId));
+  await submitHandover({ ...draft, ...left! });
+  expect(await loadLeftShift(user, next)).toBeNull();
 });

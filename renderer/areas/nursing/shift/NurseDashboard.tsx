@@ -66,7 +66,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
   const panel = useSidePanel<ClinicalTask>();
   const [open, setOpen] = useState<Open>();
   const close = () => setOpen(undefined);
-  const handover = useHandover(mine.data?.active, tasks);
+  const handover = useHandover(user, mine.data?.active, tasks);
 
   const openPatient = (row: NurseRow) => onNavigate('patientDetails', patientOf(row));
   const openMedicines = (row: NurseRow) => onNavigate('medications', { patientId: row._id });
@@ -99,7 +99,7 @@ function Shift({ user, onNavigate }: ScreenProps) {
       <ShiftHeader
         mine={mine.data}
         tasks={loaded.error && !loaded.data ? undefined : tasks}
-        onHandover={handover.begin}
+        handover={handover}
         onRound={() => onNavigate('medications')}
       />
       <HandoverInbox user={user} />

@@ -19,12 +19,13 @@ interface ShiftHeaderProps {
   mine: MyPatientsResult | undefined;
   /** Undefined while nobody knows them. */
   tasks: readonly ClinicalTask[] | undefined;
-  onHandover: () => void;
+  /** Nothing begins while she has no shift to hand over. */
+  handover: { label: string; begin?: () => void };
   onRound: () => void;
 }
 
 /** Where she works until when, how far she is, and the two things that a shift is made of. */
-export function ShiftHeader({ mine, tasks, onHandover, onRound }: ShiftHeaderProps) {
+export function ShiftHeader({ mine, tasks, handover, onRound }: ShiftHeaderProps) {
   const shift = mine?.active;
   const { total, completed } = taskProgress(tasks ?? []);
   const late = tasks?.filter(task => isLateTask(task)).length;
@@ -62,10 +63,10 @@ export function ShiftHeader({ mine, tasks, onHandover, onRound }: ShiftHeaderPro
       <Button
         variant="default"
         leftSection={<IconArrowsExchange size={16} />}
-        onClick={onHandover}
-        disabled={!shift?.isActive}
+        onClick={handover.begin}
+        disabled={!handover.begin}
       >
-        Hand over shift
+        {handover.label}
       </Button>
       <Button leftSection={<IconPill size={16} />} onClick={onRound}>
         Medicine round

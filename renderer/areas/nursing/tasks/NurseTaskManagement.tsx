@@ -52,7 +52,7 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
   const { loaded, tasks: known, changed } = useNurseTasks(user, mine.data);
   const tasks = known ?? [];
   const [measured, setMeasured] = useState<Fields>();
-  const handover = useHandover(shift, known);
+  const handover = useHandover(user, shift, known);
   useEffect(() => taskSeenState.markTasksScreenOpened(), []);
 
   const openPatient = (patientId: string, name: string) =>
@@ -83,10 +83,10 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
         <Button
           variant="default"
           leftSection={<IconArrowsExchange size={16} />}
-          disabled={!shift?.isActive}
+          disabled={!handover.begin}
           onClick={handover.begin}
         >
-          Hand over shift
+          {handover.label}
         </Button>
       </PageHeader>
       {section === 'tasks' && (
