@@ -1,3 +1,4 @@
+import { isRecord } from '#core/kit/answers';
 import type { ClinicalFormDefinition, FormAnswers, FormField } from './formDefinition';
 import {
   answerOf,
@@ -147,4 +148,24 @@ export function scoresOf(definition: ComputedForm, { computed, bands }: FormComp
       const total = computed[code];
       return { code, label, total: typeof total === 'number' ? total : null, band: bands[code] ?? null };
     });
+}
+
+/** A form as it is open. What it asks, and so its total, may hang on the patient's age. */
+export interface OpenForm {
+  definition: ClinicalFormDefinition;
+  patientBirthDate?: string | null;
+}
+
+interface ScoredEntry {
+  scores?: readonly FormScore[];
+  version?: number;
+  data?: unknown;
+}
+
+/** What waits on this device has no total yet: it is worked out here, unless another version was filled. */
+export function scoreOfEntry({ scores, data, version }: ScoredEntry, form?: OpenForm): FormScore | undefined {
+  if (scores || !form || !isRecord(data)) return scores?.[0];
+  const { definition, patientBirthDate } = form;
+  if (version !== undefined && version !== definition.version) return undefined;
+  return scoresOf(definition, computeForm(definition, data, { patientBirthDate }))[0];
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { computeForm } from './formComputation';
+import { computeForm, scoreOfEntry } from './formComputation';
 import { defineForm, type FormField, type ShowRule } from './formDefinition';
 import { encounterFormContext } from './formEncounters';
 import {
@@ -221,4 +221,31 @@ test('a form is filed against an encounter, never against the patient', () => {
     encounterType: 'OPD',
   });
   expect(encounterFormContext({ type: 'ENROLMENT', encounterId: stay })).toEqual({});
+});
+
+test('the total of an entry that waits here counts what was asked at the age of the patient, of its own version', () => {
+  const options = [{ value: 'yes', label: 'Yes', weight: 3 }];
+  const definition = defineForm({
+    formCode: 'CF_FALLS',
+    formName: 'Falls',
+    sections: [
+      {
+        key: 's',
+        title: 'Falls',
+        fields: [
+          { code: 'age_now', label: 'Age', type: 'calculated', formula: 'age_years()' },
+          { code: 'fell', label: 'Fell', type: 'radio', options },
+          {
+            ...{ code: 'frail', label: 'Frail', type: 'radio', options },
+            conditional: { field: 'age_now', operator: 'gte', value: 65 },
+          },
+          { code: 'risk', label: 'Risk', type: 'score', scoreOf: ['fell', 'frail'] },
+        ],
+      },
+    ],
+  });
+  const form = { definition, patientBirthDate: '1940-01-01' };
+  const data = { fell: 'yes', frail: 'yes' };
+  expect(scoreOfEntry({ data, version: definition.version }, form)?.total).toBe(6);
+  expect(scoreOfEntry({ data, version: definition.version + 1 }, form)).toBeUndefined();
 });

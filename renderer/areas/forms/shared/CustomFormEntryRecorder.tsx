@@ -32,11 +32,14 @@ export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
       props.onSaved?.(entry);
     },
   });
-  const definition = recorder.opened.data?.definition;
-  const { earlier, reload } = useEarlierEntries(patientId, formCode, recorder.open, definition);
-  const isOnline = useIsAvailable();
   const { opened, mode, entry, print } = recorder;
   const { data } = opened;
+  const form = data && {
+    definition: data.definition,
+    patientBirthDate: data.context.patient?.dateOfBirth,
+  };
+  const { earlier, reload } = useEarlierEntries(patientId, formCode, recorder.open, form);
+  const isOnline = useIsAvailable();
   const others = {
     ...earlier,
     entries: earlier.entries.filter(({ id }) => mode !== 'amend' || id !== entry?.id),

@@ -184,7 +184,8 @@ function PatientForms(props: PatientFormsTabProps) {
           formName={asText(opened.formName) || opened.formCode}
           entryId={opened.id}
           readOnly={readOnly}
-          patientId={patientId}
+          // An entry stays its own patient's, wherever the page has gone since.
+          patientId={asText(opened.patientId) || patientId}
           ctx={{
             touchpoint: opened.touchpoint,
             encounterId: opened.encounterId,

@@ -1,23 +1,15 @@
 import { Checkbox, Text } from '@mantine/core';
 import { useState } from 'react';
-import { isRecord } from '#core/kit/answers';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { type CustomFormPatientEntry, customFormsService } from '../services/customFormsService';
-import { computeForm, scoresOf } from '../services/formComputation';
-import type { ClinicalFormDefinition } from '../services/formDefinition';
+import { type OpenForm, scoreOfEntry } from '../services/formComputation';
 import { entryState, entryStatus } from '../vocabulary';
 import type { EarlierEntries, EarlierEntry } from './formTypes';
 
-/** What waits on this device has no total yet: it is worked out here. */
-function scoreOf({ scores, data }: CustomFormPatientEntry, definition?: ClinicalFormDefinition) {
-  if (scores || !definition || !isRecord(data)) return scores?.[0];
-  return scoresOf(definition, computeForm(definition, data))[0];
-}
-
-function earlierEntry(entry: CustomFormPatientEntry, definition?: ClinicalFormDefinition): EarlierEntry {
-  const score = scoreOf(entry, definition);
+function earlierEntry(entry: CustomFormPatientEntry, form?: OpenForm): EarlierEntry {
+  const score = scoreOfEntry(entry, form);
   const state = entryState(entry);
   return {
     id: entry.id,
@@ -36,7 +28,7 @@ export function useEarlierEntries(
   patientId: string,
   formCode: string,
   open: (id: string) => void,
-  definition?: ClinicalFormDefinition,
+  form?: OpenForm,
 ): { earlier: EarlierEntries; reload: () => Promise<void> } {
   const [includeHistory, setIncludeHistory] = useState(false);
   const entries = useLoaded({
@@ -51,7 +43,7 @@ export function useEarlierEntries(
   const { data, error } = entries;
   const earlier: EarlierEntries = {
     title: 'Earlier entries',
-    entries: (data ?? []).map(entry => earlierEntry(entry, definition)),
+    entries: (data ?? []).map(entry => earlierEntry(entry, form)),
     // What is being filled in must not be lost to a look at another one.
     onOpen: async id => {
       if (await mayLeave()) open(id);
