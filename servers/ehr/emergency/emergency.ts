@@ -159,11 +159,11 @@ function discharge(call: Call<'id'>): Fields {
   const said = { outcome, dischargeNotes: notes, dischargeInstructions, dispositionDetails };
   const word = String(outcome ?? '').toLowerCase();
   // Whoever is admitted stays here until a ward has given them a bed.
-  if (word === 'admitted')
+  if (word === 'admitted' || word.startsWith('transferred to a ward'))
     return shown(call, visitsOf(call).update(visit._id, { ...said, edStatus: 'admitted' }));
   const edStatus = /^(died|deceased)/.test(word)
     ? 'deceased'
-    : /against|absconded|own risk/.test(word)
+    : /^(absconded|left)/.test(word)
       ? 'left_against_medical_advice'
       : 'discharged';
   const left = leaveBed(call, visit);

@@ -102,7 +102,10 @@ const endedAs = (outcome: string) => {
   // Screens of the department send the status itself, all others a sentence.
   if (['admitted', 'discharged', 'left_against_medical_advice'].includes(word)) return word;
   if (/^died|^deceased/.test(word)) return 'deceased';
-  return /absconded|own risk|against/.test(word) ? 'left_against_medical_advice' : 'discharged';
+  // They are still here until a ward has given them a bed.
+  if (word.startsWith('transferred to a ward')) return 'admitted';
+  // Only how the sentence begins: a summary may advise against something.
+  return /^(absconded|left )/.test(word) ? 'left_against_medical_advice' : 'discharged';
 };
 
 /** Visits to the emergency department. */

@@ -1,0 +1,50 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { db } from '#core/offline/database';
+import { storeSession } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { describeEdOutcome } from './emergencyRules';
+import { emergencyService } from './emergencyService';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  await db.syncQueue.clear();
+  world = await openWorld();
+  applySettings(world.settings);
+  const { token, user } = await world.signIn('doctor');
+  setAuthToken(token);
+  storeSession(token, { ...user, name: user.firstName, role: user.roles[0]! });
+});
+afterEach(() => world.close());
+
+test.each([
+  ['regular', 'Advised against driving', 'discharged'],
+  ['lhaor', '', 'left_against_medical_advice'],
+  ['ward_transfer', 'Stable', 'admitted'],
+])('after "%s" (%s) the visit is "%s", with and without a connection', async (type, summary, status) => {
+  await world.put('ehr', 'patients', [{ _id: 'p1' }, { _id: 'p2' }]);
+  const open = async (patientId: string) => {
+    await emergencyService.create({ patientId, chiefComplaint: 'Fall', priority: 'level_3' });
+    const visits = await emergencyService.getAllV2({ patientId, status: 'arrived' });
+    return String(visits[0]!._id);
+  };
+  const outcome = describeEdOutcome({
+    dischargeType: type,
+    dischargeSummary: summary,
+    followUpInstructions: '',
+  });
+  const id = await open('p1');
+  await emergencyService.discharge(id, outcome);
+  expect((await emergencyService.getById(id)).status).toBe(status);
+
+  const other = await open('p2');
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  await emergencyService.discharge(other, outcome);
+  const [waiting] = await db.syncQueue.toArray();
+  expect(waiting?.localOnlyFields).toMatchObject({ status });
+});
