@@ -46,7 +46,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     load: signal => doctorDashboardService.getDoctorStats(doctorId, {}, signal),
     changes: [...PATIENTS, 'appointments', 'clinical-tasks'],
   });
-  // A connection carries few requests at a time: the patients come first.
+  // A connection carries few requests at a time: the patients, and what is critical, come first.
   const [hasBegun, setBegun] = useState(false);
   useEffect(() => {
     if (!worklist.loading) setBegun(true);
@@ -66,7 +66,6 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
   const patientIds = useMemo(() => new Set(patients.map(rowIdOf)), [patients]);
 
   const labCriticals = useDoctorSection(doctorId, 'criticalResults', {
-    when: hasBegun,
     load: async signal => {
       const query = { facilityId: getFacilityId() ?? undefined };
       const alerts = await doctorDashboardService.getCriticalLabAlerts(doctorId, query, signal);
@@ -76,7 +75,6 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     every: CRITICAL_EVERY,
   });
   const externalCriticals = useDoctorSection(doctorId, 'externalCriticals', {
-    when: hasBegun,
     load: async signal => {
       const { rows, aiTriageSummary } = await externalOrderTrackingService.getPendingCriticals(signal);
       return { items: rows.map(externalCritical), summary: aiTriageSummary };
