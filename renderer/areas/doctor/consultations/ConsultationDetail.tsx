@@ -1,8 +1,10 @@
 import { Button } from '@mantine/core';
+import { useState } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { type Fact, FactList } from '#ui/page/FactList';
 import type { ConsultationRequest } from '../services/consultationRequestsService';
 import { CONSULTATION_OBJECTIVES, consultationStatusOf } from '../vocabulary';
@@ -20,6 +22,7 @@ const objectives = (codes: readonly string[] = []) =>
 
 /** One request with its answer. */
 export function ConsultationDetail({ consultation, onClose }: ConsultationDetailProps) {
+  const [isFilling, setFilling] = useState(false);
   const patientId = asText(consultation.patientId);
   const status = consultationStatusOf(consultation.status);
   const facts: Fact[] = [
@@ -42,11 +45,14 @@ export function ConsultationDetail({ consultation, onClose }: ConsultationDetail
       sub={consultation.consultationNumber}
       size={720}
       onClose={onClose}
-      foot={
-        <Button variant="default" onClick={onClose}>
+      onLeave={async close => {
+        if (!isFilling || (await mayLeave())) close();
+      }}
+      foot={leave => (
+        <Button variant="default" onClick={leave}>
           Close
         </Button>
-      }
+      )}
     >
       <div className="cr-row cr-head">
         <ConsultationStatus of={consultation.status} />
@@ -59,6 +65,7 @@ export function ConsultationDetail({ consultation, onClose }: ConsultationDetail
           patientId={patientId}
           admissionId={consultation.admissionId}
           consultation={consultation}
+          onFilling={setFilling}
         />
         <PatientFormsBar
           touchpoint="department.workspace"

@@ -8,6 +8,7 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
 import {
   type ConsultationFormLink,
@@ -24,6 +25,8 @@ export interface ConsultationFormsPanelProps {
   patientId: string;
   admissionId?: string;
   consultation?: Pick<ConsultationRequest, 'status'>;
+  /** A form is open: leaving may lose what is typed in it. */
+  onFilling?: (isFilling: boolean) => void;
 }
 
 function useCompletion(consultationId: string, status: unknown) {
@@ -49,7 +52,7 @@ function useCompletion(consultationId: string, status: unknown) {
 
 /** The forms that the department wants filled in; with the last one the request ends. */
 export function ConsultationFormsPanel(props: ConsultationFormsPanelProps) {
-  const { consultationId, patientId, admissionId, consultation } = props;
+  const { consultationId, patientId, admissionId, consultation, onFilling } = props;
   const [open, setOpen] = useState<ConsultationFormLink>();
   const [isPrinting, setPrinting] = useState(false);
   const user = getCurrentUser();
@@ -89,6 +92,7 @@ export function ConsultationFormsPanel(props: ConsultationFormsPanelProps) {
 
   const start = (link: ConsultationFormLink) => {
     setOpen(link);
+    onFilling?.(true);
     void activityLogService.log({
       action: 'VIEW',
       module: 'consultation',
@@ -114,8 +118,10 @@ export function ConsultationFormsPanel(props: ConsultationFormsPanelProps) {
           variant="subtle"
           size="compact-sm"
           mb="sm"
-          onClick={() => {
+          onClick={async () => {
+            if (!(await mayLeave())) return;
             setOpen(undefined);
+            onFilling?.(false);
             void links.reload();
           }}
         >
