@@ -158,7 +158,12 @@ function Chart(props: DoctorPatientChartProps) {
       )}
       {isAsking && RequestConsultation && (
         <RequestConsultation
-          patient={patient}
+          // The row that was opened may be of a visit that is long over.
+          patient={{
+            ...patient,
+            encounterId: chart.visit?.id,
+            admissionId: chart.visit?.type === 'inpatient' ? chart.visit.id : undefined,
+          }}
           onClose={() => setIsAsking(false)}
           onSuccess={() => {
             setIsAsking(false);
