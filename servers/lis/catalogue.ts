@@ -57,7 +57,7 @@ export default routes(lis => {
     writers,
     required: ['labTestId'],
     unique: ['labTestId'],
-    defaults: { isOutsourced: false, availability: 'available' },
+    defaults: ({ facilityId }) => ({ isOutsourced: false, availability: 'available', facilityId }),
     sample: () => offeredTests,
     show: (row, { table }) => {
       const labTest = table<MasterTest>('master-tests').get(row.labTestId);
