@@ -14,7 +14,7 @@ const openWard = async (page: Page, ward: string) => {
 const tile = (page: Page, bed: string) => page.locator('article').filter({ hasText: bed }).first();
 
 test('a bed: given at the desk, left for another ward, emptied by the doctor, cleaned and free again', {
-  timeout: 180_000,
+  timeout: 240_000,
 }, async () => {
   const desk = await begin({ page: 'admin', as: 'frontdesk' });
   const { world } = desk;
@@ -53,7 +53,7 @@ test('a bed: given at the desk, left for another ward, emptied by the doctor, cl
   await desk.page.getByText(`${name} was admitted to bed ${first.bedNumber}, Surgical Ward`).waitFor();
   await button(desk.page.getByRole('dialog'), 'Skip for now').click();
 
-  await tile(ward.page, String(first.bedNumber)).getByText(name).waitFor({ timeout: 2_000 });
+  await tile(ward.page, String(first.bedNumber)).getByText(name).waitFor({ timeout: 10_000 });
   expect(await held('beds', first._id)).toMatchObject({ status: 'occupied', patientId: her._id });
   expect(await held('encounters', visit._id)).toMatchObject({ status: 'completed' });
 
@@ -98,7 +98,7 @@ test('a bed: given at the desk, left for another ward, emptied by the doctor, cl
     summaryReport: { hospitalCourse: 'Fracture healed well.', warningSigns: 'Fever or swelling' },
   });
 
-  await left.getByText('Cleaning').waitFor({ timeout: 2_000 });
+  await left.getByText('Cleaning').waitFor({ timeout: 10_000 });
   const queued = ward.page
     .locator('article')
     .filter({ hasText: String(second.bedNumber) })

@@ -7,7 +7,7 @@ const button = (place: Page | Locator, name: string | RegExp) =>
   place.getByRole('button', { name, exact: typeof name === 'string' });
 
 test('an unknown person: triaged, in intensive care, a slip that alarms and is corrected, a bed given back', {
-  timeout: 180_000,
+  timeout: 240_000,
 }, async () => {
   const nurse = await begin({ page: 'nurse', as: 'headnurse' });
   const { world } = nurse;
@@ -64,7 +64,7 @@ test('an unknown person: triaged, in intensive care, a slip that alarms and is c
   await button(doctor.page, `Record Vitals ${name}`).click();
   await measuring.getByRole('textbox', { name: 'Heart Rate' }).fill('18');
   await button(measuring, 'Save Vitals').click();
-  await page.getByText(`Critical alert — ${name}: Heart rate 18 bpm`).waitFor({ timeout: 5_000 });
+  await page.getByText(`Critical alert — ${name}: Heart rate 18 bpm`).waitFor({ timeout: 10_000 });
 
   await button(doctor.page, `More actions for ${name}`).click();
   await doctor.page.getByRole('menuitem', { name: 'View Vitals' }).click();

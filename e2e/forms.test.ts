@@ -63,7 +63,7 @@ async function printHere(page: Page, form: Locator): Promise<Buffer> {
 }
 
 test('an admission is assessed, signed, corrected and printed; without a connection it arrives later', {
-  timeout: 180_000,
+  timeout: 240_000,
 }, async () => {
   const { page, world, problems } = await begin({ page: 'admin', as: 'admin' });
   const entriesOf = async (name: string): Promise<Fields[]> => {

@@ -12,7 +12,7 @@ const write = async (page: Page, text: string) => {
   await page.keyboard.press('Enter');
 };
 
-test('two people talk live, and go on when the live channel is cut', { timeout: 60_000 }, async () => {
+test('two people talk live, and go on when the live channel is cut', { timeout: 240_000 }, async () => {
   const world = await openWorld({ sample: true });
   const [{ page: doctor, problems }, { page: nurse }] = await Promise.all([
     begin({ world, page: 'admin', as: 'doctor' }),

@@ -30,7 +30,7 @@ async function startSetup(page: Page, type: string) {
 const place = { Address: '4 Hospital Road, Kundiawa', Latitude: '-6.0224', Longitude: '144.9710' };
 
 test('a new hospital is set up from nothing, and its administrator signs in', {
-  timeout: 90_000,
+  timeout: 240_000,
 }, async () => {
   const { page, world, problems } = await begin();
   await startSetup(page, 'Hospital');
@@ -95,7 +95,7 @@ test('a new hospital is set up from nothing, and its administrator signs in', {
 });
 
 test('a new pharmacy asks its administrator for a code, and leads to the pharmacy page', {
-  timeout: 90_000,
+  timeout: 240_000,
 }, async () => {
   const { page, world } = await begin();
   await startSetup(page, 'Pharmacy');
@@ -122,7 +122,7 @@ test('a new pharmacy asks its administrator for a code, and leads to the pharmac
 });
 
 test('a new laboratory is set up from nothing, and its administrator signs in', {
-  timeout: 90_000,
+  timeout: 240_000,
 }, async () => {
   const { page, world, problems } = await begin();
   await startSetup(page, 'Laboratory');

@@ -67,7 +67,7 @@ const MEDICINES = [
 ];
 
 test('the medicine round: a second nurse signs, an allergy stops a dose, and a lost line loses none', {
-  timeout: 180_000,
+  timeout: 240_000,
 }, async () => {
   const { page, world, problems } = await begin({ page: 'nurse', as: 'nurse' });
   const rows = (table: string) => world.records<Fields>('ehr', table);

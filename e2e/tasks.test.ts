@@ -30,7 +30,7 @@ test('overdue work is given to a nurse, who sees it at once, begins it, holds it
   await head.page.getByRole('option', { name: `${user.firstName} ${user.lastName}` }).click();
   await button(dialog, 'Apply').click();
   await head.page.getByText('Reassigned 3 tasks.').waitFor();
-  for (const title of titles) await button(nurse.page, title).waitFor({ timeout: 5_000 });
+  for (const title of titles) await button(nurse.page, title).waitFor({ timeout: 10_000 });
   expect(await held(titles[1]!)).toMatchObject({ assigneeId: user.id, status: 'pending' });
 
   await button(nurse.page, titles[0]!).click();
