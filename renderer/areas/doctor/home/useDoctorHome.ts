@@ -25,6 +25,8 @@ import { useDoctorSection } from './useDoctorSection';
 const PATIENTS = ['patients', 'encounters', 'admissions', 'emergency', 'visits', 'care-assignments'];
 /** Whoever is in danger must not wait for the next look at everything else. */
 const CRITICAL_EVERY = 20_000;
+/** The card counts them and shows them all: a short list would hide somebody in danger. */
+const MOST_CRITICAL = 100;
 const OPEN_CONSULTATIONS = ['pending', 'under_review', 'accepted'];
 const MOST_CONSULTATIONS = 10;
 
@@ -90,7 +92,11 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
   const criticalPatients = useDoctorSection(doctorId, 'criticalPatients', {
     when: hasBegun,
     load: async signal => {
-      const rows = await doctorDashboardService.getDoctorCriticalPatients(doctorId, { limit: 10 }, signal);
+      const rows = await doctorDashboardService.getDoctorCriticalPatients(
+        doctorId,
+        { limit: MOST_CRITICAL },
+        signal,
+      );
       return rows.map(doctorPatientOf);
     },
     changes: PATIENTS,
