@@ -113,12 +113,26 @@ export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
   );
 }
 
+/** When the record was read that filled answers in, where that was not just now: a weight may be weeks old. */
+function filledInAt({ mode, opened }: EntryRecorder): string | number | undefined {
+  const { prefill = {}, prefillAt } = opened.data?.context ?? {};
+  if (mode !== 'fill' || Object.keys(prefill).length === 0) return undefined;
+  return prefillAt || (opened.fromCache && opened.loadedAt) || undefined;
+}
+
 /** What has just happened, and how the entry stands. */
 function Notice({ recorder }: { recorder: EntryRecorder }) {
   const { said, entry, mode, print, sign } = recorder;
   const state = entry && entryState(entry);
+  const filledAt = filledInAt(recorder);
   return (
     <div className="cf-notice">
+      {filledAt && (
+        <Alert role="status" color="warning">
+          Some answers were filled in from the record as of {formatDateTime(filledAt, 'short')}. Check that
+          they still hold.
+        </Alert>
+      )}
       {said && (
         <Alert role="status" color={entry?._isLocal ? 'warning' : 'good'}>
           {said}

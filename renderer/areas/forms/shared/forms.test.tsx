@@ -254,6 +254,17 @@ test('the device offers the forms of the facility when the server is out of reac
   const context = await customFormsService.formContext('CF_HEAD_INJURY', { patientId: stay.patientId });
   expect(context).toMatchObject({ patient: { id: stay.patientId }, admission: { wardName: stay.ward } });
 
+  // An old weight must not pass for today's.
+  const filling = {
+    formCode: 'CF_ADMISSION_ASSESSMENT',
+    formName: 'Filled in',
+    patientId: stay.patientId,
+    onClose: vi.fn(),
+  };
+  const { unmount } = await show(<CustomFormEntryRecorder {...filling} />);
+  await expect.element(page.getByText(/^Some answers were filled in from the record as of/)).toBeVisible();
+  await unmount();
+
   localStorage.setItem('velto_facility_id', 'another');
   expect(await refreshCustomFormsCache()).toBeNull();
   await expect(customFormsService.available(place)).rejects.toMatchObject({ isOffline: true });
