@@ -1,9 +1,10 @@
-import { Button } from '@mantine/core';
+import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangleFilled } from '@tabler/icons-react';
 import { useState } from 'react';
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
 import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -26,6 +27,8 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
     remember: 'nursing.alerts',
     choice: [userId],
     when: userId !== '',
+    // A connected channel tells only what is new.
+    every: 45_000,
     load: signal => loadCriticalAlerts(userId, signal),
   });
   useLive(nurseDashboardAlertSocket, {
@@ -41,6 +44,7 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
   });
   const noted = useAction((alert: DashboardAlert) => dashboardAnalyticsService.acknowledgeAlert(alert.id), {
     done: false,
+    failed: 'The alert could not be marked as noted.',
     reload: known,
   });
   const listed = known.data ?? [];
@@ -89,6 +93,12 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
             </li>
           ))}
         </ul>
+      )}
+      <ActionError of={noted} mb="md" />
+      {known.error !== null && !known.data && !known.loading && (
+        <Alert role="status" color="warning" mb="md" p="xs">
+          Critical alerts could not be looked up. It is tried again by itself.
+        </Alert>
       )}
       {children}
     </>
