@@ -10,7 +10,7 @@ const NO_CONTENT = new Set<string>([...SYNC_STRIPPED_FIELDS, '_id', 'id', 'creat
 
 type Change = OrderedWrite & Pick<SyncQueueRow, 'unchanged'>;
 
-/** An action such as "/appointments/7/cancel" is done whole or not at all. */
+/** A change of one side of a record, such as "/emergency/7/status", is made whole or not at all. */
 function actionOf({ endpoint }: Change): string | undefined {
   const last = segmentsOf(endpoint).at(-1) ?? '';
   return looksLikeId(last) ? undefined : `/${last}`;
@@ -35,10 +35,14 @@ interface Overtaken {
   isWhole: boolean;
 }
 
+const NOTHING: Overtaken = { fields: [], lost: [], isWhole: false };
+
 export function compare(older: Change, newer: Change): Overtaken {
+  // What is posted happened: a dose, a reading, a payment. The next one does not undo it.
+  if (older.method === 'POST' || newer.method === 'POST') return NOTHING;
   // Of a record that is gone its server says so itself.
-  if (newer.operation === 'delete') return { fields: [], lost: [], isWhole: false };
-  if (older.operation === 'delete') return { fields: [], lost: [], isWhole: true };
+  if (newer.operation === 'delete') return NOTHING;
+  if (older.operation === 'delete') return { ...NOTHING, isWhole: true };
   const [before, after] = [fieldsOf(older), fieldsOf(newer)];
   for (const name of newer.unchanged ?? []) after.delete(name);
   const fields = [...before]
