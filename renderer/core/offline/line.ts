@@ -11,8 +11,6 @@ interface Place {
   isHeld: boolean;
 }
 
-const tries = ({ retries, unanswered = 0 }: SyncQueueRow) => retries + unanswered;
-
 /** The records of this device that a row brings into being on its server. */
 export const bornWith = (row: SyncQueueRow): string[] =>
   [createdId(row), temporaryChildOf(row.data)].filter(id => id !== null);
@@ -35,16 +33,32 @@ function birthsFirst(rows: readonly SyncQueueRow[], names: (row: SyncQueueRow) =
   return { ordered, births };
 }
 
+const MOST_TRIES = 20;
+
+/** Those whose turn it is: the least tried first, so that what always fails is in nobody's way, and then the oldest. */
+class Ready {
+  readonly #byTries = Array.from({ length: MOST_TRIES + 1 }, () => ({ places: [] as Place[], next: 0 }));
+
+  add(place: Place): void {
+    const { retries, unanswered = 0 } = place.row;
+    this.#byTries[Math.min(retries + unanswered, MOST_TRIES)]!.places.push(place);
+  }
+
+  take(): Place | undefined {
+    const first = this.#byTries.find(({ places, next }) => next < places.length);
+    return first?.places[first.next++];
+  }
+}
+
 /**
  * The queue as a pass goes through it: rows of different records may go side by side, those that concern the same
  * one go in turn, and whatever stays behind keeps everything back that may not overtake it.
  */
 export class Line {
-  /** Never tried before, and the others: one that always fails must not stand in the way each time. */
-  readonly #ready: Record<SyncSource, { fresh: Place[]; tried: Place[] }> = {
-    ehr: { fresh: [], tried: [] },
-    lis: { fresh: [], tried: [] },
-    surveillance: { fresh: [], tried: [] },
+  readonly #ready: Record<SyncSource, Ready> = {
+    ehr: new Ready(),
+    lis: new Ready(),
+    surveillance: new Ready(),
   };
   readonly #places = new Map<SyncQueueRow, Place>();
 
@@ -73,22 +87,15 @@ export class Line {
       for (const earlier of before) earlier.behind.push(place);
     }
     for (const place of this.#places.values()) if (place.ahead === 0) this.#add(place);
-    // Taken from the end, which costs nothing however long the line is.
-    for (const { fresh, tried } of Object.values(this.#ready)) {
-      fresh.reverse();
-      tried.reverse().sort((a, b) => tries(b.row) - tries(a.row));
-    }
   }
 
   #add(place: Place): void {
-    const ready = this.#ready[syncSourceOf(place.row.source)];
-    (tries(place.row) > 0 ? ready.tried : ready.fresh).push(place);
+    this.#ready[syncSourceOf(place.row.source)].add(place);
   }
 
   /** The next row for a server that nothing on its way has to precede; undefined when there is none for now. */
   next(source: SyncSource): { row: SyncQueueRow; isHeld: boolean } | undefined {
-    const { fresh, tried } = this.#ready[source];
-    return fresh.pop() ?? tried.pop();
+    return this.#ready[source].take();
   }
 
   /** The row is through with this pass; when it stays in the queue, so does what may not overtake it. */

@@ -13,6 +13,17 @@ const LEAST_SHARE = 30;
 /** Rows of older versions only name their facility. */
 const scopeOf = ({ cacheScope, facilityId }: SyncQueueRow) => cacheScope ?? facilityId ?? null;
 
+/** Numbers that follow each other, as the first and last of each run: rows mostly leave the queue as they came. */
+function runsOf(ids: number[]): [first: number, last: number][] {
+  const runs: [number, number][] = [];
+  for (const id of ids.toSorted((a, b) => a - b)) {
+    const run = runs.at(-1);
+    if (run && id === run[1] + 1) run[1] = id;
+    else runs.push([id, id]);
+  }
+  return runs;
+}
+
 type Outcome = Omit<CacheChange, 'collection' | 'scope' | 'itemId' | 'operation'>;
 
 /** What a pass has achieved and has still to write down. */
@@ -85,7 +96,9 @@ export class Settlement {
     [this.#done, this.#refused, this.#mappings, this.#changes, this.#created] = [[], [], [], [], []];
     await withRoom(() =>
       db.transaction('rw', db.syncQueue, db.idMappings, async () => {
-        if (done.length > 0) await db.syncQueue.bulkDelete(done.map(({ id }) => id));
+        for (const [first, last] of runsOf(done.map(({ id }) => id))) {
+          await db.syncQueue.where(':id').between(first, last, true, true).delete();
+        }
         if (refused.length > 0) {
           // Only rows that are still there: their authors may have discarded them meanwhile.
           const marks = refused.map(({ row, refusal }) => ({

@@ -139,9 +139,13 @@ function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => string): M
 /** Gives the collections in which only references were rewritten. */
 function updateLists(changes: readonly CacheChange[], created: readonly NewIdentifier[]): string[] {
   for (const [collection, own] of groupBy(changes, change => change.collection)) {
-    const records = new Records(localCache.getCollection<CachedItem>(collection));
-    for (const change of own) records.apply(change);
-    localCache.saveCollection(collection, records.list());
+    // A list that was never read must not begin with the few records that this device made.
+    const list = localCache.getData<CachedItem[]>(collection);
+    if (list) {
+      const records = new Records(list);
+      for (const change of own) records.apply(change);
+      localCache.saveCollection(collection, records.list());
+    }
     for (const { operation, itemId, serverId } of own) {
       // Deleted there, or kept against the deletion: nothing has to be hidden any more.
       if (operation !== 'delete') continue;
