@@ -92,14 +92,15 @@ test('what the server refuses stays in the field, with the reason', async () => 
   await open();
   await room('Medical Ward').click();
   await expect.element(log()).toBeVisible();
-  await world.fail({
-    mode: 'status',
-    status: 403,
-    body: { message: 'You are not in this room' },
-    method: 'POST',
-    path: '/messages',
-  });
+  const rooms = await world.records<{ _id: string; name: string; participants: { userId: string }[] }>(
+    'ehr',
+    'chat-rooms',
+  );
+  const ward = rooms.find(({ name }) => name === 'Medical Ward')!;
+  // Typed first: the conversation closes once the list hears that somebody has left it.
   await field().fill('Am I still here?');
+  const others = ward.participants.filter(({ userId }) => userId !== doctor.id);
+  await world.put('ehr', 'chat-rooms', [{ _id: ward._id, participants: others }]);
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('alert')).toHaveTextContent('You are not in this room');
   await expect.element(field()).toHaveValue('Am I still here?');
