@@ -11,6 +11,8 @@ export interface ChartPatient extends PatientLike {
   gender?: string;
   /** The present stay in a ward. */
   admissionId?: string;
+  /** The present visit of any kind. */
+  encounterId?: string;
   /** When the present stay or visit began. */
   admissionDate?: string;
   startedAt?: string;
