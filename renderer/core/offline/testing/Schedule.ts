@@ -294,6 +294,10 @@ export class Schedule {
     const last = done.at(-1)?.number;
     const isOpen = ({ number, told }: Write) =>
       told !== 'done' || this.repeated.has(number) || (number === last && this.overtaken.has(number));
-    if (last && !changes.some(isOpen)) expect(patient?.last, 'the last change').toBe(last);
+    if (!last || changes.some(isOpen)) return;
+    const sent = asked
+      .filter(({ method, path }) => method === 'PATCH' && path === `/patients/${patient?._id}`)
+      .map(({ status, user, body }) => [status, user, body]);
+    expect(patient?.last, `the last change, sent as ${JSON.stringify(sent)}`).toBe(last);
   }
 }
