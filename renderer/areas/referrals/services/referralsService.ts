@@ -1,74 +1,110 @@
 import { readOfPatient } from '#areas/patients/services/patientReads';
+import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
-import { expectList, expectPage, type Fields, type Page, recordOf } from '#core/kit/answers';
-import { path } from '#core/kit/paths';
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectPage,
+  expectRecord,
+  type Fields,
+  idOf,
+  isRecord,
+  listOf,
+  recordOf,
+  recordOrNone,
+} from '#core/kit/answers';
+import { path, queryOf } from '#core/kit/paths';
+import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
+import type {
+  DestinationEntry,
+  DestinationQuery,
+  Destinations,
+  OutsideFacilityEntry,
+  PreferredDestination,
+  PreferredDestinations,
+  ReceivingDepartment,
+  ReferralClinician,
+  RoutePreview,
+} from './destinations';
+import type { HistoryScopePayload } from './historyScope';
+import type {
+  CounterReferral,
+  ExpectingReferral,
+  HistoryPreview,
+  HubCapacity,
+  NetworkFacility,
+  OverseasCase,
+  OverseasCaseRow,
+  Referral,
+  ReferralBoxPage,
+  ReferralBoxQuery,
+  ReferralBoxRow,
+  ReferralBoxSummary,
+  ReferralEvent,
+  ReferralHistory,
+  ReferralSettings,
+  ReferralSettingsAnswer,
+  ReferralTransfer,
+} from './referral';
 
-/** A patient sent to another facility or department. No field is certain. */
-export interface Referral extends Fields {
-  _id?: string;
-  id?: string;
-  referralNumber?: string;
-  date?: string;
-  referralDate?: string;
-  createdAt?: string;
-  status?: string;
-  priority?: string;
-  reasonShort?: string;
-  reasonForReferral?: string;
-  referredToFacilityName?: string;
-  referredToFacility?: string;
-  referralToFacility?: string;
-  referringClinician?: { name?: string };
-  clinicalSummary?: string;
-}
+export type { Referral, ReferralBoxQuery } from './referral';
 
-/** What a box shows: everything, a part of the facility, or only the own referrals. */
-export interface ReferralBoxQuery {
-  scope?: 'facility' | 'department' | 'mine';
-  /** "open", "closed", "all", or status codes joined by commas. */
-  status?: string;
-  page?: number;
-  limit?: number;
-  priority?: string;
-  q?: string;
-  channel?: 'external' | 'velto';
-}
-
+const collection = 'referrals';
 // Two facilities share these: what a device remembers of them, or does without them, could be wrong by now.
 const live = { noOffline: true };
+const asSent = { _noMerge: true };
 
-/** A referral after a step that was taken with it. */
+const readLive = (address: string, query?: object, signal?: AbortSignal): Promise<unknown> =>
+  apiClient.get(address, { ...query }, { ...live, signal });
+
+/** Both facilities' lists show the referral differently after it. */
+async function changing<Answer>(write: Promise<Answer>): Promise<Answer> {
+  const answer = await write;
+  emitDataChanged(collection, 'update');
+  return answer;
+}
+
 const referralOf = (answer: unknown): Referral => recordOf<Referral>(answer, 'referral') ?? {};
 
-/** Referrals between facilities and departments. */
+async function readBox(address: string, query: ReferralBoxQuery, signal?: AbortSignal) {
+  const answer = await readLive(address, query, signal);
+  const inner = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
+  const summary = recordOf<Fields>(isRecord(inner) ? inner.summary : undefined) ?? {};
+  const page = expectPage<ReferralBoxRow>(answer, 'referrals');
+  const counted = Object.entries(summary).map(([key, value]) => [key, asNumber(value)]);
+  return { ...page, summary: Object.fromEntries(counted) as ReferralBoxSummary } satisfies ReferralBoxPage;
+}
+
+const optionsOf = (value: unknown) =>
+  listOf(value).map(each => ({ key: asText(each.key), label: asText(each.label) || asText(each.key) }));
+
+function settingsOf(answer: unknown): ReferralSettingsAnswer {
+  const record = expectRecord(answer);
+  const options = isRecord(record.options) ? record.options : {};
+  return {
+    settings: expectRecord<ReferralSettings>(record.settings ?? record),
+    options: {
+      sections: optionsOf(options.sections),
+      sensitiveCategories: optionsOf(options.sensitiveCategories),
+    },
+  };
+}
+
+/** Referrals between departments, facilities and countries. */
 export const referralsService = {
-  getInbox: async (query: ReferralBoxQuery = {}, signal?: AbortSignal): Promise<Page<Referral>> =>
-    expectPage<Referral>(
-      await apiClient.get('/referrals/inbox', { ...query }, { ...live, signal }),
-      'referrals',
-    ),
-  /** Takes one of the steps that the server offers for the referral. */
-  act: async (id: string, payload: { action: string } & Fields): Promise<Referral> =>
-    referralOf(await apiClient.post(path`/referrals/${id}/actions`, payload, live)),
-  delegate: async (id: string, body: { doctorId: string; notes?: string }): Promise<Referral> =>
-    referralOf(
-      await apiClient.patch(path`/referrals/${id}/delegate`, body, { collection: 'referrals', itemId: id }),
-    ),
-  /** The facilities that a referral can name. */
-  getLookupFacilities: async (
-    facilityType?: string,
-    { receivesReferrals }: { receivesReferrals?: boolean } = {},
-    signal?: AbortSignal,
-  ): Promise<Fields[]> =>
-    expectList(
-      await apiClient.get(
-        '/referrals/lookups/facilities',
-        { type: facilityType, receivesReferrals: receivesReferrals || undefined },
-        { _noMerge: true, signal },
-      ),
-      'facilities',
-    ),
+  /** Waits on this device while there is no connection; answers the record. */
+  create: async (body: object): Promise<Referral> =>
+    referralOf(await apiClient.post('/referrals', body, { collection })),
+  getAll: async (query?: ReadQuery, signal?: AbortSignal): Promise<Referral[]> =>
+    expectList<Referral>(await readOfFacility('/referrals', query, { signal }), 'referrals'),
+  getById: async (id: string, signal?: AbortSignal): Promise<Referral> =>
+    expectRecord<Referral>(await apiClient.get(path`/referrals/${id}`, undefined, { signal }), 'referral'),
+  getAllForFacility: async (query?: ReadQuery, signal?: AbortSignal): Promise<Referral[]> =>
+    expectList<Referral>(await readOfFacility('/referrals/all-facility', query, { signal }), 'referrals'),
+  search: async (query?: ReadQuery, signal?: AbortSignal): Promise<Referral[]> =>
+    expectList<Referral>(await readOfFacility('/dashboard/referrals/search', query, { signal }), 'referrals'),
   getPatientReferrals: async (
     patientId: string,
     query: Readonly<Record<string, unknown>> = {},
@@ -81,4 +117,205 @@ export const referralsService = {
       }),
       'referrals',
     ),
+  getReferralStatus: async (patientId: string, id: string, signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(
+      await apiClient.get(path`/patient-medical-history/${patientId}/referrals/${id}/status`, undefined, {
+        signal,
+      }),
+    ),
+  updateStatus: async (id: string, body: { status: string } & Fields): Promise<Referral> =>
+    referralOf(await apiClient.patch(path`/referrals/${id}/status`, body, { collection, itemId: id })),
+  delegate: async (id: string, body: { doctorId: string; notes?: string }): Promise<Referral> =>
+    referralOf(await apiClient.patch(path`/referrals/${id}/delegate`, body, { collection, itemId: id })),
+
+  /** The facilities that a referral can name. */
+  getLookupFacilities: async (
+    facilityType?: string,
+    { receivesReferrals }: { receivesReferrals?: boolean } = {},
+    signal?: AbortSignal,
+  ): Promise<Fields[]> =>
+    expectList(
+      await apiClient.get(
+        '/referrals/lookups/facilities',
+        { type: facilityType, receivesReferrals: receivesReferrals || undefined },
+        { ...asSent, signal },
+      ),
+      'facilities',
+    ),
+  /** The departments of a facility that take referrals. */
+  getFacilityDepartments: async (facilityId: string, signal?: AbortSignal): Promise<ReceivingDepartment[]> =>
+    expectList<ReceivingDepartment>(
+      await apiClient.get(path`/referrals/lookups/facilities/${facilityId}/departments`, undefined, {
+        ...asSent,
+        signal,
+      }),
+      'departments',
+    ),
+
+  getDestinations: async (query: DestinationQuery = {}, signal?: AbortSignal): Promise<Destinations> => {
+    const answer = await readLive('/referrals/directory/destinations', query, signal);
+    return {
+      enforcing: recordOf(answer)?.enforcing === true,
+      destinations: expectList<DestinationEntry>(answer, 'destinations'),
+    };
+  },
+  getClinicians: async (
+    query: { facilityId: string; departmentId?: string },
+    signal?: AbortSignal,
+  ): Promise<ReferralClinician[]> =>
+    expectList<ReferralClinician>(
+      await readLive('/referrals/directory/clinicians', query, signal),
+      'clinicians',
+    ),
+  previewRoute: async (
+    body: { toFacilityId: string; patientId?: string; priority?: string; returnsReferralId?: string },
+    signal?: AbortSignal,
+  ): Promise<RoutePreview> =>
+    expectRecord<RoutePreview>(
+      await apiClient.request('/referrals/directory/preview-route', {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify(body),
+        signal,
+      }),
+    ),
+  getPreferredDestinations: async (signal?: AbortSignal): Promise<PreferredDestinations> => {
+    const answer = await readLive('/referrals/directory/preferred', {}, signal);
+    return {
+      canPin: recordOf(answer)?.canPin !== false,
+      preferred: expectList<PreferredDestination>(answer, 'preferred'),
+    };
+  },
+  addPreferredDestination: (toFacilityId: string, specialtyCode?: string): Promise<unknown> =>
+    apiClient.post(
+      '/referrals/directory/preferred',
+      { toFacilityId, ...(specialtyCode && { specialtyCode }) },
+      live,
+    ),
+  removePreferredDestination: (preferredId: string): Promise<unknown> =>
+    apiClient.delete(path`/referrals/directory/preferred/${preferredId}`, live),
+  getExternalFacilities: async (q?: string, signal?: AbortSignal): Promise<OutsideFacilityEntry[]> =>
+    expectList<OutsideFacilityEntry>(
+      await readLive('/referrals/directory/external-facilities', { q }, signal),
+      'facilities',
+    ),
+  addExternalFacility: async (body: object): Promise<OutsideFacilityEntry> =>
+    expectRecord<OutsideFacilityEntry>(
+      await apiClient.post('/referrals/directory/external-facilities', body, live),
+    ),
+
+  getInbox: (query: ReferralBoxQuery = {}, signal?: AbortSignal): Promise<ReferralBoxPage> =>
+    readBox('/referrals/inbox', query, signal),
+  getOutbox: (query: ReferralBoxQuery = {}, signal?: AbortSignal): Promise<ReferralBoxPage> =>
+    readBox('/referrals/outbox', query, signal),
+  /** Takes one of the steps that the server offers for the referral. */
+  act: async (id: string, payload: { action: string } & Fields): Promise<Referral> =>
+    referralOf(await changing(apiClient.post(path`/referrals/${id}/actions`, payload, live))),
+  getEvents: async (id: string, signal?: AbortSignal): Promise<ReferralEvent[]> =>
+    expectList<ReferralEvent>(await readLive(path`/referrals/${id}/events`, {}, signal), 'events'),
+  getLifecycleOptions: async (signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(await readLive('/referrals/lifecycle/options', {}, signal)),
+
+  getReferralSettings: async (signal?: AbortSignal): Promise<ReferralSettingsAnswer> =>
+    settingsOf(await readLive('/referral-settings/me', {}, signal)),
+  updateReferralSettings: async (settings: ReferralSettings): Promise<ReferralSettingsAnswer> =>
+    settingsOf(
+      await apiClient.put('/referral-settings/me', settings, { ...live, collection: 'referral-settings' }),
+    ),
+
+  /** What the receiving facility would see. Nothing is changed by it. */
+  previewHistory: async (
+    body: { patientId: string; historyScope?: HistoryScopePayload; priority?: string; pathway?: string },
+    signal?: AbortSignal,
+  ): Promise<HistoryPreview> =>
+    expectRecord<HistoryPreview>(
+      await apiClient.request('/referrals/directory/history-preview', {
+        method: 'POST',
+        headers: { 'Content-Type': 'application/json' },
+        body: JSON.stringify(body),
+        signal,
+      }),
+    ),
+  getHistory: async (id: string, signal?: AbortSignal): Promise<ReferralHistory | undefined> =>
+    recordOrNone<ReferralHistory>(await readLive(path`/referrals/${id}/history`, {}, signal)),
+  changeHistoryScope: async (
+    id: string,
+    historyScope: HistoryScopePayload,
+    sensitiveConsent = false,
+  ): Promise<ReferralHistory> =>
+    expectRecord<ReferralHistory>(
+      await changing(
+        apiClient.put(
+          path`/referrals/${id}/history-scope`,
+          { historyScope, ...(sensitiveConsent && { sensitiveConsent }) },
+          live,
+        ),
+      ),
+    ),
+
+  getDocumentBlob: (id: string, kind: string, { copy }: { copy?: string } = {}): Promise<Blob> =>
+    apiClient.getBlob(
+      `${path`/referrals/${id}/documents/${kind}`}.pdf${queryOf({ copy: copy === 'patient' ? copy : '' })}`,
+    ),
+  /** Answers what was sent. */
+  emailDocuments: async (id: string, body: { to: string } & Fields): Promise<Fields[]> =>
+    expectList(
+      await changing(apiClient.post(path`/referrals/${id}/documents/email`, body, live)),
+      'documents',
+    ),
+  getRecordsRequestLetterBlob: (body: {
+    patientId: string;
+    toName: string;
+    referralId?: string;
+  }): Promise<Blob> => apiClient.postBlob('/referral-documents/records-request-letter', body),
+
+  /** Nothing where none was written yet. */
+  getCounterReferral: async (id: string, signal?: AbortSignal): Promise<CounterReferral | undefined> =>
+    recordOrNone<CounterReferral>(await readLive(path`/referrals/${id}/counter-referral`, {}, signal)),
+  saveCounterReferral: async (id: string, body: object): Promise<CounterReferral> =>
+    expectRecord<CounterReferral>(
+      await changing(apiClient.put(path`/referrals/${id}/counter-referral`, body, live)),
+    ),
+
+  getTransfer: async (id: string, signal?: AbortSignal): Promise<ReferralTransfer | undefined> =>
+    recordOrNone<ReferralTransfer>(await readLive(path`/referrals/${id}/transfer`, {}, signal)),
+  saveTransfer: async (id: string, body: object): Promise<ReferralTransfer> =>
+    expectRecord<ReferralTransfer>(
+      await changing(apiClient.put(path`/referrals/${id}/transfer`, body, live)),
+    ),
+  /** Keeps a bed free for the patient; the server decides how long. */
+  reserveTransferBed: async (id: string, bedId: string, expiryHours?: number): Promise<ReferralTransfer> =>
+    expectRecord<ReferralTransfer>(
+      await changing(
+        apiClient.post(
+          path`/referrals/${id}/transfer/bed`,
+          { bedId, ...(expiryHours && { expiryHours }) },
+          live,
+        ),
+      ),
+    ),
+  releaseTransferBed: (id: string): Promise<unknown> =>
+    changing(apiClient.delete(path`/referrals/${id}/transfer/bed`, live)),
+  getExpecting: async (query: ReadQuery = {}, signal?: AbortSignal): Promise<ExpectingReferral[]> =>
+    expectList<ExpectingReferral>(await readLive('/referrals/expecting', query, signal), 'referrals'),
+
+  getOverseas: async (id: string, signal?: AbortSignal): Promise<OverseasCase | undefined> =>
+    recordOrNone<OverseasCase>(await readLive(path`/referrals/${id}/overseas`, {}, signal)),
+  overseasStep: async (id: string, step: string, body: object = {}): Promise<OverseasCase> =>
+    expectRecord<OverseasCase>(
+      await changing(apiClient.post(path`/referrals/${id}/overseas/${step}`, body, live)),
+    ),
+  listOverseas: async (stage?: string, signal?: AbortSignal): Promise<OverseasCaseRow[]> =>
+    expectList<OverseasCaseRow>(await readLive('/referrals/overseas', { stage }, signal), 'cases'),
+  getHubCapacity: async (query: { tierMin?: number } = {}, signal?: AbortSignal): Promise<HubCapacity> => {
+    const answer = await readLive('/referrals/hub/capacity', query, signal);
+    return {
+      countryCode: asText(recordOf(answer)?.countryCode) || undefined,
+      facilities: expectList<NetworkFacility>(answer, 'facilities'),
+    };
+  },
 };
+
+/** The facility that a referral went to; older records name it differently. */
+export const receivingFacilityOf = ({ referredToFacility, referralToFacility }: Referral): string =>
+  idOf(referredToFacility) || idOf(referralToFacility);
