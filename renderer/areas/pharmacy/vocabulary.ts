@@ -1,4 +1,5 @@
-import { asText } from '#core/kit/answers';
+import { asText, firstOf, isRecord } from '#core/kit/answers';
+import { vocabulary } from '#ui/badges/vocabulary';
 
 /** How often a medicine is given: the codes that every server knows. */
 export const MEDICATION_FREQUENCIES = [
@@ -45,3 +46,78 @@ const PRIORITY_NAMES = new Map([
 /** "Normal" for "routine"; a code that nobody here knows stays. */
 export const formatOrderPriority = (code: unknown): string =>
   PRIORITY_NAMES.get(asText(code).toLowerCase()) ?? asText(code);
+
+/** How grave what decision support found in a prescription is. */
+export const CDS_SEVERITY_STYLES = vocabulary({
+  contraindicated: ['Contraindicated', 'critical'],
+  major: ['Major', 'critical'],
+  moderate: ['Moderate', 'warning'],
+  minor: ['Minor', 'info'],
+  none: ['No interaction', 'good'],
+});
+
+export type CdsSeverity = (typeof CDS_SEVERITY_STYLES.codes)[number];
+
+/** Whole words, the gravest first: "unknown" holds a "no", and says nothing of the kind. */
+const CDS_SEVERITIES: readonly [CdsSeverity, RegExp][] = [
+  ['contraindicated', /\bcontra/],
+  ['major', /\b(major|severe)\b/],
+  ['moderate', /\b(moderate|medium)\b/],
+  ['minor', /\b(minor|low)\b/],
+  ['none', /\b(none|no|clear|safe)\b/],
+];
+
+/** The severity in whatever words the server has for it; null when it says none that is known. */
+export function normalizeCdsSeverity(value: unknown): CdsSeverity | null {
+  const given = isRecord(value) ? firstOf(value.level, value.name, value.value) : value;
+  const words = (typeof given === 'string' ? given : '').toLowerCase().replace(/[_-]+/g, ' ');
+  return CDS_SEVERITIES.find(([, means]) => means.test(words))?.[0] ?? null;
+}
+
+/** Where a prescription stands on its way through the pharmacy. */
+const ORDER_STATES: readonly [means: RegExp, label: string, color: string][] = [
+  [/\breturn/, 'Returned', 'warning'],
+  [/\b(cancel|reject)/, 'Cancelled', 'neutral'],
+  [/\b(discontinue|stopped|inactive)/, 'Discontinued', 'neutral'],
+  [/\b(stock|unavail|out of)/, 'Stock hold', 'warning'],
+  [/\b(hold|held)\b/, 'On hold', 'warning'],
+  [/\bready\b/, 'Ready', 'good'],
+  [/\bcollect/, 'Collected', 'good'],
+  [/\b(verif|approv)/, 'Verified', 'indigo'],
+  [/\b(confirm|prepar|dispens|active\b)/, 'Dispensing', 'info'],
+  [/\b(complete|finish|done\b)/, 'Completed', 'good'],
+  [/\b(review|cds)\b/, 'CDS review', 'critical'],
+  [/\b(sent|new|received)\b/, 'Awaiting review', 'info'],
+];
+
+/** Word and colour of an order's status, in whatever words the server has for it. */
+export function pharmacyOrderStatusBadge(status: unknown = ''): { label: string; color: string } {
+  const words = asText(status).toLowerCase().replace(/[_-]+/g, ' ');
+  const found = ORDER_STATES.find(([means]) => means.test(words));
+  return found ? { label: found[1], color: found[2] } : { label: 'Pending', color: 'neutral' };
+}
+
+const DISPENSING_TONES: Readonly<Record<string, string>> = {
+  discontinued: 'neutral',
+  cancelled: 'critical',
+  canceled: 'critical',
+  'on-hold': 'warning',
+  on_hold: 'warning',
+  held: 'warning',
+};
+
+/** The colour of what became of something that was handed out. */
+export const dispensingStatusTone = (status: unknown): string => {
+  const word = asText(status).toLowerCase();
+  return Object.hasOwn(DISPENSING_TONES, word) ? DISPENSING_TONES[word]! : 'good';
+};
+
+/** The periods of the pharmacy's figures, as servers know them. */
+export const PHARMACY_PERIODS = [
+  { value: 'daily', label: 'Daily' },
+  { value: 'weekly', label: 'Weekly' },
+  { value: 'monthly', label: 'Monthly' },
+  { value: 'yearly', label: 'Annually' },
+] as const;
+
+export type PharmacyPeriod = (typeof PHARMACY_PERIODS)[number]['value'];

@@ -12,6 +12,7 @@ test.each([
   [{ role: 'LAB SCIENTIST' }, 'laboratory'],
   [{ roles: ['surveillance_service'] }, 'laboratory'],
   [{ role: 'Catering   Supervisor' }, 'catering'],
+  [{ role: 'Senior Pharmacist' }, 'pharmacy'],
   [{ role: 'receptionist', roles: ['receptionist'] }, undefined],
   [{ role: 'constructor' }, undefined],
 ])('%j works on the page %s', (user, page) => {

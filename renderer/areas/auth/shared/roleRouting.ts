@@ -20,7 +20,7 @@ const to = (page: SessionScope): DashboardRoute => ({ scope: page, window: page 
 
 const rolesOfPages: Partial<Record<SessionScope, string>> = {
   doctor: 'doctor',
-  pharmacy: 'pharmacist pharmacy',
+  pharmacy: 'pharmacist senior_pharmacist pharmacy_technician pharmacy_assistant pharmacy',
   laboratory:
     'lab_technician lab_tech lab_scientist pathologist phlebotomist lab_admin laboratory laboratorist surveillance_service',
   nurse: 'nurse head_nurse registered_nurse',

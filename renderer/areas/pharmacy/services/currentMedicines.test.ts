@@ -16,6 +16,7 @@ test.each([
     { startDate: '2026-03-01', dispensedAt: '2026-03-05T08:00:00', duration: 7 },
     'current',
   ],
+  ['was given once, days ago', { startDate: '2026-03-05', frequency: 'stat' }, 'past'],
   ['is for two weeks', { startDate: '2026-03-01', duration: 2, durationUnit: 'weeks' }, 'current'],
 ])('a medicine that %s', (_, order, state) => {
   expect(medicineState(order, '2026-03-10')).toBe(state);

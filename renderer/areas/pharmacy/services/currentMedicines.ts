@@ -14,6 +14,8 @@ const PAST = words(`
 
 const DAYS: Record<string, number> = { day: 1, week: 7, month: 31, year: 366 };
 
+const ONCE = /^(stat|once|one dose|single[ _-]dose)$|\(stat\)$/i;
+
 const dayOf = (value: unknown): string => {
   const date = parseMoment(asText(value));
   return date ? toIsoDay(date) : '';
@@ -23,10 +25,11 @@ const dayOf = (value: unknown): string => {
 export function lastDayOf(order: MedicationOrder): string {
   const stated = dayOf(order.endDate) || dayOf(order.stopDate);
   if (stated) return stated;
-  const length = asNumber(order.duration);
+  const isOnce = ONCE.test(asText(order.frequency).trim());
+  const length = isOnce ? 1 : asNumber(order.duration);
   const unit =
     DAYS[
-      asText(order.durationUnit || 'days')
+      asText((!isOnce && order.durationUnit) || 'days')
         .trim()
         .toLowerCase()
         .replace(/s$/, '')

@@ -1,7 +1,23 @@
+import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
-import { asText, expectList, expectRecord, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  firstOf,
+  isRecord,
+  listOf,
+  type Page,
+  recordOf,
+} from '#core/kit/answers';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import { filterByFacilityIds } from '#core/session/requestScope';
+import { getFacilityId, getParentFacilityId } from '#core/session/sessionStore';
+import { handedOutOf } from './handedOut';
 import type { OrderStock } from './medicationOrdersService';
+import { owingRecordOf } from './owings';
 import {
   AT_ONCE,
   pharmacyAdd,
@@ -10,7 +26,9 @@ import {
   pharmacyRecord,
   pharmacyStep,
 } from './pharmacyCalls';
-import { pharmacyAt } from './pharmacyRoutes';
+import { type PharmacyRoute, pharmacyAt } from './pharmacyRoutes';
+import { type PharmacyPrescriptionRow, prescriptionRowOf } from './prescriptionRows';
+import { withWaitingSteps } from './waitingSteps';
 
 /** What is handed out for one medication order. */
 export interface DispenseRecord {
@@ -28,124 +46,152 @@ export interface DispenseRecord {
   skipOwing?: true;
 }
 
-export interface BatchAllocation extends Fields {
-  batchNumber?: string;
-  expiryDate?: string;
+export interface BatchAllocation {
+  batchNumber: string;
+  expiryDate: string;
   quantity?: number;
 }
 
 export interface Dispensed {
-  /** Names what was handed out, for its collection. Empty while it waits on this device. */
+  /** Names what was handed out, for its collection. */
   dispensingId: string;
+  /** The batches that it was taken from. */
   batchAllocations: BatchAllocation[];
-  waits: boolean;
 }
 
 /** One answer of a batch approval. */
 export interface ApprovalResult {
-  orderId?: string;
-  success?: boolean;
-  message?: string;
+  orderId: string;
+  ok: boolean;
+  message: string;
 }
 
-/** A quantity that the pharmacy still owes a patient. */
-export interface Owing extends Fields {
-  id?: string;
-  _id?: string;
-  patientId?: string;
-  patientName?: string;
-  medicationName?: string;
-  drugName?: string;
-  quantityOwed?: number;
-  quantityOrdered?: number;
-  quantityDispensed?: number;
-  unit?: string;
-  status?: string;
-  createdAt?: string;
+/** Prescriptions with the counts that the server gives for the whole list. */
+export interface PrescriptionPage extends Page<PharmacyPrescriptionRow> {
+  counts: Readonly<Record<string, number | undefined>>;
 }
 
-/** A prescription sent on to another pharmacy. */
-export interface ReferredOrder extends Fields {
-  medicationName?: string;
-  stockAvailability?: OrderStock;
-  _isLocal?: true;
-}
-
-export interface CandidatePharmacy extends Fields {
-  id?: string;
-  name?: string;
-  city?: string;
-  district?: string;
-  phone?: string;
-  stockStatus?: 'stocked' | 'out_of_stock' | 'unconfirmed';
-  quantityOnHand?: number;
-  sameNetwork?: boolean;
+export interface StockCheck {
+  unlocked: boolean;
+  stock: OrderStock & { stockFound?: boolean; reorderLevel?: number };
 }
 
 const ORDERS = 'orders';
 const DISPENSING = 'dispensing';
-const waits = (answer: unknown) => isRecord(answer) && Boolean(answer._isLocal || answer._offlineQueued);
+/** What changes with the shelf's content: lists of orders and of stock. */
+const AFTER_DISPENSING = ['stock-inventory', 'dispense', ORDERS, 'owings', 'dispensing-queue'];
 
 function dispensedOf(answer: unknown): Dispensed {
-  const body = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
-  const fields = isRecord(body) ? body : {};
-  const isWaiting = waits(answer);
+  const body = recordOf(answer) ?? {};
   return {
-    dispensingId: isWaiting ? '' : asText(firstOf(fields._id, fields.id)),
-    batchAllocations: listOf<BatchAllocation>(fields.batchAllocations),
-    waits: isWaiting,
+    dispensingId: asText(firstOf(body._id, body.id)),
+    batchAllocations: listOf(body.batchAllocations).map(({ batchNumber, expiryDate, quantity }) => ({
+      batchNumber: asText(batchNumber),
+      expiryDate: asText(expiryDate),
+      quantity: asNumber(quantity),
+    })),
   };
 }
 
+const countsOf = (answer: unknown): PrescriptionPage['counts'] => {
+  const body = recordOf(answer) ?? {};
+  const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};
+  const given = [meta.counts, isRecord(answer) ? answer.counts : undefined, body.counts, body.tabCounts].find(
+    isRecord,
+  );
+  return Object.fromEntries(Object.entries(given ?? {}).map(([name, count]) => [name, asNumber(count)]));
+};
+
+/** Prescriptions of this pharmacy, as they stand with what waits on this device. */
+const prescriptionsAt =
+  (route: PharmacyRoute) =>
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<PrescriptionPage> => {
+    const answer = await readAsSent(pharmacyAt(route), query, signal);
+    const orders = expectList(
+      answer,
+      'prescriptions',
+      'orders',
+      'prescriptionList',
+      'dispensing',
+      'dispensations',
+      'pending',
+      'queue',
+    );
+    const own = filterByFacilityIds<Fields>(orders, [getFacilityId(), getParentFacilityId()]);
+    const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};
+    return {
+      rows: await withWaitingSteps(own.map(prescriptionRowOf)),
+      total: asNumber(firstOf(meta.total, meta.totalCount)),
+      counts: countsOf(answer),
+    };
+  };
+
+const pageOf =
+  <Row>(route: PharmacyRoute, rowOf: (row: Fields) => Row, ...names: string[]) =>
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<Row>> => {
+    const page = await pharmacyPage(route, query, signal, ...names);
+    return { ...page, rows: page.rows.map(rowOf) };
+  };
+
+/** A step of an order that may wait on this device; lists show the state that it will lead to. */
+const orderStep = (route: PharmacyRoute, orderId: string, body: Fields, status: string): Promise<unknown> =>
+  pharmacyStep(route, orderId, body, ORDERS, { localOnlyFields: { status } });
+
 /** Prescriptions on their way from the prescriber to the patient's hand. */
 export const dispensingCalls = {
-  getPendingPrescriptions: (query?: ReadQuery, signal?: AbortSignal) =>
-    pharmacyPage('pendingPrescriptions', query, signal, 'prescriptions', 'orders', 'prescriptionList'),
-  getPrescriptions: (query?: ReadQuery, signal?: AbortSignal) =>
-    pharmacyPage('prescriptions', query, signal, 'prescriptions', 'orders'),
-  approvePrescription: (orderId: string) => pharmacyStep('approvePrescription', orderId, {}, ORDERS),
-  /** Which were approved: an answer without a list means all. */
+  /** Those that a pharmacist has not looked at yet. */
+  getPendingPrescriptions: prescriptionsAt('pendingPrescriptions'),
+  getPrescriptions: prescriptionsAt('prescriptions'),
+  approvePrescription: (orderId: string) => orderStep('approvePrescription', orderId, {}, 'confirmed'),
+  /** An answer without a list means that all were approved. */
   batchApprovePrescriptions: async (orderIds: readonly string[]): Promise<ApprovalResult[]> => {
     const answer = await pharmacyAdd('batchApprove', { orderIds }, ORDERS, AT_ONCE);
-    const results = listOf<ApprovalResult>(answer);
-    return results.length > 0 ? results : orderIds.map(orderId => ({ orderId, success: true }));
+    const results = new Map(listOf(answer).map(each => [asText(each.orderId), each]));
+    return orderIds.map(orderId => {
+      const result = results.get(orderId);
+      return { orderId, ok: result?.success !== false, message: asText(result?.message) };
+    });
   },
-  returnPrescription: (orderId: string, reason: string) =>
-    pharmacyStep('returnPrescription', orderId, { reason }, ORDERS),
-  updateOrderStatus: (orderId: string, status: string, reason?: string): Promise<unknown> =>
-    apiClient.patch(
-      pharmacyAt('orderStatus', orderId),
-      { status, ...(reason && { reason }) },
-      { collection: ORDERS, itemId: orderId },
-    ),
-  holdOrder: (orderId: string) => pharmacyStep('holdOrder', orderId, {}, ORDERS),
+  returnPrescription: (orderId: string, { reason }: { reason: string }) =>
+    orderStep('returnPrescription', orderId, { reason }, 'returned'),
+  updateOrderStatus: (orderId: string, change: { status: string; reason?: string }): Promise<unknown> =>
+    apiClient.patch(pharmacyAt('orderStatus', orderId), change, { collection: ORDERS, itemId: orderId }),
+  holdOrder: (orderId: string) => orderStep('holdOrder', orderId, {}, 'on-hold'),
   cancelOrder: (orderId: string, patientId: string) =>
-    pharmacyStep('cancelOrder', orderId, { patientId }, ORDERS),
-  recheckStock: async (orderId: string): Promise<{ unlocked?: boolean; stock?: OrderStock }> =>
-    expectRecord(await pharmacyStep('recheckStock', orderId, {}, ORDERS, AT_ONCE)),
+    orderStep('cancelOrder', orderId, { patientId }, 'cancelled'),
+  recheckStock: async (orderId: string): Promise<StockCheck> => {
+    const answer = expectRecord(await pharmacyStep('recheckStock', orderId, {}, ORDERS, AT_ONCE));
+    const stock = isRecord(answer.stock) ? (answer.stock as StockCheck['stock']) : {};
+    return { unlocked: answer.unlocked === true || stock.available === true, stock };
+  },
+  /** The same medicine once more, as an order of its own. */
+  refillPrescription: (orderId: string) => pharmacyStep('refill', orderId, {}, ORDERS, AT_ONCE),
 
-  getPendingDispensing: (query?: ReadQuery, signal?: AbortSignal) =>
-    pharmacyPage('pendingDispensing', query, signal, 'orders', 'queue'),
-  /** What was handed out is a fact, also without a connection: it waits and is never asked for again. */
-  dispense: async (record: DispenseRecord): Promise<Dispensed> =>
-    dispensedOf(
-      await pharmacyAdd('dispensing', { ...record, dispensedAt: new Date().toISOString() }, DISPENSING, {
-        localOnlyFields: { status: 'dispensed' },
-      }),
-    ),
-  collectMedication: (dispensingId: string, collectedBy: string) =>
-    pharmacyStep('collect', dispensingId, { collectedBy, collectedAt: new Date().toISOString() }, DISPENSING),
-  getUncollected: (signal?: AbortSignal) => pharmacyList('uncollected', undefined, signal, 'records'),
+  getPendingDispensing: prescriptionsAt('pendingDispensing'),
+  /** The server takes it off the shelf and may refuse: it never waits, or it would be handed out twice. */
+  dispense: async (record: DispenseRecord): Promise<Dispensed> => {
+    const answer = await pharmacyAdd('dispensing', record, DISPENSING, AT_ONCE);
+    emitDataChanged(AFTER_DISPENSING, 'update');
+    return dispensedOf(answer);
+  },
+  collectMedication: async ({ dispensingId, collectedBy }: { dispensingId: string; collectedBy: string }) => {
+    const body = { collectedBy, collectedAt: new Date().toISOString() };
+    const answer = await pharmacyStep('collect', dispensingId, body, DISPENSING, {
+      localOnlyFields: { status: 'collected' },
+    });
+    emitDataChanged(AFTER_DISPENSING, 'update');
+    return answer;
+  },
+  getUncollected: async (signal?: AbortSignal) =>
+    (await pharmacyList('uncollected', undefined, signal)).map(handedOutOf),
   notifyReady: (dispensingId: string) => pharmacyStep('notifyReady', dispensingId, {}, DISPENSING, AT_ONCE),
-  getAllDispensingHistory: (query?: ReadQuery, signal?: AbortSignal) =>
-    pharmacyPage('dispensing', query, signal, 'history', 'records'),
+  getAllDispensingHistory: pageOf('dispensing', handedOutOf, 'history'),
   getOverrideHistory: async (orderId: string, signal?: AbortSignal) =>
     expectList(await readAsSent(pharmacyAt('overrides', orderId), undefined, signal), 'history', 'overrides'),
   acknowledgeOverride: (orderId: string, note?: string) =>
     pharmacyStep('acknowledgeOverride', orderId, { ...(note && { note }) }, ORDERS, AT_ONCE),
 
-  getOwings: (query?: ReadQuery, signal?: AbortSignal) =>
-    pharmacyPage<Owing>('owings', query, signal, 'owings'),
+  getOwings: pageOf('owings', owingRecordOf, 'owings'),
   writeOffOwing: (owingId: string, reason: string) =>
     pharmacyStep('writeOffOwing', owingId, { reason }, 'owings', AT_ONCE),
 
@@ -153,40 +199,6 @@ export const dispensingCalls = {
     pharmacyList('orders', query, signal, 'orders', 'patients'),
   getOrderById: (orderId: string, signal?: AbortSignal) =>
     pharmacyRecord('order', orderId, undefined, signal, 'order'),
-  getReferredOrders: async (
-    page: number,
-    limit: number,
-    filter: { status?: string; direction?: string } = {},
-    signal?: AbortSignal,
-  ) => {
-    const answer = await readAsSent(pharmacyAt('referredOrders'), { page, limit, ...filter }, signal);
-    const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};
-    return {
-      rows: expectList(answer, 'orders'),
-      total: Number(firstOf(meta.total, meta.totalCount) ?? 0),
-      counts: isRecord(meta.counts) ? (meta.counts as Record<string, number>) : {},
-    };
-  },
-  referOutOrder: async (
-    orderId: string,
-    targetPharmacyId: string,
-    details: Fields,
-  ): Promise<ReferredOrder> => {
-    const answer = await apiClient.post<Fields>(
-      pharmacyAt('referOut', orderId),
-      { targetPharmacyId, ...details },
-      {
-        collection: 'medications',
-        itemId: orderId,
-        operation: 'update',
-        localOnlyFields: { status: 'referred_out' },
-      },
-    );
-    const data = isRecord(answer.data) ? answer.data : answer;
-    return { ...data, ...(answer._isLocal === true && { _isLocal: true as const }) };
-  },
-  getCandidatePharmacies: (medicine: string, limit = 50, signal?: AbortSignal) =>
-    pharmacyList<CandidatePharmacy>('candidatePharmacies', { medicine, limit }, signal, 'pharmacies'),
   getPatientProfile: (patientId: string, signal?: AbortSignal) =>
     pharmacyRecord('patientProfile', patientId, undefined, signal),
   getInterventions: (query?: ReadQuery, signal?: AbortSignal) =>

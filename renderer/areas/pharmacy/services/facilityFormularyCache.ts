@@ -228,8 +228,18 @@ export async function searchPrescribableDrugs(
 
 const NOT_THERE = { restrictionRule: null, requiresApprovalFrom: null, formularyMedicineId: null };
 
+/** What else is known of a medicine: one name and strength may be free as a tablet and restricted as an injection. */
+interface Product {
+  medicineId?: string | null;
+  dosageForm?: string;
+}
+
 /** What the formulary says of a medicine by its name, however it was typed. Never fails. */
-export async function getFormularyStanding(name: string, strength = ''): Promise<MedicineStanding> {
+export async function getFormularyStanding(
+  name: string,
+  strength = '',
+  { medicineId, dosageForm = '' }: Product = {},
+): Promise<MedicineStanding> {
   const formulary = await formularyOfNow().catch(() => undefined);
   if (!formulary) return { hasFormulary: false, standing: null, isUnknown: true };
   const hasFormulary = formulary.entries.length > 0;
@@ -238,7 +248,10 @@ export async function getFormularyStanding(name: string, strength = ''): Promise
   const named = formulary.entries.filter(entry =>
     [entry.name, entry.brandName].some(each => each?.trim().toLowerCase() === wanted),
   );
-  const entry = named.find(each => plainStrength(each.strength) === plainStrength(strength)) ?? named[0];
+  const alike = named.filter(each => plainStrength(each.strength) === plainStrength(strength));
+  const isForm = (each: FormularyEntry) => plainStrength(each.dosageForm) === plainStrength(dosageForm);
+  const entry =
+    (medicineId && named.find(each => each.id === medicineId)) || alike.find(isForm) || alike[0] || named[0];
   if (!entry)
     return {
       hasFormulary,

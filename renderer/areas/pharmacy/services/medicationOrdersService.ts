@@ -155,6 +155,11 @@ export interface DiagnosisSuggestions {
   patient?: CheckedPatient;
 }
 
+/** An order that is not saved yet, with those that are to be given beside it. */
+export interface UnsavedOrder extends MedicationOrder {
+  alsoPrescribed?: Pick<MedicationOrder, 'medicationName' | 'medicineId'>[];
+}
+
 /** What speaks against an order that is not saved yet. */
 export interface PrescribingWarning {
   kind?: 'allergy' | 'interaction' | 'duplicate' | 'dose';
@@ -281,7 +286,7 @@ export const medicationOrdersService = {
       'history',
     ),
 
-  checkWarnings: async (order: MedicationOrder, signal?: AbortSignal): Promise<PrescribingWarning[]> => {
+  checkWarnings: async (order: UnsavedOrder, signal?: AbortSignal): Promise<PrescribingWarning[]> => {
     if (signal?.aborted) throw signal.reason;
     const answer = await apiClient.post('/medications/orders/check-warnings', order, { noOffline: true });
     return expectList<PrescribingWarning>(answer, 'warnings');

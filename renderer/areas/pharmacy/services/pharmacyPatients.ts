@@ -1,7 +1,7 @@
 import { apiClient } from '#core/http/apiClient';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { getFacilityId, getParentFacilityId } from '#core/session/sessionStore';
-import { dispensingCalls } from './dispensingCalls';
+import { pharmacyList } from './pharmacyCalls';
 
 interface PatientQuery extends Fields {
   search?: string;
@@ -86,10 +86,14 @@ export async function searchPharmacyPatients(
 
   if (term && found.length < limit) {
     const [history, orders] = await Promise.all([
-      dispensingCalls
-        .getAllDispensingHistory({ search: term, limit: 50, facilityId: getFacilityId() ?? undefined })
-        .then(({ rows }) => rows, none),
-      dispensingCalls.getOrders({ limit: 100 }).catch(none),
+      pharmacyList(
+        'dispensing',
+        { search: term, limit: 50, facilityId: getFacilityId() ?? undefined },
+        undefined,
+        'history',
+        'patients',
+      ).catch(none),
+      pharmacyList('orders', { limit: 100 }, undefined, 'orders', 'patients').catch(none),
     ]);
     for (const row of [...history, ...orders]) {
       const served = servedPatient(row);

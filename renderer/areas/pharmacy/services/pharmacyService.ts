@@ -10,14 +10,16 @@ import {
 } from '#core/kit/answers';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 import { dispensingCalls } from './dispensingCalls';
+import { patientMessageCalls } from './patientMessageCalls';
 import { AT_ONCE, pharmacyAdd, pharmacyChange, pharmacyRecord } from './pharmacyCalls';
 import { pharmacyMoneyCalls } from './pharmacyMoneyCalls';
 import { searchPharmacyPatients } from './pharmacyPatients';
 import { pharmacyReportCalls } from './pharmacyReportCalls';
 import { PHARMACY_ROUTES, pharmacyAt } from './pharmacyRoutes';
+import { referralCalls } from './referralCalls';
 import { stockCalls } from './stockCalls';
 
-export type { ReferredOrder } from './dispensingCalls';
+export type { ReferredOrder } from './referralCalls';
 
 /** One medicine of the facility's own list. */
 export interface FacilityDrug extends Fields {
@@ -91,6 +93,8 @@ export interface AddedDrugs {
 /** Everything that the health-record server knows of pharmacies and medicines. */
 export const pharmacyService = {
   ...dispensingCalls,
+  ...referralCalls,
+  ...patientMessageCalls,
   ...stockCalls,
   ...pharmacyMoneyCalls,
   ...pharmacyReportCalls,

@@ -158,6 +158,7 @@ export const stockCalls = {
   createMedicationIssue: (issue: Fields) => pharmacyAdd('issues', issue, 'medication-issues'),
   updateMedicationIssue: (id: string, status: string, resolutionNotes?: string) =>
     pharmacyChange('issue', id, { status, ...(resolutionNotes && { resolutionNotes }) }, 'medication-issues'),
+  getTasks: (query?: ReadQuery, signal?: AbortSignal) => pharmacyPage('tasks', query, signal, 'tasks'),
   createTask: (task: Fields) => pharmacyAdd('tasks', task, 'pharmacy-tasks'),
   completeTask: (id: string, notes?: string) =>
     pharmacyStep('completeTask', id, { ...(notes && { notes }) }, 'pharmacy-tasks'),

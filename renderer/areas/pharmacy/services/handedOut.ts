@@ -1,0 +1,55 @@
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { getOrderPatientName } from './orderNames';
+
+/** Something that was dispensed, waiting at the counter or collected. */
+export interface HandedOut {
+  /** The dispensing's identifier; empty where the server names none. */
+  id: string;
+  patientId: string;
+  patient: string;
+  person: Fields;
+  /** The number of the prescription. */
+  rxId: string;
+  medication: string;
+  quantity?: number;
+  unit: string;
+  dispensedAt: string;
+  /** A name, or the identifier of a person. */
+  dispensedBy: string;
+  isCollected: boolean;
+  status: string;
+  notifiedAt: string;
+  notificationCount: number;
+}
+
+const itemOf = (row: Fields): Fields => {
+  const [first] = Array.isArray(row.items) ? row.items : [];
+  return isRecord(first) ? first : {};
+};
+
+export function handedOutOf(row: Fields): HandedOut {
+  const patient = isRecord(row.patient) ? row.patient : {};
+  const order = isRecord(row.order) ? row.order : {};
+  const by = isRecord(row.dispensedBy) ? row.dispensedBy.name : row.dispensedBy;
+  const name = getOrderPatientName(row);
+  const number = firstOf(
+    ...[row.orderNumber, order.orderNumber, row.dispensingNumber, row.prescriptionNumber, row.prescriptionId],
+  );
+  return {
+    id: asText(firstOf(row.dispensingId, idOf(row))),
+    patientId: asText(firstOf(row.patientId, idOf(patient))),
+    patient: name,
+    person: { mrn: row.patientMrn, ...patient, name },
+    rxId: asText(number) || `…${asText(firstOf(row.orderId, idOf(row))).slice(-6)}`,
+    medication: asText(firstOf(row.drugName, row.medicationName, itemOf(row).medicineName)) || 'N/A',
+    quantity: asNumber(firstOf(row.quantityDispensed, row.quantity)),
+    unit: asText(row.unit),
+    dispensedAt: asText(firstOf(row.dispensedAt, row.createdAt)),
+    dispensedBy: asText(firstOf(row.dispensedByName, by)),
+    isCollected:
+      Boolean(row.collectedAt || row.collectedBy) || asText(row.status).toLowerCase() === 'collected',
+    status: asText(row.status) || 'dispensed',
+    notifiedAt: asText(row.notifiedAt),
+    notificationCount: asNumber(row.notificationCount) ?? 0,
+  };
+}

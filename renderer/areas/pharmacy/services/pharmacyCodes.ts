@@ -1,0 +1,13 @@
+/** The reasons for which the pharmacy's server refuses something, as the pages and the local server know them. */
+export const PHARMACY_CODES = {
+  overDispense: 'OVER_DISPENSE',
+  quantityNotAboveZero: 'INVALID_QUANTITY',
+  notEnoughStock: 'INSUFFICIENT_STOCK',
+  productDiffers: 'STRENGTH_FORM_MISMATCH',
+  witnessNeeded: 'WITNESS_REQUIRED',
+  repeatTooEarly: 'REFILL_TOO_SOON',
+  noRepeats: 'NO_REPEATS_REMAINING',
+  alreadyCollected: 'ALREADY_COLLECTED',
+  witnessIsUser: 'WITNESS_SAME_USER',
+  entryFixed: 'FIELD_NOT_EDITABLE',
+} as const;

@@ -1,0 +1,247 @@
+import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { normalizeCdsSeverity } from '../vocabulary';
+import { countedIn } from './countedUnits';
+import {
+  firstItemOf,
+  getOrderMedicationName,
+  getOrderPatientName,
+  getOrderPrescriberName,
+} from './orderNames';
+
+/** One medicine of a prescription: an order of its own, which is approved, dispensed and owed by itself. */
+export interface PrescriptionLine {
+  /** Empty where the server names none: then nothing can be done with it. */
+  orderId: string;
+  /** As it was ordered. */
+  name: string;
+  facts: MedicineFacts;
+  drugCode: string;
+  /** Undefined where nobody said how many. */
+  prescribed?: number;
+  /** Handed out so far. */
+  dispensed: number;
+  /** What is counted out: "tablet". */
+  unit: string;
+  batchNumber: string;
+  expiryDate: string;
+  isControlled: boolean;
+}
+
+/** A prescription as every screen of the pharmacy reads it, whichever list it came from. */
+export interface PharmacyPrescriptionRow {
+  id: string;
+  /** The number that people read out. */
+  rxId: string;
+  patientId: string;
+  patient: string;
+  /** What tells the patient from another: birth, sex, number. */
+  person: Fields;
+  department: string;
+  doctor: string;
+  specialty: string;
+  lines: readonly PrescriptionLine[];
+  /** The first medicine by name. */
+  medications: string;
+  dosage: string;
+  urgency: string;
+  isUrgent: boolean;
+  status: string;
+  isRefill: boolean;
+  createdAtRaw: string;
+  cdsSeverity: ReturnType<typeof normalizeCdsSeverity>;
+  /** What decision support found, each in one text. */
+  detectedIssues: readonly string[];
+  hasAllergyWarning: boolean;
+  hasDrugInteraction: boolean;
+  needsCdsReview: boolean;
+  /** The prescriber went on against a warning; the pharmacist has to take note before anything is handed out. */
+  hasOverride: boolean;
+  isOverrideAcknowledged: boolean;
+  overrideReason: string;
+  /** Minutes that the server counts since the prescription was sent. */
+  tatMinutes?: number;
+  isOverdue: boolean;
+  slaDueAt: string;
+  isStockUnavailable: boolean;
+  stockAvailability?: Fields;
+  _isLocal?: unknown;
+  _postPending?: unknown;
+}
+
+const records = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+const texts = (value: unknown): string[] => (Array.isArray(value) ? value.map(asText) : []);
+const numberOf = (...values: unknown[]): number | undefined =>
+  values.map(asNumber).find(value => value !== undefined);
+const codeOf = (...values: unknown[]): string => asText(firstOf(...values)).trim();
+
+/** Lists that stand beside each other: the n-th entry of each belongs to the n-th order. */
+const BESIDE: Readonly<Record<string, string>> = {
+  medicationNames: 'medicationName',
+  drugCodes: 'drugCode',
+  quantitiesToDispense: 'quantityPrescribed',
+  quantityUnits: 'quantityUnit',
+  strengths: 'strength',
+  strengthUnits: 'strengthUnit',
+  frequencies: 'frequency',
+  routes: 'route',
+  dosageForms: 'dosageForm',
+};
+
+function besides(order: Fields, at: number): Fields {
+  const found = Object.entries(BESIDE).map(([many, one]) => {
+    const list = order[many];
+    return [one, Array.isArray(list) ? list[at] : undefined];
+  });
+  return Object.fromEntries(found.filter(([, value]) => firstOf(value) !== undefined));
+}
+
+function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine {
+  const strength = `${asText(fields.strength)}${asText(fields.strengthUnit)}`;
+  const form = firstOf(fields.dosageForm, fields.form);
+  const batch = isRecord(fields.batch) ? fields.batch : {};
+  return {
+    orderId,
+    name,
+    facts: medicineFactsOf({
+      ...fields,
+      medicationName: name,
+      genericName: fields.genericName,
+      strength,
+      form,
+    }),
+    drugCode: codeOf(fields.drugCode, fields.code, fields.medicineCode, fields.medicationCode),
+    prescribed: numberOf(
+      fields.quantityPrescribed,
+      fields.quantityToDispense,
+      fields.quantityOrdered,
+      fields.quantity,
+    ),
+    dispensed: numberOf(fields.totalDispensed, fields.quantityAlreadyDispensed, fields.dispensedSoFar) ?? 0,
+    unit: countedIn(firstOf(fields.quantityUnit, fields.unit), form, fields.route),
+    batchNumber: asText(firstOf(fields.batchNumber, batch.batchNumber)),
+    expiryDate: asText(firstOf(fields.expiryDate, batch.expiryDate)),
+    isControlled: fields.isControlledDrug === true || fields.isControlled === true,
+  };
+}
+
+/** The orders that one prescription groups; each with its own code, quantity, batch and unit. */
+function linesOf(order: Fields): PrescriptionLine[] {
+  const orderIds = texts(order.orderIds).filter(Boolean);
+  const parts = [records(order.medications), records(order.items)].find(list => list.length > 0) ?? [];
+  if (orderIds.length > 1) {
+    return orderIds.map((orderId, at) => {
+      const own = parts.find(part => codeOf(part.orderId) === orderId);
+      const fields = {
+        ...(own ?? (parts.length === orderIds.length ? parts[at] : {})),
+        ...besides(order, at),
+      };
+      return lineOf(fields, orderId, getOrderMedicationName(fields));
+    });
+  }
+  const medication = isRecord(order.medication) ? order.medication : {};
+  const given = Object.fromEntries(Object.entries(order).filter(([, value]) => firstOf(value) !== undefined));
+  const fields = { ...firstItemOf(order), ...medication, ...besides(order, 0), ...given };
+  const own =
+    orderIds[0] ?? codeOf(order.orderId, order.pharmacyOrderId, order.orderRef, order._id, order.id);
+  return [
+    lineOf(
+      fields,
+      own,
+      getOrderMedicationName({ ...order, medicationName: order.medicationName ?? fields.medicationName }),
+    ),
+  ];
+}
+
+const URGENT = ['urgent', 'stat', 'asap', 'high'];
+const OPEN = ['pending', 'sent', 'active'];
+
+function issuesOf({ detectedIssue, detectedIssues }: Fields): string[] {
+  const found = Array.isArray(detectedIssue) ? detectedIssue : detectedIssues;
+  return records(found)
+    .map(({ tier, severity, detail, code }) =>
+      [firstOf(tier, severity), firstOf(detail, code)].map(asText).filter(Boolean).join(': '),
+    )
+    .filter(Boolean);
+}
+
+function reviewNeeded(
+  order: Fields,
+  severity: PharmacyPrescriptionRow['cdsSeverity'],
+  issues: string[],
+): boolean {
+  if (typeof order.hasOpenCdsIssue === 'boolean') return order.hasOpenCdsIssue;
+  if (!OPEN.includes(asText(order.status).toLowerCase())) return false;
+  if (severity) return severity !== 'none';
+  return issues.length > 0 || Boolean(order.hasAllergyWarning || order.hasDrugInteraction);
+}
+
+/** Reads an order in any of the shapes in which the server's lists hold it; `at` is its place in the answer. */
+export function prescriptionRowOf(order: Fields, at = 0): PharmacyPrescriptionRow {
+  const patient = isRecord(order.patient) ? order.patient : {};
+  const id = idOf(order) || `p-${at}`;
+  const name = getOrderPatientName(order);
+  const lines = linesOf(order);
+  const cds = isRecord(order.cds) ? order.cds : {};
+  const override = isRecord(order.override) ? order.override : {};
+  const cdsSeverity = normalizeCdsSeverity(
+    firstOf(
+      order.cdsSeverity,
+      typeof order.cds === 'string' ? order.cds : cds.severity,
+      order.interactionSeverity,
+    ),
+  );
+  const detectedIssues = issuesOf(order);
+  const [urgency, priority] = [asText(firstOf(order.urgency, order.fhirPriority)), asText(order.priority)];
+  const prescriber = isRecord(order.prescribingDoctor) ? order.prescribingDoctor : {};
+  const slaDueAt = asText(order.slaDueAt);
+  const number = firstOf(order.orderNumber, order.prescriptionNumber, order.prescriptionId);
+  const [first] = lines;
+  return {
+    id,
+    rxId: asText(number) || (idOf(order) ? `RX-${id.slice(-6)}` : `RX-${at + 1}`),
+    patientId: codeOf(order.patientId, order.patient_id, patient._id, patient.id),
+    patient: name,
+    person: { gender: order.gender, age: order.age, mrn: order.patientMrn, ...patient, name },
+    department: asText(order.department) || 'OPD',
+    doctor: getOrderPrescriberName(order),
+    specialty: asText(firstOf(prescriber.specialization, prescriber.department)),
+    lines,
+    medications: first?.name ?? 'N/A',
+    dosage: first?.facts.dose ?? '',
+    urgency: urgency || priority || 'Routine',
+    isUrgent: [urgency, priority].some(word => URGENT.includes(word.toLowerCase())),
+    status: asText(order.status) || 'pending',
+    isRefill: order.isRefill === true,
+    createdAtRaw: asText(firstOf(order.createdAt, order.prescribedAt, order.orderedAt)),
+    cdsSeverity,
+    detectedIssues,
+    hasAllergyWarning: Boolean(order.hasAllergyWarning),
+    hasDrugInteraction: Boolean(order.hasDrugInteraction),
+    needsCdsReview: reviewNeeded(order, cdsSeverity, detectedIssues),
+    hasOverride: Boolean(firstOf(order.hasOverride, order.requiresOverride) ?? 'overrideReason' in order),
+    isOverrideAcknowledged: Boolean(firstOf(order.isOverrideAcknowledged, order.overrideAcknowledged)),
+    overrideReason: asText(firstOf(order.overrideReason, override.reason, cds.overrideReason)),
+    tatMinutes: numberOf(
+      order.turnaroundMinutes,
+      order.tatMinutes,
+      order.waitMinutes,
+      order.turnaroundTime,
+      order.elapsedMinutes,
+    ),
+    isOverdue: typeof order.isOverdue === 'boolean' ? order.isOverdue : Date.parse(slaDueAt) < Date.now(),
+    slaDueAt,
+    isStockUnavailable: order.isStockUnavailable === true,
+    stockAvailability: isRecord(order.stockAvailability) ? order.stockAvailability : undefined,
+    _isLocal: order._isLocal,
+    _postPending: order._postPending,
+  };
+}
+
+/** What is still to be handed out of a line; undefined where nobody said how much was prescribed. */
+export const outstandingOf = ({ prescribed, dispensed }: PrescriptionLine): number | undefined =>
+  prescribed === undefined ? undefined : Math.max(0, prescribed - dispensed);
+
+/** The orders behind a row: whatever is done to a prescription is done to each. */
+export const orderIdsOf = ({ lines }: PharmacyPrescriptionRow): string[] =>
+  lines.map(line => line.orderId).filter(Boolean);

@@ -1,0 +1,31 @@
+import { asText, isRecord } from '#core/kit/answers';
+import type { StockRecall } from './stockProcurementApi';
+
+/** What must not be given: "code" for a whole medicine, "code::batch" for one batch. */
+export type RecalledStockKeys = ReadonlySet<string>;
+
+const plain = (value: unknown): string => asText(value).trim().toLowerCase();
+const drugKey = (code: unknown): string => plain(code).replace(/^drug-/, '');
+
+const batchesOf = ({ batchNumbers, affectedBatches }: StockRecall): string[] =>
+  (batchNumbers?.length ? batchNumbers : (affectedBatches ?? []))
+    .map(batch => plain(isRecord(batch) ? batch.batchNumber : batch))
+    .filter(Boolean);
+
+export function recalledStockKeys(recalls: readonly StockRecall[]): RecalledStockKeys {
+  const open = recalls.filter(({ status }) => ['', 'open'].includes(plain(status)));
+  return new Set(
+    open.flatMap(recall => {
+      const key = drugKey(recall.drugCode);
+      const batches = batchesOf(recall);
+      if (!key) return [];
+      return batches.length > 0 ? batches.map(batch => `${key}::${batch}`) : [key];
+    }),
+  );
+}
+
+/** Whether a medicine, or the batch of it that one is speaking of, is recalled. */
+export function isRecalled(keys: RecalledStockKeys, drugCode: unknown, batchNumber?: unknown): boolean {
+  const key = drugKey(drugCode);
+  return key !== '' && (keys.has(key) || keys.has(`${key}::${plain(batchNumber)}`));
+}

@@ -1,0 +1,102 @@
+import { apiClient } from '#core/http/apiClient';
+import { asNumber, expectList, type Fields, firstOf, isRecord, type Page } from '#core/kit/answers';
+import { readAsSent } from '#core/session/facilityReads';
+import type { OrderStock } from './medicationOrdersService';
+import { AT_ONCE, pharmacyList, pharmacyRecord, pharmacyStep } from './pharmacyCalls';
+import { pharmacyAt } from './pharmacyRoutes';
+
+/** A prescription sent on to another pharmacy. */
+export interface ReferredOrder extends Fields {
+  medicationName?: string;
+  stockAvailability?: OrderStock;
+  _isLocal?: true;
+}
+
+export interface CandidatePharmacy extends Fields {
+  id?: string;
+  name?: string;
+  city?: string;
+  district?: string;
+  phone?: string;
+  stockStatus?: 'stocked' | 'out_of_stock' | 'unconfirmed';
+  quantityOnHand?: number;
+  sameNetwork?: boolean;
+}
+
+export interface ReferredOrders extends Page<Fields> {
+  limit: number;
+  /** By state, for the whole list; undefined where the server sent none. */
+  counts?: Readonly<Record<string, number>>;
+}
+
+const REFERRED = 'referred-orders';
+
+/** Prescriptions that one pharmacy hands to another. */
+export const referralCalls = {
+  getReferredOrders: async (
+    page: number,
+    limit: number,
+    status?: string,
+    direction?: 'inbound' | 'outbound',
+    signal?: AbortSignal,
+  ): Promise<ReferredOrders> => {
+    const query = { page, limit, ...(status && { status }), ...(direction && { direction }) };
+    const answer = await readAsSent(pharmacyAt('referredOrders'), query, signal);
+    const body = isRecord(answer) && isRecord(answer.data) ? answer.data : {};
+    const metas = [isRecord(answer) ? answer.meta : undefined, body.meta].filter(isRecord);
+    const meta = metas[0] ?? {};
+    const given = [
+      ...metas.map(each => each.counts),
+      body.counts,
+      isRecord(answer) ? answer.counts : undefined,
+    ].find(isRecord);
+    const counts = given && Object.entries(given).map(([name, count]) => [name, asNumber(count) ?? 0]);
+    return {
+      rows: expectList(answer, 'orders'),
+      total: asNumber(firstOf(meta.total, meta.totalCount)),
+      limit: asNumber(meta.limit) ?? limit,
+      counts: counts && Object.fromEntries(counts),
+    };
+  },
+  getReferralSummary: (signal?: AbortSignal) =>
+    pharmacyRecord('referralSummary', undefined, undefined, signal),
+  /** Stops the clock of the sending pharmacy; the decision follows. */
+  acknowledgeReferral: (orderId: string) =>
+    pharmacyStep('acknowledgeReferral', orderId, {}, REFERRED, AT_ONCE),
+  acceptReferral: (orderId: string) => pharmacyStep('acceptReferral', orderId, {}, REFERRED, AT_ONCE),
+  rejectReferral: (orderId: string, reason: string) =>
+    pharmacyStep('rejectReferral', orderId, { reason }, REFERRED, AT_ONCE),
+  resendReferral: (orderId: string) => pharmacyStep('resendReferral', orderId, {}, REFERRED, AT_ONCE),
+  recallReferral: (orderId: string) => pharmacyStep('recallReferral', orderId, {}, REFERRED, AT_ONCE),
+
+  referOutOrder: async (
+    orderId: string,
+    targetPharmacyId: string,
+    details: Fields,
+  ): Promise<ReferredOrder> => {
+    const answer = await apiClient.post<Fields>(
+      pharmacyAt('referOut', orderId),
+      { targetPharmacyId, ...details },
+      {
+        collection: 'medications',
+        itemId: orderId,
+        operation: 'update',
+        localOnlyFields: { status: 'referred_out' },
+      },
+    );
+    const data = isRecord(answer.data) ? answer.data : answer;
+    return { ...data, ...(answer._isLocal === true && { _isLocal: true as const }) };
+  },
+  getCandidatePharmacies: (medicine: string, limit = 50, signal?: AbortSignal) =>
+    pharmacyList<CandidatePharmacy>('candidatePharmacies', { medicine, limit }, signal, 'pharmacies'),
+  /** Every pharmacy outside, whatever it has on its shelves. */
+  getExternalPharmacies: async (search = '', signal?: AbortSignal) =>
+    expectList<CandidatePharmacy>(
+      await apiClient.get(
+        '/facilities/external-pharmacies',
+        { page: 1, limit: 25, ...(search && { search }) },
+        { _noMerge: true, signal, collection: 'external-pharmacies' },
+      ),
+      'facilities',
+    ),
+};
