@@ -102,13 +102,19 @@ export function warningsOf(call: Call, order: Fields): Fields[] {
       advice: 'Choose another.',
     });
   }
-  for (const other of takes(call, patient._id)) {
-    const known = knownAs(call, other);
+  const beside = Array.isArray(order.alsoPrescribed) ? (order.alsoPrescribed as Fields[]) : [];
+  const others = [
+    ...takes(call, patient._id).map(each => ({ each, isTaken: true })),
+    ...beside.map(each => ({ each, isTaken: false })),
+  ];
+  for (const { each, isTaken } of others) {
+    const known = knownAs(call, each);
+    const where = isTaken ? `Takes ${known.name} already.` : `${capital(known.name)} is prescribed with it.`;
     if (known.name === wanted.name) {
       warnings.push({
         kind: 'duplicate',
         severity: 'warning',
-        message: `Takes ${known.name} already.`,
+        message: where,
         advice: 'Check that both are meant.',
       });
       continue;
@@ -117,7 +123,7 @@ export function warningsOf(call: Call, order: Fields): Fields[] {
       const meet =
         (one.test(known.text) && two.test(wanted.text)) || (two.test(known.text) && one.test(wanted.text));
       if (!meet) continue;
-      const text = `${capital(wanted.name)} ${message} Takes ${known.name} already.`;
+      const text = `${capital(wanted.name)} ${message} ${where}`;
       warnings.push({ kind: 'interaction', severity: 'critical', message: text, advice });
     }
   }

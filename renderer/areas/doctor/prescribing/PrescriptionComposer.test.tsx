@@ -97,6 +97,15 @@ test('a medicine that the patient is allergic to is only ordered with a reason',
   await expect.poll(ordered).toMatchObject([{ allergyOverrideReason: 'Tested: no allergy' }]);
 });
 
+test('medicines of one prescription are checked against each other', async () => {
+  await write('warf', /^warfarin/, '5', 'Once daily');
+  await button('Add In Rx').click();
+  await write('ibup', /^ibuprofen/, '400', 'Three times daily');
+  await expect.element(page.getByText(/strengthens warfarin.*Warfarin is prescribed with it/)).toBeVisible();
+  await button('Add In Rx').click();
+  await expect.element(page.getByText('Say why it is given all the same, or choose another')).toBeVisible();
+});
+
 test('what could not be signed stays, and is not ordered twice', async () => {
   await write('metf', /^metformin 500\smg/, '500', 'Twice daily');
   await button('Add In Rx').click();

@@ -8,6 +8,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import type { PrescriptionDraft } from './prescriptionDraft';
 
 type Medicine = Pick<PrescriptionDraft, 'drug' | 'brand' | 'drugClass' | 'medicineId'>;
+type Named = Pick<Medicine, 'drug' | 'medicineId'>;
 
 export interface MedicineChecks {
   warnings: PrescribingWarning[];
@@ -33,8 +34,17 @@ export function knownAllergyTo(
 
 const PATIENCE_MS = 4_000;
 
-async function askServer(patientId: string, { drug, medicineId }: Medicine, signal: AbortSignal) {
-  const order = { patientId, medicationName: withoutBrackets(drug), ...(medicineId && { medicineId }) };
+const named = ({ drug, medicineId }: Named) => ({
+  medicationName: withoutBrackets(drug),
+  ...(medicineId && { medicineId }),
+});
+
+async function askServer(patientId: string, medicine: Named, beside: readonly Named[], signal: AbortSignal) {
+  const order = {
+    patientId,
+    ...named(medicine),
+    ...(beside.length > 0 && { alsoPrescribed: beside.map(named) }),
+  };
   const tooLate = new Promise<never>((_, reject) => {
     const late = () => reject(new Error('The check takes too long.'));
     setTimeout(late, PATIENCE_MS);
@@ -42,17 +52,21 @@ async function askServer(patientId: string, { drug, medicineId }: Medicine, sign
   return Promise.race([medicationOrdersService.checkWarnings(order, signal), tooLate]);
 }
 
-/** Allergies, interactions and doubles of the medicine that is being prescribed. */
+/**
+ * Allergies, interactions and doubles of the medicine that is being prescribed. Those that stand beside it on the
+ * same prescription count too: no server has heard of them yet.
+ */
 export function useMedicineChecks(
   patientId: string,
   medicine: Medicine,
   allergies: AllergyState,
+  beside: readonly Named[] = [],
 ): MedicineChecks {
   const when = medicine.drug !== '';
   const asked = useLoaded({
-    choice: [patientId, medicine.drug, medicine.medicineId],
+    choice: [patientId, medicine.drug, medicine.medicineId, JSON.stringify(beside.map(named))],
     when,
-    load: signal => askServer(patientId, medicine, signal),
+    load: signal => askServer(patientId, medicine, beside, signal),
   });
   const allergy = when ? knownAllergyTo(medicine, allergies) : undefined;
   const found = asked.data ?? [];

@@ -44,7 +44,7 @@ const onlyRoute = (dosageForm: string): string => {
 /** With the formulary's word of now, whatever it said when the medicine was picked. */
 async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
   const { name, strength } = splitDrugStrength(line.data.drug);
-  const { standing, hasFormulary, isUnknown } = await getFormularyStanding(name, strength);
+  const { standing, hasFormulary, isUnknown } = await getFormularyStanding(name, strength, line.data);
   // What was known when it was picked still holds: a restricted medicine must not pass for a free one.
   if (isUnknown) return line;
   return { ...line, data: { ...line.data, rxFormulary: standing, hasFormulary } };
@@ -64,7 +64,8 @@ export function usePrescriptions(
   const [, setContext] = useState(getFormularyContext);
   const memory = useRef<PrescribingMemory>(new Map()).current;
   const picks = useRef(0);
-  const checks = useMedicineChecks(patientId, draft, allergies);
+  const beside = queue.filter(({ id }) => id !== editing).map(({ data }) => data);
+  const checks = useMedicineChecks(patientId, draft, allergies, beside);
   const { warnings, isChecked } = checks;
   const whole: PrescriptionDraft = { ...draft, warnings, isChecked };
   const gate = getFormularyGate(draft.rxFormulary, draft.hasFormulary, getFormularyContext());
@@ -97,7 +98,7 @@ export function usePrescriptions(
     });
     if (medicine.rxFormulary === undefined) {
       const { name, strength } = splitDrugStrength(medicine.drug);
-      void getFormularyStanding(name, strength).then(({ standing, hasFormulary }) => {
+      void getFormularyStanding(name, strength, medicine).then(({ standing, hasFormulary }) => {
         if (isLatest()) change({ rxFormulary: standing, hasFormulary });
       });
     }
