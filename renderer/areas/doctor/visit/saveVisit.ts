@@ -132,21 +132,43 @@ async function beginTreatment(row: Fields): Promise<void> {
     await emergencyService.updateStatus(id, { status: 'treatment_in_progress' });
 }
 
+const MEASURED_AS: Partial<Record<VitalEntry['slug'], readonly string[]>> = {
+  'heart-rate': ['heartRate'],
+  'blood-pressure': ['systolicBP', 'diastolicBP'],
+  temperature: ['temperature'],
+  'oxygen-saturation': ['oxygenSaturation'],
+  'respiratory-rate': ['respiratoryRate'],
+};
+
+/** What was measured and is in nobody's chart yet, as it was typed. */
+function unsavedVitals({ measured }: VisitPlan, progress: VisitProgress): Record<string, string> {
+  const { unsavedReadings = [], unsavedBody = {} } = progress;
+  const names = [
+    ...unsavedReadings.flatMap(({ slug }) => MEASURED_AS[slug] ?? []),
+    ...Object.keys(unsavedBody),
+  ];
+  return Object.fromEntries(
+    names.filter(name => measured[name] !== undefined).map(name => [name, String(measured[name])]),
+  );
+}
+
 /**
  * The next save of an open visit sends its notes whole again, so they have to be there to go on with; a medicine that
  * was signed must not, or it would be prescribed a second time.
  */
 async function keepDraft(
-  { notes, reported = [] }: VisitPlan,
-  { openId, isKeptOpen }: VisitProgress,
+  plan: VisitPlan,
+  progress: VisitProgress,
   medicines: readonly LineOutcome[],
 ): Promise<void> {
+  const { notes, reported = [] } = plan;
+  const { openId, isKeptOpen } = progress;
   if (!openId || !isKeptOpen) return;
   const left = medicines.filter(({ state }) => state === 'failed').map(({ line }) => line);
   const counted = diagnosesOf(notes).map(({ diagnosisText }) => asText(diagnosisText));
   await openVisitService.saveDraft(openId, {
     notes,
-    vitals: {},
+    vitals: unsavedVitals(plan, progress),
     medicines: left.map(line => (line.id === 'form' ? { ...line, id: String(Date.now()) } : line)),
     reported: [...reported, ...counted],
   });

@@ -83,6 +83,18 @@ test('what was signed in a visit that stays open is not prescribed again when it
   expect(saveDraft.mock.lastCall).toMatchObject(['v1', { medicines: [] }]);
 });
 
+test('a visit that stays open keeps the vital signs that are in no chart yet', async () => {
+  const saveDraft = vi.spyOn(openVisitService, 'saveDraft').mockResolvedValue({});
+  measure.mockImplementation(async path => {
+    if (path.includes('temperature')) throw new Error('Refused');
+    return {};
+  });
+  progress.openId = 'v1';
+  await saveVisit({ ...plan, keepOpen: true, lines: [] }, progress);
+  expect(saveDraft.mock.lastCall).toMatchObject(['v1', { vitals: { temperature: '38.6' } }]);
+  expect(saveDraft.mock.lastCall![1]).not.toHaveProperty('vitals.heartRate');
+});
+
 test('without the visit nothing else is saved', async () => {
   create.mockRejectedValueOnce(new Error('Refused'));
   await expect(saveVisit(plan, progress)).rejects.toThrow('Refused');
