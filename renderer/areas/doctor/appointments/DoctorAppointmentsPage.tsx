@@ -117,6 +117,18 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
     done: 'Appointment cancelled',
     failed: 'The appointment could not be cancelled.',
   });
+  /** Nothing opens an appointment again that was ended by a slip. */
+  const take = async (row: Appointment, name: AppointmentStep) => {
+    const sure =
+      name !== 'complete' ||
+      (await confirm({
+        title: `End the appointment of ${patientNameOf(row)}?`,
+        message: formatDateTime(momentOf(row)),
+        confirmLabel: 'End appointment',
+        cancelLabel: 'Go on with it',
+      }));
+    if (sure) await step.run(row, name);
+  };
   const askToCancel = async (row: Appointment) => {
     const sure = await confirm({
       title: `Cancel the appointment of ${patientNameOf(row)}?`,
@@ -201,7 +213,7 @@ export function DoctorAppointmentsPage(props: DoctorAppointmentsPageProps) {
                     name && {
                       label: STEPS[name].label,
                       disabled: step.busy,
-                      onClick: () => void step.run(row, name),
+                      onClick: () => void take(row, name),
                     }
                   );
                 }}

@@ -61,6 +61,7 @@ test('the next patient is taken: with the server the visit opens, without it the
   await world.fail({ server: 'ehr', mode: 'down' });
   const begun = page.getByRole('row').filter({ hasText: patient.name }).filter({ hasText: 'In Progress' });
   await begun.getByRole('button', { name: 'Done' }).click();
+  await button('End appointment').click();
   await expect.element(page.getByText('Sync Pending')).toBeVisible();
   await world.heal();
   await apiClient.syncPending({ force: true });

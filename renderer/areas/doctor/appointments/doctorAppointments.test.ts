@@ -7,6 +7,7 @@ import {
   patientOf,
   queueOf,
   waitText,
+  withoutSharedName,
 } from './doctorAppointments';
 
 const now = Date.parse('2026-03-10T10:00:00Z');
@@ -36,6 +37,14 @@ test.each([
   [{}, false],
 ])('%j is this doctor’s: %s', (row, mine) => {
   expect(isMine(row, identityOf(user))).toBe(mine);
+});
+
+test('of two doctors with one name each has only what is known to be theirs', () => {
+  const me = withoutSharedName(identityOf(user), [{ name: 'Dr Ann Lee' }, { name: 'Ann Lee' }]);
+  expect([{ doctorName: 'Ann Lee', doctorId: 'd2' }, { doctorId: 'd1' }].map(row => isMine(row, me))).toEqual([
+    false,
+    true,
+  ]);
 });
 
 test('a doctor who is only an identifier is called by the name at hand, never by the identifier', () => {

@@ -84,6 +84,12 @@ export const identityOf = (user: Fields): DoctorIdentity => ({
   name: normaliseDoctorName(user.fullName || user.name || getUserDisplayName(user)),
 });
 
+/** A name tells whose an appointment is only while no colleague has the same. */
+export function withoutSharedName(me: DoctorIdentity, doctors: readonly Fields[]): DoctorIdentity {
+  const isShared = doctors.filter(doctor => normaliseDoctorName(doctor.name) === me.name).length > 1;
+  return isShared ? { ...me, name: '' } : me;
+}
+
 const doctorsOf = (row: Appointment) => [row.doctor, row.provider, row.assignedDoctor];
 
 /** Whether an appointment is this doctor's: by an identifier, else by the name. */

@@ -1,3 +1,4 @@
+import { useMemo } from 'react';
 import { type Appointment, appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { asNumber, asText, expectList, expectRecord, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
@@ -11,6 +12,7 @@ import {
   isMine,
   normaliseDoctorName,
   queueOf,
+  withoutSharedName,
 } from './doctorAppointments';
 
 const CHANGES = ['appointments', 'encounters'];
@@ -36,25 +38,34 @@ function figuresOf(answer: unknown): AppointmentFigures {
   };
 }
 
-/** The doctor's own entry; where nobody can tell which it is, everybody's. */
-function ownEntries(doctors: readonly Fields[], { ids, name }: DoctorIdentity): Fields[] {
+function doctorsHere(doctors: readonly Fields[]): Fields[] {
   const here = getFacilityId();
-  const ofFacility = doctors
+  return doctors
     .filter(doctor => doctor.specialization || doctor.specialty)
     .filter(({ facilityId }) => !facilityId || !here || facilityId === here);
-  const own = ofFacility.filter(
+}
+
+/** The doctor's own entry; where nobody can tell which it is, everybody's. */
+function ownEntries(doctors: readonly Fields[], { ids, name }: DoctorIdentity): Fields[] {
+  const own = doctors.filter(
     doctor =>
       [doctor._id, doctor.id, doctor.userId, doctor.providerId].some(id => ids.has(asText(id))) ||
-      normaliseDoctorName(doctor.name) === name,
+      (name !== '' && normaliseDoctorName(doctor.name) === name),
   );
-  return own.length > 0 ? own : ofFacility;
+  return own.length > 0 ? own : [...doctors];
 }
 
 /** The doctor's appointments, the queue of those who came without one, and their hours. */
-export function useDoctorAppointments(me: DoctorIdentity) {
+export function useDoctorAppointments(user: DoctorIdentity) {
   const [filter, setFilter] = useKept<DateFilter>('doctor appointments', 'today');
   const [status, setStatus] = useKept('doctor appointments status', 'all');
-  const who = [...me.ids].join(' ');
+  const who = [...user.ids].join(' ');
+  const doctors = useLoaded({
+    choice: [who],
+    load: async signal =>
+      doctorsHere(expectList(await appointmentsService.getDoctorAvailability({}, signal), 'doctors')),
+  });
+  const me = useMemo(() => withoutSharedName(user, doctors.data ?? []), [user, doctors.data]);
   const list = useLoaded({
     choice: [who, filter, status],
     load: async signal => {
@@ -74,21 +85,17 @@ export function useDoctorAppointments(me: DoctorIdentity) {
     choice: [who],
     load: async signal => {
       const answer = await appointmentsService.getWalkInQueue({ date: today() }, signal);
-      const rows = expectList<Appointment>(answer, 'appointments', 'queue');
-      return queueOf(rows.filter(row => isMine(row, me)));
+      return expectList<Appointment>(answer, 'appointments', 'queue');
     },
     changes: CHANGES,
   });
+  const waiting = queue.data;
+  const ownQueue = useMemo(() => waiting && queueOf(waiting.filter(row => isMine(row, me))), [waiting, me]);
   const figures = useLoaded({
     choice: [who],
     when: me.ids.size > 0 || me.name !== '',
     load: async signal => figuresOf(await appointmentsService.getDoctorStatistics({}, signal)),
     changes: CHANGES,
-  });
-  const doctors = useLoaded({
-    choice: [who],
-    load: async signal =>
-      ownEntries(expectList(await appointmentsService.getDoctorAvailability({}, signal), 'doctors'), me),
   });
   return {
     filter,
@@ -96,9 +103,9 @@ export function useDoctorAppointments(me: DoctorIdentity) {
     status,
     setStatus,
     list,
-    queue,
+    queue: { ...queue, data: ownQueue },
     figures,
-    doctors,
+    doctors: { ...doctors, data: doctors.data && ownEntries(doctors.data, me) },
     /** The server gives no more than so many at a time. */
     isCut: list.data?.length === MOST,
     reload: async () => {
