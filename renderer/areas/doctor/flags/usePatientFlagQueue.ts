@@ -5,10 +5,14 @@ import {
   getDismissedPatientFlagIds,
   type PatientFlag,
 } from '#areas/nursing/services/patientFlags';
-import { expectList } from '#core/kit/answers';
+import { readAllPages } from '#core/kit/allPages';
+import { expectList, type Fields, idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { notificationsService } from '#ui/messaging/services/notificationsService';
+
+const PAGE = 100;
+const OLDER_EVERY = 300_000;
 
 interface FlagQueueOptions {
   enabled?: boolean;
@@ -27,10 +31,24 @@ export function usePatientFlagQueue(
     choice: [userId],
     when: enabled && userId !== '',
     load: async () =>
-      expectList(await notificationsService.getByUser(userId, { limit: 100 }), 'notifications'),
+      expectList<Fields>(await notificationsService.getByUser(userId, { limit: PAGE }), 'notifications'),
     every: pollMs,
   });
-  const queue = useMemo(() => activePatientFlags(notifications.data, ids), [notifications.data, ids]);
+  // A patient is no less ill because the doctor was told much else since.
+  const older = useLoaded({
+    choice: [userId],
+    when: (notifications.data?.length ?? 0) >= PAGE,
+    load: async () => {
+      const read = (page: number, limit: number) => notificationsService.getByUser(userId, { page, limit });
+      return (await readAllPages<Fields>(read, { keys: ['notifications'], limit: PAGE, maxPages: 5 })).rows;
+    },
+    every: OLDER_EVERY,
+  });
+  const queue = useMemo(() => {
+    // Of two copies the newest holds: a flag may have been dealt with at another desk.
+    const all = [...(older.data ?? []), ...(notifications.data ?? [])];
+    return activePatientFlags([...new Map(all.map(each => [idOf(each), each])).values()], ids);
+  }, [older.data, notifications.data, ids]);
   const index = Math.max(0, Math.min(asked, queue.length - 1));
 
   const hide = (flag: PatientFlag) => {

@@ -1,7 +1,8 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { parseDay, weekdayName } from '#core/kit/dates';
-import { Loaded } from '#ui/data/Loaded';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
@@ -87,8 +88,25 @@ export function CriticalPatientsCard({ criticalPatients, onOpen }: CriticalPatie
 }
 
 /** How ill the doctor's patients are, as a ring and in words. */
-export function RiskCard({ home }: { home: Pick<DoctorHome, 'risk' | 'patients'> }) {
-  const mix = riskMix(home.risk.data, home.patients);
+export function RiskCard({ home }: { home: Pick<DoctorHome, 'risk' | 'patients' | 'worklist' | 'isPart'> }) {
+  const { risk, worklist } = home;
+  // Patients who could not be counted are not "0 at high risk".
+  if (!risk.data && (!worklist.data || home.isPart))
+    return (
+      <PageCard title="Risk mix" flush>
+        {risk.error ? (
+          <LoadFailed
+            error={risk.error}
+            what="The risk mix could not be loaded."
+            onRetry={risk.reload}
+            busy={risk.refreshing}
+          />
+        ) : (
+          <SkeletonRows />
+        )}
+      </PageCard>
+    );
+  const mix = riskMix(risk.data, home.patients);
   const parts: [string, number, string][] = [
     ['High', mix.high, 'red.6'],
     ['Moderate', mix.moderate, 'yellow.5'],

@@ -96,15 +96,17 @@ export function DoctorOrdersPage() {
 
   const { period, ...others } = filters;
   const days = daysOfPeriod(period);
-  // The kinds are counted, so all of them are asked for; only a cut list asks for the chosen one alone.
-  const [isCut, setIsCut] = useState(false);
   const asked = { ...others, from: days?.start ?? '', to: days?.end ?? '' };
-  const wanted = isCut ? asked : { ...asked, type: 'all' };
+  const ofAllKinds = { ...asked, type: 'all' };
+  // The kinds are counted, so all of them are asked for; only where they are cut the chosen one alone.
+  const [cutAt, setCutAt] = useState('');
+  const isCut = cutAt === JSON.stringify(ofAllKinds);
+  const wanted = isCut ? asked : ofAllKinds;
   const orders = useLoaded({
     view: [JSON.stringify(wanted)],
     load: async signal => {
       const found = await loadDoctorOrders(wanted, signal);
-      if (found.found > found.came) setIsCut(true);
+      if (wanted.type === 'all' && found.found > found.came) setCutAt(JSON.stringify(wanted));
       // Without a connection the device's copy comes again, which knows nothing of what waits to be sent.
       if (getIsNetworkAvailable()) setChanged({});
       return found;
