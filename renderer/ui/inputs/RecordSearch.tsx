@@ -40,6 +40,10 @@ export interface RecordSearchProps<Item> extends FieldProps {
   /** Plural, for the messages: "patients". */
   what: string;
   atLeast?: number;
+  /** Lists what there is as soon as the field is entered, for short lists such as one patient's invoices. */
+  atOnce?: boolean;
+  /** Said when there is none: "No invoices found". */
+  none?: string;
 }
 
 /**
@@ -56,12 +60,18 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
     drawItem = itemName,
     what,
     atLeast = 2,
+    atOnce = false,
+    none,
     ...field
   } = props;
   const [typed, setTyped] = useState<string>();
+  const [entered, setEntered] = useState(false);
   const input = useRef<HTMLInputElement>(null);
   const combobox = useCombobox({ onDropdownClose: () => combobox.resetSelectedOption() });
-  const found = useSearch(typed ?? '', search, { atLeast });
+  const lists = atOnce && entered && !value;
+  const found = useSearch(typed ?? '', search, {
+    atLeast: !atOnce ? atLeast : lists ? 0 : Number.POSITIVE_INFINITY,
+  });
   const text = typed ?? (value ? itemName(value) : '');
 
   const choose = (item: Item | null) => {
@@ -122,14 +132,18 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
             event.preventDefault();
             found.again();
           }}
-          onFocus={() => typed && combobox.openDropdown()}
+          onFocus={() => {
+            setEntered(true);
+            if (typed || (atOnce && !value)) combobox.openDropdown();
+          }}
           onBlur={() => {
+            setEntered(false);
             setTyped(undefined);
             combobox.closeDropdown();
           }}
         />
       </Combobox.Target>
-      <Combobox.Dropdown hidden={typed === undefined || typed.trim() === ''}>
+      <Combobox.Dropdown hidden={!lists && (typed === undefined || typed.trim() === '')}>
         {options.length > 0 ? (
           <Combobox.Options mah={320} style={{ overflowY: 'auto' }} aria-label={what}>
             {options}
@@ -137,7 +151,13 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
         ) : (
           // A list holds entries only: a button among them could not be reached.
           <Combobox.Empty role="status">
-            <Message found={found} text={typed?.trim() ?? ''} what={what} atLeast={atLeast} />
+            <Message
+              found={found}
+              text={typed?.trim() ?? ''}
+              what={what}
+              atLeast={atOnce ? 0 : atLeast}
+              none={none}
+            />
           </Combobox.Empty>
         )}
       </Combobox.Dropdown>
@@ -150,9 +170,10 @@ interface MessageProps {
   text: string;
   what: string;
   atLeast: number;
+  none?: string;
 }
 
-function Message({ found, text, what, atLeast }: MessageProps) {
+function Message({ found, text, what, atLeast, none }: MessageProps) {
   if (found.error) {
     return (
       <Text size="sm" c="red.7" component="div">
@@ -171,5 +192,6 @@ function Message({ found, text, what, atLeast }: MessageProps) {
     );
   }
   if (text.length < atLeast) return `Type at least ${atLeast} characters`;
-  return found.searching ? 'Searching…' : `No ${what} match “${text}”`;
+  if (found.searching) return 'Searching…';
+  return none ?? (text ? `No ${what} match “${text}”` : `No ${what}`);
 }

@@ -14,6 +14,8 @@ interface SuggestInputProps<Item> extends FieldProps {
   itemKey: (item: Item) => string | number;
   itemName: (item: Item) => string;
   itemSub?: (item: Item) => string | null | undefined;
+  /** Shown, but not to be chosen; its second line says why. */
+  isDisabled?: (item: Item) => boolean;
   placeholder?: string;
   readOnly?: boolean;
   ariaLabel?: string;
@@ -102,7 +104,11 @@ export function SuggestInput<Item>(props: SuggestInputProps<Item>) {
       <Combobox.Dropdown>
         <Combobox.Options mah={260} style={{ overflowY: 'auto' }} aria-label="Suggestions">
           {items.map(item => (
-            <Combobox.Option key={itemKey(item)} value={String(itemKey(item))}>
+            <Combobox.Option
+              key={itemKey(item)}
+              value={String(itemKey(item))}
+              disabled={props.isDisabled?.(item)}
+            >
               {itemName(item)}
               {itemSub?.(item) && (
                 <Text size="xs" c="dimmed">
