@@ -1,0 +1,46 @@
+import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
+import type { ReadQuery } from '#core/session/facilityReads';
+import { billingPage, billingPatch, billingPost } from './billingCalls';
+import { billingAt } from './billingRoutes';
+
+/** A service with its price. */
+export interface FeeScheduleItem {
+  id: string;
+  serviceCode: string;
+  category: string;
+  description: string;
+  standardPrice: number;
+  currency: string;
+  /** "YYYY-MM-DD", or empty. */
+  effectiveFrom: string;
+  effectiveTo: string;
+  isActive: boolean;
+  notes: string;
+}
+
+const feeOf = (record: Fields): FeeScheduleItem => ({
+  id: idOf(record),
+  serviceCode: asText(record.serviceCode),
+  category: asText(record.category),
+  description: asText(record.description),
+  standardPrice: asNumber(record.standardPrice) ?? 0,
+  currency: asText(record.currency),
+  effectiveFrom: asText(record.effectiveFrom).split('T')[0] ?? '',
+  effectiveTo: asText(record.effectiveTo).split('T')[0] ?? '',
+  isActive: record.isActive !== false,
+  notes: asText(record.notes),
+});
+
+const changed = ['fee-schedule'] as const;
+
+/** The facility's price list. */
+export const feeScheduleService = {
+  listFeeSchedule: billingPage('feeSchedule', feeOf, 'feeScheduleItems') as (
+    query?: ReadQuery,
+    signal?: AbortSignal,
+  ) => Promise<{ rows: FeeScheduleItem[]; total?: number }>,
+  createFeeScheduleItem: (item: Fields): Promise<unknown> =>
+    billingPost(billingAt('feeSchedule'), item, changed),
+  updateFeeScheduleItem: (id: string, item: Fields): Promise<unknown> =>
+    billingPatch(billingAt('feeScheduleItem', id), item, id, changed),
+};

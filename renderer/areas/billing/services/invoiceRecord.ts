@@ -1,0 +1,161 @@
+import { getUserDisplayName } from '#core/display/names';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { timesMoney } from './cents';
+
+export type InvoiceSource = 'hospital' | 'lis' | 'pharmacy';
+
+/** One line of an invoice. Servers keep more with it, which goes back to them unchanged. */
+export interface InvoiceLineItem extends Fields {
+  id?: string;
+  category: string;
+  description: string;
+  quantity: number;
+  unitPrice: number;
+  netAmount: number;
+  /** "YYYY-MM-DD". */
+  serviceDate?: string;
+}
+
+/** Whose invoice it is: as much as tells one patient from another. */
+export interface InvoicePatient extends Fields {
+  _id: string;
+  patientName: string;
+}
+
+/** An invoice as screens read it; amounts that the server did not send are missing, not zero. */
+export interface InvoiceRecord {
+  id: string;
+  invoiceNumber: string;
+  /** In lower case. */
+  status: string;
+  paymentStatus: string;
+  /** Days; the server sends them as midnight. */
+  invoiceDate: string;
+  dueDate: string;
+  createdAt: string;
+  paidAt: string;
+  subtotal?: number;
+  discountPercentage?: number;
+  discountAmount?: number;
+  taxPercentage?: number;
+  taxAmount?: number;
+  totalAmount?: number;
+  paidAmount?: number;
+  writtenOffAmount?: number;
+  /** Below zero when more was paid than is owed. */
+  balanceAmount?: number;
+  patientId: string;
+  patientName: string;
+  patient: InvoicePatient;
+  contactNumber: string;
+  encounterId: string;
+  encounterType: string;
+  /** An identifier, or a name in older invoices. */
+  departmentId: string;
+  departmentName: string;
+  prescribingDoctorId: string;
+  doctorName: string;
+  paymentMethod: string;
+  insuranceProvider: string;
+  insurancePolicyNumber: string;
+  insuranceCoverage?: number;
+  claimStatus: string;
+  sourceSystem: InvoiceSource;
+  sourceInvoiceNumber: string;
+  notes: string;
+  isRemoved: boolean;
+  lineItems: InvoiceLineItem[];
+}
+
+const textOf = (...values: unknown[]): string => asText(firstOf(...values));
+const recordAt = (value: unknown): Fields => (isRecord(value) ? value : {});
+const listAt = (...values: unknown[]): Fields[] =>
+  (values.find(Array.isArray) ?? []).filter(isRecord) as Fields[];
+const dayOf = (value: unknown) => asText(value).slice(0, 10) || undefined;
+
+export function invoiceLineOf(line: Fields): InvoiceLineItem {
+  const quantity = asNumber(firstOf(line.quantity, line.qty)) ?? 1;
+  const unitPrice = asNumber(firstOf(line.unitPrice, line.price)) ?? 0;
+  const amount = asNumber(firstOf(line.netAmount, line.amount, line.totalPrice, line.total));
+  return {
+    ...line,
+    id: idOf(line) || undefined,
+    category: textOf(line.category) || 'other',
+    description: textOf(line.name, line.itemName, line.description),
+    quantity,
+    unitPrice,
+    netAmount: amount ?? timesMoney(unitPrice, quantity),
+    serviceDate: dayOf(line.serviceDate),
+  };
+}
+
+const SOURCES: Record<string, InvoiceSource> = { lis: 'lis', lab: 'lis', pharmacy: 'pharmacy' };
+
+/** Reads an invoice under any of the names that servers give its fields. */
+export function invoiceOf(record: Fields): InvoiceRecord {
+  const patient = recordAt(record.patient);
+  const encounter = recordAt(record.encounter);
+  const payment = recordAt(firstOf(record.payment, record.lastPayment));
+  const patientId = textOf(idOf(record.patient), record.patientId);
+  const patientName = textOf(record.patientName, getUserDisplayName(patient), patient.patientName);
+  const { deletedAt, isDeleted, isInactive, active } = record;
+  return {
+    id: idOf(record),
+    invoiceNumber: textOf(record.invoiceNumber, record.number),
+    status: textOf(record.status).toLowerCase(),
+    paymentStatus: textOf(record.paymentStatus, payment.status).toLowerCase(),
+    invoiceDate: textOf(record.invoiceDate, record.date, record.createdAt),
+    dueDate: textOf(record.dueDate, record.dueAt, record.paymentDueDate),
+    createdAt: textOf(record.createdAt),
+    paidAt: textOf(record.paidAt, record.paidDate),
+    subtotal: asNumber(record.subtotal),
+    discountPercentage: asNumber(record.discountPercentage),
+    discountAmount: asNumber(record.discountAmount),
+    taxPercentage: asNumber(record.taxPercentage),
+    taxAmount: asNumber(record.taxAmount),
+    totalAmount: asNumber(firstOf(record.totalAmount, record.amount)),
+    paidAmount: asNumber(record.paidAmount),
+    writtenOffAmount: asNumber(record.writtenOffAmount),
+    balanceAmount: asNumber(firstOf(record.balanceAmount, record.balance)),
+    patientId,
+    patientName,
+    patient: {
+      ...patient,
+      _id: patientId,
+      patientName,
+      mrn: firstOf(patient.mrn, record.mrn),
+      veltoId: firstOf(patient.veltoId, record.veltoId),
+    },
+    contactNumber: textOf(
+      record.contactNumber,
+      ...[patient.contactNumber, patient.phone, patient.phoneNumber],
+    ),
+    encounterId: textOf(record.encounterId, idOf(encounter)),
+    encounterType: textOf(record.encounterType, encounter.type),
+    departmentId: textOf(record.departmentId, idOf(record.department)),
+    departmentName: textOf(record.departmentName, recordAt(record.department).name),
+    prescribingDoctorId: textOf(record.prescribingDoctorId, idOf(record.prescribingDoctor)),
+    doctorName: textOf(record.doctorName, recordAt(record.prescribingDoctor).name),
+    paymentMethod: textOf(record.paymentMethod),
+    insuranceProvider: textOf(record.insuranceProvider, patient.insuranceProvider),
+    insurancePolicyNumber: textOf(
+      record.insurancePolicyNumber,
+      ...[patient.insurancePolicyNumber, patient.insuranceNumber],
+    ),
+    insuranceCoverage: asNumber(record.insuranceCoverage),
+    claimStatus: textOf(record.claimStatus).toLowerCase(),
+    sourceSystem: SOURCES[textOf(record.sourceSystem).toLowerCase()] ?? 'hospital',
+    sourceInvoiceNumber: textOf(record.sourceInvoiceNumber),
+    notes: textOf(record.notes),
+    isRemoved: Boolean(deletedAt || isDeleted || isInactive) || active === false,
+    lineItems: listAt(record.lineItems, record.items).map(invoiceLineOf),
+  };
+}
+
+/** "INV-2026-000123", or the beginning of the record's identifier where there is no number. */
+export const invoiceLabel = ({ invoiceNumber, id }: Pick<InvoiceRecord, 'invoiceNumber' | 'id'>): string =>
+  invoiceNumber || (id ? `${id.slice(0, 8)}…` : '—');
+
+/** What is still owed; below zero, what is to be given back. */
+export const balanceOf = ({ balanceAmount, totalAmount }: InvoiceRecord): number =>
+  balanceAmount ?? totalAmount ?? 0;

@@ -1,0 +1,57 @@
+import { type DateValue, dateOnly, today } from '#core/kit/dates';
+import type { InvoiceRecord, InvoiceSource } from './invoiceRecord';
+
+/** The facility's rule for invoices that come from its laboratory and its pharmacy. */
+export interface ExternalInvoicePolicy {
+  lab: { enabled: boolean; mode?: string };
+  pharmacy: { enabled: boolean; mode?: string };
+}
+
+export const NO_EXTERNAL_POLICY: ExternalInvoicePolicy = {
+  lab: { enabled: false },
+  pharmacy: { enabled: false },
+};
+
+const PAID = ['paid', 'settled', 'completed', 'fully_paid', 'full_paid'];
+const NEVER_OVERDUE = ['cancelled', 'deleted', 'inactive', 'superseded', 'on_plan'];
+const PAYABLE = ['pending', 'overdue', 'unpaid', 'draft', 'partial', 'partially_paid', 'on_plan'];
+const NO_REFUND = [...PAYABLE, 'refunded', 'cancelled', 'superseded', 'written_off'];
+
+export const isPaid = ({ status, paymentStatus, paidAt }: InvoiceRecord): boolean =>
+  PAID.includes(status) || PAID.includes(paymentStatus) || paidAt !== '';
+
+export const isInactive = ({ isRemoved, status }: InvoiceRecord): boolean =>
+  isRemoved || status === 'inactive' || status === 'deleted';
+
+/** Due days are written days: compared as such, nobody is late while the day lasts, wherever they are. */
+export function isInvoiceOverdue(invoice: InvoiceRecord, on = today()): boolean {
+  if (invoice.status === 'overdue') return true;
+  const due = dateOnly(invoice.dueDate as DateValue);
+  return due !== '' && due < on && !isPaid(invoice) && !NEVER_OVERDUE.includes(invoice.status);
+}
+
+export const isRefundDue = ({ balanceAmount = 0 }: InvoiceRecord): boolean => balanceAmount < -0.001;
+
+const POLICY_OF: Record<InvoiceSource, keyof ExternalInvoicePolicy | undefined> = {
+  hospital: undefined,
+  lis: 'lab',
+  pharmacy: 'pharmacy',
+};
+
+/** Whether payments for an invoice of this source are taken here, or only where it was written. */
+export function takesPaymentsFor(source: InvoiceSource, policy: ExternalInvoicePolicy): boolean {
+  const side = POLICY_OF[source];
+  return side === undefined || policy[side].mode === 'operation';
+}
+
+/** What remains after a part was written off is still owed, and somebody may come to pay it. */
+const isOpenForPayment = ({ status, balanceAmount = 0 }: InvoiceRecord) =>
+  PAYABLE.includes(status) || (status === 'partially_written_off' && balanceAmount > 0);
+
+export const mayPay = (invoice: InvoiceRecord, policy: ExternalInvoicePolicy): boolean =>
+  !isInactive(invoice) && isOpenForPayment(invoice) && takesPaymentsFor(invoice.sourceSystem, policy);
+
+export const mayRefund = (invoice: InvoiceRecord): boolean =>
+  !isInactive(invoice) && (invoice.paidAmount ?? 0) > 0 && !NO_REFUND.includes(invoice.status);
+
+export const mayEdit = (invoice: InvoiceRecord): boolean => !isInactive(invoice) && !isPaid(invoice);

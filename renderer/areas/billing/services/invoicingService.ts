@@ -1,0 +1,144 @@
+import { apiClient } from '#core/http/apiClient';
+import { readAllPages } from '#core/kit/allPages';
+import {
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  firstOf,
+  isRecord,
+  type Page,
+} from '#core/kit/answers';
+import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import { filterByFacility, getFacilityScope } from '#core/session/requestScope';
+import { getFacilityId } from '#core/session/sessionStore';
+import { billingPatch, billingPost, billingRecord } from './billingCalls';
+import { type BillingRoute, billingAt } from './billingRoutes';
+import { type InvoiceRecord, invoiceOf } from './invoiceRecord';
+import type { ExternalInvoicePolicy } from './invoiceStates';
+import { agingOf, dashboardStatsOf, payerMixOf, revenueMonthsOf } from './revenueAnswers';
+
+export type { InvoiceLineItem, InvoiceRecord } from './invoiceRecord';
+export type { ExternalInvoicePolicy } from './invoiceStates';
+
+/** An invoice as it is sent. What is left out stays as it is; `null` clears it. */
+export type InvoiceBody = Fields;
+
+export interface InvoicePayment {
+  /** Above zero, with two decimals. */
+  amount: number;
+  /** A code of `PAYMENT_METHODS`. */
+  method: string;
+}
+
+const invoiceIn = (answer: unknown): InvoiceRecord => invoiceOf(expectRecord(answer, 'invoice'));
+
+const invoicesAt =
+  (route: BillingRoute) =>
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<InvoiceRecord>> => {
+    const answer = await readAsSent(billingAt(route), query, signal);
+    const here = filterByFacility<Fields>(expectList(answer, 'invoices'), getFacilityId());
+    return { rows: here.map(invoiceOf), total: pageTotal(answer) };
+  };
+
+/** How many there are in all; some servers tell only the number of pages. */
+function pageTotal(answer: unknown): number | undefined {
+  const data = isRecord(answer) && isRecord(answer.data) ? answer.data : {};
+  const places = isRecord(answer)
+    ? [answer.meta, answer.pagination, answer, data.meta, data.pagination, data]
+    : [];
+  const found = places.filter(isRecord).find(place => Number(place.total) >= 0 && place.total !== null);
+  return found && Number(found.total);
+}
+
+const INVOICES = ['invoices'] as const;
+/** A payment is no invoice: it is filed under its own name, and the lists of invoices look again. */
+const PAYMENTS = ['payments', 'invoices'] as const;
+
+/** The invoices of the facility. The server numbers them, reckons their sums and decides every state. */
+export const invoicingService = {
+  getAll: invoicesAt('invoices'),
+  /** `tab` is a state, or "refund_due". */
+  getFiltered: invoicesAt('filteredInvoices'),
+  getInactive: invoicesAt('inactiveInvoices'),
+  getById: async (id: string, signal?: AbortSignal): Promise<InvoiceRecord> =>
+    invoiceOf(await billingRecord('invoice', id, undefined, signal, 'invoice')),
+  /** Every invoice of the facility; fails rather than leave any out. */
+  async listAllInvoicePages(signal?: AbortSignal): Promise<InvoiceRecord[]> {
+    const { rows, complete } = await readAllPages<Fields>(
+      (page, limit) => readAsSent(billingAt('invoices'), { page, limit }, signal),
+      { keys: ['invoices'], limit: 1000, maxPages: 1000 },
+    );
+    if (!complete) throw new Error('The server did not send all invoices.');
+    return filterByFacility<Fields>(rows, getFacilityId()).map(invoiceOf);
+  },
+
+  /** What the next invoice will probably be called: the server numbers it when it is saved. */
+  async getNextNumber(query?: ReadQuery, signal?: AbortSignal): Promise<string> {
+    const scope = { ...getFacilityScope(), ...query };
+    const answer = await apiClient.get(billingAt('nextNumber'), scope, { noOffline: true, signal });
+    const inner = isRecord(answer) ? (answer.data ?? answer) : answer;
+    return isRecord(inner)
+      ? asText(firstOf(inner.nextNumber, inner.invoiceNumber, inner.number))
+      : asText(inner);
+  },
+  previewInvoice: async (body: InvoiceBody): Promise<Fields> =>
+    expectRecord(await apiClient.post(billingAt('previewInvoice'), body, { noOffline: true })),
+  create: async (body: InvoiceBody): Promise<InvoiceRecord> =>
+    invoiceIn(await billingPost(billingAt('invoices'), body, INVOICES)),
+  update: (id: string, body: InvoiceBody): Promise<unknown> =>
+    billingPatch(billingAt('invoice', id), body, id, INVOICES),
+  delete: (id: string): Promise<unknown> =>
+    apiClient.delete(billingAt('invoice', id), { collection: 'invoices', itemId: id, noOffline: true }),
+
+  /** Bills all that was charged to a visit or stay. */
+  consolidateEncounter: async (encounterId: string): Promise<InvoiceRecord> =>
+    invoiceIn(await billingPost(billingAt('consolidate', encounterId), {}, ['invoices', 'charge-items'])),
+  /** Answers the invoice as it is after the payment. */
+  recordPayment: (id: string, payment: InvoicePayment): Promise<unknown> =>
+    billingPost(billingAt('invoicePayments', id), payment, PAYMENTS),
+  refund: (id: string, refund: { amount: number; reason: string }): Promise<unknown> =>
+    billingPost(billingAt('refundInvoice', id), refund, PAYMENTS),
+  createPayment: (payment: Fields): Promise<unknown> => billingPost(billingAt('payments'), payment, PAYMENTS),
+
+  getDashboardStats: async (query?: ReadQuery, signal?: AbortSignal) =>
+    dashboardStatsOf(await readAsSent(billingAt('dashboardStats'), query, signal)),
+  getRevenueTrend: async (months = 6, signal?: AbortSignal) =>
+    revenueMonthsOf(await readAsSent(billingAt('revenueTrend'), { months }, signal)),
+  /** Who paid what this month. */
+  getPayerMix: async (signal?: AbortSignal) =>
+    payerMixOf(await readAsSent(billingAt('payerMix'), undefined, signal)),
+  /** What is owed, by the time since it was due. */
+  getArAging: async (
+    { facilityId, asOf }: { facilityId?: string; asOf?: string } = {},
+    signal?: AbortSignal,
+  ) =>
+    agingOf(
+      await readAsSent(
+        billingAt('arAging'),
+        { ...(facilityId && { facilityId }), ...(asOf && { asOf }) },
+        signal,
+      ),
+    ),
+  getItems: async (query?: ReadQuery, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(await readAsSent(billingAt('items'), query, signal)),
+
+  async getExternalInvoicePolicy(facilityId?: string, signal?: AbortSignal): Promise<ExternalInvoicePolicy> {
+    const query = facilityId ? { facilityId } : undefined;
+    const { lab, pharmacy } = await billingRecord('externalPolicy', undefined, query, signal);
+    const side = (value: unknown) => ({
+      enabled: isRecord(value) && value.enabled === true,
+      mode: isRecord(value) ? asText(value.mode) : '',
+    });
+    return { lab: side(lab), pharmacy: side(pharmacy) };
+  },
+  setExternalInvoicePolicy: (policy: ExternalInvoicePolicy): Promise<unknown> =>
+    apiClient.put(billingAt('externalPolicy'), policy, { noOffline: true }),
+
+  updateClaimStatus: (id: string, body: { status: string } & Fields): Promise<unknown> =>
+    billingPatch(billingAt('claimStatus', id), body, id, ['invoice-claims', 'invoices']),
+  approveClaim: (id: string): Promise<unknown> =>
+    billingPost(billingAt('approveClaim', id), {}, ['invoice-claims', 'invoices']),
+  rejectClaim: (id: string): Promise<unknown> =>
+    billingPost(billingAt('rejectClaim', id), {}, ['invoice-claims', 'invoices']),
+};

@@ -1,0 +1,69 @@
+import { Text } from '@mantine/core';
+import { formatMoney } from '#core/display/money';
+import { RecordSearch, type RecordSearchProps } from '#ui/inputs/RecordSearch';
+import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { invoicingService } from '../services/invoicingService';
+import { INVOICE_STATUSES } from '../vocabulary';
+import './billing-options.css';
+
+interface InvoicePickerProps
+  extends Partial<Omit<RecordSearchProps<InvoiceRecord>, 'value' | 'onChange' | 'search'>>,
+    Pick<RecordSearchProps<InvoiceRecord>, 'value' | 'onChange'> {
+  /** States of invoices that are not offered, in lower case. */
+  excludeStatuses?: readonly string[];
+  /** Only this patient's invoices, all of them listed at once. */
+  patientId?: string;
+  /** Said when there is none. */
+  emptyMessage?: string;
+}
+
+const nothing: readonly string[] = [];
+
+function InvoiceOption({ invoice }: { invoice: InvoiceRecord }) {
+  const balance = balanceOf(invoice);
+  const isPart = invoice.totalAmount !== undefined && invoice.totalAmount !== balance;
+  return (
+    <div>
+      <div className="bl-option">
+        <Text size="sm" fw={600}>
+          {invoiceLabel(invoice)}
+        </Text>
+        <INVOICE_STATUSES.Badge of={invoice.status} />
+      </div>
+      <Text size="xs" c="dimmed">
+        {[
+          invoice.patientName,
+          `Balance ${formatMoney(balance)}${isPart ? ` of ${formatMoney(invoice.totalAmount)}` : ''}`,
+        ]
+          .filter(Boolean)
+          .join(' · ')}
+      </Text>
+    </div>
+  );
+}
+
+/** Chooses an invoice by its number or patient; with a patient it lists theirs at once. */
+export function InvoicePicker(props: InvoicePickerProps) {
+  const { excludeStatuses = nothing, patientId, emptyMessage = 'No invoices found', ...field } = props;
+  const search = async (text: string, signal: AbortSignal) => {
+    const query = { page: 1, limit: patientId ? 50 : 10, patientId, search: text || undefined };
+    const { rows } = await invoicingService.getAll(query, signal);
+    // A server that knows no such filter sends others' invoices too.
+    const own = patientId ? rows.filter(invoice => invoice.patientId === patientId) : rows;
+    return own.filter(invoice => !excludeStatuses.includes(invoice.status));
+  };
+  return (
+    <RecordSearch
+      key={patientId}
+      what="invoices"
+      placeholder="Search by invoice number or patient name…"
+      search={search}
+      atOnce={patientId !== undefined}
+      none={emptyMessage}
+      itemKey={invoice => invoice.id}
+      itemName={invoice => [invoiceLabel(invoice), invoice.patientName].filter(Boolean).join(' — ')}
+      drawItem={invoice => <InvoiceOption invoice={invoice} />}
+      {...field}
+    />
+  );
+}

@@ -1,0 +1,180 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+
+export const INVOICE_STATUSES = vocabulary({
+  draft: ['Draft', 'neutral'],
+  pending: ['Pending', 'warning'],
+  unpaid: ['Unpaid', 'warning'],
+  overdue: ['Overdue', 'critical'],
+  partial: ['Partially Paid', 'urgent'],
+  partially_paid: ['Partially Paid', 'urgent'],
+  paid: ['Paid', 'good'],
+  settled: ['Settled', 'good'],
+  completed: ['Completed', 'good'],
+  fully_paid: ['Paid', 'good'],
+  full_paid: ['Paid', 'good'],
+  on_plan: ['On Plan', 'blue'],
+  partially_written_off: ['Partially Written Off', 'urgent'],
+  written_off: ['Written Off', 'urgent'],
+  refunded: ['Refunded', 'neutral'],
+  cancelled: ['Cancelled', 'neutral'],
+  superseded: ['Superseded', 'violet'],
+  inactive: ['Inactive', 'neutral'],
+  deleted: ['Deleted', 'neutral'],
+});
+
+/** Where an invoice was written. */
+export const INVOICE_SOURCES = vocabulary({
+  hospital: ['Hospital'],
+  lis: ['Lab', 'blue'],
+  pharmacy: ['Pharmacy', 'violet'],
+});
+
+/** What a line charges for; prices and charges are sorted by the same codes. */
+export const INVOICE_LINE_CATEGORIES = vocabulary({
+  consultation: ['Consultation'],
+  procedure: ['Procedure'],
+  medication: ['Medication'],
+  laboratory: ['Laboratory'],
+  imaging: ['Imaging'],
+  accommodation: ['Accommodation'],
+  emergency: ['Emergency'],
+  surgery: ['Surgery'],
+  supplies: ['Supplies'],
+  other: ['Other'],
+});
+export const CHARGE_CATEGORIES = INVOICE_LINE_CATEGORIES;
+export const FEE_SCHEDULE_CATEGORIES = INVOICE_LINE_CATEGORIES;
+
+/** In the order in which a counter offers them. */
+export const PAYMENT_METHODS = vocabulary({
+  cash: ['Cash'],
+  credit_card: ['Credit Card'],
+  debit_card: ['Debit Card'],
+  mobile_money: ['Mobile Money'],
+  bank_transfer: ['Bank Transfer'],
+  check: ['Check'],
+});
+export const DEPOSIT_PAYMENT_METHODS = PAYMENT_METHODS;
+
+/** An invoice may also be sent to an insurer. */
+export const INVOICE_PAYMENT_METHODS = vocabulary({
+  cash: ['Cash'],
+  credit_card: ['Credit Card'],
+  debit_card: ['Debit Card'],
+  mobile_money: ['Mobile Money'],
+  bank_transfer: ['Bank Transfer'],
+  check: ['Check'],
+  insurance: ['Insurance'],
+});
+
+export const DEPOSIT_STATUSES = vocabulary({
+  collected: ['Collected', 'info'],
+  partially_applied: ['Partially Applied', 'urgent'],
+  applied: ['Applied', 'good'],
+  refunded: ['Refunded', 'neutral'],
+  voided: ['Voided', 'critical'],
+});
+
+export const CHARGE_ENCOUNTER_TYPES = vocabulary({
+  outpatient: ['Outpatient'],
+  inpatient: ['Inpatient'],
+  emergency: ['Emergency'],
+});
+
+export const CHARGE_PAYER_TYPES = vocabulary({
+  patient: ['Patient'],
+  insurance: ['Insurance'],
+  guarantor: ['Guarantor'],
+});
+
+export const CREDIT_NOTE_STATUSES = vocabulary({
+  draft: ['Draft', 'neutral'],
+  pending_approval: ['Pending Approval', 'warning'],
+  approved: ['Approved', 'info'],
+  rejected: ['Rejected', 'critical'],
+  applied: ['Applied', 'good'],
+});
+
+export const CREDIT_NOTE_REASONS = vocabulary({
+  billing_error: ['Billing error'],
+  service_not_provided: ['Service not provided'],
+  duplicate_charge: ['Charged twice'],
+  price_adjustment: ['Price adjustment'],
+  returned_item: ['Item returned'],
+  other: ['Other'],
+});
+
+export const INVOICE_WRITE_OFF_STATUSES = vocabulary({
+  pending_approval: ['Pending Approval', 'warning'],
+  approved: ['Approved', 'info'],
+  rejected: ['Rejected', 'critical'],
+  applied: ['Applied', 'good'],
+});
+
+export const INVOICE_WRITE_OFF_REASONS = vocabulary({
+  bad_debt: ['Bad debt'],
+  financial_hardship: ['Financial hardship'],
+  patient_deceased: ['Patient deceased'],
+  uncollectable: ['Patient cannot be reached'],
+  small_balance: ['Small balance'],
+  insurance_denial: ['Denied by the insurer'],
+  other: ['Other'],
+});
+
+export const PLAN_FREQUENCIES = vocabulary({
+  weekly: ['Weekly'],
+  biweekly: ['Every two weeks'],
+  monthly: ['Monthly'],
+  quarterly: ['Quarterly'],
+});
+
+export const PLAN_STATUSES = vocabulary({
+  active: ['Active', 'info'],
+  completed: ['Completed', 'good'],
+  cancelled: ['Cancelled', 'neutral'],
+  defaulted: ['Defaulted', 'critical'],
+});
+
+export const INSTALLMENT_STATUSES = vocabulary({
+  pending: ['Pending', 'neutral'],
+  overdue: ['Overdue', 'critical'],
+  paid: ['Paid', 'good'],
+  cancelled: ['Cancelled', 'neutral'],
+});
+
+export const PACKAGE_CATEGORIES = vocabulary({
+  procedure: ['Procedure'],
+  maternity: ['Maternity'],
+  surgery: ['Surgery'],
+  diagnostics: ['Diagnostics'],
+  wellness: ['Check-up'],
+  other: ['Other'],
+});
+
+export const ESTIMATE_STATUSES = vocabulary({
+  draft: ['Draft', 'neutral'],
+  presented: ['Presented', 'info'],
+  converted: ['Converted', 'good'],
+  expired: ['Expired', 'neutral'],
+});
+
+export const PAYER_TYPES = vocabulary({
+  primary_insurance: ['Primary insurance'],
+  secondary_insurance: ['Secondary insurance'],
+  government_scheme: ['Government scheme'],
+  employer: ['Employer'],
+  guarantor: ['Guarantor'],
+  patient: ['Patient'],
+});
+
+export const PAYER_CLAIM_STATUSES = vocabulary({
+  none: ['Not submitted', 'neutral'],
+  submitted: ['Submitted', 'info'],
+  delayed: ['Delayed', 'warning'],
+  approved: ['Approved', 'good'],
+  partially_approved: ['Partially Approved', 'urgent'],
+  rejected: ['Denied', 'critical'],
+  appealed: ['Appealed', 'violet'],
+  appeal_won: ['Appeal Won', 'good'],
+  appeal_lost: ['Appeal Lost', 'critical'],
+});
