@@ -1,13 +1,14 @@
 import { idsOf } from '#core/cache/collections';
 import { type CachedItem, localCache } from '#core/cache/localCache';
 import { LIS_API_BASE_URL } from '#core/config/settings';
+import { emitDataChanged } from '#core/events/dataChanged';
 import { ask, createRequest } from '#core/http/pipeline';
 import { createReader } from '#core/http/reads';
 import { forgetRecord } from '#core/http/removedRecords';
 import { getApiFacilityId } from '#core/http/request';
 import { delivering, noteChange, noteGone, noteNew } from '#core/http/savedWrites';
 import { createWriter, targetOf } from '#core/http/writes';
-import { isRecord } from '#core/kit/answers';
+import { type Fields, isRecord } from '#core/kit/answers';
 import { registerHeartbeatProbe } from '#core/offline/availability';
 import { segmentsOf } from '#core/offline/localIds';
 import { getPendingCount } from '#core/offline/pendingCounts';
@@ -31,6 +32,8 @@ export interface LabWriteOptions {
   itemId?: string;
   /** The write needs the server's answer now; offline it fails instead of waiting. */
   noOffline?: boolean;
+  /** What lists show of the record until the server has the write; it is never sent. */
+  localOnlyFields?: Fields;
 }
 
 let facilityIdGetter: Getter | null = null;
@@ -77,7 +80,7 @@ async function post<T = unknown>(
   body: unknown = {},
   options: LabWriteOptions & { operation?: SyncOperation } = {},
 ): Promise<T> {
-  const { operation = 'create', itemId = null, noOffline } = options;
+  const { operation = 'create', itemId = null, noOffline, localOnlyFields } = options;
   const collection = options.collection || lisCollectionForPath(path);
   const { answer, queued, inCopies } = await write<T>({
     path,
@@ -88,8 +91,9 @@ async function post<T = unknown>(
     itemId,
     facilityId: facilityId(),
     noOffline,
+    localOnlyFields,
   });
-  const fields = isRecord(body) ? body : {};
+  const fields = { ...(isRecord(body) ? body : {}), ...localOnlyFields };
   const data = isRecord(answer) ? answer.data : undefined;
   const record = [answer, data].find((item): item is CachedItem => isRecord(item) && !!(item._id || item.id));
   const isNew = operation === 'create' && !queued && record;
@@ -104,6 +108,7 @@ async function post<T = unknown>(
     } else if (queued) localCache.addItem(collection, { ...fields, _id: queued._id, id: queued._id }, true);
     else if (record) localCache.addItem(collection, record);
   });
+  emitDataChanged(collection, operation);
   return (queued ?? answer) as T;
 }
 
@@ -124,14 +129,14 @@ async function change<T>(
     itemId,
     facilityId: facilityId(),
     noOffline: options.noOffline,
+    localOnlyFields: options.localOnlyFields,
   });
-  if (!queued) {
-    if (itemId) inCopies(() => noteChange(collection, itemId, path, body, answer));
-    return answer as T;
-  }
-  const patch = { ...(isRecord(body) ? body : {}), _isLocal: true };
-  if (itemId) inCopies(() => localCache.updateItem(collection, itemId, patch));
-  return queued as T;
+  if (itemId && queued) {
+    const patch = { ...(isRecord(body) ? body : {}), ...options.localOnlyFields, _isLocal: true };
+    inCopies(() => localCache.updateItem(collection, itemId, patch));
+  } else if (itemId) inCopies(() => noteChange(collection, itemId, path, body, answer));
+  emitDataChanged(collection, 'update');
+  return (queued ?? answer) as T;
 }
 
 async function remove<T = unknown>(path: string, body?: unknown): Promise<T | undefined> {
@@ -151,6 +156,7 @@ async function remove<T = unknown>(path: string, body?: unknown): Promise<T | un
     forgetRecord(collection, itemId, inCopies);
     inCopies(() => noteGone(collection, itemId, path));
   }
+  emitDataChanged(collection, 'delete');
   return answer;
 }
 
