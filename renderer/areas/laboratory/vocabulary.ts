@@ -1,3 +1,5 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+
 /** How soon an order must be done, the most urgent first. */
 export const ORDER_PRIORITIES = [
   { value: 'stat', label: 'Stat — within minutes', short: 'Stat (minutes)' },
@@ -45,3 +47,15 @@ export const fromBloodGroupCode = converter(turned(groupCodes));
 export const toBloodComponentCode = converter(componentCodes);
 export const fromBloodComponentCode = converter(turned(componentCodes));
 export const toCrossmatchMethodCode = converter(crossmatchCodes);
+
+/** How far a request is, from its arrival to the result that has left the laboratory. */
+export const LAB_REQUEST_STATUSES = vocabulary({
+  pending: ['Pending', 'warning'],
+  approved: ['Approved', 'good'],
+  sample_collected: ['Sample Collected', 'info'],
+  in_progress: ['In Progress', 'info'],
+  completed: ['Completed', 'good'],
+  dispatched: ['Dispatched', 'good'],
+  rejected: ['Rejected', 'critical'],
+  cancelled: ['Cancelled', 'neutral'],
+});

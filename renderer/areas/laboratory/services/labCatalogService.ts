@@ -1,7 +1,20 @@
 import { listen } from '#core/events/windowEvents';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectPage,
+  expectRecord,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  listOf,
+  type Page,
+} from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
+import type { ResultField } from './labRecords';
 import { lisDepartmentsService } from './lisDepartmentsService';
 
 type ReadOptions = Parameters<typeof lisClient.get>[2];
@@ -10,7 +23,16 @@ type ReadOptions = Parameters<typeof lisClient.get>[2];
 export interface CatalogTest extends Fields {
   _id?: string;
   id?: string;
-  labTest?: { testCode?: string; testName?: string } & Fields;
+  labTest?: MasterTest;
+}
+
+/** How a test is done, whichever laboratories offer it. */
+export interface MasterTest extends Fields {
+  _id?: string;
+  id?: string;
+  testCode?: string;
+  testName?: string;
+  fieldDefinitions?: ResultField[];
 }
 
 export interface CatalogChoice {
@@ -65,12 +87,12 @@ function pagesOf(answer: unknown): number {
   return Math.min(count || 1, MOST_PAGES);
 }
 
-const getTests = (query: Fields = {}, options?: ReadOptions) =>
+const askForTests = (query: Fields = {}, options?: ReadOptions) =>
   lisClient.get('/catalog/tests', { isOutsourced: false, ...query }, options);
 
 async function readAllTests({ laboratoryId, limit }: CatalogChoice): Promise<CatalogTest[]> {
   const page = (number: number) =>
-    getTests({ limit: sizeOf(limit), laboratoryId, _noMerge: true, page: number });
+    askForTests({ limit: sizeOf(limit), laboratoryId, _noMerge: true, page: number });
   const first = await page(1);
   const others = Array.from({ length: pagesOf(first) - 1 }, (_, index) => page(index + 2).catch(() => []));
   const tests = [first, ...(await Promise.all(others))].flatMap(testsOf);
@@ -100,11 +122,10 @@ function getAllTestsAcrossDepartments(choice: CatalogChoice = {}): Promise<Catal
 /** The same department by department, for servers whose whole list is not to be had. */
 async function getAllTestsAcrossDepartmentsOld({ laboratoryId, limit }: CatalogChoice = {}) {
   const query = { limit: sizeOf(limit), laboratoryId, _noMerge: true };
-  const found = await lisDepartmentsService.getAll({ limit: 100 }).catch(() => []);
-  const departments = listOf(found, 'departments');
+  const departments = await lisDepartmentsService.getAll({ limit: 100 }).catch(() => []);
   const asked = departments.length > 0 ? departments.map(idOf).filter(Boolean) : [undefined];
   const answers = await Promise.all(
-    asked.map(departmentId => getTests({ ...query, departmentId }).catch(() => [])),
+    asked.map(departmentId => askForTests({ ...query, departmentId }).catch(() => [])),
   );
   return onceEach(answers.flatMap(testsOf));
 }
@@ -154,26 +175,40 @@ function resolveTestLabel(tests: unknown, known: TestNames = {}, fallback = '—
 
 /** The tests that laboratories offer, their definitions and their panels. */
 export const labCatalogService = {
-  getTests,
+  getTests: async (query?: Fields, options?: ReadOptions): Promise<Page<CatalogTest>> =>
+    expectPage<CatalogTest>(await askForTests(query, options), 'tests'),
   getAllTestsAcrossDepartments,
   getAllTestsAcrossDepartmentsOld,
   invalidateCatalogCache,
   getTestNameMap,
   resolveTestLabel,
-  getMasterTests: (query: Fields = {}) => lisClient.get('/laboratory/tests', query),
-  createMasterTest: (test: Fields) => lisClient.post('/laboratory/tests', test),
+  getMasterTests: async (query: Fields = {}): Promise<Page<MasterTest>> =>
+    expectPage<MasterTest>(await lisClient.get('/laboratory/tests', query), 'tests'),
+  createMasterTest: async (test: Fields): Promise<MasterTest> =>
+    expectRecord<MasterTest>(await lisClient.post('/laboratory/tests', test), 'test'),
   createTest: (test: Fields) => andForget(lisClient.post('/catalog/tests', test)),
-  getTestById: (id: string) => lisClient.get(path`/catalog/tests/${id}`),
+  getTestById: async (id: string): Promise<CatalogTest> =>
+    expectRecord<CatalogTest>(await lisClient.get(path`/catalog/tests/${id}`), 'test'),
   updateTest: (id: string, changes: Fields) =>
     andForget(lisClient.patch(path`/catalog/tests/${id}`, changes)),
   updateTestAvailability: (id: string, body: { availability: string }) =>
-    andForget(lisClient.patch(path`/catalog/tests/${id}/availability`, body)),
+    andForget(
+      lisClient.patch(path`/catalog/tests/${id}/availability`, body, {
+        collection: 'lab-catalog',
+        itemId: id,
+      }),
+    ),
   deleteTest: (id: string) => andForget(lisClient.delete(path`/catalog/tests/${id}`)),
-  getCategories: () => lisClient.get('/catalog/categories'),
-  search: (query: Fields = {}) => lisClient.get('/catalog/search', query),
-  getPanels: (query: Fields = {}) => lisClient.get('/panels', query),
-  createPanel: (panel: Fields) => lisClient.post('/panels', panel),
-  getPanelById: (id: string) => lisClient.get(path`/panels/${id}`),
-  updatePanel: (id: string, changes: Fields) => lisClient.patch(path`/panels/${id}`, changes),
-  deletePanel: (id: string) => lisClient.delete(path`/panels/${id}`),
+  getCategories: async (): Promise<unknown[]> =>
+    expectList<unknown>(await lisClient.get('/catalog/categories'), 'categories'),
+  search: async (query: Fields = {}): Promise<CatalogTest[]> =>
+    expectList<CatalogTest>(await lisClient.get('/catalog/search', query), 'tests'),
+  getPanels: async (query: Fields = {}): Promise<Fields[]> =>
+    expectList(await lisClient.get('/panels', query), 'panels'),
+  createPanel: (panel: Fields): Promise<unknown> => lisClient.post('/panels', panel),
+  getPanelById: async (id: string): Promise<Fields> =>
+    expectRecord(await lisClient.get(path`/panels/${id}`), 'panel'),
+  updatePanel: (id: string, changes: Fields): Promise<unknown> =>
+    lisClient.patch(path`/panels/${id}`, changes),
+  deletePanel: (id: string): Promise<unknown> => lisClient.delete(path`/panels/${id}`),
 };

@@ -1,47 +1,257 @@
-import type { Fields } from '#core/kit/answers';
+import {
+  asText,
+  expectList,
+  expectPage,
+  expectRecord,
+  type Fields,
+  firstOf,
+  isRecord,
+  type Page,
+} from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
+import { getLaboratoryScope } from '#core/session/requestScope';
+import { readCounts, readDispatchOverview, readStatistics, readWorkload } from './labFigures';
+import type {
+  CriticalNotice,
+  LabReport,
+  LabRequest,
+  LabResult,
+  LabSample,
+  NewLabRequest,
+  ResultValues,
+  SampleCollection,
+} from './labRecords';
+import { labAt } from './labRoutes';
+import { type LabQuery, labOrFacility, readOfLaboratory } from './labScope';
 
-/** An order as the laboratory keeps it. No field is certain. */
-export interface LabRequest extends Fields {
-  _id?: string;
-  id?: string;
-  requestNumber?: string;
-  tests?: unknown[];
-  testName?: string;
-  testNames?: string[];
-  status?: string;
-  priority?: string;
-  requestDate?: string;
-  createdAt?: string;
-  /** Set once the result has left the laboratory, whatever `status` says. */
-  dispatchedAt?: string;
-  laboratoryId?: string;
-  referredFromLaboratoryName?: string;
-}
+export type { LabReport, LabRequest, LabResult, LabSample } from './labRecords';
 
-/** The results of one order. */
-export interface LabReport extends Fields {
-  tests?: Fields[];
-  hasCritical?: boolean;
-}
+const requestAt = (id: string, action = '') => path`/laboratory/requests/${id}` + action;
+const resultAt = (id: string) => path`/laboratory/results/${id}`;
+const REQUESTS = '/laboratory/requests';
+const onlineOnly = (signal?: AbortSignal) => ({ noOffline: true, signal });
 
-type Query = Readonly<Record<string, unknown>>;
+const requests = async (address: string, query?: LabQuery, signal?: AbortSignal): Promise<Page<LabRequest>> =>
+  expectPage<LabRequest>(await lisClient.get(address, query, { signal }), 'requests');
 
-/** Orders on the laboratory server. */
+/** A step of one request. Until the server has it, lists here show the state to which it leads. */
+const step =
+  (action: string, leadsTo: Fields) =>
+  (id: string, body: object = {}): Promise<unknown> =>
+    lisClient.patch(requestAt(id, action), body, {
+      collection: 'lab-requests',
+      itemId: id,
+      localOnlyFields: leadsTo,
+    });
+const plainStep = (action: string, leadsTo: Fields) => {
+  const send = step(action, leadsTo);
+  return (id: string) => send(id);
+};
+
+const ofResult = (itemId: string, localOnlyFields?: Fields) => ({
+  collection: 'lab-results',
+  itemId,
+  localOnlyFields,
+});
+
+/** Orders on the laboratory's server: from their arrival over samples and results to the doctor. */
 export const labRequestsService = {
-  getByPatient: (patientId: string, query?: Query, signal?: AbortSignal): Promise<unknown> =>
-    lisClient.get(path`/laboratory/requests/patient/${patientId}`, { _noMerge: true, ...query }, { signal }),
+  getAll: (query?: LabQuery, signal?: AbortSignal) => requests(REQUESTS, query, signal),
+  create: async (request: NewLabRequest) =>
+    expectRecord<LabRequest>(await lisClient.post(REQUESTS, request), 'request'),
+  getById: async (id: string, signal?: AbortSignal) =>
+    expectRecord<LabRequest>(await lisClient.get(requestAt(id), undefined, { signal }), 'request'),
+  update: (id: string, changes: Fields): Promise<unknown> => lisClient.patch(requestAt(id), changes),
+  delete: (id: string): Promise<unknown> => lisClient.delete(requestAt(id)),
+  getByPatient: async (patientId: string, query?: LabQuery, signal?: AbortSignal): Promise<LabRequest[]> =>
+    (await requests(path`/laboratory/requests/patient/${patientId}`, { _noMerge: true, ...query }, signal))
+      .rows,
   /** What one clinician ordered, wherever from. */
-  getByRequester: (requesterId: string, query?: Query, signal?: AbortSignal): Promise<unknown> =>
-    lisClient.get(
-      '/laboratory/incoming-requests/search',
-      { requestedBy: requesterId, limit: 100, _noMerge: true, ...query },
-      { signal },
+  getByRequester: async (
+    requesterId: string,
+    query?: LabQuery,
+    signal?: AbortSignal,
+  ): Promise<LabRequest[]> => {
+    const asked = { requestedBy: requesterId, limit: 100, _noMerge: true, ...query };
+    return (await requests('/laboratory/incoming-requests/search', asked, signal)).rows;
+  },
+  getIncomingRequests: (query?: LabQuery, signal?: AbortSignal) =>
+    requests('/laboratory/incoming-requests', query, signal),
+  searchIncomingRequests: (query?: LabQuery, signal?: AbortSignal) =>
+    requests('/laboratory/incoming-requests/search', query, signal),
+  getPrescriptionsOverview: (query?: LabQuery): Promise<unknown> =>
+    lisClient.get('/laboratory/prescriptions/overview', query),
+
+  // Figures
+  getStatistics: async (query?: LabQuery, signal?: AbortSignal) => {
+    const none = { total: 0, pending: 0, inProgress: 0, completed: 0, urgent: 0 };
+    return readStatistics(await readOfLaboratory(`${REQUESTS}/statistics`, query, none, { signal }));
+  },
+  getWorkload: async (signal?: AbortSignal) => {
+    const none = { workload: 0, activeRequests: 0, capacity: 0 };
+    return readWorkload(await readOfLaboratory('/laboratory/dashboard/workload', {}, none, { signal }));
+  },
+  getTestResultsSummary: async (query?: LabQuery, signal?: AbortSignal) =>
+    readCounts(
+      await lisClient.get('/laboratory/dashboard/lab-test-results-summary', query, { signal }),
+      'normal',
+      'abnormal',
+      'critical',
     ),
-  getReport: (id: string, query?: Query, signal?: AbortSignal): Promise<unknown> =>
-    lisClient.get(path`/laboratory/requests/${id}/report`, query, { noOffline: true, signal }),
+  getTasksSummary: async (query?: LabQuery, signal?: AbortSignal) =>
+    expectList(await lisClient.get('/laboratory/dashboard/tasks-summary', query, { signal }), 'tasks'),
+
+  // What the laboratory decides about a request
+  approve: plainStep('/approve', { status: 'approved', approvalStatus: 'APPROVED' }),
+  reject: plainStep('/reject', { status: 'rejected', approvalStatus: 'REJECTED' }),
+  cancel: plainStep('/cancel', { status: 'cancelled' }),
+  getReferralTargets: async (signal?: AbortSignal) =>
+    expectList(
+      await lisClient.get('/laboratory/referral-targets', undefined, onlineOnly(signal)),
+      'laboratories',
+    ),
+  referOut: (id: string, body: { targetLaboratoryId: string; reason?: string }) =>
+    step('/refer-out', { isReferredOut: true })(id, body),
+  getAllLaboratories: async (signal?: AbortSignal) =>
+    expectList(await lisClient.get('/laboratory/list', undefined, onlineOnly(signal)), 'laboratories'),
+  getPendingExternalOrders: (query?: LabQuery, signal?: AbortSignal) =>
+    requests(labAt('externalOrders'), query, signal),
+  approveExternalOrder: (id: string): Promise<unknown> =>
+    lisClient.patch(
+      labAt('approveExternalOrder', id),
+      {},
+      {
+        collection: 'lab-requests',
+        itemId: id,
+        localOnlyFields: { status: 'approved', approvalStatus: 'APPROVED' },
+      },
+    ),
+
+  // Samples
+  generateBarcode: async (): Promise<string> => {
+    const answer = await lisClient.get('/laboratory/barcodes/generate', undefined, onlineOnly());
+    const { data, barcode } = isRecord(answer) ? answer : {};
+    return asText(firstOf(isRecord(data) ? data.barcode : undefined, barcode, data));
+  },
+  collectSample: (id: string, sample: SampleCollection): Promise<unknown> =>
+    lisClient.post(requestAt(id, '/collect-sample'), sample, {
+      collection: 'lab-requests',
+      itemId: id,
+      operation: 'update',
+      localOnlyFields: { status: 'sample_collected', specimenRejected: false },
+    }),
+  rejectSpecimen: (id: string, { condition, reason }: { condition: string; reason?: string }) =>
+    step('/reject-specimen', { specimenRejected: true, specimenCondition: condition, status: 'approved' })(
+      id,
+      { condition, reason },
+    ),
+  getSamples: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabSample>> =>
+    expectPage<LabSample>(await lisClient.get('/laboratory/samples', query, { signal }), 'samples'),
+  /** The same from another place, for when the list itself cannot be had. */
+  getSampleFallbackList: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabSample>> =>
+    expectPage<LabSample>(await lisClient.get(labAt('specimens'), query, { signal }), 'specimens'),
+  /** Approved requests from which nothing was taken yet. */
+  getAwaitingCollection: async (
+    query: LabQuery & { laboratoryId?: string } = {},
+    signal?: AbortSignal,
+  ): Promise<Page<LabRequest>> => {
+    const scope = getLaboratoryScope(query);
+    if (!scope) return { rows: [], total: 0 };
+    return requests('/laboratory/samples/awaiting-collection', { ...scope, ...query }, signal);
+  },
+  getCollectionSummary: async (query?: LabQuery, signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(await lisClient.get(labAt('collectionSummary'), query, { signal })),
+  getSampleStats: async (query?: LabQuery, signal?: AbortSignal) => {
+    const none = { todaysQueue: 0, awaitingCollection: 0, collectedToday: 0, rejectedSamples: 0 };
+    return readCounts(
+      await readOfLaboratory('/laboratory/samples/stats', query, none, onlineOnly(signal)),
+      'todaysQueue',
+      'awaitingCollection',
+      'collectedToday',
+      'collectedTotal',
+      'rejectedSamples',
+    );
+  },
+  getPhlebotomistWorkload: async (query?: LabQuery, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(
+      await readOfLaboratory(
+        '/laboratory/samples/phlebotomist-workload',
+        query,
+        undefined,
+        onlineOnly(signal),
+      ),
+    ),
+  updateSample: (id: string, changes: Fields): Promise<unknown> =>
+    lisClient.patch(path`/laboratory/samples/${id}`, changes),
+  deleteSample: (id: string): Promise<unknown> => lisClient.delete(path`/laboratory/samples/${id}`),
+
+  // Results
+  getResults: async (id: string, signal?: AbortSignal): Promise<LabResult[]> => {
+    const answer = await lisClient.get(requestAt(id, '/results'), { _noMerge: true }, { signal });
+    const found = isRecord(answer) ? firstOf(answer.data, answer) : answer;
+    return isRecord(found) && isRecord(found.test) ? [found] : expectList<LabResult>(answer, 'results');
+  },
+  saveResultValues: (id: string, values: ResultValues): Promise<unknown> =>
+    lisClient.patch(labAt('resultValues', id), values, ofResult(id)),
+  completeResult: (id: string): Promise<unknown> =>
+    lisClient.patch(labAt('completeResult', id), {}, ofResult(id)),
+  verifyResult: (id: string): Promise<unknown> =>
+    lisClient.patch(labAt('verifyResult', id), {}, ofResult(id)),
+  getReport: async (id: string, query?: LabQuery, signal?: AbortSignal): Promise<LabReport> =>
+    expectRecord<LabReport>(
+      await lisClient.get(requestAt(id, '/report'), query, onlineOnly(signal)),
+      'report',
+    ),
   /** By the identifier that the order has in the health records. */
-  getReportByFhir: (id: string, query?: Query, signal?: AbortSignal): Promise<unknown> =>
-    lisClient.get(path`/laboratory/reports/by-fhir/${id}`, query, { noOffline: true, signal }),
+  getReportByFhir: async (id: string, query?: LabQuery, signal?: AbortSignal): Promise<LabReport> =>
+    expectRecord<LabReport>(
+      await lisClient.get(path`/laboratory/reports/by-fhir/${id}`, query, onlineOnly(signal)),
+      'report',
+    ),
+  getClinicalSummary: async (id: string, signal?: AbortSignal): Promise<Fields> =>
+    expectRecord(await lisClient.get(requestAt(id, '/clinical-summary'), undefined, { signal })),
+  sendEmail: (id: string, body: Fields): Promise<unknown> =>
+    lisClient.post(requestAt(id, '/send-email'), body, { itemId: id, operation: 'update' }),
+  generatePdf: (id: string, body: Fields): Promise<unknown> =>
+    lisClient.post(requestAt(id, '/generate-pdf'), body, { itemId: id, operation: 'update' }),
+
+  // Critical ones
+  getCriticalResults: async (signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(await lisClient.get(`${REQUESTS}/critical-results`, undefined, { signal }), 'results'),
+  getCriticalValues: async (query?: LabQuery, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(
+      await readOfLaboratory('/laboratory/results/critical-values', query, undefined, onlineOnly(signal)),
+      'values',
+    ),
+  acknowledgeCritical: (id: string): Promise<unknown> =>
+    lisClient.patch(
+      labAt('acknowledgeCritical', id),
+      { acknowledgedAt: new Date().toISOString() },
+      ofResult(id),
+    ),
+  /** Without a notice the server tells whoever ordered; with one it keeps who was told, how and by whom. */
+  notifyDoctorCritical: (id: string, notice: CriticalNotice | Record<string, never> = {}): Promise<unknown> =>
+    lisClient.post(`${resultAt(id)}/notify-doctor`, notice, { ...ofResult(id), operation: 'update' }),
+
+  // The way back to the doctor
+  getDispatchQueue: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabRequest>> =>
+    expectPage<LabRequest>(
+      await lisClient.get(`${REQUESTS}/dispatch-queue`, { ...labOrFacility(), ...query }, onlineOnly(signal)),
+      'requests',
+    ),
+  dispatchResult: (id: string, body: { method?: string } = {}) =>
+    step('/dispatch', { status: 'dispatched', dispatchMethod: body.method })(id, body),
+  getDispatchOverview: async (query?: LabQuery, signal?: AbortSignal) =>
+    readDispatchOverview(
+      await lisClient.get(
+        `${REQUESTS}/dispatch-overview`,
+        { ...labOrFacility(), ...query },
+        onlineOnly(signal),
+      ),
+    ),
+  getDispatchAuditLog: async (query?: LabQuery, signal?: AbortSignal): Promise<Fields[]> =>
+    expectList(
+      await readOfLaboratory(`${REQUESTS}/dispatch-audit-log`, query, undefined, onlineOnly(signal)),
+    ),
 };

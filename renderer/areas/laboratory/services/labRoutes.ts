@@ -1,0 +1,30 @@
+/**
+ * Where the laboratory's server keeps what its pages ask for, read by them and by the local server. ":id" stands
+ * for the record that a call is about.
+ */
+export const LAB_ROUTES = {
+  // Orders from outside diagnostics providers
+  externalOrders: '/laboratory/external-orders/pending',
+  approveExternalOrder: '/laboratory/external-orders/:id/approve',
+  // Samples, also under the name that they have with the provider
+  specimens: '/laboratory/specimens',
+  collectionSummary: '/laboratory/samples/collection-summary',
+  // What is found
+  resultValues: '/laboratory/results/:id/values',
+  completeResult: '/laboratory/results/:id/complete',
+  verifyResult: '/laboratory/results/:id/verify',
+  acknowledgeCritical: '/laboratory/results/:id/acknowledge',
+  // Whom the laboratory knows
+  patients: '/laboratory/patients',
+  patientsByDemographics: '/laboratory/patients/by-demographics',
+  // The patient behind a request
+  patientDetails: '/laboratory/requests/:id/patient',
+  previousResults: '/laboratory/requests/:id/previous-results',
+  resultSections: '/laboratory/requests/:id/result-sections',
+} as const;
+
+export type LabRoute = keyof typeof LAB_ROUTES;
+
+/** The address of one record's route, its identifier encoded. */
+export const labAt = (route: LabRoute, id = ''): string =>
+  LAB_ROUTES[route].replace(':id', encodeURIComponent(id));
