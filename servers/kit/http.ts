@@ -225,27 +225,40 @@ function packed(result: unknown): SavedAnswer {
   return { status, headers: { ...type, ...headers }, body: JSON.stringify(body), encoding: 'utf8' };
 }
 
+/** The one whose records a laboratory works on. */
+const hospitalOf = (world: World, laboratoryId: string): string =>
+  world.table<{ defaultLaboratoryId?: string }>('ehr', 'facilities').first('defaultLaboratoryId', laboratoryId)
+    ?._id ?? laboratoryId;
+
 async function callOf(worlds: Worlds, world: World, route: Route, request: FastifyRequest): Promise<Call> {
   const headers = flat(request.headers);
   const found = findSession(world, bearer(headers));
   // The laboratory takes the health-record server's token too, from panels that order tests.
-  const session =
-    found && (found.session.server === route.server || found.session.server === 'ehr') ? found : undefined;
+  const admitted = [route.server, 'ehr', ...(route.laboratory ? ['lis'] : [])];
+  const session = found && admitted.includes(found.session.server) ? found : undefined;
   const { fields, files } = request.isMultipart()
     ? await readForm(request)
     : { fields: (request.body ?? {}) as Fields, files: [] };
   const { world: _name, ...params } = request.params as Record<string, string>;
+  const asked = flat(request.query);
+  const own = session?.session.facilityId ?? '';
+  const isGuest = session?.session.server === 'lis' && route.server === 'ehr';
   const facility = () => {
     if (!session) return '';
-    const asked = headers['x-facility-id'];
-    if (!asked || asked === session.session.facilityId) return session.session.facilityId;
-    return isMember(session.account, asked) ? asked : refuse(403, 'You are not a member of this facility');
+    if (isGuest) return hospitalOf(world, own);
+    const wanted = headers['x-facility-id'];
+    if (!wanted || wanted === own) return own;
+    return isMember(session.account, wanted) ? wanted : refuse(403, 'You are not a member of this facility');
   };
   return {
     world,
     server: route.server,
     params,
-    query: { tz: headers['x-timezone'] ?? 'UTC', ...flat(request.query) },
+    query: {
+      tz: headers['x-timezone'] ?? 'UTC',
+      ...asked,
+      ...(isGuest && asked.facilityId && { facilityId: hospitalOf(world, own) }),
+    },
     body: fields,
     files,
     headers,

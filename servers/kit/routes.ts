@@ -57,6 +57,8 @@ export interface RouteRules {
   roles?: readonly string[];
   /** The module this belongs to: refused where a facility has it off, and for writing where it is read-only. */
   feature?: string;
+  /** The laboratory's people may ask too, with their own session, for the hospital that it serves. */
+  laboratory?: boolean;
 }
 
 export type Handler<Params extends string = string> = (call: Call<Params>) => unknown;
@@ -144,10 +146,10 @@ export class ServerBuilder {
 
   /** List, read, create, update and remove, in the shapes that the clients read. */
   resource<T extends object = Row>(path: string, rules: ResourceRules<T> = {}): void {
-    const { only = ['list', 'read', 'create', 'update', 'remove'], open, roles, feature } = rules;
-    const reading = { open, roles, feature };
+    const { only = ['list', 'read', 'create', 'update', 'remove'], open, roles, feature, laboratory } = rules;
+    const reading = { open, roles, feature, laboratory };
     const name = rules.table ?? path.replace(/^\//, '').replace(/\/:[^/]+/g, '');
-    const writing = { open, roles: rules.writers ?? roles, feature };
+    const writing = { ...reading, roles: rules.writers ?? roles };
     const tableOf = (call: Call) => call.table<T>(name);
     const show = (row: Row, call: Call) => (rules.show ? rules.show(row as T & Row, call) : row);
     // Of "/patients/:patientId/notes" only this patient's notes, and new ones become theirs.

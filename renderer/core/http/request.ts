@@ -29,6 +29,20 @@ let countryCodeGetter: Getter | null = null;
 let hasRecordAccess = () => true;
 let featuresVersion: string | null = null;
 let syncPassRunning = false;
+let guest: GuestSession | null = null;
+
+/** The session of another server, to which the health records answer some calls, as they do the laboratory's. */
+export interface GuestSession {
+  mayAsk: (path: string) => boolean;
+  token: () => string | null;
+  /** Renews the session behind a refused call, or ends it. */
+  onRefused: (token: string | null, renewed: boolean) => Promise<'again' | undefined>;
+}
+
+/** For pages whose people have no session here; null ends it. */
+export function setGuestSession(session: GuestSession | null): void {
+  guest = session;
+}
 
 /** Holds the bearer token of all calls; none clears it. */
 export function setAuthToken(token?: string | null): void {
@@ -150,6 +164,11 @@ async function onUnauthorized(error: ApiError, call: RefusedCall): Promise<'agai
 }
 
 async function onRefusal(error: ApiError, call: RefusedCall): Promise<'again' | undefined> {
+  tellRefusal(error);
+  return error.status === 401 ? onUnauthorized(error, call) : undefined;
+}
+
+function tellRefusal(error: ApiError): void {
   const { status, data = {} } = error;
   const code = typeof data.code === 'string' ? data.code : '';
   if (status === 409 && isDepartmentRefusal(error)) quietly(() => emitDataChanged('departments', 'update'));
@@ -160,27 +179,39 @@ async function onRefusal(error: ApiError, call: RefusedCall): Promise<'again' | 
     error.isForbidden = true;
     error.forbiddenMessage = data.message ? String(data.message) : FORBIDDEN;
   }
-  return status === 401 ? onUnauthorized(error, call) : undefined;
 }
 
-const send = createRequest({
+const server = {
   baseUrl: () => API_BASE_URL,
+  user: () => getSyncUser('ehr'),
+  facilityId: () => facilityIdGetter?.(),
+  countryCode: () => countryCodeGetter?.(),
+};
+const send = createRequest({
+  ...server,
   token: () => {
     ensureToken();
     return authToken;
   },
-  user: () => getSyncUser('ehr'),
-  facilityId: () => facilityIdGetter?.(),
-  countryCode: () => countryCodeGetter?.(),
   onAnswer(answer) {
     noteServerTime(answer.headers);
     noteFeaturesVersion(answer);
   },
   onRefusal,
 });
+const sendAsGuest = createRequest({
+  ...server,
+  token: () => guest?.token() ?? null,
+  onAnswer: ({ headers }) => noteServerTime(headers),
+  onRefusal: async (error, { token, renewed }) => {
+    tellRefusal(error);
+    return error.status === 401 ? guest?.onRefused(token, renewed) : undefined;
+  },
+});
 
 /** Sends one call to the health-record server; resolves with its parsed answer, fails with an `ApiError`. */
 export const request: Request = async (path, options) => {
+  if (guest?.mayAsk(path)) return sendAsGuest(path, options);
   expectRecordAccess();
   return send(path, options);
 };

@@ -104,7 +104,11 @@ export function tokenForCall(): string | null {
   return getLisAuthToken();
 }
 
-setSyncUserGetter('lis', () => (provider ? getSyncUser('ehr') : (held?.userId ?? storedUserId())));
+/** The laboratory's own session, whoever else speaks for this page. */
+export const ownLabToken = (): string | null => held?.token ?? read(TOKEN_KEY);
+export const ownLabUser = (): string => held?.userId ?? storedUserId();
+
+setSyncUserGetter('lis', () => (provider ? getSyncUser('ehr') : ownLabUser()));
 
 /** What an answer about signing in brings: the servers put it into the answer itself or into its `data`. */
 export function sessionIn(answer: unknown) {

@@ -1,14 +1,18 @@
 import { localCache } from '#core/cache/localCache';
 import { writeText } from '#core/cache/roomyStorage';
+import { setGuestSession } from '#core/http/request';
 import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { onLabTokenRefused, ownLabToken, ownLabUser } from '#core/lab/labSession';
 import { lisAuthService } from '#core/lab/labSignIn';
 import { setLisCountryCodeGetter, setLisFacilityIdGetter, setLisTokenProvider } from '#core/lab/lisClient';
 import { clearOfflineDatabase } from '#core/offline/database';
+import { setSyncUserGetter } from '#core/offline/syncUser';
 import { writeKey } from '#core/session/sessionKeys';
 import {
   clearEverySession,
   getFacilityCountryCode,
   getFacilityId,
+  getSessionOwner,
   setFacilityName,
   setLaboratoryId,
   setSessionScope,
@@ -18,6 +22,9 @@ export type LabUser = Fields;
 
 const EXTERNAL_KEY = 'velto_lab_external_laboratory';
 
+/** What the laboratory works on in the health records, which take its session for it. */
+const AS_GUEST = /^\/(blood-bank|patients)(\/|\?|$)/;
+
 /** From here on this page works as the laboratory's: its keys, its copies, its headers. */
 export function enterLabScope(): void {
   setSessionScope('laboratory');
@@ -26,6 +33,12 @@ export function enterLabScope(): void {
   localCache.setFacilityIdGetter(getFacilityId);
   setLisFacilityIdGetter(getFacilityId);
   setLisCountryCodeGetter(getFacilityCountryCode);
+  setGuestSession({
+    mayAsk: path => AS_GUEST.test(path),
+    token: ownLabToken,
+    onRefused: onLabTokenRefused,
+  });
+  setSyncUserGetter('ehr', ownLabUser);
 }
 
 /** Back to the sign-in page's own session. */
@@ -34,6 +47,8 @@ export function leaveLabScope(): void {
   localCache.setFacilityIdGetter(getFacilityId);
   setLisFacilityIdGetter(null);
   setLisCountryCodeGetter(null);
+  setGuestSession(null);
+  setSyncUserGetter('ehr', getSessionOwner);
 }
 
 /** Empties the copies of whoever worked here before; what they have not sent yet waits for them. */
