@@ -41,5 +41,9 @@ test('a form of the day that waited for a connection counts for its own day; a c
 
   expect((await post(`/entries/${today.id}/amend`, { data: { skin: 'Red' } })).status).toBe(201);
   expect((await post(`/entries/${today.id}/entered-in-error`, { reason: 'Wrong patient' })).status).toBe(422);
+
+  // Retired while an entry waited for a connection: the patient was assessed all the same.
+  await world.put('ehr', 'custom-forms', [{ _id: 'skin', status: 'retired' }]);
+  expect((await fill('Whole', new Date(Date.now() - 2 * 86_400_000))).status).toBe(201);
   await world.close();
 });

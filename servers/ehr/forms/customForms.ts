@@ -54,8 +54,13 @@ const forms = (call: Call) =>
     .by('facilityId', call.facilityId)
     .filter(form => form.status === 'active');
 
+/** Also one that is offered no more: what was filled before stays, is printed, and may still be on its way. */
 const formOf = (call: Call<'code'>): OwnForm =>
-  forms(call).find(({ formCode }) => formCode === call.params.code) ?? refuse(404, 'There is no such form');
+  call
+    .table<OwnForm>('custom-forms')
+    .by('facilityId', call.facilityId)
+    .find(({ formCode, status }) => formCode === call.params.code && status !== 'draft') ??
+  refuse(404, 'There is no such form');
 
 const versionOf = (form: OwnForm, version: unknown = form.currentVersion): ClinicalFormDefinition =>
   form.versions.find(each => each.version === Number(version)) ?? refuse(404, 'There is no such version');

@@ -150,6 +150,21 @@ export const fieldsOfSection = (
 export const repeatingSections = (definition: FormDefinitionLike | null | undefined): Set<string> =>
   new Set((definition?.sections ?? []).filter(({ repeating }) => repeating).map(({ key }) => key));
 
+/**
+ * An own form is saved as its answers alone, so the rows of a repeating section stand among them, under its key. Here
+ * they come out again.
+ */
+export const rowsAmong = (
+  definition: FormDefinitionLike | null | undefined,
+  answers: FormAnswers | null | undefined,
+): Record<string, readonly FormRow[]> =>
+  Object.fromEntries(
+    [...repeatingSections(definition)].flatMap(key => {
+      const rows = answerOf(answers, key);
+      return Array.isArray(rows) ? [[key, rows as FormRow[]]] : [];
+    }),
+  );
+
 function matches(text: string, pattern: string): boolean {
   try {
     return new RegExp(pattern).test(text);

@@ -9,6 +9,7 @@ import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { useIsAvailable } from '#ui/shell/usePresence';
 import type { ClinicalFormContext } from '../services/formDefinition';
+import { rowsAmong } from '../services/formRules';
 import { entryState, entryStatus } from '../vocabulary';
 import { AssessmentDialog } from './AssessmentDialog';
 import { useEarlierEntries } from './useEarlierEntries';
@@ -89,11 +90,12 @@ export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
       patientId={patientId}
       initialValues={entry?.data}
       enteredValues={recorder.entered}
+      initialRows={rowsAmong(data.definition, { ...entry?.data, ...recorder.entered })}
       earlier={{ ...others, present: entry?.id }}
       readOnly={mode === 'view'}
       foot={mode === 'view' && <Steps recorder={recorder} onClose={onClose} />}
       submitLabel={isAmending ? 'Save correction' : 'Save'}
-      onSubmit={({ data: answers }) => recorder.save(answers)}
+      onSubmit={({ data: answers, rows }) => recorder.save({ ...answers, ...rows })}
       done={false}
       onCancel={isAmending ? recorder.stopAmending : undefined}
       footNote={

@@ -12,7 +12,7 @@ import {
   type SavedFormEntry,
 } from '../services/customFormsService';
 import type { ClinicalFormContext, ClinicalFormDefinition } from '../services/formDefinition';
-import { isEmptyAnswer } from '../services/formRules';
+import { isEmptyAnswer, rowsAmong } from '../services/formRules';
 import { openPdf } from '../services/pdfWindow';
 import { printForm } from './printForm';
 
@@ -174,7 +174,13 @@ export function useEntryRecorder(props: CustomFormEntryRecorderProps) {
 
   /** What the server does not have, and everything while it is out of reach, is printed by this device. */
   const printHere = async ({ definition, context }: OpenedForm) =>
-    printForm({ definition, context, answers: entry?.data ?? null, signature: entry && signatureOf(entry) });
+    printForm({
+      definition,
+      context,
+      answers: entry?.data ?? null,
+      rows: rowsAmong(definition, entry?.data),
+      signature: entry && signatureOf(entry),
+    });
   const print = useAction(
     async () => {
       if (!data) return;

@@ -8,12 +8,14 @@ interface ComputedValueProps {
   id?: string;
   value: unknown;
   band?: string | null;
+  /** In place of a value that there is not. */
+  missing?: string;
 }
 
 const rangeText = (min: number, max: number) => (min === max ? `${min}` : `${min} to ${max}`);
 
 /** What is worked out from other answers: announced when it changes, with its place in the whole scale. */
-export function ComputedValue({ field, id, value, band }: ComputedValueProps) {
+export function ComputedValue({ field, id, value, band, missing = NOT_WORKED_OUT }: ComputedValueProps) {
   const { label, unit, helpText, scoreBands = [] } = field;
   const isKnown = !isEmptyAnswer(value);
   const present = band ? scoreBands.find(each => each.label === band) : undefined;
@@ -27,7 +29,7 @@ export function ComputedValue({ field, id, value, band }: ComputedValueProps) {
       <div>
         <div className="cf-score-label">{label}</div>
         <output aria-label={label} aria-live="polite">
-          {isKnown ? <strong>{String(value)}</strong> : <em>{NOT_WORKED_OUT}</em>}
+          {isKnown ? <strong>{String(value)}</strong> : <em>{missing}</em>}
           {isKnown && unit && <span>{unit}</span>}
           {band && <b>{band}</b>}
         </output>

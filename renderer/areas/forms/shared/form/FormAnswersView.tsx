@@ -1,7 +1,13 @@
 import { Table } from '@mantine/core';
 import { answerText } from '../../services/answerText';
 import type { FormAnswers, FormField, FormRow } from '../../services/formDefinition';
-import { answerOf, isDisplayField, isFieldVisible } from '../../services/formRules';
+import {
+  answerOf,
+  isComputedField,
+  isDisplayField,
+  isEmptyAnswer,
+  isFieldVisible,
+} from '../../services/formRules';
 import { ComputedValue } from './ComputedValue';
 import { fieldLabel, widthOf } from './formLayout';
 import { PlainFormField } from './PlainFormField';
@@ -12,13 +18,16 @@ interface FormAnswerViewProps {
   band?: string | null;
 }
 
+/** Of a saved entry nothing more will be worked out: an answer was missing. */
+const NO_RESULT = 'Not worked out';
+
 /** One answer to read; a question that nobody answered says so. */
 export function FormAnswerView({ field, value, band }: FormAnswerViewProps) {
   if (isDisplayField(field) || field.type === 'score') {
     return (
       <div className="cf-field" data-width="whole">
         {field.type === 'score' ? (
-          <ComputedValue field={field} value={value} band={band} />
+          <ComputedValue field={field} value={value} band={band} missing={NO_RESULT} />
         ) : (
           <PlainFormField field={field} value={null} onChange={() => {}} />
         )}
@@ -33,11 +42,12 @@ export function FormAnswerView({ field, value, band }: FormAnswerViewProps) {
       </div>
     );
   }
-  const text = answerText(field, value);
+  const isOpen = isComputedField(field) && isEmptyAnswer(value);
+  const text = isOpen ? '' : answerText(field, value);
   return (
     <div className="cf-answer" data-width={widthOf(field)}>
       <span>{field.label}</span>
-      {text ? <b>{text}</b> : <em>Not answered</em>}
+      {text ? <b>{text}</b> : <em>{isOpen ? NO_RESULT : 'Not answered'}</em>}
     </div>
   );
 }
