@@ -25,7 +25,7 @@ import {
   WITHHELD,
 } from '../services/medicationAdministrationRules';
 import { recordDose } from '../services/medicationAdministrations';
-import { shortMedicine, unusualTime } from './doseTexts';
+import { doubtfulTime, shortMedicine } from './doseTexts';
 
 interface DoseFormProps {
   dose: MarDose;
@@ -56,7 +56,7 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFo
   const change = (fields: Partial<DoseEntry>) => setEntry(before => ({ ...before, ...fields }));
   const guard = useUnsaved(entry.notes.trim() !== '' || entry.reasonCode !== '');
   const nurses = useLoaded({ load: loadSecondNurses, when: row.requiresCoSign });
-  const unusual = unusualTime(dose, now);
+  const unusual = doubtfulTime(dose, now);
   const isGiven = entry.outcome === 'given';
   const medicine = shortMedicine(row.facts);
 

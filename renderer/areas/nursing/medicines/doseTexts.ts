@@ -20,11 +20,20 @@ const gapOf = (dose: MarDose, now: number) => now - (parseMoment(dose.scheduledT
 
 /** "2 h 6 min late", "3 h early"; nothing within an hour of its time. */
 export function unusualTime(dose: MarDose, now: number): string {
-  if (dose.nextFrom && (parseMoment(dose.nextFrom)?.getTime() ?? 0) > now)
-    return `${lengthText((parseMoment(dose.nextFrom)?.getTime() ?? now) - now)} too early`;
+  const from = parseMoment(dose.nextFrom)?.getTime() ?? 0;
+  if (!dose.scheduledTime && from > now) return `${lengthText(from - now)} too early`;
   if (dose.state === 'due') return '';
   const gap = gapOf(dose, now);
   return `${lengthText(Math.abs(gap))} ${gap > 0 ? 'late' : 'early'}`;
+}
+
+/** What somebody has to confirm before they give it: "2 h 6 min late", "only 6 min after the last dose". */
+export function doubtfulTime(dose: MarDose, now: number): string {
+  const from = parseMoment(dose.nextFrom)?.getTime() ?? 0;
+  const last = parseMoment(dose.lastGivenAt)?.getTime();
+  const isSoon = dose.scheduledTime !== undefined && last !== undefined && from > now;
+  const after = isSoon && `only ${lengthText(Math.max(0, now - last))} after the last dose`;
+  return [unusualTime(dose, now), after].filter(Boolean).join(', ');
 }
 
 /** "paracetamol 1 g, oral" */

@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { MarDoseSlot } from '#areas/pharmacy/services/medicationOrdersService';
+import { doubtfulTime } from '../medicines/doseTexts';
 import {
   administrationOf,
   arrangeDoses,
@@ -111,6 +112,19 @@ test('each dose stands in one place, late ones first', () => {
     ['o1', 'saved'],
   ]);
   expect(doses.asNeeded).toMatchObject([{ orderId: 'o3', lastGivenAt: at(-60), nextFrom: at(180) }]);
+});
+
+test('after a dose that was given late the next one waits half the time between them', () => {
+  const slots = [
+    { slotId: 'late', status: 'administered', scheduledTime: at(-240), administeredAt: at(-6) },
+    { slotId: 'next', status: 'due', scheduledTime: at(0) },
+  ];
+  const view = { medications: [{ medicationOrderId: 'o1', doseSlots: slots }] };
+  const sources: DoseSources = { view, askedAt: NOW, queued: [], noted: [] };
+  const next = (now: number) => arrangeDoses([order], sources, 'p1', now).toGive[0]!;
+  expect(doubtfulTime(next(NOW), NOW)).toBe('only 6 min after the last dose');
+  expect(doubtfulTime(next(NOW + 59 * 60_000), NOW + 59 * 60_000)).not.toBe('');
+  expect(next(NOW + 120 * 60_000).nextFrom).toBeUndefined();
 });
 
 test.each([

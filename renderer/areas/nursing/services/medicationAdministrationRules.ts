@@ -237,7 +237,7 @@ export interface MarDose extends DoseKey {
   /** The last one that was given before, as far as anybody knows. */
   lastGivenAt?: string;
   givenIn24Hours?: number;
-  /** As needed: before that it would be too early. */
+  /** Before that it would be too early: a dose as needed, or a planned one whose former dose was given late. */
   nextFrom?: string;
 }
 
@@ -259,6 +259,15 @@ const latest = (...times: (string | undefined)[]) =>
     .at(-1);
 const byPlan = (a: MarDose, b: MarDose) =>
   timeOf(a.scheduledTime) - timeOf(b.scheduledTime) || a.row.facts.name.localeCompare(b.row.facts.name);
+
+const USUAL_GAP = 4 * HOUR;
+
+/** Between two doses of a medicine there is at least half the time that its plan puts there. */
+function leastGap(slots: readonly MarDoseSlot[]): number {
+  const times = slots.map(slot => timeOf(asText(slot.scheduledTime))).sort((a, b) => a - b);
+  const gaps = times.slice(1).map((time, at) => time - times[at]!);
+  return Math.min(...gaps.filter(gap => gap > 0), gaps.length > 0 ? Number.POSITIVE_INFINITY : USUAL_GAP) / 2;
+}
 
 /** Every dose of a patient in its place: none stands in two, and none is offered that somebody has recorded. */
 export function arrangeDoses(
@@ -290,13 +299,23 @@ export function arrangeDoses(
       ...givenHere.map(each => each.at),
     );
     const known = { orderId, row, lastGivenAt, givenIn24Hours: asNumber(view.givenIn24Hours) };
+    const soonest = timeOf(lastGivenAt) + leastGap(slots);
+    const afterLast = lastGivenAt && soonest > now ? { nextFrom: new Date(soonest).toISOString() } : {};
 
     for (const slot of slots) {
       const slotId = asText(slot.slotId);
       const scheduledTime = asText(slot.scheduledTime);
       const record = recordOfDose({ orderId, slotId }, slot, sources);
       const state = doseState(scheduledTime, now, slot.status);
-      const dose = { ...known, key: `${orderId} ${slotId}`, slotId, scheduledTime, state, record };
+      const dose = {
+        ...known,
+        ...afterLast,
+        key: `${orderId} ${slotId}`,
+        slotId,
+        scheduledTime,
+        state,
+        record,
+      };
       if (record) found.recorded.push(dose);
       // Without a name of its own it could be recorded twice.
       else if (!row.isCurrent || !slotId) continue;
