@@ -5,6 +5,7 @@ import { getFacilityName } from '#core/session/sessionStore';
 import { buildPrintableDocumentHtml } from '#ui/print/printableDocuments';
 import { patientOf } from '../../services/patientRecord';
 import { patientService } from '../../services/patientService';
+import { keyOf } from '../cards/cardVocabulary';
 
 export interface VaccinationCardDocument {
   /** A complete page that runs nothing. */
@@ -19,6 +20,12 @@ interface CardSource {
   bloodGroup?: string;
   guardian?: string;
 }
+
+const NOT_GIVEN = ['not_done', 'refused', 'contraindicated', 'entered_in_error'];
+
+/** A card tells the next clinic what it need not give: what was refused there would never be given. */
+const wasGiven = (record: Immunization) =>
+  !NOT_GIVEN.includes(keyOf(firstOf(record.status, record.fhirStatus)));
 
 const batchOf = (record: Immunization) => firstOf(record.batchNumber, record.lotNumber) ?? '--';
 
@@ -35,7 +42,9 @@ export async function generateVaccinationCard(source: CardSource): Promise<Vacci
   const bloodGroup = firstOf(patient?.bloodGroup, source.bloodGroup, child.bloodGroup);
   const filled = {
     ...content,
-    immunizations: immunizations.map(record => ({ ...record, batchNumber: batchOf(record) })),
+    immunizations: immunizations
+      .filter(wasGiven)
+      .map(record => ({ ...record, batchNumber: batchOf(record) })),
     facility: firstOf(content.facility, getFacilityName()) ?? '--',
     guardian:
       firstOf(patient?.emergencyContactName, source.guardian, content.guardian, content.motherName) ?? '--',
