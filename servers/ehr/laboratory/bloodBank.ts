@@ -1,6 +1,14 @@
-import { listed, refuse } from '#servers/kit/answers';
-import { type Call, routes } from '#servers/kit/routes';
+import { answer, listed, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/bloodBank';
 import { transfusionRequests } from '#servers/sample/wardWork';
+
+const DAY = 86_400_000;
+/** Days between two donations. */
+const REST = 90;
+
+const laboratory = { laboratory: true };
 
 /** Half of the nurses are in general wards, and most are at work. */
 function assignableNurses(call: Call) {
@@ -24,22 +32,239 @@ function assignableNurses(call: Call) {
     );
 }
 
+const unitsOf = (call: Call) => call.table<Unit>('blood-bank/units');
+const requestsOf = (call: Call) => call.table('blood-bank/transfusion-requests');
+
+/** A unit keeps until its last day is over. */
+const hasExpired = ({ expiryDate }: Unit) => Date.parse(expiryDate) + DAY < Date.now();
+const stateOf = (unit: Unit) =>
+  ['available', 'reserved', 'quarantined'].includes(unit.status) && hasExpired(unit)
+    ? 'expired'
+    : unit.status;
+
+function shown(call: Call, unit: Unit): Fields {
+  const donor = call.table('blood-bank/donors').get(unit.donorId);
+  const donorName = donor && [donor.firstName, donor.lastName].filter(Boolean).join(' ');
+  return { ...unit, status: stateOf(unit), donorName };
+}
+
+function needHere<T extends Row>(call: Call, row: T): T {
+  return row.facilityId === call.facilityId ? row : refuse(404, 'There is no such record');
+}
+const needUnit = (call: Call, id: unknown) => needHere(call, unitsOf(call).need(id));
+const needRequest = (call: Call, id: unknown) => needHere(call, requestsOf(call).need(id));
+
+const nextNumber = (call: Call) => `BU-${String(5_100 + unitsOf(call).size)}`;
+
+function addUnit(call: Call, fields: Fields) {
+  checkRequired(fields, ['bloodGroup', 'component', 'volumeMl', 'expiryDate']);
+  if (!COMPONENTS[String(fields.component)]) refuse(400, 'component must be a known component');
+  if (!(Number(fields.volumeMl) > 0)) refuse(400, 'volumeMl must be a positive number');
+  return unitsOf(call).add({
+    status: 'available',
+    ...fields,
+    unitNumber: nextNumber(call),
+    facilityId: call.facilityId,
+  });
+}
+
+const aboOf = (group: string) => group.replace(/_.*/, '').replace('O', '');
+const isPositive = (group: string) => group.endsWith('_POS');
+
+/** Whether somebody of one group may be given this: red cells carry the antigens, plasma the antibodies. */
+function goesWith({ bloodGroup, component }: Unit, needed: string): boolean {
+  const [unit, patient] = [aboOf(bloodGroup), aboOf(needed)];
+  const rhesus = isPositive(needed) || !isPositive(bloodGroup);
+  if (component === 'whole_blood') return unit === patient && rhesus;
+  if (component === 'packed_red_cells')
+    return [...unit].every(antigen => patient.includes(antigen)) && rhesus;
+  return [...patient].every(antigen => unit.includes(antigen));
+}
+
+/** Kept for this request already, or free and fit for it; the own group first, then what spoils first. */
+function matching(call: Call, request: Row): (Unit & Row)[] {
+  const needed = String(request.bloodGroupRequired);
+  const isTheirs = (unit: Unit) =>
+    unit.requestId === request._id && ['reserved', 'issued'].includes(unit.status);
+  const isFree = (unit: Unit) =>
+    stateOf(unit) === 'available' && unit.component === request.componentRequired && goesWith(unit, needed);
+  const rank = (unit: Unit) => (isTheirs(unit) ? 0 : unit.bloodGroup === needed ? 1 : 2);
+  return unitsOf(call)
+    .by('facilityId', request.facilityId)
+    .filter(unit => isTheirs(unit) || isFree(unit))
+    .sort((a, b) => rank(a) - rank(b) || a.expiryDate.localeCompare(b.expiryDate))
+    .slice(0, 25);
+}
+
+const ofRequest = (call: Call, request: Row, status: string) =>
+  unitsOf(call)
+    .by('requestId', request._id)
+    .filter(unit => unit.status === status);
+
+const isOpen = ({ status }: Row) => ['pending', 'ready'].includes(String(status));
+
+/** The server alone keeps a unit for somebody: the second one who asks for it is refused. */
+function crossmatch(call: Call<'id'>) {
+  const request = needRequest(call, call.params.id);
+  checkRequired(call.body, ['bloodUnitId', 'method', 'result']);
+  if (!isOpen(request)) refuse(422, `This request is ${String(request.status)} already`);
+  const unit = needUnit(call, call.body.bloodUnitId);
+  if (stateOf(unit) !== 'available')
+    refuse(409, `Unit ${unit.unitNumber} is ${stateOf(unit)}. Choose another one.`, { code: 'UNIT_TAKEN' });
+  const isCompatible = call.body.result === 'compatible';
+  if (isCompatible && !goesWith(unit, String(request.bloodGroupRequired)))
+    refuse(422, `Unit ${unit.unitNumber} does not go with this patient's blood group`);
+  if (isCompatible) {
+    unitsOf(call).update(unit._id, { status: 'reserved', requestId: request._id });
+    requestsOf(call).update(request._id, { status: 'ready' });
+  }
+  const crossmatched = { ...call.body, requestId: request._id, performedBy: call.user._id };
+  return answer({ success: true, data: call.table('blood-bank/crossmatches').add(crossmatched) }, 201);
+}
+
+/** A request stays open until it has all its units. */
+function issue(call: Call<'id'>) {
+  const request = needRequest(call, call.params.id);
+  const unit = needUnit(call, call.body.bloodUnitId);
+  if (unit.status !== 'reserved' || unit.requestId !== request._id)
+    refuse(409, `Unit ${unit.unitNumber} is not reserved for this request`, { code: 'NOT_RESERVED' });
+  if (hasExpired(unit)) refuse(422, `Unit ${unit.unitNumber} has expired`);
+  unitsOf(call).update(unit._id, { status: 'issued' });
+  const hasAll = ofRequest(call, request, 'issued').length >= Number(request.unitsRequested ?? 1);
+  if (hasAll) requestsOf(call).update(request._id, { status: 'issued' });
+  const { _id, patientId, patientNameSnapshot } = request;
+  const { unitNumber, bloodGroup, component } = unit;
+  return call.table('blood-issue-records').add({
+    status: 'issued',
+    issuedAt: new Date().toISOString(),
+    transfusionRequest: { _id, patientId, patientNameSnapshot },
+    bloodUnit: { _id: unit._id, unitNumber, bloodGroup, component },
+    facilityId: request.facilityId,
+  });
+}
+
+function split(call: Call<'id'>) {
+  const source = needUnit(call, call.params.id);
+  const outputs = (Array.isArray(call.body.outputs) ? call.body.outputs : []) as Fields[];
+  if (source.component !== 'whole_blood' || stateOf(source) !== 'available')
+    refuse(409, `Unit ${source.unitNumber} cannot be split`, { code: 'NOT_SPLITTABLE' });
+  if (outputs.length === 0) refuse(400, 'outputs should not be empty');
+  const total = outputs.reduce((sum, each) => sum + Number(each.volumeMl), 0);
+  if (total > source.volumeMl)
+    refuse(422, `The outputs hold more than the ${source.volumeMl} mL of the unit`);
+  const { bloodGroup, collectionDate, facilityId, donorId, storageLocation } = source;
+  const made = outputs.map(({ component, volumeMl, expiryDate }) => {
+    const days = COMPONENTS[String(component)]?.days ?? 35;
+    const keepsUntil = new Date(Date.parse(collectionDate) + days * DAY).toISOString();
+    const from = { bloodGroup, collectionDate, facilityId, donorId, storageLocation, splitFrom: source._id };
+    return addUnit(call, { ...from, component, volumeMl, expiryDate: expiryDate ?? keepsUntil });
+  });
+  unitsOf(call).update(source._id, { status: 'discarded', splitInto: made.map(({ _id }) => _id) });
+  return answer({ success: true, data: made }, 201);
+}
+
+/** Blood that was just given waits in quarantine for its tests. */
+function donate(call: Call<'id'>) {
+  const donors = call.table('blood-bank/donors');
+  const donor = needHere(call, donors.need(call.params.id));
+  const since = Math.floor((Date.now() - Date.parse(String(donor.lastDonationDate ?? ''))) / DAY);
+  if (since < REST) refuse(422, `This donor can give blood again in ${REST - since} days`);
+  const unit = addUnit(call, {
+    ...call.body,
+    component: 'whole_blood',
+    bloodGroup: donor.bloodGroup,
+    donorId: donor._id,
+    status: 'quarantined',
+  });
+  donors.update(donor._id, { lastDonationDate: call.body.collectionDate ?? new Date().toISOString() });
+  const donation = { ...call.body, donorId: donor._id, unitId: unit._id };
+  return answer({ success: true, data: call.table('blood-bank/donations').add(donation) }, 201);
+}
+
+function summary(call: Call): Fields {
+  const units = unitsOf(call)
+    .by('facilityId', call.facilityId)
+    .filter(unit => unit.status !== 'discarded' && unit.status !== 'issued');
+  const available = units.filter(unit => stateOf(unit) === 'available');
+  const byBloodGroup: Record<string, number> = {};
+  for (const { bloodGroup } of available) byBloodGroup[bloodGroup] = (byBloodGroup[bloodGroup] ?? 0) + 1;
+  return {
+    totalUnits: units.length,
+    available: available.length,
+    expiringSoon: units.filter(
+      unit => !hasExpired(unit) && Date.parse(unit.expiryDate) < Date.now() + 7 * DAY,
+    ).length,
+    expired: units.filter(hasExpired).length,
+    byBloodGroup,
+  };
+}
+
 export default routes(ehr => {
+  ehr.resource('/blood-bank/donors', {
+    ...laboratory,
+    search: ['firstName', 'lastName', 'phone', 'donorNumber', 'nationalId'],
+    required: ['firstName', 'lastName', 'bloodGroup'],
+    only: ['list', 'read', 'create'],
+    defaults: call => ({ donorNumber: `D-${String(1_001 + call.table('blood-bank/donors').size)}` }),
+    sample: bloodDonors,
+  });
+  ehr.post('/blood-bank/donors/:id/donations', donate, laboratory);
+
+  ehr.resource<Unit>('/blood-bank/units', {
+    ...laboratory,
+    search: ['unitNumber'],
+    only: ['list', 'read'],
+    show: (unit, call) => shown(call, unit),
+    sample: bloodUnits,
+  });
+  ehr.post(
+    '/blood-bank/units',
+    call => answer({ success: true, data: addUnit(call, call.body) }, 201),
+    laboratory,
+  );
+  ehr.post('/blood-bank/units/:id/split', split, laboratory);
+  ehr.patch(
+    '/blood-bank/units/:id/status',
+    call => {
+      const unit = needUnit(call, call.params.id);
+      const { status } = call.body;
+      const mayBe = status === 'discarded' ? unit.status !== 'issued' : unit.status === 'quarantined';
+      if (!['discarded', 'available'].includes(String(status)) || !mayBe)
+        refuse(422, `Unit ${unit.unitNumber} is ${stateOf(unit)} and cannot become ${String(status)}`);
+      return shown(call, unitsOf(call).update(unit._id, { status }));
+    },
+    laboratory,
+  );
+  ehr.get('/blood-bank/inventory/summary', summary, laboratory);
+
   ehr.get('/blood-bank/transfusion-requests/assignable-nurses', call => listed(assignableNurses(call)));
   ehr.resource('/blood-bank/transfusion-requests', {
-    filters: ['patientId'],
+    ...laboratory,
+    filters: ['patientId', 'status'],
     required: ['patientId', 'bloodGroupRequired', 'componentRequired'],
     defaults: { status: 'pending', urgency: 'routine' },
     only: ['list', 'read', 'create'],
     sample: transfusionRequests,
   });
-  ehr.patch('/blood-bank/transfusion-requests/:id/cancel', call => {
-    const requests = call.table('blood-bank/transfusion-requests');
-    const request = requests.need(call.params.id);
-    if (request.facilityId !== call.facilityId) refuse(404, 'Request not found');
-    if (!['pending', 'ready'].includes(String(request.status)))
-      refuse(422, 'This request can no longer be cancelled');
-    const { reason } = call.body;
-    return requests.update(request._id, { status: 'cancelled', cancelReason: reason });
-  });
+  ehr.get(
+    '/blood-bank/transfusion-requests/:id/matching-units',
+    call => listed(matching(call, needRequest(call, call.params.id)).map(unit => shown(call, unit))),
+    laboratory,
+  );
+  ehr.post('/blood-bank/transfusion-requests/:id/crossmatch', crossmatch, laboratory);
+  ehr.patch('/blood-bank/transfusion-requests/:id/issue', issue, laboratory);
+  ehr.patch(
+    '/blood-bank/transfusion-requests/:id/cancel',
+    call => {
+      const request = needRequest(call, call.params.id);
+      if (!isOpen(request)) refuse(422, 'This request can no longer be cancelled');
+      for (const unit of ofRequest(call, request, 'reserved'))
+        unitsOf(call).update(unit._id, { status: 'available', requestId: undefined });
+      return requestsOf(call).update(request._id, {
+        status: 'cancelled',
+        cancelReason: call.body.reason,
+      });
+    },
+    laboratory,
+  );
 });

@@ -1,52 +1,7 @@
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import { type Sample, sampleId } from '#servers/kit/sample';
 import type { Fields, Row } from '#servers/kit/table';
-
-interface Request {
-  _id: string;
-  patientId: string;
-  patientNameSnapshot?: string;
-  bloodGroupRequired: string;
-  componentRequired: string;
-  status: string;
-  facilityId: string;
-}
-
-const minutesAgo = (minutes: number) => new Date(Date.now() - minutes * 60_000).toISOString();
-
-/** The units of the requests that were granted: waiting at the ward, running, or given. */
-function issueRecords(sample: Sample): object[] {
-  const dice = sample.dice('blood issues');
-  return sample
-    .rows<Request>('ehr/blood-bank/transfusion-requests')
-    .filter(request => request.status === 'issued')
-    .map((request, index) => {
-      const _id = sampleId('blood issue', request._id);
-      const issuedAt = minutesAgo(dice.int(20, 300));
-      const isRunning = index % 3 === 1;
-      const isGiven = index % 3 === 2;
-      return {
-        _id,
-        id: _id,
-        status: isGiven ? 'transfused' : 'issued',
-        issuedAt,
-        ...((isRunning || isGiven) && { transfusionStartedAt: minutesAgo(dice.int(5, 15)) }),
-        transfusionRequest: {
-          _id: request._id,
-          patientId: request.patientId,
-          patientNameSnapshot: request.patientNameSnapshot,
-        },
-        bloodUnit: {
-          unitNumber: `BU-${String(5_100 + index)}`,
-          bloodGroup: request.bloodGroupRequired,
-          component: request.componentRequired,
-        },
-        facilityId: request.facilityId,
-        createdAt: issuedAt,
-      };
-    });
-}
+import { bloodIssues } from '#servers/sample/bloodBank';
 
 const table = (call: Call) => call.table('blood-issue-records');
 
@@ -59,8 +14,15 @@ function step(call: Call<'id'>, allowed: (row: Row) => boolean, fields: Fields) 
 
 const now = () => new Date().toISOString();
 
+/** Blood that comes back is looked at before anybody else gets it. */
+function backToBank(call: Call, { bloodUnit }: Row): void {
+  const units = call.table('blood-bank/units');
+  const unit = units.get((bloodUnit as Fields | undefined)?._id);
+  if (unit) units.update(unit._id, { status: 'quarantined', requestId: undefined });
+}
+
 export default routes(ehr => {
-  ehr.sample('blood-issue-records', issueRecords);
+  ehr.sample('blood-issue-records', bloodIssues);
   ehr.get('/blood-bank/issue-records', call =>
     table(call)
       .by('facilityId', call.facilityId)
@@ -77,10 +39,12 @@ export default routes(ehr => {
   );
   ehr.patch('/blood-bank/issue-records/:id/return', call => {
     if (!call.body.returnReason) refuse(400, 'returnReason should not be empty');
-    return step(call, row => row.status === 'issued' && !row.transfusionStartedAt, {
+    const returned = step(call, row => row.status === 'issued' && !row.transfusionStartedAt, {
       status: 'returned',
       returnReason: call.body.returnReason,
     });
+    backToBank(call, returned);
+    return returned;
   });
   ehr.post('/blood-bank/issue-records/:id/adverse-reaction', call => {
     if (!call.body.adverseReactionNotes) refuse(400, 'adverseReactionNotes should not be empty');

@@ -12,11 +12,11 @@ import {
   clearEverySession,
   getFacilityCountryCode,
   getFacilityId,
-  getSessionOwner,
   setFacilityName,
   setLaboratoryId,
   setSessionScope,
 } from '#core/session/sessionStore';
+import { getSessionOwner } from '#core/session/sessionUser';
 
 export type LabUser = Fields;
 

@@ -1,6 +1,6 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient } from '#core/http/apiClient';
-import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { expectList, expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
 
@@ -138,8 +138,8 @@ const issuePath = (id: string) => path`/blood-bank/issue-records/${id}`;
 
 /** The blood bank: its donors and its stock, what is asked of it, and what becomes of the blood that it gives out. */
 export const bloodBankService = {
-  getDonors: async (query?: ReadQuery, signal?: AbortSignal): Promise<BloodDonor[]> =>
-    expectList<BloodDonor>(
+  getDonors: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<BloodDonor>> =>
+    expectPage<BloodDonor>(
       await readOfFacility('/blood-bank/donors', query, { collection: DONORS, signal }),
       'donors',
     ),
@@ -159,8 +159,8 @@ export const bloodBankService = {
       }),
     ),
 
-  getUnits: async (query?: ReadQuery, signal?: AbortSignal): Promise<BloodUnit[]> =>
-    expectList<BloodUnit>(
+  getUnits: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<BloodUnit>> =>
+    expectPage<BloodUnit>(
       await readOfFacility('/blood-bank/units', query, { collection: UNITS, signal }),
       'units',
     ),
@@ -188,8 +188,8 @@ export const bloodBankService = {
       'summary',
     ),
 
-  getRequests: async (query?: ReadQuery, signal?: AbortSignal): Promise<TransfusionRequest[]> =>
-    expectList<TransfusionRequest>(
+  getRequests: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<TransfusionRequest>> =>
+    expectPage<TransfusionRequest>(
       await readOfFacility('/blood-bank/transfusion-requests', query, { collection: REQUESTS, signal }),
       'requests',
     ),
