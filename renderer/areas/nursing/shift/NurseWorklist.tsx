@@ -8,6 +8,7 @@ import { formatTime } from '#core/kit/dates';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useKept } from '#ui/data/useKept';
+import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -23,6 +24,7 @@ import { AllergiesOfRow, DueOfRow, NextOfRow, PatientOfRow, TwoLines, VitalsOfRo
 import { keyOfRow, type NurseRow } from './worklistRow';
 import {
   countDashboardPatients,
+  hasRecord,
   inView,
   needsTriage,
   visibleWorklist,
@@ -44,6 +46,8 @@ interface NurseWorklistProps {
 interface RowWithWork extends NurseRow {
   work: PatientWork;
 }
+
+const NO_RECORD = 'No record is linked to this bed yet. The ward clerk or the front desk can do that.';
 
 const TABS: readonly [WorklistTab, string][] = [
   ['All', 'All'],
@@ -91,7 +95,10 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
     () =>
       visibleWorklist(inThisView, { only, tab, search, sort }).map(row => ({
         ...row,
-        work: row.isDeceased ? { more: 0 } : patientWork(row.shiftBed, byPatient.get(keyOfRow(row)) ?? []),
+        // Under no patient's key stand the tasks of the ward.
+        work: row.isDeceased
+          ? { more: 0 }
+          : patientWork(row.shiftBed, (hasRecord(row) && byPatient.get(keyOfRow(row))) || []),
       })),
     [inThisView, only, tab, search, sort, byPatient],
   );
@@ -145,15 +152,17 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
             label="My patients"
             rows={shown}
             columns={columns}
-            rowKey={keyOfRow}
+            rowKey={row => keyOfRow(row) || `bed ${row.shiftBed?.id ?? row.name}`}
             people
             critical={row => row.acuity === 'Critical' || needsTriage(row)}
-            onOpen={onOpen}
+            onOpen={row => (hasRecord(row) ? onOpen(row) : Toast.info(NO_RECORD))}
             openLabel=""
             next={row =>
-              row.isDeceased ? undefined : { label: 'Rx', hint: 'Medicines', onClick: () => onMedicines(row) }
+              row.isDeceased || !hasRecord(row)
+                ? undefined
+                : { label: 'Rx', hint: 'Medicines', onClick: () => onMedicines(row) }
             }
-            actions={actions}
+            actions={row => (hasRecord(row) ? actions(row) : [])}
             filtered={search !== '' || tab !== 'All'}
             onClearFilters={() => {
               setSearch('');

@@ -16,7 +16,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PersonCell } from '#ui/people/PersonCell';
 import { patientAge } from '#ui/people/patientFacts';
 import { type PatientWork, type Work, type WorkKind, workTimeText } from './dueWork';
-import { ACUITY_WEIGHTS, type NurseRow } from './worklistRow';
+import { ACUITY_WEIGHTS, keyOfRow, type NurseRow } from './worklistRow';
 
 export const TwoLines = ({ under, children }: { under: ReactNode; children: ReactNode }) => (
   <span className="ns-two">
@@ -40,6 +40,7 @@ export const ED_STATUS_CHIPS: Readonly<Record<string, [label: string, color: str
 export function PatientOfRow({ row }: { row: NurseRow }) {
   const { acuity, isDeceased, isUnverified } = row;
   const chip = row.type === 'ED' ? ED_STATUS_CHIPS[row.edStatus.toLowerCase()] : undefined;
+  const isLinked = keyOfRow(row) !== '';
   const weight = acuity ? ACUITY_WEIGHTS[acuity] : 0;
   const born = {
     dateOfBirth: row.dateOfBirth,
@@ -53,7 +54,7 @@ export function PatientOfRow({ row }: { row: NurseRow }) {
       picture={row.avatar ?? undefined}
       detail={
         <>
-          {[row.mrn, age || 'Age not recorded'].join(' · ')}
+          {isLinked ? [row.mrn, age || 'Age not recorded'].join(' · ') : 'No record linked to this bed'}
           {isUnverified && (
             <span className="ns-asked" title="Identity Unverified">
               {' '}

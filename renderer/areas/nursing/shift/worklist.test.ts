@@ -2,7 +2,13 @@ import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import type { ShiftBed } from '../services/activeShift';
 import { normalizeNurseRow } from './worklistRow';
-import { countDashboardPatients, joinWorklist, visibleWorklist, type WorklistSort } from './worklistRules';
+import {
+  countDashboardPatients,
+  inView,
+  joinWorklist,
+  visibleWorklist,
+  type WorklistSort,
+} from './worklistRules';
 
 const join = (active: Fields[], more: object = {}) =>
   joinWorklist({ active, beds: [], careTeam: [], ...more });
@@ -65,6 +71,12 @@ test.each<[WorklistSort, string]>([
   ['Bed', 'New High7 High2 Crit'],
 ])('by %s, whoever waits for triage first', (sort, names) => {
   expect(namesOf(visibleWorklist(ward, { only: null, tab: 'All', search: '', sort }))).toBe(names);
+});
+
+test('whoever lies in her bed is hers, also without a record', () => {
+  const bed = { bedNumber: 'MW-03', patientId: '', patientName: 'Unknown man' } as ShiftBed;
+  const rows = join([{ _id: '9', name: 'Other' }], { beds: [bed] });
+  expect(namesOf(inView(rows, new Set()))).toBe('Unknown man');
 });
 
 test('the dead are counted apart, and only hers are hers', () => {

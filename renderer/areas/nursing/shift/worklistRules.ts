@@ -50,12 +50,18 @@ export function joinWorklist({ active, listed = [], beds, careTeam }: WorklistSo
   for (const source of listed) addMissing(normalizeNurseRow(source));
   const taken = beds.filter(bed => bed.patientId);
   for (const bed of taken) addMissing(rowOfBed(bed));
+  // Somebody lies there whose record nobody has linked to the bed yet.
+  const unlinked = beds.filter(bed => !bed.patientId && bed.patientName);
   for (const source of careTeam) {
     const row = normalizeNurseRow(source);
     addMissing({ ...row, state: asText(source.condition) || 'Registered', isCareAssignedOnly: true });
   }
   const bedOf = new Map(taken.map(bed => [bed.patientId.toLowerCase(), bed]));
-  return [...[...rows.values()].map(row => withBed(row, bedOf.get(keyOfRow(row)))), ...nameless];
+  return [
+    ...[...rows.values()].map(row => withBed(row, bedOf.get(keyOfRow(row)))),
+    ...unlinked.map(bed => withBed(rowOfBed(bed), bed)),
+    ...nameless,
+  ];
 }
 
 export const WORKLIST_TABS = [
@@ -133,9 +139,15 @@ export interface WorklistChoice {
   sort: WorklistSort;
 }
 
-/** Those whom a view shows at all, before tabs and search. */
+/** Without a record nothing can be opened or recorded for them. */
+export const hasRecord = (row: NurseRow): boolean => keyOfRow(row) !== '';
+
+/** Those whom a view shows at all, before tabs and search. Whoever lies in her bed is hers, record or not. */
 export const inView = (rows: readonly NurseRow[], only: WorklistChoice['only']): NurseRow[] =>
-  rows.filter(row => (only ? only.has(keyOfRow(row)) : !OVER.test(row.encounterStatus)));
+  rows.filter(row => {
+    if (!only) return !OVER.test(row.encounterStatus);
+    return hasRecord(row) ? only.has(keyOfRow(row)) : row.shiftBed !== undefined;
+  });
 
 export const visibleWorklist = (
   rows: readonly NurseRow[],

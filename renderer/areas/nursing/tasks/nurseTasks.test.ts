@@ -25,6 +25,12 @@ test.each([
   expect(isHerTask(task, hers)).toBe(expected);
 });
 
+test('what nobody has is not hidden while nobody knows whose the patients are', () => {
+  const unsure = { ...hers, patients: null };
+  expect(isHerTask({ patientId: 'p9' }, unsure)).toBe(true);
+  expect(isHerTask({ patientId: 'p9', assigneeId: 'ben' }, unsure)).toBe(false);
+});
+
 test('words of servers are read, and of two copies the further one counts', () => {
   expect(['Overdue', 'done', 'in progress', 'whatever', undefined].map(normalizeTaskStatus)).toEqual(
     'missed completed in_progress pending pending'.split(' '),

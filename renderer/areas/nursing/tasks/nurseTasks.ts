@@ -77,8 +77,8 @@ const assigneeOf = (task: ClinicalTask): string =>
 
 export interface Hers {
   ids: ReadonlySet<string>;
-  /** Of her patients, by their key. */
-  patients: ReadonlySet<string>;
+  /** Of her patients, by their key; null when nobody could find out whose they are. */
+  patients: ReadonlySet<string> | null;
   wardId?: string;
 }
 
@@ -89,7 +89,9 @@ export function isHerTask(task: ClinicalTask, { ids, patients, wardId }: Hers): 
   const role = [task.role, task.assignedRole, task.assigneeRole].map(asText).join(' ').toLowerCase();
   if (/nurs/.test(role)) return true;
   const patient = patientIdOf(task).toLowerCase();
-  return patient ? patients.has(patient) : Boolean(wardId) && task.wardId === wardId;
+  if (!patient) return Boolean(wardId) && task.wardId === wardId;
+  // Rather one too many than a task that nobody sees: the server has chosen them for her already.
+  return patients === null || patients.has(patient);
 }
 
 /** Each task once; of two copies the one that has come further counts. */

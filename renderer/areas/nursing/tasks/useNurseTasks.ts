@@ -23,10 +23,15 @@ export function useNurseTasks(user: StoredSessionUser, mine: MyPatientsResult | 
       clinicalTasksService.getNurseActiveTasks(nurseId, { status: SHOWN, shiftDate, shiftType }, signal),
   });
   const { data } = loaded;
-  const patients = mine?.ids;
+  const isUnsure = mine !== undefined && (mine.roster === null || mine.careTeam === null);
+  const patients = isUnsure ? null : mine?.ids;
   const wardId = mine?.active?.wardId;
   const tasks = useMemo<ClinicalTask[] | undefined>(() => {
-    const hers = { ids: identifiersOf(user), patients: patients ?? new Set<string>(), wardId };
+    const hers = {
+      ids: identifiersOf(user),
+      patients: patients === undefined ? new Set<string>() : patients,
+      wardId,
+    };
     return data && taskPatches.apply(uniqueTasks(data)).filter(task => isHerTask(task, hers));
   }, [data, user, patients, wardId]);
   /** After a step: what the list shows until the server has it. */
