@@ -1,5 +1,6 @@
 import { Button, Checkbox, Radio, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { rosterService } from '#areas/staff/services/rosterService';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -83,6 +84,13 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
     load: signal => nurseScopeService.getWards(userId, undefined, signal),
   });
   const isOutside = scopeWards.data !== undefined && !scopeWards.data.includes(wardId);
+
+  // It advises only: where it cannot be made, whoever assigns decides without it.
+  const availability = useLoaded({
+    choice: [staffId, shiftDate, shiftType],
+    when: staffId !== '',
+    load: signal => rosterService.checkStaffAvailability({ staffId, date: shiftDate, shiftType }, signal),
+  });
 
   const coveredByOthers = (bed: WardBedOption) =>
     bed.assignments.filter(each => each.assignmentId !== existingAssignmentId);
@@ -191,6 +199,11 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
           />
         </>
       )}
+      {availability.data?.map(({ code, severity, message }) => (
+        <Text key={code} size="sm" mb="xs" c={severity === 'warning' ? undefined : 'critical.7'}>
+          {severity === 'warning' ? 'ℹ' : '⚠'} {message}
+        </Text>
+      ))}
       {isOutside && (
         <Radio.Group
           mb="md"

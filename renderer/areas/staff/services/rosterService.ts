@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import { expectList, type Fields } from '#core/kit/answers';
+import { asText, expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { liveChannel } from '#core/live/liveChannel';
 import { rosterRoutes } from './rosterRoutes';
 
@@ -27,6 +27,13 @@ export interface RosterShift extends Fields {
   attendance?: { clockInAt?: string; clockOutAt?: string };
 }
 
+/** What speaks against somebody's turn; only a "warning" is no more than a note. */
+export interface RosterViolation {
+  code: string;
+  severity: string;
+  message: string;
+}
+
 /** Who works when. */
 export const rosterService = {
   /** The signed-in person's shifts from one day to another, both included. */
@@ -38,6 +45,20 @@ export const rosterService = {
       await apiClient.get(rosterRoutes.mine, { from, to }, { _noMerge: true, signal }),
       'shifts',
     ),
+  /** Whether somebody may work a shift. */
+  checkStaffAvailability: async (
+    asked: { staffId: string; date: string; shiftType: string },
+    signal?: AbortSignal,
+  ): Promise<RosterViolation[]> => {
+    const answer = expectRecord(
+      await apiClient.get(rosterRoutes.availabilityCheck, asked, { noOffline: true, signal }),
+    );
+    return expectList(answer.violations).map(({ code, severity, message }) => ({
+      code: asText(code),
+      severity: asText(severity).toLowerCase(),
+      message: asText(message) || asText(code),
+    }));
+  },
 };
 
 /** The roster was changed, or somebody has clocked in or out. */

@@ -1,0 +1,87 @@
+import { rosterRoutes } from '#areas/staff/services/rosterRoutes';
+import { checkRequired, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import { type Nurse, nurseNamed, ofNurse, shiftHours } from './nurseWardAssignments';
+
+interface RosterRow {
+  assignedNurseId: string;
+  shiftDate: string;
+  shiftStart: string;
+  shiftEnd: string;
+  facilityId: string;
+}
+interface Leave {
+  staffId: string;
+  status: string;
+  startDate: string;
+  endDate: string;
+}
+
+const clock = (time: string) => new Date(time).toTimeString().slice(0, 8);
+const isDuring = ({ startDate, endDate }: Leave, day: string) =>
+  startDate.slice(0, 10) <= day && endDate.slice(0, 10) >= day;
+const localDay = (time: Date) =>
+  [time.getFullYear(), time.getMonth() + 1, time.getDate()]
+    .map(part => String(part).padStart(2, '0'))
+    .join('-');
+
+/** Who works at a moment, and whether somebody may take a shift. */
+export default routes(ehr => {
+  ehr.get('/staff/availability', call => {
+    const { at, shiftDate, shiftType } = call.query;
+    const isShiftOnly = !at && shiftDate && shiftType;
+    // A shift that runs already is looked at as of now, another one as it begins.
+    const begins = isShiftOnly ? shiftHours(shiftDate, shiftType).start.getTime() : 0;
+    const moment = new Date(at ?? Math.max(begins, Date.now()));
+    const day = localDay(moment);
+    const away = call
+      .table<Leave>('leave-requests')
+      .by('status', 'approved')
+      .filter(leave => isDuring(leave, day));
+    const rows = call
+      .table<RosterRow>('roster-shifts')
+      .by('facilityId', call.facilityId)
+      .filter(row => row.shiftDate === day || Date.parse(row.shiftEnd) > moment.getTime())
+      .filter(row => row.shiftDate <= day);
+    return rows.map(row => {
+      const staff = nurseNamed(call, row.assignedNurseId);
+      const isOn =
+        Date.parse(row.shiftStart) <= moment.getTime() && Date.parse(row.shiftEnd) > moment.getTime();
+      const isAway = away.some(({ staffId }) => staffId === staff?._id);
+      return {
+        staffId: staff?._id,
+        userId: row.assignedNurseId,
+        status: isAway ? 'on_leave' : isOn ? 'on_shift' : 'off_shift',
+        startTime: clock(row.shiftStart),
+        endTime: clock(row.shiftEnd),
+      };
+    });
+  });
+
+  ehr.get(rosterRoutes.availabilityCheck, call => {
+    checkRequired(call.query, ['staffId', 'date', 'shiftType']);
+    const { staffId, date = '', shiftType = '' } = call.query;
+    const person: Partial<Nurse> = nurseNamed(call, staffId) ?? {};
+    const { start, end } = shiftHours(date, shiftType);
+    const violations: Fields[] = [];
+    const leave = call.table<Leave>('leave-requests').by('status', 'approved');
+    if (leave.some(each => each.staffId === person._id && isDuring(each, date)))
+      violations.push({ code: 'ON_LEAVE', severity: 'hard', message: 'Is on leave on this day.' });
+    const isRostered = call
+      .table<RosterRow>('roster-shifts')
+      .by('assignedNurseId', person.userId ?? '')
+      .some(row => Date.parse(row.shiftStart) < end.getTime() && Date.parse(row.shiftEnd) > start.getTime());
+    if (!isRostered)
+      violations.push({
+        code: 'NOT_ROSTERED',
+        severity: 'warning',
+        message: 'Is not rostered for this shift.',
+      });
+    const beds = ofNurse(call, staffId, { shiftDate: date, shiftType }).flatMap(({ bedIds }) => bedIds);
+    if (beds.length > 0) {
+      const message = `Covers ${beds.length} ${beds.length === 1 ? 'bed' : 'beds'} in this shift already.`;
+      violations.push({ code: 'HAS_BEDS', severity: 'warning', message });
+    }
+    return { violations };
+  });
+});
