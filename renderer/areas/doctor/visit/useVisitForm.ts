@@ -7,6 +7,7 @@ import { idOf } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { useAction } from '#ui/data/useAction';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import type { SignatureHandle } from '#ui/inputs/SignaturePad';
 import { patientName } from '#ui/people/patientFacts';
@@ -41,9 +42,14 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   const patientId = idOf(patient);
   const known = usePatientAllergies(patient);
   const [begun] = useState(() => readVisitDraft(openVisit?.draft));
-  const [notes, setNotes] = useState(begun.notes);
-  const [vitals, setVitals] = useState(begun.vitals);
-  const rx = usePrescriptions(patientId, known.allergies, begun.medicines);
+  const place = `visit ${patientId} ${openVisit?.id ?? ''}`;
+  const [first] = useState(() => {
+    const typed = keptTyping(place);
+    return typed ? readVisitDraft(typed) : begun;
+  });
+  const [notes, setNotes] = useState(first.notes);
+  const [vitals, setVitals] = useState(first.vitals);
+  const rx = usePrescriptions(patientId, known.allergies, first.medicines);
   const words = useVisitWords();
   const pad = useRef<SignatureHandle>(null);
   const [isSigned, setIsSigned] = useState(false);
@@ -57,6 +63,7 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   const current = { notes, vitals, medicines: rx.queue, reported: begun.reported };
   const isWritten = JSON.stringify(current) !== JSON.stringify(begun) || rx.isStarted;
   const guard = useUnsaved(isWritten);
+  useKeptTyping(place, isWritten && !isRecorded ? current : undefined);
   const kept = useDraftKeeping(openVisit?.id, current, isWritten && !isRecorded);
 
   const change: ChangeNotes = changes =>

@@ -9,6 +9,7 @@ import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { patientName } from '#ui/people/patientFacts';
@@ -131,6 +132,7 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
       onClose();
     },
   });
+  useKeptDraft(`discharge ${found.patientId}`, draft, ['dischargeSummary', 'followUpInstructions']);
   const { field, tick, values, change } = draft;
   const forms = useRequiredFormsCheck();
   const submit = async (event?: FormEvent<HTMLFormElement>) => {

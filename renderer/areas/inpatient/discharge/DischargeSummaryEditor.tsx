@@ -10,6 +10,7 @@ import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { savePdf } from '#ui/files/pdf';
@@ -109,7 +110,11 @@ function Editor({
   loaded,
   checkAgain,
 }: EditorProps) {
-  const [report, setReport] = useState(loaded.report);
+  const place = `discharge summary ${admissionId}`;
+  const [report, setReport] = useState(() => {
+    const before = keptTyping<DischargeSummaryReport>(place);
+    return before ? { ...loaded.report, ...before } : loaded.report;
+  });
   const [saved, setSaved] = useState(loaded.report);
   const [ownPublished, setPublished] = useState(loaded.published);
   // Somebody else may have published one since this was opened.
@@ -167,6 +172,9 @@ function Editor({
     if (isSure) void publish.run();
   };
   const isChanged = report !== saved;
+  // Only what was written: the rest is filled in from the record as it is by then.
+  const written = Object.entries(report).filter(([name, text]) => text !== saved[name as SummaryField]);
+  useKeptTyping(place, isChanged ? Object.fromEntries(written) : undefined);
   return (
     <Dialog
       title={

@@ -2,6 +2,7 @@ import { Select, Textarea, TextInput } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { PatientTitle } from '#ui/people/PatientBar';
@@ -72,6 +73,7 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
       onClose();
     },
   });
+  useKeptDraft(`icu discharge ${idOf(admission)}`, draft, ['dischargeSummary', 'followUpInstructions']);
   const { field } = draft;
   return (
     <FormDialog

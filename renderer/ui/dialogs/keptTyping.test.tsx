@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { raise } from '#core/events/windowEvents';
+import { startWork } from '#ui/testing/startWork';
+import { useKeptDraft } from './keptTyping';
+import { useDraft } from './useDraft';
+
+const EMPTY = { outcome: 'home', summary: '' };
+
+function Letter() {
+  const draft = useDraft({ first: EMPTY, save: async () => {} });
+  useKeptDraft('letter p1', draft, ['summary']);
+  return (
+    <>
+      <textarea aria-label="Summary" {...draft.field('summary')} />
+      <output>{draft.values.outcome}</output>
+    </>
+  );
+}
+
+const summary = page.getByRole('textbox', { name: 'Summary' });
+
+test('a long text survives the end of a session, once and only for its author', async () => {
+  const { world, user } = await startWork('doctor');
+  try {
+    const first = await render(<Letter />);
+    await summary.fill('Walks again');
+    raise('velto:session-expired', { message: 'Session expired' });
+    await first.unmount();
+
+    const again = await render(<Letter />);
+    await expect.element(summary).toHaveValue('Walks again');
+    await again.unmount();
+    // Closed by the person, who was asked: it is given up.
+    const last = await render(<Letter />);
+    await expect.element(summary).toHaveValue('');
+
+    await summary.fill('Secret');
+    raise('velto:session-expired', { message: 'Session expired' });
+    await last.unmount();
+    localStorage.setItem('velto_auth_user', JSON.stringify({ ...user, id: 'other', _id: 'other' }));
+    await render(<Letter />);
+    await expect.element(summary).toHaveValue('');
+  } finally {
+    await world.close();
+  }
+});

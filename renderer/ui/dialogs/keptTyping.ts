@@ -1,0 +1,70 @@
+import { useEffect, useRef, useState } from 'react';
+import { keptItem } from '#core/cache/keptItem';
+import { listen } from '#core/events/windowEvents';
+import { asNumber, idOf, isRecord } from '#core/kit/answers';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { Toast } from '../feedback/Toast';
+
+/** Longer than this nobody goes on with it, and the patient is no longer as it says. */
+const KEPT_MS = 86_400_000;
+
+interface Kept {
+  at: number;
+  typed: object;
+}
+
+/** One place for all that a person types: the device remembers its key for ever. */
+const placeOf = (userId: string) =>
+  keptItem<Record<string, Kept>>(`velto_typed_${userId}`, stored => {
+    const entries = Object.entries(isRecord(stored) ? stored : {});
+    const isFresh = (kept: unknown): kept is Kept =>
+      isRecord(kept) && isRecord(kept.typed) && Date.now() - (asNumber(kept.at) ?? 0) < KEPT_MS;
+    return Object.fromEntries(entries.filter((entry): entry is [string, Kept] => isFresh(entry[1])));
+  });
+
+const here = () => placeOf(idOf(getCurrentUser()));
+
+/** What this person was typing there when their session ended. For the first state of a form. */
+export const keptTyping = <Typed extends object>(name: string): Partial<Typed> | undefined =>
+  here().read()[name]?.typed;
+
+/**
+ * Long texts outlive the end of a session: `typed` (undefined while there is nothing to lose) is kept for its author,
+ * who finds it again in `keptTyping(name)`. The name says what it is for: "discharge" with the stay's identifier.
+ */
+export function useKeptTyping(name: string, typed: object | undefined): void {
+  // Once the session has ended, nobody can tell whose it was.
+  const [place] = useState(here);
+  const latest = useRef(typed);
+  useEffect(() => {
+    latest.current = typed;
+  });
+  useEffect(() => {
+    const { [name]: found, ...others } = place.read();
+    if (found) {
+      place.write(others);
+      Toast.info('What you had written here when your session ended is back.');
+    }
+    return listen('velto:session-expired', () => {
+      if (latest.current) place.write({ ...place.read(), [name]: { at: Date.now(), typed: latest.current } });
+    });
+  }, [name, place]);
+}
+
+interface KeptDraft<Form> {
+  values: Form;
+  change: (changes: Partial<Form>) => void;
+}
+
+/** The same for the long texts of a `useDraft`. */
+export function useKeptDraft<Form extends object>(
+  name: string,
+  { values, change }: KeptDraft<Form>,
+  fields: readonly (keyof Form & string)[],
+): void {
+  const [before] = useState(() => keptTyping<Form>(name));
+  const texts = Object.fromEntries(fields.map(field => [field, values[field]])) as Partial<Form>;
+  useKeptTyping(name, Object.values(texts).some(Boolean) ? texts : undefined);
+  const restore = useRef(() => before && change(before));
+  useEffect(() => void restore.current(), []);
+}
