@@ -23,8 +23,12 @@ const MOST = 50;
 /** Nobody may miss it because they looked elsewhere for a moment: it stays until it is clicked. */
 const STAYS = 0;
 
+/** So long after the first word the same reading is news again: it was corrected, and is critical anew. */
+const ECHO_MS = 10_000;
+
 let alerts: readonly CriticalVitalsAlert[] = [];
-const seen = new Set<string>();
+/** When each was last told of. */
+const seen = new Map<string, number>();
 const listeners = new Set<() => void>();
 
 const tell = () => {
@@ -32,9 +36,10 @@ const tell = () => {
 };
 
 /** One reading may come by both ways, with an identifier of the alert or of the reading. */
-function isNew(keys: readonly string[]): boolean {
-  const known = keys.some(key => seen.has(key));
-  for (const key of keys) seen.add(key);
+function isNew(keys: readonly string[], forMs = Number.POSITIVE_INFINITY): boolean {
+  const now = Date.now();
+  const known = keys.some(key => now - (seen.get(key) ?? Number.NEGATIVE_INFINITY) < forMs);
+  for (const key of keys) seen.set(key, now);
   return !known;
 }
 
@@ -59,17 +64,21 @@ export const alertFeed = {
     return () => void listeners.delete(listener);
   },
   hear: (alert: Fields): void => {
-    if (isNew(keysOf(alert))) add({ ...alert, source: 'socket', _receivedAt: Date.now() });
+    if (isNew(keysOf(alert), ECHO_MS)) add({ ...alert, source: 'socket', _receivedAt: Date.now() });
   },
   /** What the list of stays says; `silent` where somebody sees that list for the first time. */
   look: (stays: readonly IcuAdmission[], silent = false): void => {
     for (const stay of stays) {
       const reading = latestOf(stay);
-      if (!reading?.isCriticalAlert) continue;
-      const createdAt = asText(reading.recordedAt) || new Date().toISOString();
+      if (!reading) continue;
       const admissionId = idOf(stay);
-      const fresh = isNew([idOf(reading), `${admissionId}-${asText(reading.recordedAt)}`].filter(Boolean));
-      if (!fresh || silent) continue;
+      const keys = [idOf(reading), `${admissionId}-${asText(reading.recordedAt)}`].filter(Boolean);
+      if (!reading.isCriticalAlert) {
+        for (const key of keys) seen.delete(key);
+        continue;
+      }
+      const createdAt = asText(reading.recordedAt) || new Date().toISOString();
+      if (!isNew(keys) || silent) continue;
       add({
         admissionId,
         admissionNumber: stay.admissionNumber,

@@ -59,6 +59,13 @@ test('a critical value is said once, whichever way it came, and stays until some
   const said = page.getByText('Critical alert — Mary Kila: requires immediate attention').elements();
   expect(said).toHaveLength(1);
 
+  // Corrected, then mistyped again: a reading that becomes critical anew is told anew.
+  const corrected = { ...stay, latestVitals: { ...stay.latestVitals, isCriticalAlert: false } };
+  alertFeed.look([corrected]);
+  alertFeed.look([stay]);
+  alertFeed.look([stay]);
+  expect(alertFeed.getAlerts()).toHaveLength(2);
+
   for (let at = 0; at < 51; at++) alertFeed.hear({ id: `b${at}` });
   expect(alertFeed.getAlerts()).toHaveLength(50);
   expect(alertFeed.getAlerts()[0]).toMatchObject({ id: 'b50', source: 'socket' });
