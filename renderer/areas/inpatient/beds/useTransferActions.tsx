@@ -1,8 +1,10 @@
 import { useState } from 'react';
 import { useAction } from '#ui/data/useAction';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { bedManagementService, type InpatientTransfer } from '../services/bedManagementService';
 import { ApproveTransferDialog } from './ApproveTransferDialog';
 import { TransferDetails } from './TransferDetails';
+import { viewTransfer } from './transferRules';
 import type { BedsState } from './useBedsPage';
 
 /** Deciding about wishes for beds, from the narrow column and from the whole list alike. */
@@ -17,6 +19,18 @@ export function useTransferActions(state: BedsState, mayDecide: boolean) {
     },
   );
   const wards = state.wards.data ?? [];
+  const { confirm } = usePrompt();
+  const askToReject = async (transfer: InpatientTransfer) => {
+    const { patientName, to } = viewTransfer(transfer, wards);
+    const sure = await confirm({
+      title: `Reject the request for ${patientName}?`,
+      message: `Nobody keeps a bed for them in ${to.ward || 'that ward'} then. The doctor would have to ask anew.`,
+      confirmLabel: 'Reject request',
+      cancelLabel: 'Keep request',
+      danger: true,
+    });
+    if (sure) await reject.run(transfer);
+  };
   const close = () => setOpen(undefined);
   const dialog =
     open?.name === 'approve' ? (
@@ -38,7 +52,7 @@ export function useTransferActions(state: BedsState, mayDecide: boolean) {
       mayDecide,
       busy: reject.running?.[0].id === transfer.id,
       onApprove: () => setOpen({ name: 'approve', transfer }),
-      onReject: () => void reject.run(transfer),
+      onReject: () => void askToReject(transfer),
       onDetails: () => setOpen({ name: 'details', transfer }),
     }),
   };
