@@ -32,7 +32,15 @@ const titleOf = (mode: BulkMode, count: number): string =>
     late: 'Record as done late',
   })[mode];
 
-const SUBMITS: Partial<Record<BulkMode, string>> = { complete: 'Mark done', late: 'Record as done late' };
+const SUBMITS: Record<BulkMode, string> = {
+  reassign: 'Reassign',
+  reschedule: 'Reschedule',
+  cancel: 'Cancel tasks',
+  complete: 'Mark done',
+  late: 'Record as done late',
+};
+/** "Cancel" would be read as the action itself. */
+const CLOSES: Partial<Record<BulkMode, string>> = { cancel: 'Keep tasks', late: 'Skip these' };
 
 function problemsOf(mode: BulkMode, { person, newDueDate, reason }: BulkForm) {
   if (mode === 'reassign' && !person) return { person: 'Please choose a person.' };
@@ -94,9 +102,9 @@ export function TaskBulkDialog({ mode, tasks, closed, onSent, onClose }: TaskBul
       title={titleOf(mode, tasks.length)}
       size={480}
       draft={draft}
-      submit={SUBMITS[mode] ?? 'Apply'}
+      submit={SUBMITS[mode]}
       danger={mode === 'cancel'}
-      cancel={mode === 'late' ? 'Skip these' : 'Cancel'}
+      cancel={CLOSES[mode] ?? 'Cancel'}
       onClose={onClose}
     >
       {/* Ticks outlast a search or another view: whoever goes on must see all that is meant. */}
