@@ -43,10 +43,14 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
     admissionNotes: fields.admissionNotes ?? fields.notes,
     facilityId: call.facilityId,
   });
-  if (visit) {
-    const edStatus = visit.type === 'ED' ? 'admitted' : undefined;
+  // Whoever lies in a ward waits in no clinic and no emergency room any more.
+  const others = staysOf(call)
+    .by('patientId', patientId)
+    .filter(each => each.type !== 'IPD' && each.status === 'active' && each.facilityId === call.facilityId);
+  for (const each of others) {
+    const edStatus = each.type === 'ED' ? 'admitted' : undefined;
     const ended = { status: 'completed', endedAt: startedAt, ...(edStatus && { edStatus }) };
-    staysOf(call).update(leaveBed(call, visit)._id, ended);
+    staysOf(call).update(leaveBed(call, each)._id, ended);
   }
   return stay;
 }
