@@ -1,6 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
-import { harbour, hilltop, LABORATORY_ID } from './facilities';
+import { LABORATORY_ID } from './facilities';
 import { type Patient, yearsOf } from './patients';
 import { untilNow } from './soFar';
 
@@ -119,71 +119,6 @@ export function imagingRequests(sample: Sample): object[] {
         }),
       });
     });
-}
-
-export function referrals(sample: Sample): object[] {
-  const dice = sample.dice('referrals');
-  const sent = recentStays(sample, 400)
-    .filter(stay => stay.facilityId === harbour._id && dice.chance(0.12))
-    .map((stay, index) =>
-      row('referral', stay._id, {
-        referralNumber: `REF-${String(700 + index)}`,
-        ...ofStay(stay),
-        referredFromFacility: harbour._id,
-        referredFromFacilityName: harbour.name,
-        referredToFacility: hilltop._id,
-        referredToFacilityName: hilltop.name,
-        referringClinician: { id: stay.doctorId, name: stay.doctorName },
-        reasonShort: `Follow-up of ${stay.diagnosis.toLowerCase()}`,
-        reasonForReferral: `Please see for follow-up of ${stay.diagnosis.toLowerCase()} near the patient's home.`,
-        diagnosis: stay.diagnosis,
-        priority: dice.pick(['routine', 'routine', 'urgent', 'emergency']),
-        status: dice.pick(['sent', 'received', 'accepted', 'completed']),
-        referralDate: stay.startedAt,
-        createdAt: stay.startedAt,
-      }),
-    );
-  return [...sent, ...incomingReferrals(sample)];
-}
-
-const INCOMING: [tag: string, priority: string, status: string, reason: string, hours: number][] = [
-  ['emergency_transfer', 'emergency', 'pending', 'Ruptured spleen after a fall, needs theatre', 0.4],
-  ['maternity', 'urgent', 'pending', 'Pre-eclampsia at 34 weeks', 2],
-  ['trauma', 'urgent', 'sent', 'Open fracture of the forearm', 5],
-  ['infectious_disease', 'urgent', 'sent', 'Tuberculosis that resists rifampicin', 19],
-  ['routine', 'routine', 'accepted', 'Cataract of both eyes', 52],
-  ['routine', 'routine', 'scheduled', 'Hernia repair', 120],
-];
-
-/** Patients of the small hospital whom the large one is asked to take. */
-function incomingReferrals(sample: Sample): object[] {
-  const patients = sample
-    .rows<Patient>('ehr/patients')
-    .filter(each => each.facilityId === hilltop._id && !each.isDeceased && yearsOf(each) > 16);
-  const now = Date.parse(sample.time(0));
-  return INCOMING.flatMap(([tag, priority, status, reason, hours], index) => {
-    const patient = patients[index];
-    if (!patient) return [];
-    const sentAt = new Date(now - hours * HOUR).toISOString();
-    return row('referral', `incoming ${index}`, {
-      referralNumber: `REF-${String(400 + index)}`,
-      patientId: patient._id,
-      tag,
-      priority,
-      status,
-      referredFromFacility: hilltop._id,
-      referredFromFacilityName: hilltop.name,
-      fromDepartmentName: 'Internal Medicine',
-      referredToFacility: harbour._id,
-      referredToFacilityName: harbour.name,
-      referringClinician: { name: 'Paul Gande' },
-      reasonShort: reason,
-      reasonForReferral: reason,
-      referralDate: sentAt,
-      sentAt,
-      createdAt: sentAt,
-    });
-  });
 }
 
 const OPERATIONS: Record<string, string> = {

@@ -4,7 +4,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { orders } from '#servers/sample/care';
 import { doctorOrders } from '#servers/sample/doctorOrders';
-import { consultationRequests, imagingRequests, referrals, theatreBookings } from '#servers/sample/requests';
+import { consultationRequests, imagingRequests, theatreBookings } from '#servers/sample/requests';
 import { wardMedicines } from '#servers/sample/wardMedicines';
 
 const ofPatient = (call: Call<'patientId'>, table: string): Row[] =>
@@ -13,11 +13,10 @@ const ofPatient = (call: Call<'patientId'>, table: string): Row[] =>
     .by('patientId', call.params.patientId)
     .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
 
-/** What was ordered for one patient: medicines, tests, pictures, operations, opinions and referrals. */
+/** What was ordered for one patient: medicines, tests, pictures, operations and opinions. */
 export default routes(ehr => {
   ehr.sample('orders', sample => [...orders(sample), ...doctorOrders(sample), ...wardMedicines(sample)]);
   ehr.sample('imaging-requests', imagingRequests);
-  ehr.sample('referrals', referrals);
   ehr.sample('theatre-bookings', theatreBookings);
   ehr.sample('consultation-requests', consultationRequests);
 
@@ -29,13 +28,9 @@ export default routes(ehr => {
     listed(ofPatient(call, 'orders').filter(order => order.kind === 'laboratory')),
   );
   ehr.get('/imaging/patients/:patientId/requests', call => listed(ofPatient(call, 'imaging-requests')));
-  ehr.get('/patient-medical-history/:patientId/referrals', call =>
-    paged(ofPatient(call, 'referrals'), call.query),
-  );
   ehr.get('/consultation-requests/patient/:patientId', call =>
     listed(ofPatient(call, 'consultation-requests')),
   );
-  ehr.get('/data-sharing/patient/:patientId', call => listed(ofPatient(call, 'data-sharing')));
   ehr.get('/operating-theatres/bookings/search', call => {
     const { patientId, status } = call.query;
     const table = call.table('theatre-bookings');

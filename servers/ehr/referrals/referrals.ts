@@ -1,92 +1,284 @@
 import { refuse } from '#servers/kit/answers';
 import { paged, type Query, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import type { Fields, Row } from '#servers/kit/table';
+import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
+import { referralEvents, referrals } from '#servers/sample/referrals';
 import type { StaffMember } from '#servers/sample/staff';
+import {
+  boxRow,
+  type Case,
+  CLOSED,
+  caseOf,
+  casesOf,
+  deadlinesOf,
+  eventsOf,
+  isVisible,
+  nextNumber,
+  now,
+  type StoredReferral,
+  shownCase,
+  tell,
+  UNDECIDED,
+} from '#servers/shared/referrals/cases';
+import { departmentsOf, placeOf, placesOf, routeTo } from '#servers/shared/referrals/directory';
+import { checkSensitive, issuePacket, needsApproval, scopeIn } from '#servers/shared/referrals/history';
+import { openOverseasCase } from '#servers/shared/referrals/overseas';
+import { takeStep } from '#servers/shared/referrals/steps';
+import { saveTransfer } from '#servers/shared/referrals/transfers';
 
-interface Referral {
-  _id: string;
-  patientId: string;
-  status: string;
-  referredToFacility: string;
-  referredFromFacilityName: string;
-  referredToFacilityName: string;
-  [more: string]: unknown;
+type Box = 'inbox' | 'outbox';
+
+const isIn = (call: Call, box: Box) => (row: StoredReferral) =>
+  box === 'outbox'
+    ? row.referredFromFacility === call.facilityId
+    : isVisible(call, row) && row.channel !== 'external' && row.referredToFacility === call.facilityId;
+
+/** What the scope of a list leaves: a department's or a person's own. */
+function isInScope(call: Call, box: Box): (row: StoredReferral) => boolean {
+  const { scope } = call.query;
+  const own = call.user._id;
+  if (scope === 'mine')
+    return row => (box === 'inbox' ? row.assignedToUserId === own : row.referringClinician?.id === own);
+  if (scope !== 'department') return () => true;
+  const { departmentId, department } = call.table<StaffMember>('staff').first('userId', own) ?? {};
+  return row => row.referredToDepartmentId === departmentId || row.toDepartmentName === department;
 }
 
-const CLOSED = ['completed', 'discharged', 'declined', 'rejected', 'cancelled', 'expired', 'closed'];
-const referralsOf = (call: Call) => call.table<Referral>('referrals');
+const inStates =
+  (...states: string[]) =>
+  (row: Fields) =>
+    states.includes(String(row.status));
 
-function boxRow(call: Call, row: Referral & Row): Fields {
-  const patient = call.table<Patient>('patients').get(row.patientId);
+function summaryOf(rows: readonly Fields[], box: Box): Fields {
+  const count = (test: (row: Fields) => boolean) => rows.filter(test).length;
+  const inside = (row: Fields) => row.channel !== 'external';
   return {
-    ...row,
-    patientName: patient?.fullName,
-    patientMrn: patient?.mrn,
-    patient: patient && {
-      id: patient._id,
-      name: patient.fullName,
-      mrn: patient.mrn,
-      veltoId: patient.veltoId,
-    },
-    fromFacilityName: row.referredFromFacilityName,
-    toFacilityName: row.referredToFacilityName,
-    reason: row.reasonShort,
+    awaitingTriage: count(row => inside(row) && UNDECIDED.includes(String(row.status))),
+    overdue: count(row => inside(row) && row.overdue === true),
+    infoRequested: count(inStates('info_requested')),
+    booked: count(inStates('accepted', 'scheduled')),
+    inCare: count(inStates('arrived', 'in_care')),
+    ...(box === 'outbox' && {
+      awaitingClose: count(row => inStates('completed', 'discharged', 'advice_given')(row)),
+      externalOpen: count(row => !inside(row) && UNDECIDED.includes(String(row.status))),
+      externalOverdue: count(row => !inside(row) && row.overdue === true),
+    }),
   };
 }
 
-/** What other facilities send here. */
-function inbox(call: Call) {
-  const { status = 'open', q, ...query } = call.query;
-  const isWanted = (row: Referral) =>
+function listBox(call: Call, box: Box) {
+  const { status = 'open', q, scope: _, channel, priority, pathway, ...query } = call.query;
+  const isWanted = ({ status: own }: StoredReferral) =>
     status === 'all' ||
-    (status === 'open' && !CLOSED.includes(row.status)) ||
-    (status === 'closed' && CLOSED.includes(row.status)) ||
-    status.split(',').includes(row.status);
-  const wanted: Query = { ...query, facilityId: '', ...(q && { search: q }) };
-  const rows = select(
-    referralsOf(call),
-    wanted,
-    { sort: '-sentAt' },
-    row => row.referredToFacility === call.facilityId,
+    (status === 'open' && !CLOSED.includes(own)) ||
+    (status === 'closed' && CLOSED.includes(own)) ||
+    status.split(',').includes(own);
+  const belongs = [isIn(call, box), isInScope(call, box)];
+  const wanted: Query = { ...query, facilityId: '' };
+  const patients = call.table<Patient>('patients');
+  const text = q?.trim().toLowerCase();
+  const matches = (row: StoredReferral) => {
+    const patient = patients.get(row.patientId);
+    return [row.referralNumber, patient?.fullName, patient?.mrn, row.toDepartmentName, row.fromDepartmentName]
+      .join('\n')
+      .toLowerCase()
+      .includes(text!);
+  };
+  const rows = select(casesOf(call), wanted, { sort: '-sentAt' }, row => belongs.every(test => test(row)))
+    .filter(row => !channel || (channel === 'external') === (row.channel === 'external'))
+    .filter(row => !pathway || row.pathway === pathway);
+  const shown = rows
+    .filter(isWanted)
+    .filter(row => !priority || row.priority === priority)
+    .filter(row => !text || matches(row));
+  const summary = summaryOf(
+    rows.map(row => ({ ...row, ...deadlinesOf(row) })),
+    box,
   );
-  const shown = rows.filter(isWanted);
-  const summary = { awaitingTriage: rows.filter(row => ['sent', 'pending'].includes(row.status)).length };
-  const more = { referrals: shown.slice(0, 100).map(row => boxRow(call, row)), summary };
-  return paged(shown, call.query, { show: row => boxRow(call, row), limit: 25, more });
+  return paged(shown, call.query, { show: row => boxRow(call, row), limit: 25, more: { summary } });
 }
 
-/** A referral that has come to the caller's facility. */
-function received(call: Call<'id'>): Referral & Row {
-  const row = referralsOf(call).need(call.params.id);
-  return row.referredToFacility === call.facilityId ? row : refuse(404, 'Referral not found');
+/** The words of the letter that the record already has. */
+function recordOf(call: Call, patientId: string): Fields {
+  const rows = (table: string) => call.table(table).by('patientId', patientId);
+  const active = (table: string) => rows(table).filter(each => each.status === 'active');
+  const allergies = active('allergies').map(each =>
+    [each.allergen, each.reaction].filter(Boolean).join(': '),
+  );
+  const medicines = active('orders').filter(each => each.kind === 'medication');
+  return {
+    allergies: allergies.join(', ') || undefined,
+    currentMedications:
+      medicines.map(each => [each.name, each.dose, each.frequency].filter(Boolean).join(' ')).join('; ') ||
+      undefined,
+  };
 }
+
+function outsideTarget(call: Call, body: Fields): Partial<StoredReferral> {
+  const directory = call.table('external-facilities');
+  const known = body.externalFacilityId ? directory.need(body.externalFacilityId) : undefined;
+  const typed = (body.externalFacility ?? {}) as Fields;
+  const name = String(known?.name ?? typed.name ?? '').trim();
+  if (!name) refuse(400, 'Choose the facility');
+  if (typed.saveToDirectory === true && !known) {
+    const { saveToDirectory: _, ...entry } = typed;
+    directory.add({ ...entry, name, kind: 'private', specialties: [], facilityId: call.facilityId });
+  }
+  const isOverseas = (known?.isOverseas ?? typed.isOverseas) === true;
+  return {
+    channel: 'external',
+    pathway: isOverseas ? 'overseas' : undefined,
+    referredToFacilityName: name,
+    externalFacilitySnapshot: { name, ...typed },
+    toDepartmentName: body.referralToDepartment as string | undefined,
+    destinationCountry: known?.countryCode,
+  };
+}
+
+function networkTarget(call: Call, body: Fields): Partial<StoredReferral> {
+  const target = placeOf(call, body.referralToFacility);
+  const isInternal = target._id === call.facilityId;
+  const isReturn = Boolean(body.parentReferralId) || body.pathway === 'back_referral';
+  if (!isInternal && !isReturn) {
+    const { effect, message } = routeTo(placeOf(call, call.facilityId), target, body.priority);
+    if (effect === 'block') refuse(422, message ?? 'Not allowed', { code: 'ROUTING_BLOCKED' });
+    if (effect === 'allow_with_reason' && !body.bypassReasonCode)
+      refuse(422, message ?? 'Give a reason', { code: 'BYPASS_REASON_REQUIRED' });
+  }
+  const department = departmentsOf(call, target._id).find(each => each._id === body.referralToDepartment);
+  return {
+    pathway: isInternal ? 'internal' : isReturn ? 'back_referral' : undefined,
+    referredToFacility: target._id,
+    referredToFacilityName: target.name,
+    referredToDepartmentId: department?._id as string | undefined,
+    toDepartmentName: department?.name as string | undefined,
+    requestType: body.requestType,
+  };
+}
+
+function create(call: Call): Fields {
+  const { body, user, facilityId } = call;
+  checkRequired(body, ['patientId', 'reasonForReferral', 'referralDate']);
+  const patient = call.table<Patient>('patients').need(body.patientId);
+  const isOutside = body.externalFacilityId || body.externalFacility;
+  const target = isOutside ? outsideTarget(call, body) : networkTarget(call, body);
+  const consent = (body.patientConsent ?? {}) as Fields;
+  const scope = consent.history === false ? undefined : scopeIn(body);
+  checkSensitive(call, scope, consent.sensitive);
+  const waits = needsApproval(call, scope, body.priority);
+  const staff = call.table<StaffMember>('staff');
+  const status = waits ? 'pending_share_approval' : 'sent';
+  const { transfer, historyScope: _scope, externalFacility: _typed, _id, id, ...fields } = body;
+  const row = casesOf(call).add({
+    priority: 'routine',
+    ...fields,
+    ...recordOf(call, patient._id),
+    ...target,
+    referralNumber: nextNumber(call),
+    status,
+    facilityId,
+    referredFromFacility: facilityId,
+    referredFromFacilityName: placeOf(call, facilityId).name,
+    fromDepartmentName: staff.first('userId', user._id)?.department,
+    referringClinician: { id: user._id, name: `${user.firstName} ${user.lastName}` },
+    referrerRole: user.roles[0],
+    referredToClinicianName:
+      body.referredToClinicianName ?? staff.first('userId', body.referredToClinicianId)?.name,
+    requestedScope: scope,
+    ...(!waits && { sentAt: now() }),
+  });
+  tell(call, row._id, 'created', { toStatus: status });
+  if (transfer) saveTransfer(call, row, transfer as Fields);
+  if (target.pathway === 'overseas') openOverseasCase(call, row);
+  return shownCase(call, waits ? row : sendHistory(call, row));
+}
+
+/** The history goes with the referral, cut as it was agreed. */
+function sendHistory(call: Call, row: Case): Case {
+  const scope = row.requestedScope as Parameters<typeof issuePacket>[3] | undefined;
+  if (!scope || row.pathway === 'internal') return row;
+  const packet = issuePacket(call, row._id, row.patientId, scope);
+  return casesOf(call).update(row._id, { currentPacketId: packet._id });
+}
+
+const withFiles = (call: Call, row: Case): Fields => ({
+  ...shownCase(call, row),
+  attachments: call
+    .table('files:objects')
+    .by('referralId', row._id)
+    .map(({ _id: key, name, type }) => ({ key, name, type })),
+});
+
+const ofFacility = (call: Call, direction?: string) =>
+  casesOf(call)
+    .all()
+    .filter(row => isVisible(call, row))
+    .filter(row => direction !== 'inbound' || row.referredToFacility === call.facilityId)
+    .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
 
 export default routes(ehr => {
-  ehr.get('/referrals/inbox', inbox);
+  ehr.sample('referrals', referrals);
+  ehr.sample('referral-events', referralEvents);
+
+  ehr.get('/referrals/inbox', call => listBox(call, 'inbox'));
+  ehr.get('/referrals/outbox', call => listBox(call, 'outbox'));
   ehr.get('/referrals/lookups/facilities', call =>
-    call
-      .table<{ name: string; type?: string }>('facilities')
+    placesOf(call)
       .all()
-      .filter(({ type }) => !call.query.type || type === call.query.type)
-      .map(({ _id, name, type }) => ({ _id, id: _id, name, type })),
+      .filter(({ organizationType }) => !call.query.type || organizationType === call.query.type)
+      .filter(({ tier = 4 }) => call.query.receivesReferrals !== 'true' || tier >= 3)
+      .map(({ _id, name, organizationType }) => ({ _id, id: _id, name, type: organizationType })),
   );
+  ehr.get('/referrals/lookups/facilities/:facilityId/departments', call =>
+    departmentsOf(call, call.params.facilityId),
+  );
+  ehr.get('/referrals', call => paged(ofFacility(call), call.query, { show: row => boxRow(call, row) }));
+  ehr.get('/referrals/all-facility', call =>
+    paged(ofFacility(call, call.query.direction), call.query, { show: row => boxRow(call, row) }),
+  );
+  ehr.get('/dashboard/referrals/search', call => listBox(call, 'inbox'));
+  ehr.post('/referrals', create);
+  ehr.get('/referrals/:id', call => withFiles(call, caseOf(call)));
+  ehr.get('/referrals/:id/events', call => {
+    const { _id } = caseOf(call);
+    return eventsOf(call)
+      .by('referralId', _id)
+      .filter(each => !each.onlyFor || each.onlyFor === call.facilityId)
+      .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+  });
   ehr.post('/referrals/:id/actions', call => {
-    const { action, notes } = call.body;
-    if (action !== 'accept') refuse(422, `This server does not know the step "${action}" yet`);
-    const row = received(call);
-    if (CLOSED.includes(row.status) || row.status === 'accepted')
-      refuse(422, `This referral is ${row.status} already`);
-    const change = { status: 'accepted', acceptedAt: new Date().toISOString(), acceptedBy: call.user._id };
-    return boxRow(call, referralsOf(call).update(row._id, { ...change, acceptNotes: notes }));
+    const row = caseOf(call);
+    const shown = takeStep(call, row);
+    if (call.body.action !== 'approve_share') return shown;
+    return shownCase(call, sendHistory(call, casesOf(call).need(row._id)));
+  });
+  ehr.patch('/referrals/:id/status', call => {
+    checkRequired(call.body, ['status']);
+    const row = caseOf(call);
+    tell(call, row._id, 'status', { toStatus: String(call.body.status) });
+    return shownCase(call, casesOf(call).update(row._id, { status: String(call.body.status) }));
   });
   ehr.patch('/referrals/:id/delegate', call => {
     checkRequired(call.body, ['doctorId']);
+    const row = caseOf(call);
+    if (row.referredToFacility !== call.facilityId) refuse(404, 'Referral not found');
     const staff = call.table<StaffMember>('staff');
     const doctor = staff.first('userId', call.body.doctorId) ?? staff.need(call.body.doctorId);
     const change = { status: 'delegated', assignedToUserId: doctor.userId, assigneeName: doctor.name };
-    const row = referralsOf(call).update(received(call)._id, { ...change, delegateNotes: call.body.notes });
-    return boxRow(call, row);
+    tell(call, row._id, 'assign', { toStatus: 'delegated', notes: call.body.notes as string });
+    return shownCase(call, casesOf(call).update(row._id, { ...change, delegateNotes: call.body.notes }));
+  });
+
+  ehr.get('/patient-medical-history/:patientId/referrals', call => {
+    const rows = casesOf(call)
+      .by('patientId', call.params.patientId)
+      .filter(row => isVisible(call, row))
+      .sort((a, b) => b.createdAt.localeCompare(a.createdAt));
+    return paged(rows, call.query, { show: row => boxRow(call, row) });
+  });
+  ehr.get('/patient-medical-history/:patientId/referrals/:id/status', call => {
+    const { _id, status, updatedAt } = caseOf(call);
+    return { id: _id, status, updatedAt };
   });
 });

@@ -23,7 +23,7 @@ const SCOPES: Record<string, { days: number; sections: readonly string[] }> = {
   full: { days: 365 * 200, sections: ['results', 'care', 'vitals', 'immunizations'] },
 };
 
-const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
+export const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
   ['substance_use', 'substance use', /^F1/],
   ['mental_health', 'mental health', /^F/],
   ['hiv_sti', 'HIV and sexually transmitted infections', /^(B2[0-4]|A5[0-9]|A6[0-4]|Z21)/],
@@ -32,7 +32,8 @@ const SENSITIVE: [category: string, words: string, codes: RegExp][] = [
   ['genetic', 'genetic information', /^(Q9|Z15|D57)/],
 ];
 
-const sensitiveKind = (code: unknown) => SENSITIVE.find(([, , codes]) => codes.test(String(code ?? '')));
+export const sensitiveKind = (code: unknown) =>
+  SENSITIVE.find(([, , codes]) => codes.test(String(code ?? '')));
 
 const day = (value: unknown): string => {
   const date = new Date(String(value ?? ''));

@@ -1,0 +1,247 @@
+import { accountsOf, hasRole, isAdmin } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Encounter } from '#servers/sample/encounters';
+import type { NetworkPlace } from '#servers/sample/network';
+import type { Patient } from '#servers/sample/patients';
+import { type StoredSharing, sharingRequests } from '#servers/sample/referralCases';
+import { notify } from '#servers/shared/notifications';
+import { casesOf, nameOf, now } from '#servers/shared/referrals/cases';
+import { placeOf, placesOf, shownLevel } from '#servers/shared/referrals/directory';
+import { type Scope, settingsOf } from '#servers/shared/referrals/history';
+
+type Sharing = StoredSharing & Row;
+
+const requestsOf = (call: Call) => call.table<StoredSharing>('data-sharing');
+const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
+const BREAK_GLASS_HOURS = 72;
+const USUAL_HOURS = 30 * 24;
+
+/** Access ends by itself. */
+const statusOf = ({ status, expiresAt }: StoredSharing) =>
+  ['approved', 'emergency'].includes(status) && expiresAt && expiresAt < now() ? 'expired' : status;
+
+const hasAccess = (each: StoredSharing) => ['approved', 'emergency'].includes(statusOf(each));
+
+function shown(call: Call, row: Sharing): Fields {
+  const patient = call.table<Patient>('patients').get(row.patientId);
+  const name = (id?: string) => placesOf(call).get(id)?.name;
+  const myRole =
+    row.sourceFacilityId === call.facilityId
+      ? 'owner'
+      : row.viaFacilityId === call.facilityId
+        ? 'via'
+        : undefined;
+  return {
+    ...row,
+    status: statusOf(row),
+    patientName: patient?.fullName,
+    patientMrn: patient?.mrn,
+    requestingFacilityName: name(row.requestingFacilityId),
+    sourceFacilityName: name(row.sourceFacilityId),
+    myRole,
+    ...(myRole === 'via' && {
+      canReshare: ownAccess(call, row.patientId, row.sourceFacilityId) !== undefined,
+    }),
+  };
+}
+
+/** What this facility was given of another one's records. */
+const ownAccess = (call: Call, patientId: string, sourceFacilityId: string, facilityId = call.facilityId) =>
+  requestsOf(call)
+    .by('patientId', patientId)
+    .find(
+      each =>
+        each.requestingFacilityId === facilityId &&
+        each.sourceFacilityId === sourceFacilityId &&
+        hasAccess(each),
+    );
+
+function tellAdmins(call: Call, facilityId: string, title: string, message: string): void {
+  for (const person of accountsOf(call.world).all())
+    if (isAdmin(person) && person.memberships.some(each => each.facilityId === facilityId))
+      notify(call, person._id, { title, message, type: 'data_sharing', facilityId });
+}
+
+function request(call: Call): Fields {
+  checkRequired(call.body, ['patientId', 'sourceFacilityId', 'route']);
+  const { patientId, sourceFacilityId, route, viaFacilityId, requestedScope, reason, referralId } = call.body;
+  const patient = call.table<Patient>('patients').need(patientId);
+  const source = placeOf(call, sourceFacilityId);
+  const isEmergency = route === 'break_glass';
+  if (isEmergency && !hasRole(call.user, ['doctor', 'nurse', 'head nurse']))
+    refuse(403, 'Only clinicians take emergency access');
+  if (isEmergency && !String(reason ?? '').trim()) refuse(422, 'Give the emergency reason');
+  const waiting = requestsOf(call)
+    .by('patientId', patient._id)
+    .find(
+      each =>
+        each.requestingFacilityId === call.facilityId &&
+        each.sourceFacilityId === source._id &&
+        each.status === 'requested',
+    );
+  if (waiting && !isEmergency)
+    refuse(409, 'These records were asked for before', { code: 'ALREADY_REQUESTED' });
+  const isAuto = !isEmergency && settingsOf(call, source._id).autoApproveRecordsRequests;
+  const row = requestsOf(call).add({
+    patientId: patient._id,
+    sourceFacilityId: source._id,
+    requestingFacilityId: call.facilityId,
+    requestedByName: nameOf(call),
+    requesterRole: call.user.roles[0],
+    route: String(route),
+    isEmergency,
+    reason: reason as string | undefined,
+    referralId: referralId as string | undefined,
+    requestedScope: isEmergency ? undefined : (requestedScope as Scope | undefined),
+    ...(route === 'via_referrer' && { viaFacilityId: String(viaFacilityId), stage: 'at_via' }),
+    status: isEmergency ? 'emergency' : isAuto ? 'approved' : 'requested',
+    requestedAt: now(),
+    ...((isEmergency || isAuto) && { expiresAt: inHours(isEmergency ? BREAK_GLASS_HOURS : USUAL_HOURS) }),
+  });
+  const asked = route === 'via_referrer' ? String(viaFacilityId) : source._id;
+  const title = isEmergency ? 'Emergency access to your records' : 'Records request';
+  tellAdmins(call, asked, title, `${patient.fullName} · ${nameOf(call)}`);
+  return shown(call, row);
+}
+
+/** A request that this facility may decide now, in the role that the step needs. */
+function decidable(call: Call<'id'>, role: 'owner' | 'via' | 'either', states: readonly string[]): Sharing {
+  const row = requestsOf(call).get(call.params.id) ?? refuse(404, 'There is no such request');
+  const { myRole } = shown(call, row);
+  if (!myRole) refuse(404, 'There is no such request');
+  if (!isAdmin(call.user)) refuse(403, 'An Admin decides about records of other facilities');
+  if (role !== 'either' && myRole !== role) refuse(403, 'The other facility decides this');
+  if (!states.includes(statusOf(row))) refuse(422, `This request is ${statusOf(row)} already`);
+  return row;
+}
+
+const decided = (call: Call) => ({ decidedByName: nameOf(call), decidedAt: now() });
+
+/** Where else somebody has records: dates and counts, nothing of what is in them. */
+function locations(call: Call<'patientId'>) {
+  const { patientId } = call.params;
+  const patient = call.table<Patient>('patients').need(patientId);
+  const rows = (table: string) => call.table(table).by('patientId', patientId);
+  const visits = rows('encounters') as unknown as Encounter[];
+  const results = rows('lab-results');
+  const images = rows('imaging-requests');
+  const of = (list: readonly object[], facilityId: string) =>
+    list.filter(each => (each as Fields).facilityId === facilityId).length;
+  const referrers = casesOf(call)
+    .by('patientId', patientId)
+    .filter(row => row.referredToFacility === call.facilityId && row.referredFromFacility !== call.facilityId)
+    .map(row => row.referredFromFacility);
+  const known = new Set([...(patient.currentFacilityIds ?? []), patient.facilityId]);
+  const accessTo = (place: NetworkPlace) => {
+    const own = requestsOf(call)
+      .by('patientId', patientId)
+      .filter(each => each.requestingFacilityId === call.facilityId && each.sourceFacilityId === place._id);
+    const open = own.find(hasAccess);
+    if (open) return { state: 'shared', route: open.route };
+    const waiting = own.find(each => each.status === 'requested');
+    return waiting ? { state: 'requested', route: waiting.route, stage: waiting.stage } : { state: 'none' };
+  };
+  return [...known]
+    .filter(id => id !== call.facilityId)
+    .flatMap(id => {
+      const place = placesOf(call).get(id);
+      if (!place) return [];
+      const own = visits.filter(each => each.facilityId === id);
+      const times = own.map(each => each.startedAt).sort();
+      const stays = own.filter(each => each.type === 'IPD').length;
+      return {
+        facilityId: id,
+        name: place.name,
+        ...shownLevel(call, place),
+        firstAt: times[0],
+        lastAt: times.at(-1),
+        sections: {
+          encounters: own.length - stays,
+          admissions: stays,
+          labs: of(results, id),
+          imaging: of(images, id),
+        },
+        access: accessTo(place),
+        via: [...new Set(referrers)]
+          .filter(via => via !== id)
+          .map(via => ({
+            facilityId: via,
+            name: placesOf(call).get(via)?.name,
+            canReshare: ownAccess(call, patientId, id, via) !== undefined,
+          })),
+      };
+    });
+}
+
+const newest = (rows: readonly Sharing[]) =>
+  rows.toSorted((a, b) => b.requestedAt.localeCompare(a.requestedAt));
+
+export default routes(ehr => {
+  ehr.sample('data-sharing', sharingRequests);
+
+  ehr.post('/data-sharing/requests', request);
+  ehr.get('/data-sharing/incoming', call =>
+    newest(requestsOf(call).all())
+      .filter(
+        each =>
+          each.sourceFacilityId === call.facilityId ||
+          (each.viaFacilityId === call.facilityId && each.stage === 'at_via'),
+      )
+      // With the facility that referred the patient it is not the owner's turn yet.
+      .filter(each => each.stage !== 'at_via' || each.viaFacilityId === call.facilityId)
+      .map(each => shown(call, each)),
+  );
+  ehr.get('/data-sharing/outgoing', call =>
+    newest(requestsOf(call).by('requestingFacilityId', call.facilityId)).map(each => shown(call, each)),
+  );
+  ehr.get('/data-sharing/patient/:patientId', call =>
+    newest(requestsOf(call).by('patientId', call.params.patientId)).map(each => shown(call, each)),
+  );
+  ehr.get('/patients/:patientId/record-facilities', locations);
+  ehr.get('/data-sharing/patients/:patientId/record-locations', call => ({
+    facilities: locations(call),
+    external: casesOf(call)
+      .by('patientId', call.params.patientId)
+      .filter(row => row.channel === 'external' && row.referredFromFacility === call.facilityId)
+      .map(row => ({ name: row.referredToFacilityName, lastReferredAt: row.sentAt })),
+  }));
+
+  ehr.patch('/data-sharing/requests/:id/relay', call => {
+    const row = decidable(call, 'via', ['requested']);
+    const changes = { stage: 'at_owner', viaDecision: 'relayed', viaNote: call.body.note as string };
+    return shown(call, requestsOf(call).update(row._id, changes));
+  });
+  ehr.patch('/data-sharing/requests/:id/reshare', call => {
+    const row = decidable(call, 'via', ['requested']);
+    const own = ownAccess(call, row.patientId, row.sourceFacilityId);
+    if (!own) refuse(422, 'Nothing of these records is shared with you now');
+    const changes = {
+      ...decided(call),
+      stage: undefined,
+      viaDecision: 'reshared',
+      viaNote: call.body.note as string,
+      status: 'approved',
+      // Never more than this facility was given, and never longer.
+      requestedScope: own.requestedScope,
+      expiresAt: own.expiresAt,
+    };
+    tellAdmins(call, row.sourceFacilityId, 'Your records were passed on', nameOf(call));
+    return shown(call, requestsOf(call).update(row._id, changes));
+  });
+  ehr.patch('/data-sharing/requests/:id/approve', call => {
+    const row = decidable(call, 'owner', ['requested']);
+    const grantedScope = (call.body.scope as Scope | undefined) ?? row.requestedScope;
+    const changes = { ...decided(call), status: 'approved', grantedScope, expiresAt: inHours(USUAL_HOURS) };
+    return shown(call, requestsOf(call).update(row._id, changes));
+  });
+  const end = (name: string, status: string, states: readonly string[]) =>
+    ehr.patch(`/data-sharing/requests/:id/${name}`, call => {
+      const row = decidable(call, name === 'deny' ? 'either' : 'owner', states);
+      const changes = { ...decided(call), status, decisionReason: call.body.reason as string };
+      return shown(call, requestsOf(call).update(row._id, changes));
+    });
+  end('deny', 'denied', ['requested']);
+  end('revoke', 'revoked', ['approved', 'emergency']);
+});

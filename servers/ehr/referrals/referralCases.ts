@@ -1,0 +1,190 @@
+import { isAdmin } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import type { Bed } from '#servers/sample/beds';
+import {
+  counterReferrals,
+  overseasCases,
+  referralPackets,
+  referralTransfers,
+} from '#servers/sample/referralCases';
+import {
+  boxRow,
+  type Case,
+  CLOSED,
+  caseOf,
+  casesOf,
+  now,
+  sidesOf,
+  tell,
+} from '#servers/shared/referrals/cases';
+import {
+  checkSensitive,
+  issuePacket,
+  needsApproval,
+  packetsOf,
+  type Scope,
+  scopeIn,
+  settingsAnswer,
+  snapshotOf,
+} from '#servers/shared/referrals/history';
+import { overseasOf, shownOverseas, takeOverseasStep } from '#servers/shared/referrals/overseas';
+import { repliesOf, saveReply, shownReply } from '#servers/shared/referrals/reply';
+import {
+  holdBed,
+  letBedGo,
+  mayTravel,
+  saveTransfer,
+  shownTransfer,
+  transfersOf,
+} from '#servers/shared/referrals/transfers';
+
+/** The shared history as this facility sees it: the receiver gets what was sent, and new results while it is live. */
+function historyOf(call: Call, row: Case): Fields | null {
+  const packet = packetsOf(call).by('referralId', row._id).at(-1);
+  const requestedScope = row.requestedScope as Scope | undefined;
+  if (!packet && !requestedScope) return null;
+  const isLive = packet?.scope.liveUpdates === true && !CLOSED.includes(row.status);
+  const source = row.referredFromFacility;
+  const { sends } = sidesOf(call, row);
+  return {
+    packet: packet && {
+      ...packet,
+      ...(isLive && snapshotOf(call, row.patientId, packet.scope, source)),
+    },
+    requestedScope,
+    ...(packet?.scope.liveUpdates !== undefined && { liveShare: { active: isLive } }),
+    canChangeScope: sends && row.pathway !== 'internal' && !CLOSED.includes(row.status),
+    patientId: row.patientId,
+  };
+}
+
+function changeScope(call: Call<'id'>): Fields | null {
+  const row = caseOf(call);
+  if (!historyOf(call, row)?.canChangeScope)
+    refuse(403, 'Only the referring facility changes what is shared');
+  const scope = scopeIn(call.body) ?? refuse(400, 'historyScope should not be empty');
+  checkSensitive(call, scope, call.body.sensitiveConsent);
+  if (needsApproval(call, scope, row.priority))
+    refuse(403, 'This is more than clinicians share alone: ask an Admin to change it', {
+      code: 'SHARE_NEEDS_APPROVAL',
+    });
+  const packet =
+    row.status === 'pending_share_approval' ? undefined : issuePacket(call, row._id, row.patientId, scope);
+  const changed = casesOf(call).update(row._id, {
+    requestedScope: scope,
+    ...(packet && { currentPacketId: packet._id }),
+  });
+  return historyOf(call, changed);
+}
+
+function writeReply(call: Call<'id'>) {
+  const row = caseOf(call);
+  const { sends, receives } = sidesOf(call, row);
+  if (row.channel === 'external' ? !sends : !receives) refuse(403, 'Only the other side writes this reply');
+  tell(call, row._id, 'document_issued', { metadata: { document: 'counter-referral' } });
+  saveReply(call, row, call.body);
+  return shownReply(repliesOf(call).get(row._id));
+}
+
+function changeTransfer(call: Call<'id'>) {
+  const row = caseOf(call);
+  const { arrivedAt, conditionOnArrival } = call.body;
+  const isArrival = arrivedAt !== undefined || conditionOnArrival !== undefined;
+  const { sends, receives } = sidesOf(call, row);
+  if (isArrival ? !receives : !sends) refuse(403, 'The other facility records this');
+  if (!isArrival && !mayTravel(row.status))
+    refuse(422, `This referral is ${row.status.replaceAll('_', ' ')}`);
+  const saved = saveTransfer(call, row, call.body);
+  if (arrivedAt && ['accepted', 'scheduled'].includes(row.status)) {
+    casesOf(call).update(row._id, { status: 'arrived', arrivedAt });
+    tell(call, row._id, 'arrive', { toStatus: 'arrived', metadata: { source: 'transfer' } });
+  }
+  return shownTransfer(call, saved);
+}
+
+/** Everybody who is on the way here and has not arrived. */
+const expecting = (call: Call): Fields[] =>
+  casesOf(call)
+    .by('referredToFacility', call.facilityId)
+    .filter(row => row.referredFromFacility !== call.facilityId && mayTravel(row.status))
+    .flatMap(row => {
+      const transfer = transfersOf(call).get(row._id);
+      if (!transfer && row.priority !== 'emergency') return [];
+      if (transfer?.arrivedAt) return [];
+      const bed = transfer?.reservedBedId ? call.table<Bed>('beds').get(transfer.reservedBedId) : undefined;
+      const { _id, id, createdAt, updatedAt, ...travel } = transfer ?? ({} as Fields);
+      return {
+        ...travel,
+        ...boxRow(call, row),
+        ...(bed && { reservedWardName: bed.wardName, reservedBedNumber: bed.bedNumber }),
+      };
+    })
+    .sort((a: Fields, b: Fields) => String(a.etaAt ?? '~').localeCompare(String(b.etaAt ?? '~')));
+
+export default routes(ehr => {
+  ehr.sample('referral-packets', referralPackets);
+  ehr.sample('referral-transfers', referralTransfers);
+  ehr.sample('counter-referrals', counterReferrals);
+  ehr.sample('overseas-cases', overseasCases);
+
+  ehr.get('/referral-settings/me', settingsAnswer);
+  ehr.put('/referral-settings/me', call => {
+    if (!isAdmin(call.user)) refuse(403, 'Only administrators change how history is shared');
+    const settings = call.table('referral-settings');
+    const days = Number(call.body.liveShareDaysAfterClose ?? 0);
+    if (!(days >= 0 && days <= 365)) refuse(400, 'Live sharing ends 0 to 365 days after the referral');
+    if (settings.get(call.facilityId)) settings.update(call.facilityId, call.body);
+    else settings.add({ _id: call.facilityId, ...call.body });
+    return settingsAnswer(call);
+  });
+  ehr.post('/referrals/directory/history-preview', call => {
+    const scope = scopeIn(call.body) ?? { preset: 'episode' };
+    return {
+      ...snapshotOf(call, String(call.body.patientId), scope),
+      needsApproval: needsApproval(call, scope, call.body.priority),
+    };
+  });
+  ehr.get('/referrals/:id/history', call => historyOf(call, caseOf(call)));
+  ehr.put('/referrals/:id/history-scope', changeScope);
+
+  ehr.get('/referrals/:id/counter-referral', call => shownReply(repliesOf(call).get(caseOf(call)._id)));
+  ehr.put('/referrals/:id/counter-referral', writeReply);
+
+  ehr.get('/referrals/expecting', expecting);
+  ehr.get('/referrals/:id/transfer', call => {
+    const { _id } = caseOf(call);
+    return shownTransfer(call, transfersOf(call).get(_id));
+  });
+  ehr.put('/referrals/:id/transfer', changeTransfer);
+  ehr.post('/referrals/:id/transfer/bed', call => {
+    const { bedId, expiryHours } = call.body;
+    return shownTransfer(call, holdBed(call, caseOf(call), bedId, expiryHours));
+  });
+  ehr.delete('/referrals/:id/transfer/bed', call => letBedGo(call, caseOf(call)));
+
+  ehr.get('/referrals/overseas', call =>
+    casesOf(call)
+      .by('pathway', 'overseas')
+      .filter(row => row.referredFromFacility === call.facilityId)
+      .flatMap(row => {
+        const found = overseasOf(call).get(row._id);
+        if (!found || (call.query.stage && found.stage !== call.query.stage)) return [];
+        const { patientName, patientMrn, reason, referralNumber, sentAt } = boxRow(call, row);
+        return { ...found, referralId: row._id, patientName, patientMrn, reason, referralNumber, sentAt };
+      })
+      .sort((a: Fields, b: Fields) => String(b.sentAt).localeCompare(String(a.sentAt))),
+  );
+  ehr.get('/referrals/:id/overseas', call => {
+    const row = caseOf(call);
+    return shownOverseas(call, row, overseasOf(call).get(row._id));
+  });
+  ehr.post('/referrals/:id/overseas/:step', call => {
+    const row = caseOf(call);
+    const shown = takeOverseasStep(call, row, call.params.step);
+    if (shown?.stage === 'declined') casesOf(call).update(row._id, { status: 'declined', declinedAt: now() });
+    return shown;
+  });
+  ehr.get('/referrals/lifecycle/options', call => ({ facilityId: call.facilityId, closed: CLOSED }));
+});

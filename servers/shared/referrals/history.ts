@@ -1,0 +1,281 @@
+import { isAdmin } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { StoredBodyMap } from '#servers/sample/bodyMaps';
+import type { Reading } from '#servers/sample/care';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+import { SENSITIVE, sensitiveKind } from '../summary/summaryContent';
+
+/** How much of a record is shared, as clients ask for it. */
+export interface Scope {
+  preset: string;
+  sections?: string[];
+  window?: { from?: string | null; to?: string | null };
+  includeSensitive?: string[];
+  liveUpdates?: boolean;
+  onwardSharing?: boolean;
+}
+
+const DAY = 86_400_000;
+const DAYS: Record<string, number> = { minimum: 0, episode: 30, recent: 365 };
+const RANK: Record<string, number> = { minimum: 0, episode: 1, recent: 2, full: 3 };
+
+export const SECTIONS: Record<string, string> = {
+  encounters: 'Visits',
+  admissions: 'Admissions',
+  medications: 'Past medicines',
+  labs: 'Lab results',
+  imaging: 'Imaging',
+  procedures: 'Procedures',
+  vitals: 'Vital signs',
+  immunizations: 'Immunisations',
+  maternal: 'Pregnancy / ANC',
+  documents: 'Documents',
+  clinical_forms: 'Clinical forms',
+  department_records: 'Programme records',
+};
+
+export interface Settings {
+  defaultPresets: Record<string, string>;
+  clinicianCeiling: string;
+  approvalMode: string;
+  allowSensitive: boolean;
+  allowOnwardSharing: boolean;
+  autoApproveRecordsRequests: boolean;
+  liveShareDaysAfterClose: number;
+}
+
+const USUAL: Settings = {
+  defaultPresets: { emergency: 'episode', back_referral: 'episode', inter_facility: 'episode' },
+  clinicianCeiling: 'recent',
+  approvalMode: 'above_ceiling',
+  allowSensitive: true,
+  allowOnwardSharing: true,
+  autoApproveRecordsRequests: false,
+  liveShareDaysAfterClose: 30,
+};
+
+export const settingsOf = (call: Call, facilityId = call.facilityId): Settings => ({
+  ...USUAL,
+  ...call.table<Settings>('referral-settings').get(facilityId),
+});
+
+export const settingsAnswer = (call: Call): Fields => {
+  const { _id, id, createdAt, updatedAt, ...settings } = settingsOf(call) as Settings & Fields;
+  return {
+    settings,
+    options: {
+      sections: Object.entries(SECTIONS).map(([key, label]) => ({ key, label })),
+      sensitiveCategories: SENSITIVE.map(([key, words]) => ({
+        key,
+        label: words[0]!.toUpperCase() + words.slice(1),
+      })),
+    },
+  };
+};
+
+/** A custom choice counts as what it could hold. */
+const rankOf = ({ preset, window }: Scope) => RANK[preset] ?? (window?.from ? 2 : 3);
+
+export function needsApproval(call: Call, scope: Scope | undefined, priority: unknown): boolean {
+  const { approvalMode, clinicianCeiling } = settingsOf(call);
+  if (!scope || isAdmin(call.user) || approvalMode === 'none' || priority === 'emergency') return false;
+  return approvalMode === 'always' || rankOf(scope) > (RANK[clinicianCeiling] ?? 3);
+}
+
+const text = (value: unknown) => (value === undefined || value === null ? '' : String(value));
+
+/** Readings that were taken in one round are one line. */
+function rounds(readings: readonly Reading[]): Fields[] {
+  const byTime = new Map<string, Fields>();
+  const names: Record<string, string> = {
+    'heart-rate': 'heartRate',
+    temperature: 'temperature',
+    'oxygen-saturation': 'oxygenSaturation',
+  };
+  for (const { recordedAt, kind, value, systolic, diastolic } of readings) {
+    const round = byTime.get(recordedAt) ?? { recordedAt };
+    byTime.set(recordedAt, round);
+    if (kind === 'blood-pressure') Object.assign(round, { systolicBP: systolic, diastolicBP: diastolic });
+    else if (names[kind]) round[names[kind]] = value;
+  }
+  return [...byTime.values()];
+}
+
+/** What a facility that gets this scope sees: the preview, the packet and the live share are all made here. */
+export function snapshotOf(call: Call, patientId: string, scope: Scope, facilityId?: string) {
+  const patient = call.table<Patient>('patients').need(patientId);
+  const { preset, window, includeSensitive = [] } = scope;
+  const days = DAYS[preset];
+  const since = window?.from ?? (days === undefined ? '' : new Date(Date.now() - days * DAY).toISOString());
+  const until = window?.to ? `${window.to}~` : '~';
+  let withheldCount = 0;
+  const isShared = (code: unknown): boolean => {
+    const kind = sensitiveKind(code);
+    if (!kind || includeSensitive.includes(kind[0])) return true;
+    withheldCount += 1;
+    return false;
+  };
+  const rows = <T extends object = Row>(table: string, at: string): (T & Row)[] =>
+    call
+      .table<T>(table)
+      .by('patientId' as keyof T & string, patientId)
+      .filter(each => !facilityId || !each.facilityId || each.facilityId === facilityId)
+      .filter(each => text(each[at as keyof T]) >= since && text(each[at as keyof T]) <= until)
+      .sort((a, b) => text(b[at as keyof T]).localeCompare(text(a[at as keyof T])));
+  const stays = () => rows<Encounter>('encounters', 'startedAt').filter(each => isShared(each.icdCode));
+
+  const make: Record<string, () => Fields[]> = {
+    encounters: () =>
+      stays()
+        .filter(each => each.type !== 'IPD')
+        .map(each => ({
+          date: each.startedAt,
+          type: each.type === 'ED' ? 'Emergency' : 'Outpatient visit',
+          department: each.department,
+          chiefComplaint: each.reasonForVisit,
+          diagnosis: each.diagnosis,
+        })),
+    admissions: () =>
+      stays()
+        .filter(each => each.type === 'IPD')
+        .map(each => ({
+          admissionDate: each.startedAt,
+          dischargeDate: each.endedAt,
+          department: each.department,
+          ward: each.ward,
+          finalDiagnosis: each.diagnosis,
+        })),
+    medications: () =>
+      rows('orders', 'createdAt')
+        .filter(each => each.kind === 'medication')
+        .map(each => ({
+          prescribedAt: each.createdAt,
+          name: each.name,
+          dosage: each.dose,
+          frequency: each.frequency,
+          status: each.status,
+        })),
+    labs: () =>
+      rows('lab-results', 'resultedAt').map(each => ({
+        date: each.resultedAt,
+        testName: each.testName,
+        value: each.value,
+        unit: each.unit,
+        abnormal: each.flag !== 'normal',
+        critical: each.flag === 'critical',
+      })),
+    imaging: () =>
+      rows('imaging-requests', 'requestedAt').map(each => ({
+        requestedAt: each.requestedAt,
+        modality: each.modality,
+        bodyPart: each.bodyPart,
+        studyDescription: each.studyDescription,
+        impression: each.impression,
+        status: each.status,
+      })),
+    procedures: () =>
+      rows('theatre-bookings', 'scheduledStart').map(each => ({
+        date: each.scheduledStart,
+        name: each.procedureNameSnapshot,
+        status: each.status,
+      })),
+    vitals: () => rounds(rows<Reading>('patient-vitals', 'recordedAt')),
+    immunizations: () =>
+      rows('immunization', 'administeredDate').map(each => ({
+        date: each.administeredDate,
+        vaccine: each.vaccineName,
+        dose: each.doseNumber,
+      })),
+    maternal: () => [],
+    documents: () =>
+      rows('previous-uploads', 'uploadedAt')
+        .filter(each => !each.removed)
+        .map(each => ({ date: each.uploadedAt, fileName: each.fileName, category: each.category })),
+    clinical_forms: () =>
+      rows('custom-form-entries', 'submittedAt')
+        .filter(each => each.status !== 'entered_in_error')
+        .map(each => ({
+          date: each.submittedAt,
+          formCode: each.formName ?? each.formCode,
+          isSigned: each.isSigned,
+        })),
+    department_records: () => [],
+    body_maps: () => {
+      const maps = call
+        .table<StoredBodyMap>('body-maps')
+        .by('patientId', patientId)
+        .filter(each => !each.removed);
+      const replaced = new Set(maps.map(each => each.supersedesId));
+      return maps.filter(each => !replaced.has(each._id)) as unknown as Fields[];
+    },
+  };
+
+  const usual = preset === 'minimum' ? [] : Object.keys(SECTIONS);
+  const asked = scope.sections ?? [];
+  const wanted = preset === 'custom' ? asked : [...usual, ...asked.filter(each => each === 'body_maps')];
+  const medicines = call.table('orders').by('patientId', patientId);
+  const safety = {
+    bloodGroup: patient.bloodGroup,
+    allergies: call
+      .table('allergies')
+      .by('patientId', patientId)
+      .filter(each => each.status === 'active')
+      .map(({ allergen, severity, reaction }) => ({ allergen, severity, reaction })),
+    activeProblems: call
+      .table('conditions')
+      .by('patientId', patientId)
+      .filter(each => each.status === 'active' && isShared(each.icdCode))
+      .map(({ condition, icdCode }) => ({ condition, icdCode })),
+    activeMedications: medicines
+      .filter(each => each.kind === 'medication' && each.status === 'active')
+      .map(({ name, dose, frequency }) => ({ name, dosage: dose, frequency })),
+  };
+  const sections = Object.fromEntries(wanted.flatMap(key => (make[key] ? [[key, make[key]()]] : [])));
+  const snapshot = {
+    patient: { id: patientId, name: patient.fullName },
+    sections: { safety_summary: safety, ...sections },
+    withheld: withheldCount > 0,
+  };
+  return { snapshot, withheldCount };
+}
+
+export interface Packet {
+  _id: string;
+  referralId: string;
+  version: number;
+  scope: Scope;
+  snapshot: Fields;
+  withheldCount: number;
+  createdAt: string;
+}
+
+export const packetsOf = (call: Call) => call.table<Packet>('referral-packets');
+
+/** Issues the next version of what goes with a referral; what was sent stays as it was. */
+export function issuePacket(call: Call, referralId: string, patientId: string, scope: Scope): Packet & Row {
+  const version = packetsOf(call).by('referralId', referralId).length + 1;
+  return packetsOf(call).add({ referralId, version, scope, ...snapshotOf(call, patientId, scope) });
+}
+
+const isScope = (value: unknown): value is Scope =>
+  typeof value === 'object' && value !== null && typeof (value as Scope).preset === 'string';
+
+export const scopeIn = (body: Fields): Scope | undefined => {
+  const { historyScope } = body;
+  if (historyScope === undefined || historyScope === null) return undefined;
+  if (!isScope(historyScope)) refuse(400, 'historyScope needs a preset');
+  return historyScope;
+};
+
+/** Sensitive information goes out only with the patient's word, and where the facility allows it. */
+export function checkSensitive(call: Call, scope: Scope | undefined, consent: unknown): void {
+  if (!scope?.includeSensitive?.length) return;
+  if (!settingsOf(call).allowSensitive) refuse(422, 'This facility does not share sensitive information');
+  if (consent !== true)
+    refuse(422, 'Sensitive information needs the patient’s explicit consent', {
+      code: 'SENSITIVE_CONSENT_REQUIRED',
+    });
+}

@@ -1,0 +1,194 @@
+import { refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import type { Patient } from '#servers/sample/patients';
+import type { StaffMember } from '#servers/sample/staff';
+import {
+  actionsFor,
+  type Case,
+  casesOf,
+  nextNumber,
+  now,
+  type StoredReferral,
+  shownCase,
+  tell,
+  tellReferrer,
+} from './cases';
+import { saveReply } from './reply';
+
+type Step = (call: Call, row: Case, body: Fields) => Partial<StoredReferral>;
+
+/** A new referral that follows from another one. */
+function follow(call: Call, row: Case, fields: Partial<StoredReferral>): Case {
+  const { _id, id, createdAt, updatedAt, assignedToUserId, assigneeName, ...former } = row as Case & Fields;
+  const moment = now();
+  const made = casesOf(call).add({
+    ...former,
+    referralNumber: nextNumber(call),
+    status: 'sent',
+    parentReferralId: row._id,
+    currentPacketId: undefined,
+    scheduledAt: undefined,
+    acceptedAt: undefined,
+    adviceText: undefined,
+    referralDate: moment,
+    sentAt: moment,
+    createdAt: moment,
+    ...fields,
+  });
+  tell(call, made._id, 'created', { toStatus: 'sent' });
+  return made;
+}
+
+const facilityOf = (call: Call, id: unknown) =>
+  call.table<{ name: string }>('referral-network').get(id) ?? refuse(422, 'Choose the facility');
+const text = (value: unknown) => String(value ?? '').trim();
+const need = (value: unknown, message: string): string => text(value) || refuse(422, message);
+const moment = (value: unknown, message: string): string =>
+  Number.isNaN(Date.parse(text(value))) ? refuse(422, message) : text(value);
+
+/** The patient now has a record at the facility that looks after them. */
+function register(call: Call, patientId: string): void {
+  const patients = call.table<Patient>('patients');
+  const patient = patients.need(patientId);
+  const known = patient.currentFacilityIds ?? [patient.facilityId];
+  if (!known.includes(call.facilityId))
+    patients.update(patientId, { currentFacilityIds: [...known, call.facilityId] });
+}
+
+const to =
+  (status: string): Step =>
+  () => ({ status });
+
+const STEPS: Record<string, Step> = {
+  acknowledge: to('received'),
+  approve_share: () => ({ status: 'sent', sentAt: now() }),
+  accept: (call, _row, { notes }) => ({
+    status: 'accepted',
+    acceptedAt: now(),
+    acceptedBy: call.user._id,
+    acceptNotes: notes,
+  }),
+  decline: (_call, _row, { reasonCode }) => ({
+    status: 'declined',
+    declineReason: need(reasonCode, 'Choose a reason.'),
+  }),
+  request_info: (_call, _row, { question }) => ({
+    status: 'info_requested',
+    question: need(question, 'Write the question.'),
+  }),
+  answer_info: (_call, _row, { answer }) => ({
+    status: 'received',
+    answer: need(answer, 'Write the answer.'),
+  }),
+  assign: (call, row, { assigneeId }) => {
+    const staff = call.table<StaffMember>('staff');
+    const person = staff.first('userId', assigneeId) ?? staff.get(assigneeId);
+    if (!person?.facilityIds.includes(call.facilityId)) refuse(422, 'Choose somebody of this facility');
+    return {
+      assignedToUserId: person.userId,
+      assigneeName: person.name,
+      ...(['sent', 'pending'].includes(row.status) && { status: 'received' }),
+    };
+  },
+  schedule: (_call, _row, { scheduledAt }) => ({
+    status: 'scheduled',
+    scheduledAt: moment(scheduledAt, 'Give the appointment date and time.'),
+  }),
+  give_advice: (_call, _row, { notes, teleconsultLink, teleconsultAt }) => ({
+    status: 'advice_given',
+    adviceText: need(notes, 'Write the advice.'),
+    adviceGivenAt: now(),
+    teleconsultLink: teleconsultLink as string,
+    teleconsultAt: teleconsultAt as string,
+  }),
+  arrive: (call, row) => {
+    register(call, row.patientId);
+    return { status: 'arrived', arrivedAt: row.arrivedAt ?? now() };
+  },
+  start_care: to('in_care'),
+  no_show: to('no_show'),
+  close: to('closed'),
+  mark_lost: to('closed'),
+  cancel: (_call, _row, { notes }) => {
+    need(notes, 'Give the reason for cancelling.');
+    return { status: 'cancelled' };
+  },
+  record_outcome: (_call, _row, { outcomeCode, outcomeSource }) => ({
+    status: 'completed',
+    outcomeCode: need(outcomeCode, 'Choose the outcome.'),
+    outcomeSource: outcomeSource as string,
+  }),
+  complete: (call, row, { counterReferral }) => {
+    const reply = saveReply(call, row, counterReferral as Fields);
+    if (reply.returnForFollowUp) {
+      const back = follow(call, row, {
+        pathway: 'back_referral',
+        priority: 'routine',
+        tag: undefined,
+        referredFromFacility: row.referredToFacility!,
+        referredFromFacilityName: row.referredToFacilityName,
+        referredToFacility: row.referredFromFacility,
+        referredToFacilityName: row.referredFromFacilityName,
+        referredToDepartmentId: undefined,
+        toDepartmentName: row.fromDepartmentName,
+        fromDepartmentName: row.toDepartmentName,
+        referringClinician: { id: call.user._id, name: `${call.user.firstName} ${call.user.lastName}` },
+        reasonShort: 'Follow-up after treatment',
+        reasonForReferral: text(reply.followUpPlan),
+      });
+      tell(call, row._id, 'back_referred', { metadata: { toReferralNumber: back.referralNumber } });
+    }
+    return { status: 'completed', completedAt: now() };
+  },
+  redirect: (call, row, { toFacilityId, toDepartmentId, notes }) => {
+    const { name } = facilityOf(call, toFacilityId);
+    const department = call.table<{ name: string }>('departments').get(toDepartmentId);
+    follow(call, row, {
+      pathway: row.referredFromFacility === toFacilityId ? 'internal' : undefined,
+      referredToFacility: String(toFacilityId),
+      referredToFacilityName: name,
+      referredToDepartmentId: department?._id,
+      toDepartmentName: department?.name,
+      notes: text(notes),
+    });
+    return { status: 'redirected' };
+  },
+  convert_to_referral: (call, row) => {
+    follow(call, row, { requestType: undefined });
+    return { status: 'closed' };
+  },
+};
+
+/** What an event tells besides its words. */
+function factsOf(call: Call, action: string, row: Case, body: Fields): Fields {
+  const { question, answer, outcomeCode, outcomeSource } = body;
+  const isSentOn = action === 'redirect' || action === 'convert_to_referral';
+  const next = isSentOn && casesOf(call).by('parentReferralId', row._id).at(-1);
+  return {
+    ...(question !== undefined && { question }),
+    ...(answer !== undefined && { answer }),
+    ...(body.scheduledAt !== undefined && { scheduledAt: body.scheduledAt }),
+    ...(body.teleconsultAt !== undefined && { teleconsultAt: body.teleconsultAt }),
+    ...(outcomeCode !== undefined && { outcomeCode, outcomeSource }),
+    ...(next && { toReferralNumber: next.referralNumber }),
+  };
+}
+
+/** Takes one step of a referral, if it is this person's to take. */
+export function takeStep(call: Call<'id'>, row: Case): Fields {
+  const { action, ...body } = call.body;
+  const name = String(action ?? '');
+  const step = STEPS[name] ?? refuse(400, `There is no step "${name}"`);
+  if (!actionsFor(call, row).includes(name))
+    refuse(422, `This referral is ${row.status.replaceAll('_', ' ')}: that step is not open to you`, {
+      code: 'ACTION_NOT_AVAILABLE',
+    });
+  const changes = step(call, row, body);
+  const changed = casesOf(call).update(row._id, changes);
+  const toStatus = changed.status === row.status ? undefined : changed.status;
+  const notes = text(body.notes) || undefined;
+  tell(call, row._id, name, { toStatus, notes, metadata: factsOf(call, name, row, body) });
+  tellReferrer(call, changed, name);
+  return shownCase(call, changed);
+}

@@ -1,0 +1,59 @@
+import { refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Bed } from '#servers/sample/beds';
+import { changeBed, needFreeBed } from '../beds';
+import type { Case } from './cases';
+
+/** How an emergency patient comes; its identifier is the referral's. */
+export type Transfer = Row & { reservedBedId?: string | null; etaAt?: string; departedAt?: string };
+
+export const transfersOf = (call: Call) => call.table<Transfer>('referral-transfers');
+
+export function shownTransfer(call: Call, transfer: Transfer | undefined): Fields | null {
+  if (!transfer) return null;
+  const bed = transfer.reservedBedId ? call.table<Bed>('beds').get(transfer.reservedBedId) : undefined;
+  return {
+    ...transfer,
+    reservedBed: bed && { id: bed._id, wardName: bed.wardName, bedNumber: bed.bedNumber },
+  };
+}
+
+export function saveTransfer(call: Call, row: Case, changes: Fields): Transfer {
+  const { _id, id, reservedBedId, ...fields } = changes;
+  // An emptied field is sent as null and has no value from then on.
+  const kept = Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, value ?? undefined]));
+  return transfersOf(call).get(row._id)
+    ? transfersOf(call).update(row._id, kept)
+    : transfersOf(call).add({ _id: row._id, ...kept });
+}
+
+const isInfoOpen = (status: string) =>
+  ['pending', 'sent', 'received', 'seen', 'delegated', 'info_requested', 'accepted', 'scheduled'].includes(
+    status,
+  );
+
+/** The held bed becomes free again for others. */
+export function letBedGo(call: Call, row: Case): void {
+  const transfer = transfersOf(call).get(row._id);
+  const bed = transfer?.reservedBedId ? call.table<Bed>('beds').get(transfer.reservedBedId) : undefined;
+  if (bed?.status === 'reserved' && bed.reservedForReferralId === row._id)
+    changeBed(call, bed, { status: 'available', reservedForReferralId: undefined, reservedUntil: undefined });
+  if (transfer) transfersOf(call).update(row._id, { reservedBedId: null });
+}
+
+const USUAL_HOURS = 12;
+
+export function holdBed(call: Call, row: Case, bedId: unknown, hours: unknown): Transfer {
+  if (row.referredToFacility !== call.facilityId) refuse(403, 'Only the receiving facility holds a bed');
+  if (!isInfoOpen(row.status)) refuse(422, `This referral is ${row.status}: no bed can be held for it`);
+  const bed = needFreeBed(call, bedId);
+  if (bed.status === 'reserved') refuse(409, `Bed ${bed.bedNumber} is held for somebody else`);
+  letBedGo(call, row);
+  const reservedUntil = new Date(Date.now() + (Number(hours) || USUAL_HOURS) * 3_600_000).toISOString();
+  changeBed(call, bed, { status: 'reserved', reservedForReferralId: row._id, reservedUntil });
+  const transfer = transfersOf(call).get(row._id) ?? transfersOf(call).add({ _id: row._id });
+  return transfersOf(call).update(transfer._id, { reservedBedId: bed._id });
+}
+
+export const mayTravel = isInfoOpen;
