@@ -16,6 +16,7 @@ export interface Unit {
   donorId?: string;
   storageLocation?: string;
   facilityId: string;
+  createdAt?: string;
 }
 
 interface Request {

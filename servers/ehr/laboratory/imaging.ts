@@ -1,0 +1,156 @@
+import { listed, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Patient } from '#servers/sample/patients';
+import { notify } from '#servers/shared/notifications';
+
+const DAY = 86_400_000;
+const REQUESTS = 'imaging-requests';
+const EVENTS = 'imaging-events';
+
+function shown(call: Call, request: Row): Fields {
+  const patient = call.table<Patient>('patients').get(request.patientId);
+  return {
+    ...request,
+    patient: patient && {
+      _id: patient._id,
+      id: patient._id,
+      firstName: patient.firstName,
+      lastName: patient.lastName,
+      dateOfBirth: patient.dateOfBirth,
+      gender: patient.gender,
+      mrn: patient.mrn,
+      veltoId: patient.veltoId,
+    },
+  };
+}
+
+const nameOf = ({ user }: Call) => `${user.firstName} ${user.lastName}`;
+
+function need(call: Call<'id'>): Row {
+  const request = call.table(REQUESTS).need(call.params.id);
+  return request.facilityId === call.facilityId ? request : refuse(404, 'Imaging request not found');
+}
+
+/** Takes a request on, when it is in one of these states, and keeps who did it. */
+function step(call: Call<'id'>, from: readonly string[], action: string, changes: Fields, note?: string) {
+  const request = need(call);
+  const status = String(request.status);
+  if (!from.includes(status)) refuse(422, `This request is ${status.replace('_', ' ')} already`);
+  call.table(EVENTS).add({
+    requestId: request._id,
+    at: new Date().toISOString(),
+    action,
+    note,
+    performedByName: nameOf(call),
+    facilityId: call.facilityId,
+  });
+  return shown(call, call.table(REQUESTS).update(request._id, changes));
+}
+
+const now = () => new Date().toISOString();
+const WAITING = ['requested', 'scheduled', 'no_show'];
+const BEGUN = ['in_progress', 'completed'];
+const SIGNED = ['reported', 'dispatched'];
+
+/** What a radiologist has signed stays; more can be added under it. */
+function report(call: Call<'id'>) {
+  const { body } = call;
+  checkRequired(body, ['findings', 'impression']);
+  const request = need(call);
+  const isSigned = SIGNED.includes(String(request.status));
+  if (isSigned && !String(body.findings).startsWith(String(request.findings)))
+    refuse(409, 'This report is signed. It can be amended, and not changed.', { code: 'REPORT_SIGNED' });
+  const signed = { ...body, status: 'reported', reportedAt: now(), reportedByName: nameOf(call) };
+  const done = step(call, [...BEGUN, ...SIGNED], isSigned ? 'amended' : 'reported', signed);
+  if (request.doctorId) {
+    const isCritical = body.resultStatus === 'critical';
+    notify(call, String(request.doctorId), {
+      title: isSigned ? 'Imaging report amended' : 'Imaging report ready',
+      message: `${String(request.studyDescription ?? request.bodyPart)} · ${String(request.requestNumber)}`,
+      type: isCritical ? 'critical_result' : 'imaging',
+      priority: isCritical ? 'urgent' : 'normal',
+    });
+  }
+  return done;
+}
+
+/** The moments that a sample request went through are its events. */
+const MOMENTS: [field: string, action: string, by: string][] = [
+  ['requestedAt', 'created', 'requestingClinicianName'],
+  ['performedAt', 'marked_performed', ''],
+  ['reportedAt', 'reported', 'reportedByName'],
+];
+
+function events(call: Call): Fields[] {
+  const since = new Date(Date.now() - (Number(call.query.days) || 30) * DAY).toISOString();
+  const requests = call.table(REQUESTS).by('facilityId', call.facilityId);
+  const about = new Map(requests.map(request => [request._id, request]));
+  const own = call.table(EVENTS).by('facilityId', call.facilityId);
+  const told = new Set(own.map(event => `${String(event.requestId)} ${String(event.action)}`));
+  const early = requests.flatMap(request =>
+    MOMENTS.filter(([field, action]) => request[field] && !told.has(`${request._id} ${action}`)).map(
+      ([field, action, by]): Fields => ({
+        id: `${request._id}-${action}`,
+        at: request[field],
+        action,
+        performedByName: request[by],
+        requestId: request._id,
+      }),
+    ),
+  );
+  return [...own, ...early]
+    .filter(event => String(event.at) >= since)
+    .map((event): Fields => {
+      const request = about.get(String(event.requestId));
+      const patientName = call.table<Patient>('patients').get(request?.patientId)?.fullName;
+      return { ...event, requestNumber: request?.requestNumber, patientName };
+    })
+    .sort((a, b) => String(b.at).localeCompare(String(a.at)));
+}
+
+/** The way of an X-ray or scan: asked for, given a time, taken, reported, handed on. */
+export default routes(ehr => {
+  ehr.resource('/imaging/requests', {
+    table: REQUESTS,
+    search: ['requestNumber', 'studyDescription', 'bodyPart'],
+    filters: ['status', 'modality', 'priority'],
+    only: ['list', 'read'],
+    show: (request, call) => shown(call, request),
+  });
+  ehr.patch('/imaging/requests/:id/cancel', call =>
+    step(call, WAITING, 'cancelled', { status: 'cancelled' }, call.body.reason as string | undefined),
+  );
+  ehr.patch('/imaging/requests/:id/schedule', call => {
+    checkRequired(call.body, ['scheduledAt']);
+    const { scheduledAt, schedulingLocation } = call.body;
+    const place = schedulingLocation ? { schedulingLocation } : {};
+    const action = need(call).status === 'scheduled' ? 'rescheduled' : 'scheduled';
+    return step(call, WAITING, action, { status: 'scheduled', scheduledAt, ...place });
+  });
+  ehr.patch('/imaging/requests/:id/mark-performed', call =>
+    step(call, WAITING, 'marked_performed', { status: 'in_progress', performedAt: now() }),
+  );
+  ehr.patch('/imaging/requests/:id/no-show', call =>
+    step(call, ['scheduled'], 'no_show', { status: 'no_show' }),
+  );
+  ehr.patch('/imaging/requests/:id/report', report);
+  ehr.patch('/imaging/requests/:id/dispatch', call =>
+    step(call, SIGNED, 'dispatched', { status: 'dispatched', dispatchedAt: now() }),
+  );
+  ehr.post('/imaging/requests/:id/link-pacs', call => {
+    checkRequired(call.body, ['orthancStudyId']);
+    const { orthancStudyId, studyInstanceUid } = call.body;
+    return step(call, [...WAITING, ...BEGUN, ...SIGNED], 'pacs_linked', { orthancStudyId, studyInstanceUid });
+  });
+  ehr.get('/imaging/patients/:patientId/studies', call =>
+    listed(
+      call
+        .table(REQUESTS)
+        .by('patientId', call.params.patientId)
+        .filter(request => request.orthancStudyId)
+        .map(request => shown(call, request)),
+    ),
+  );
+  ehr.get('/imaging/audit/events', call => listed(events(call)));
+});
