@@ -160,26 +160,32 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       return queued;
     };
 
-    let ahead = isAuth ? NOTHING_AHEAD : await lookAhead(row);
+    /** Goes past what colleagues have not sent yet, unless something has to go first. */
+    const findPlace = async () => {
+      const ahead = isAuth ? NOTHING_AHEAD : await lookAhead(row);
+      if (ahead.mustWait || ahead.lost) return { ahead };
+      // From here on the body names records as their server does, at this attempt and in the queue.
+      row.data = bodyWithServerIds(row.data, ahead.ids);
+      const passing = { ...row, unchanged: ahead.passed.length > 0 ? unchanged() : [] };
+      const giveWay = await overtake(passing, ahead.passed).catch(() => {
+        throw new ApiError(STORE_SILENT);
+      });
+      return { ahead: { ...ahead, mustWait: !giveWay }, giveWay };
+    };
+
+    let { ahead, giveWay } = await findPlace();
     if (ahead.mustWait && !ahead.isUnreadable) {
       const queued = noOffline ? undefined : await queue().catch(() => undefined);
       if (queued) return { queued };
       await sendWaiting();
-      ahead = await lookAhead(row);
+      ({ ahead, giveWay } = await findPlace());
     }
     if (ahead.isUnreadable) throw new ApiError(STORE_SILENT);
     if (ahead.lost) throw new ApiError(NAMES_NOBODY);
-    if (ahead.mustWait) {
+    if (!giveWay) {
       await remember();
       throw new ApiError(isNetworkError() ? NEEDS_CONNECTION : WAITS_BEHIND_OTHERS, { isOffline: true });
     }
-
-    // From here on the body names records as their server does, at this attempt and in the queue.
-    row.data = bodyWithServerIds(row.data, ahead.ids);
-    const passing = { ...row, unchanged: ahead.passed.length > 0 ? unchanged() : [] };
-    const giveWay = await overtake(passing, ahead.passed).catch(() => {
-      throw new ApiError(STORE_SILENT);
-    });
     try {
       const body = textToSend(row.data, operation);
       const headers = { ...idempotencyHeaders(key), ...(facilityId && { 'x-facility-id': facilityId }) };

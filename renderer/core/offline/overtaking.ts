@@ -1,4 +1,5 @@
 import { isRecord } from '#core/kit/answers';
+import { whileNothingIsSent } from './authorsAtWork';
 import { looksLikeId, SYNC_STRIPPED_FIELDS, segmentsOf } from './localIds';
 import type { OrderedWrite } from './recordOrder';
 import { db, isRefused, REFUSED, type SyncQueueRow } from './store';
@@ -80,27 +81,37 @@ async function split(
 
 /**
  * Before a write goes out past what colleagues on this device have not sent yet: of the same field the later change
- * wins, also when the earlier one is sent afterwards. Gives the way back, for when the later one is refused.
+ * wins, also when the earlier one is sent afterwards. Gives the way back, for when the later one is refused; nothing
+ * while one of the earlier ones may be on its way to the server.
  */
-export async function overtake(newer: Change, olderIds: readonly number[]): Promise<() => Promise<void>> {
-  const before: SyncQueueRow[] = [];
-  const kept: number[] = [];
-  if (olderIds.length > 0) {
-    await db.transaction('rw', db.syncQueue, async () => {
+export async function overtake(
+  newer: Change,
+  olderIds: readonly number[],
+): Promise<(() => Promise<unknown>) | undefined> {
+  if (olderIds.length === 0) return async () => {};
+  const older = await db.syncQueue.bulkGet([...olderIds]);
+  const authors = [...new Set(older.flatMap(row => row?.userId ?? []))];
+  const before: { row: SyncQueueRow; kept?: number }[] = [];
+  const passed = await whileNothingIsSent(authors, () =>
+    db.transaction('rw', db.syncQueue, async () => {
       for (const row of await db.syncQueue.bulkGet([...olderIds])) {
         if (!row || isRefused(row)) continue;
         const overtaken = compare(row, newer);
         if (!overtaken.isWhole && overtaken.fields.length === 0) continue;
-        before.push(row);
         if (overtaken.isWhole) await db.syncQueue.update(row.id, refusal());
-        else kept.push((await split(row, overtaken, newer)) ?? 0);
+        before.push({ row, kept: overtaken.isWhole ? undefined : await split(row, overtaken, newer) });
       }
-    });
-  }
-  return () =>
-    db.transaction('rw', db.syncQueue, async () => {
-      await db.syncQueue.bulkDelete(kept);
-      const present = await db.syncQueue.bulkGet(before.map(({ id }) => id));
-      await db.syncQueue.bulkPut(before.filter((_, place) => present[place]));
-    });
+      return true;
+    }),
+  );
+  if (!passed) return undefined;
+  const giveWay = async () => {
+    for (const { row, kept } of before) {
+      // What was left of it may have been sent meanwhile: then only the copy holds what it lost.
+      if (!(await db.syncQueue.get(row.id))) continue;
+      if (kept !== undefined) await db.syncQueue.delete(kept);
+      await db.syncQueue.put(row);
+    }
+  };
+  return () => whileNothingIsSent(authors, () => db.transaction('rw', db.syncQueue, giveWay));
 }

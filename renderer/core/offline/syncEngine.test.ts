@@ -322,8 +322,12 @@ describe('what the server answers to a queued write', () => {
 });
 
 describe('several people on one device', () => {
+  let doctor: SignedIn;
+  beforeEach(async () => {
+    doctor = await world.signIn('doctor');
+  });
+
   test('a colleague who is away holds nobody up; of the same field the later change wins, and they are told', async () => {
-    const doctor = await world.signIn('doctor');
     const id = await existingPatient();
     await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: 'nurse', village: 'Kila' }));
     await offline(() => addNote(id, 'by the nurse'));
@@ -350,6 +354,43 @@ describe('several people on one device', () => {
     expect(authors).toEqual(['doctor', 'doctor', 'nurse', 'nurse']);
   });
 
+  test('a later change wins over one that a pass was about to send when its author left', async () => {
+    const [ben, id] = [await existingPatient(), await existingPatient()];
+    await offline(async () => {
+      await page.apiClient.patch(`/patients/${ben}`, { phone: 'nurse' });
+      await page.apiClient.patch(`/patients/${id}`, { phone: 'nurse' });
+      page.signIn(doctor);
+      await addNote(id, 'by the doctor');
+      await page.apiClient.patch(`/patients/${id}`, { phone: 'doctor' });
+      page.signIn(nurse);
+    });
+    await world.fail({ mode: 'slow', path: ben });
+    const pass = sync();
+    await vi.waitFor(async () => expect((await writes()).at(-1)).toMatchObject({ path: `/patients/${ben}` }));
+    page.signIn(doctor);
+    await world.heal();
+    await pass;
+    await vi.waitFor(async () => expect((await patients())[1]).toMatchObject({ phone: 'doctor' }));
+    page.signIn(nurse);
+    await sync();
+    expect(await patients()).toMatchObject([{ phone: 'nurse' }, { phone: 'doctor' }]);
+  });
+
+  test('a later change waits while the earlier one is on its way', async () => {
+    const id = await existingPatient();
+    await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: 'nurse' }));
+    await world.fail({ mode: 'slow', times: 1 });
+    const pass = sync();
+    await vi.waitFor(async () => expect((await writes()).length).toBe(2));
+    page.signIn(doctor);
+    await page.apiClient.patch(`/patients/${id}`, { phone: 'doctor' });
+    await world.heal();
+    await pass;
+    await vi.waitFor(async () => expect(await queued()).toHaveLength(0));
+    expect(await patients()).toMatchObject([{ phone: 'doctor' }]);
+    expect(page.getRefusedWrites()).toEqual([]);
+  });
+
   test('whole forms of two people set only what each of them changed', async () => {
     const id = await existingPatient();
     const form = { phone: '1', village: 'Kila', email: 'a@velto.example' };
@@ -357,7 +398,7 @@ describe('several people on one device', () => {
     await page.apiClient.get(`/patients/${id}`);
     page.localCache.flushPendingWrites();
     await offline(() => page.apiClient.put(`/patients/${id}`, { ...form, phone: '2' }));
-    page.signIn(await world.signIn('doctor'));
+    page.signIn(doctor);
     await page.apiClient.put(`/patients/${id}`, { ...form, email: 'b@velto.example' });
     page.signIn(nurse);
     await sync();
@@ -368,7 +409,7 @@ describe('several people on one device', () => {
   test('a later change that the server refuses leaves the earlier one as it was', async () => {
     const id = await existingPatient();
     await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: 'nurse', village: 'Kila' }));
-    page.signIn(await world.signIn('doctor'));
+    page.signIn(doctor);
     await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, times: 1 });
     await expect(page.apiClient.patch(`/patients/${id}`, { phone: 'doctor' })).rejects.toThrow('No');
     page.signIn(nurse);
@@ -382,7 +423,7 @@ describe('several people on one device', () => {
     await queueOfflineWrite('/patients/1', 'PUT', {}, { facilityId });
     await queueOfflineWrite('/patients/2', 'PUT', {}, { facilityId: 'other' });
     await queueOfflineWrite('/samples/3', 'PUT', {}, { facilityId, source: 'lis' });
-    page.signIn(await world.signIn('doctor'));
+    page.signIn(doctor);
     await queueOfflineWrite('/patients/4', 'PUT', {}, { facilityId });
     await page.db.patients.bulkAdd([
       { id: 'a', facilityId },

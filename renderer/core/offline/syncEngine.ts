@@ -59,6 +59,7 @@ async function runPass(pass: SyncPass, kind: keyof typeof running): Promise<Sync
     if (complete) storeLastSyncedAt(Date.now());
     const { synced, failed } = pass.result;
     raise('velto:sync-end', { synced, failed, lastSyncedAt: getLastSyncedAt() });
+    if (pass.isOutdated()) wantedAgain = true;
     if (wantedAgain && kind === 'small') {
       wantedAgain = false;
       setTimeout(() => void startPassIfAnythingWaits().catch(() => {}));

@@ -1,3 +1,4 @@
+import { whileSending } from './authorsAtWork';
 import { isServerAvailable } from './availability';
 import { db } from './database';
 import { Line } from './line';
@@ -62,6 +63,12 @@ export class SyncPass {
   /** What colleagues have changed here and not sent yet, by the records that they changed. */
   readonly #ofOthers = new Map<string, SyncQueueRow[]>();
   readonly #onTheWay: Record<SyncSource, number> = { ehr: 0, lis: 0, surveillance: 0 };
+  /** Whose writes it sends. Whoever signs in meanwhile has theirs sent by the next: only one knows whom they pass. */
+  readonly #users = {
+    ehr: getSyncUser('ehr'),
+    lis: getSyncUser('lis'),
+    surveillance: getSyncUser('surveillance'),
+  };
 
   constructor(
     private readonly clients: ReadonlyMap<SyncSource, SyncClient>,
@@ -72,7 +79,12 @@ export class SyncPass {
     return this.#outcomes.result;
   }
 
-  async run(): Promise<void> {
+  run(): Promise<void> {
+    const users = Object.values(this.#users).filter(user => user !== null);
+    return whileSending([...new Set(users)], () => this.#run());
+  }
+
+  async #run(): Promise<void> {
     const rows = await this.#load();
     this.#outcomes.result.total = rows.filter(row => this.#isMine(row)).length;
     try {
@@ -114,7 +126,14 @@ export class SyncPass {
   }
 
   #isOfSomebodyElse({ userId, source }: SyncQueueRow): boolean {
-    return Boolean(userId) && userId !== getSyncUser(source);
+    return (
+      Boolean(userId) && (userId !== this.#users[syncSourceOf(source)] || userId !== getSyncUser(source))
+    );
+  }
+
+  /** Somebody has signed in since it began, whose writes it left. */
+  isOutdated(): boolean {
+    return SYNC_SOURCES.some(source => this.#users[source] !== getSyncUser(source));
   }
 
   #mayGo(row: SyncQueueRow): boolean {
@@ -182,7 +201,7 @@ export class SyncPass {
   }
 
   /** Lets a later change win over what a colleague has entered before it and not sent yet. */
-  #overtake(row: SyncQueueRow): Promise<() => Promise<void>> {
+  #overtake(row: SyncQueueRow): ReturnType<typeof overtake> {
     if (this.#ofOthers.size === 0) return Promise.resolve(async () => {});
     const sameRecord = concernedBy(row, this.#ids).changes.flatMap(key => this.#ofOthers.get(key) ?? []);
     const earlier = sameRecord.filter(({ id, userId }) => id < row.id && !inOneOrder(userId, row.userId));
@@ -211,7 +230,7 @@ export class SyncPass {
     if (row.facilityId) headers['x-facility-id'] = row.facilityId;
     const giveWay = await this.#overtake(row);
     // All that took a moment, in which somebody else may have signed in.
-    if (this.#isOfSomebodyElse(row)) return false;
+    if (!giveWay || this.#isOfSomebodyElse(row)) return false;
     const text = bodyToSend(row, body);
     const options = {
       method: row.method,

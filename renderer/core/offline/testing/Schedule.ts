@@ -36,6 +36,8 @@ export class Schedule {
   readonly repeated = new Set<number>();
   /** Changes whose authors were told that a colleague changed the same later. */
   readonly overtaken = new Set<number>();
+  /** Changes that were on their way from a page as it was closed: they may arrive after whatever comes next. */
+  readonly leftBehind = new Set<number>();
   pages: Page[] = [];
   written = 0;
   underWay = new Set<Promise<unknown>>();
@@ -69,7 +71,11 @@ export class Schedule {
   }
 
   close(page: Page): void {
-    page.close();
+    const left = page
+      .close()
+      .join()
+      .matchAll(/"last":(\d+)/g);
+    for (const [, number] of left) this.leftBehind.add(Number(number));
     this.pages = this.pages.filter(other => other !== page);
     for (const subject of this.subjects) if (subject.busyOn === page) subject.busyOn = undefined;
   }
@@ -293,7 +299,10 @@ export class Schedule {
     }
     const last = done.at(-1)?.number;
     const isOpen = ({ number, told }: Write) =>
-      told !== 'done' || this.repeated.has(number) || (number === last && this.overtaken.has(number));
+      told !== 'done' ||
+      this.leftBehind.has(number) ||
+      this.repeated.has(number) ||
+      (number === last && this.overtaken.has(number));
     if (!last || changes.some(isOpen)) return;
     const sent = asked
       .filter(({ method, path }) => method === 'PATCH' && path === `/patients/${patient?._id}`)

@@ -9,7 +9,12 @@ import { vi } from 'vitest';
  * any moment: from then on it sends nothing, hears nothing and holds no lock.
  */
 
-const pageOf = new AsyncLocalStorage<{ closed: boolean }>();
+interface Life {
+  closed: boolean;
+  /** Bodies of requests that are not answered yet. */
+  onTheWay: Set<unknown>;
+}
+const pageOf = new AsyncLocalStorage<Life>();
 const never = new Promise<never>(() => {});
 
 class Storage {
@@ -24,18 +29,33 @@ class Storage {
   clear = () => this.#values.clear();
 }
 
-const holders = new Map<string, { closed: boolean } | undefined>();
+interface Lock {
+  name: string;
+  isShared: boolean;
+  page?: Life;
+}
+const held = new Set<Lock>();
+const waiting = new Set<() => void>();
+function tellWaiting(): void {
+  for (const look of waiting) look();
+  waiting.clear();
+}
 const locks = {
-  query: async () => ({ held: [...holders.keys()].map(name => ({ name })), pending: [] }),
-  async request(name: string, _options: object, work: (lock: object | null) => unknown) {
-    const holder = holders.get(name);
-    if (holders.has(name) && !holder?.closed) return work(null);
-    const page = pageOf.getStore();
-    holders.set(name, page);
+  query: async () => ({ held: [...held], pending: [] }),
+  async request(name: string, { mode, ifAvailable }: LockOptions, work: (lock: object | null) => unknown) {
+    const own = { name, isShared: mode === 'shared', page: pageOf.getStore() };
+    const isInTheWay = (other: Lock) =>
+      other.name === name && !other.page?.closed && !(own.isShared && other.isShared);
+    while ([...held].some(isInTheWay)) {
+      if (ifAvailable) return work(null);
+      await new Promise<void>(look => waiting.add(look));
+    }
+    held.add(own);
     try {
-      return await work({ name });
+      return await work(own);
     } finally {
-      if (holders.get(name) === page) holders.delete(name);
+      held.delete(own);
+      tellWaiting();
     }
   },
 };
@@ -51,12 +71,16 @@ Date.now = () => real.now() + ahead;
 globalThis.fetch = async (...call) => {
   const page = pageOf.getStore();
   if (page?.closed) return never;
+  const body = call[1]?.body;
+  page?.onTheWay.add(body);
   try {
     const response = await real.fetch(...call);
     return page?.closed ? never : response;
   } catch (error) {
     if (page?.closed) return never;
     throw error;
+  } finally {
+    page?.onTheWay.delete(body);
   }
 };
 IDBObjectStore.prototype.add = function (...record) {
@@ -161,7 +185,7 @@ async function loadPage() {
 
 /** Opens a page with the real client, queue and engine, and nobody signed in. */
 export async function openPage(settings: PageSettings) {
-  const life = { closed: false };
+  const life: Life = { closed: false, onTheWay: new Set() };
   const core = await pageOf.run(life, loadPage);
   let user: PageUser | undefined;
   core.applySettings(settings);
@@ -178,10 +202,13 @@ export async function openPage(settings: PageSettings) {
       user = next;
       core.setAuthToken(next?.token);
     },
-    close(): void {
+    /** Gives the bodies that were on their way: servers may still work on them. */
+    close(): string[] {
       life.closed = true;
+      tellWaiting();
       core.db.close();
       core.store.close();
+      return [...life.onTheWay].map(String);
     },
   };
 }
