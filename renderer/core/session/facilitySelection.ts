@@ -77,12 +77,14 @@ export async function selectFacility(facilityId: string): Promise<unknown> {
   storeSelected(facilityId, facility);
 
   const currency = firstOf(billingCurrencyOf(facility), asText(facility.currency));
-  await Promise.all([
+  const lookedUp = Promise.all([
     // "USD" is also what a server says that was never told, so the facility's settings are asked then.
     !currency || currency === 'USD' ? lookUpCurrency(facilityId) : undefined,
     lookUpTaxRate(facilityId),
     fetchFacilityFeatures(),
   ]);
+  // Whoever comes back to the same facility works on at once with what is known of it.
+  if (former !== facilityId || !readKey('velto_facility_features')) await lookedUp;
   facilityLoader?.().catch(() => {});
   return answer.body;
 }
