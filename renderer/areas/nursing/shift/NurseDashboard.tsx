@@ -131,7 +131,8 @@ function Shift({ user, onNavigate }: ScreenProps) {
           onTask={panel.show}
         />
       </WithSidePanel>
-      <TodayCards user={user} />
+      {/* A browser asks a server only a few things at a time: her patients come first. */}
+      {!worklist.isWaiting && <TodayCards user={user} />}
       {open?.dialog === 'vitals' && (
         <AddVitalsModal patient={patientOf(open.row)} onClose={close} onSaved={() => measured(open)} />
       )}
