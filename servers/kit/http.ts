@@ -227,8 +227,9 @@ function packed(result: unknown): SavedAnswer {
 
 /** The one whose records a laboratory works on. */
 const hospitalOf = (world: World, laboratoryId: string): string =>
-  world.table<{ defaultLaboratoryId?: string }>('ehr', 'facilities').first('defaultLaboratoryId', laboratoryId)
-    ?._id ?? laboratoryId;
+  world
+    .table<{ defaultLaboratoryId?: string }>('ehr', 'facilities')
+    .first('defaultLaboratoryId', laboratoryId)?._id ?? laboratoryId;
 
 async function callOf(worlds: Worlds, world: World, route: Route, request: FastifyRequest): Promise<Call> {
   const headers = flat(request.headers);
