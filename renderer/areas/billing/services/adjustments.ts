@@ -1,0 +1,101 @@
+import {
+  asNumber,
+  asText,
+  expectRecord,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  type Page,
+} from '#core/kit/answers';
+import type { ReadQuery } from '#core/session/facilityReads';
+import { readAsSent } from '#core/session/facilityReads';
+import { billingPage, billingPost, type Changed } from './billingCalls';
+import { type BillingRoute, billingAt } from './billingRoutes';
+import { type InvoiceRecord, invoiceOf } from './invoiceRecord';
+
+/** Counts and sums of credit notes or write-offs by their state. */
+export type AdjustmentSummary = Record<
+  'pending_approval' | 'approved' | 'applied' | 'rejected',
+  { count: number; amount: number }
+>;
+
+/** Money that is taken off an invoice: raised, decided by somebody else, then applied. */
+export interface Adjustment {
+  id: string;
+  /** As the server numbered it. */
+  number: string;
+  invoiceId: string;
+  invoiceNumber: string;
+  invoice?: InvoiceRecord;
+  patientName: string;
+  reason: string;
+  reasonDetail: string;
+  amount: number;
+  status: string;
+  appliedAt: string;
+}
+
+export interface AdjustmentsService {
+  list: (query?: ReadQuery, signal?: AbortSignal) => Promise<Page<Adjustment>>;
+  summary: (signal?: AbortSignal) => Promise<AdjustmentSummary>;
+  approve: (id: string, notes: string) => Promise<unknown>;
+  reject: (id: string, notes: string) => Promise<unknown>;
+  apply: (id: string) => Promise<unknown>;
+}
+
+function adjustmentOf(record: Fields): Adjustment {
+  const embedded = [record.originalInvoice, record.invoice].find(isRecord);
+  const invoice = embedded && invoiceOf(embedded);
+  return {
+    id: idOf(record),
+    number: asText(firstOf(record.creditNoteNumber, record.writeOffNumber)),
+    invoiceId: asText(firstOf(record.originalInvoiceId, record.invoiceId, invoice?.id)),
+    invoiceNumber: asText(
+      firstOf(invoice?.invoiceNumber, record.originalInvoiceNumber, record.invoiceNumber),
+    ),
+    invoice,
+    patientName: asText(firstOf(invoice?.patientName, record.patientName)),
+    reason: asText(record.reason),
+    reasonDetail: asText(record.reasonDetail),
+    amount: asNumber(firstOf(record.totalCreditAmount, record.totalAmount, record.amount)) ?? 0,
+    status: asText(record.status).toLowerCase(),
+    appliedAt: asText(record.appliedAt),
+  };
+}
+
+function summaryOf(answer: unknown): AdjustmentSummary {
+  const { byStatus } = expectRecord(answer);
+  const states = isRecord(byStatus) ? byStatus : {};
+  const of = (status: string) => {
+    const entry = isRecord(states[status]) ? states[status] : {};
+    return { count: asNumber(entry.count) ?? 0, amount: asNumber(entry.amount) ?? 0 };
+  };
+  return {
+    pending_approval: of('pending_approval'),
+    approved: of('approved'),
+    applied: of('applied'),
+    rejected: of('rejected'),
+  };
+}
+
+interface AdjustmentRoutes {
+  list: BillingRoute;
+  summary: BillingRoute;
+  approve: BillingRoute;
+  reject: BillingRoute;
+  apply: BillingRoute;
+}
+
+/** Credit notes and write-offs go the same way, each at addresses of its own. */
+export const adjustmentsAt = (
+  routes: AdjustmentRoutes,
+  changed: Changed,
+  name: string,
+): AdjustmentsService => ({
+  list: billingPage(routes.list, adjustmentOf, name),
+  summary: async signal => summaryOf(await readAsSent(billingAt(routes.summary), undefined, signal)),
+  approve: (id, notes) => billingPost(billingAt(routes.approve, id), { notes }, changed),
+  reject: (id, notes) => billingPost(billingAt(routes.reject, id), { notes }, changed),
+  apply: id => billingPost(billingAt(routes.apply, id), {}, changed),
+});

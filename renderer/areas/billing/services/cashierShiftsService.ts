@@ -1,0 +1,92 @@
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  idOf,
+  isRecord,
+  recordOrNone,
+} from '#core/kit/answers';
+import { readAsSent } from '#core/session/facilityReads';
+import { billingPost } from './billingCalls';
+import { billingAt } from './billingRoutes';
+
+export interface CashierShift {
+  id: string;
+  shiftNumber: string;
+  cashierId: string;
+  cashierName: string;
+  openedAt: string;
+  openingFloat: number;
+  /** In lists of shifts. */
+  expectedCash?: number;
+}
+
+/** One's own open drawer. */
+export interface CashierShiftStatus {
+  shift: CashierShift;
+  /** What came in, by the code of the payment method. */
+  byMethod: Record<string, number>;
+  cashCollected: number;
+  expectedCash: number;
+  totalCollected: number;
+}
+
+/** What was found when a drawer was closed. */
+export interface CashierShiftClosing extends Omit<CashierShiftStatus, 'byMethod'> {
+  countedCash: number;
+  cashVariance: number;
+}
+
+const amount = (value: unknown) => asNumber(value) ?? 0;
+
+const shiftOf = (record: unknown): CashierShift => {
+  const shift: Fields = isRecord(record) ? record : {};
+  return {
+    id: idOf(shift),
+    shiftNumber: asText(shift.shiftNumber),
+    cashierId: asText(shift.cashierId),
+    cashierName: asText(shift.cashierName),
+    openedAt: asText(shift.openedAt),
+    openingFloat: amount(shift.openingFloat),
+    expectedCash: asNumber(shift.expectedCash),
+  };
+};
+
+const sumsOf = (record: Fields) => ({
+  shift: shiftOf(record.shift),
+  cashCollected: amount(record.cashCollected),
+  expectedCash: amount(record.expectedCash),
+  totalCollected: amount(record.totalCollected),
+});
+
+const SHIFTS = ['cashier-shifts'] as const;
+
+/** The drawers of the cashiers; the server adds up what each of them took. */
+export const cashierShiftsService = {
+  async getCurrentCashierShift(signal?: AbortSignal): Promise<CashierShiftStatus | null> {
+    const answer = await readAsSent(billingAt('currentShift'), undefined, signal);
+    const status = recordOrNone(answer);
+    if (!isRecord(status?.shift)) return null;
+    const byMethod = isRecord(status.byMethod) ? Object.entries(status.byMethod) : [];
+    return {
+      ...sumsOf(status),
+      byMethod: Object.fromEntries(byMethod.map(([method, taken]) => [method, amount(taken)])),
+    };
+  },
+  /** Everybody's shifts that are not closed yet. */
+  listOpenShifts: async (signal?: AbortSignal): Promise<CashierShift[]> =>
+    expectList(await readAsSent(billingAt('shifts'), { status: 'open' }, signal), 'shifts').map(shiftOf),
+  openCashierShift: (openingFloat: number): Promise<unknown> =>
+    billingPost(billingAt('shifts'), { openingFloat }, SHIFTS),
+  async closeCashierShift(id: string, countedCash: number, notes?: string): Promise<CashierShiftClosing> {
+    const body = { countedCash, ...(notes && { notes }) };
+    const closing = expectRecord(await billingPost(billingAt('closeShift', id), body, SHIFTS));
+    return {
+      ...sumsOf(closing),
+      countedCash: amount(closing.countedCash),
+      cashVariance: amount(closing.cashVariance),
+    };
+  },
+};

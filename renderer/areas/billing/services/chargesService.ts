@@ -1,0 +1,165 @@
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  firstOf,
+  idOf,
+  recordOrNone,
+} from '#core/kit/answers';
+import { readAsSent } from '#core/session/facilityReads';
+import { billingPost } from './billingCalls';
+import { billingAt } from './billingRoutes';
+import { timesMoney } from './cents';
+import { type ChargeEncounterType, chargeEncounterType } from './facilityPatients';
+
+/** One service charged to a visit or stay. */
+export interface ChargeItem {
+  id: string;
+  category: string;
+  description: string;
+  serviceCode: string;
+  quantity: number;
+  unitPrice: number;
+  netAmount: number;
+  serviceDate: string;
+  payerType: string;
+  notes: string;
+  /** "voided", or as the server calls it. */
+  status: string;
+}
+
+export interface NewCharge extends Fields {
+  encounterId: string;
+  encounterType: string;
+  patientId: string;
+  category: string;
+  description: string;
+  quantity: number;
+  unitPrice: number;
+  serviceDate: string;
+  payerType: string;
+}
+
+/** What one visit or stay has run up. */
+export interface ChargeAccount {
+  encounterId: string;
+  encounterType: string;
+  patientId: string;
+  patientName: string;
+  mrn: string;
+  dateOfBirth: string;
+  place: string;
+  chargeCount: number;
+  runningTotal: number;
+  status: string;
+}
+
+export interface ChargeSummary {
+  totalAmount: number;
+  chargesCount: number;
+  /** Deposits that are not used yet, where the server tells. */
+  depositAmount?: number;
+  /** "ready" once no more can be charged. */
+  status: string;
+}
+
+const chargeOf = (record: Fields): ChargeItem => {
+  const quantity = asNumber(record.quantity) ?? 1;
+  const unitPrice = asNumber(record.unitPrice) ?? 0;
+  return {
+    id: idOf(record),
+    category: asText(record.category),
+    description: asText(record.description),
+    serviceCode: asText(record.serviceCode),
+    quantity,
+    unitPrice,
+    netAmount: asNumber(firstOf(record.netAmount, record.totalPrice)) ?? timesMoney(unitPrice, quantity),
+    serviceDate: asText(record.serviceDate).slice(0, 10),
+    payerType: asText(record.payerType),
+    notes: asText(record.notes),
+    status: asText(record.status).toLowerCase(),
+  };
+};
+
+const accountOf = (record: Fields): ChargeAccount => ({
+  encounterId: asText(firstOf(record.encounterId, record.id)),
+  encounterType: asText(record.encounterType),
+  patientId: asText(record.patientId),
+  patientName: asText(record.patientName),
+  mrn: asText(record.mrn),
+  dateOfBirth: asText(record.dateOfBirth),
+  place: [record.ward, record.bedNumber].map(asText).filter(Boolean).join(', '),
+  chargeCount: asNumber(record.chargeCount) ?? 0,
+  runningTotal: asNumber(record.runningTotal) ?? 0,
+  status: asText(record.status).toLowerCase(),
+});
+
+/** Each visit once: of two accounts the one with more charges counts, then the one with the larger sum. */
+export function oneAccountEach(accounts: readonly ChargeAccount[]): ChargeAccount[] {
+  const kept = new Map<string, ChargeAccount>();
+  for (const account of accounts) {
+    const known = kept.get(account.encounterId);
+    const more =
+      known && (account.chargeCount - known.chargeCount || account.runningTotal - known.runningTotal);
+    if (account.encounterId && (more === undefined || more > 0)) kept.set(account.encounterId, account);
+  }
+  return [...kept.values()];
+}
+
+const CHARGES = ['charge-items'] as const;
+
+const accountsAt =
+  (route: 'chargeAccounts' | 'readyAccounts') =>
+  async (signal?: AbortSignal): Promise<ChargeAccount[]> =>
+    oneAccountEach(
+      expectList(await readAsSent(billingAt(route), undefined, signal), 'accounts').map(accountOf),
+    );
+
+/** What is charged to visits and stays until there is an invoice. */
+export const chargesService = {
+  listChargeAccounts: accountsAt('chargeAccounts'),
+  listReadyForInvoiceAccounts: accountsAt('readyAccounts'),
+  listEncounterCharges: async (
+    encounterId: string,
+    includeVoided: boolean,
+    signal?: AbortSignal,
+  ): Promise<ChargeItem[]> => {
+    const address = billingAt('encounterCharges', encounterId);
+    const charges = expectList(await readAsSent(address, { includeVoided }, signal), 'charges').map(chargeOf);
+    return includeVoided ? charges : charges.filter(charge => charge.status !== 'voided');
+  },
+  async getEncounterChargeSummary(encounterId: string, signal?: AbortSignal): Promise<ChargeSummary> {
+    const address = billingAt('chargeSummary', encounterId);
+    const summary = expectRecord(await readAsSent(address, undefined, signal));
+    return {
+      totalAmount: asNumber(firstOf(summary.totalAmount, summary.total)) ?? 0,
+      chargesCount: asNumber(firstOf(summary.chargesCount, summary.chargeCount)) ?? 0,
+      depositAmount: asNumber(summary.depositAmount),
+      status: asText(summary.status).toLowerCase(),
+    };
+  },
+  async getActiveEncounter(
+    patientId: string,
+    signal?: AbortSignal,
+  ): Promise<{ encounterId: string; encounterType?: ChargeEncounterType } | undefined> {
+    const address = billingAt('activeEncounter', patientId);
+    const visit = recordOrNone(await readAsSent(address, undefined, signal));
+    const encounterId = asText(firstOf(visit?.encounterId, idOf(visit)));
+    return encounterId
+      ? { encounterId, encounterType: chargeEncounterType(visit?.encounterType) }
+      : undefined;
+  },
+
+  postCharge: (charge: NewCharge): Promise<unknown> => billingPost(billingAt('charges'), charge, CHARGES),
+  voidCharge: (id: string, reason: string): Promise<unknown> =>
+    billingPost(billingAt('voidCharge', id), { reason }, CHARGES),
+  /** Answers how many nights were charged. */
+  postBedDayCharges: async (encounterId: string): Promise<number> => {
+    const answer = await billingPost(billingAt('bedDayCharges', encounterId), {}, CHARGES);
+    return asNumber(expectRecord(answer).posted) ?? 0;
+  },
+  markReadyForInvoice: (encounterId: string): Promise<unknown> =>
+    billingPost(billingAt('readyForInvoice', encounterId), {}, CHARGES),
+};

@@ -1,0 +1,97 @@
+import { getUserDisplayName } from '#core/display/names';
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+} from '#core/kit/answers';
+import { readAsSent } from '#core/session/facilityReads';
+import { billingPatch, billingPost, billingRecord } from './billingCalls';
+import { billingAt } from './billingRoutes';
+
+/** What a treatment will probably cost. It is no bill. */
+export interface CostEstimate {
+  id: string;
+  estimateNumber: string;
+  patientId: string;
+  patientName: string;
+  totalAmount: number;
+  validUntil: string;
+  status: string;
+}
+
+export interface EstimateLine {
+  category: string;
+  description: string;
+  quantity: number;
+  unitPrice: number;
+}
+
+export interface NewEstimate {
+  patientId: string;
+  patientName: string;
+  lineItems: EstimateLine[];
+  discountPercentage: number;
+  taxPercentage: number;
+  validUntil?: string;
+  notes?: string;
+}
+
+export interface EstimateSummary {
+  openAmount: number;
+  openCount: number;
+  convertedAmount: number;
+  convertedCount: number;
+  /** In per cent; missing while nothing was decided. */
+  conversionRate?: number;
+  expiredCount: number;
+}
+
+const estimateOf = (record: Fields): CostEstimate => {
+  const patient = isRecord(record.patient) ? record.patient : {};
+  return {
+    id: idOf(record),
+    estimateNumber: asText(record.estimateNumber),
+    patientId: asText(firstOf(record.patientId, idOf(patient))),
+    patientName: getUserDisplayName(patient) || asText(record.patientName) || 'Unknown patient',
+    totalAmount: asNumber(record.totalAmount) ?? 0,
+    validUntil: asText(record.validUntil),
+    status: asText(record.status).toLowerCase(),
+  };
+};
+
+const ESTIMATES = ['estimates'] as const;
+
+export const estimatesService = {
+  listEstimates: async (status?: string, signal?: AbortSignal): Promise<CostEstimate[]> =>
+    expectList(
+      await readAsSent(billingAt('estimates'), status ? { status } : undefined, signal),
+      'estimates',
+    ).map(estimateOf),
+  async getEstimateSummary(signal?: AbortSignal): Promise<EstimateSummary> {
+    const summary = await billingRecord('estimateSummary', undefined, undefined, signal);
+    const figure = (name: string) => asNumber(summary[name]) ?? 0;
+    return {
+      openAmount: figure('openAmount'),
+      openCount: figure('openCount'),
+      convertedAmount: figure('convertedAmount'),
+      convertedCount: figure('convertedCount'),
+      conversionRate: asNumber(summary.conversionRate),
+      expiredCount: figure('expiredCount'),
+    };
+  },
+  createEstimate: (estimate: NewEstimate): Promise<unknown> =>
+    billingPost(billingAt('estimates'), estimate, ESTIMATES),
+  setEstimateStatus: (id: string, status: 'presented' | 'expired'): Promise<unknown> =>
+    billingPatch(billingAt('estimateStatus', id), { status }, id, ESTIMATES),
+  /** Answers the number of the new invoice, where the server tells it. */
+  async convertEstimateToInvoice(id: string): Promise<string> {
+    const answer = await billingPost(billingAt('convertEstimate', id), {}, ['estimates', 'invoices']);
+    const { invoice } = expectRecord(answer);
+    return isRecord(invoice) ? asText(invoice.invoiceNumber) : '';
+  },
+};

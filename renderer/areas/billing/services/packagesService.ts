@@ -1,0 +1,70 @@
+import { asNumber, asText, expectList, type Fields, idOf, isRecord } from '#core/kit/answers';
+import { readAsSent } from '#core/session/facilityReads';
+import { billingPatch, billingPost, billingRecord } from './billingCalls';
+import { billingAt } from './billingRoutes';
+
+export interface PackageComponent {
+  description: string;
+  quantity: number;
+}
+
+/** Several services at one price, billed as one line. */
+export interface ServicePackage {
+  id: string;
+  code: string;
+  name: string;
+  category: string;
+  price: number;
+  description: string;
+  /** For the receipt; they have no prices of their own. */
+  components: PackageComponent[];
+  isActive: boolean;
+}
+
+export interface PackageSummary {
+  activeCount: number;
+  inactiveCount: number;
+  categories: number;
+  minPrice: number;
+  maxPrice: number;
+  avgPrice: number;
+}
+
+const packageOf = (record: Fields): ServicePackage => ({
+  id: idOf(record),
+  code: asText(record.code),
+  name: asText(record.name),
+  category: asText(record.category),
+  price: asNumber(record.price) ?? 0,
+  description: asText(record.description),
+  components: (Array.isArray(record.components) ? record.components : []).filter(isRecord).map(component => ({
+    description: asText(component.description),
+    quantity: asNumber(component.quantity) || 1,
+  })),
+  isActive: record.isActive !== false,
+});
+
+const PACKAGES = ['service-packages'] as const;
+
+export const packagesService = {
+  /** Active and inactive ones alike. */
+  listPackages: async (signal?: AbortSignal): Promise<ServicePackage[]> =>
+    expectList(await readAsSent(billingAt('packages'), undefined, signal), 'packages').map(packageOf),
+  async getPackageSummary(signal?: AbortSignal): Promise<PackageSummary> {
+    const summary = await billingRecord('packageSummary', undefined, undefined, signal);
+    const figure = (name: string) => asNumber(summary[name]) ?? 0;
+    return {
+      activeCount: figure('activeCount'),
+      inactiveCount: figure('inactiveCount'),
+      categories: figure('categories'),
+      minPrice: figure('minPrice'),
+      maxPrice: figure('maxPrice'),
+      avgPrice: figure('avgPrice'),
+    };
+  },
+  createPackage: (body: Fields): Promise<unknown> => billingPost(billingAt('packages'), body, PACKAGES),
+  updatePackage: (id: string, body: Fields): Promise<unknown> =>
+    billingPatch(billingAt('package', id), body, id, PACKAGES),
+  deactivatePackage: (id: string): Promise<unknown> =>
+    billingPost(billingAt('deactivatePackage', id), {}, PACKAGES),
+};

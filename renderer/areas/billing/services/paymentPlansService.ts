@@ -1,0 +1,181 @@
+import { apiClient } from '#core/http/apiClient';
+import {
+  asNumber,
+  asText,
+  expectList,
+  expectRecord,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  type Page,
+  totalOf,
+} from '#core/kit/answers';
+import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import { getFacilityScope } from '#core/session/requestScope';
+import { billingPost, billingRecord } from './billingCalls';
+import { billingAt } from './billingRoutes';
+import { type InvoiceRecord, invoiceOf } from './invoiceRecord';
+
+export interface PlanInstallment {
+  id: string;
+  installmentNumber: number;
+  dueDate: string;
+  amount: number;
+  paidAmount: number;
+  paidAt: string;
+  status: string;
+}
+
+/** An invoice that is paid in parts. */
+export interface PaymentPlan {
+  id: string;
+  planNumber: string;
+  invoiceId: string;
+  invoiceNumber: string;
+  invoice?: InvoiceRecord;
+  patientName: string;
+  frequency: string;
+  status: string;
+  principalAmount: number;
+  interestRate: number;
+  interestAmount: number;
+  totalAmount: number;
+  paidAmount: number;
+  installments: PlanInstallment[];
+}
+
+export interface PlanPreview {
+  schedule: Pick<PlanInstallment, 'installmentNumber' | 'dueDate' | 'amount'>[];
+  installmentCount: number;
+  perInstallment: number;
+  principalAmount: number;
+  interestRate: number;
+  interestAmount: number;
+  totalAmount: number;
+}
+
+export interface PaymentPlanSummary {
+  activeCount: number;
+  activeOutstanding: number;
+  collectedTotal: number;
+  overdueCount: number;
+  overdueOutstanding: number;
+}
+
+/** In per cent a year; `rate` is missing where plans cost nothing. */
+export interface InterestPolicy {
+  enabled: boolean;
+  rate?: number;
+}
+
+export interface PlanTerms {
+  invoiceId: string;
+  installmentCount: number;
+  frequency: string;
+  /** "YYYY-MM-DD". */
+  startDate: string;
+}
+
+const amount = (value: unknown) => asNumber(value) ?? 0;
+const rowsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+
+const installmentOf = (record: Fields): PlanInstallment => ({
+  id: idOf(record),
+  installmentNumber: amount(record.installmentNumber),
+  dueDate: asText(record.dueDate),
+  amount: amount(record.amount),
+  paidAmount: amount(record.paidAmount),
+  paidAt: asText(record.paidAt),
+  status: asText(record.status).toLowerCase(),
+});
+
+function planOf(record: Fields): PaymentPlan {
+  const invoice = isRecord(record.invoice) ? invoiceOf(record.invoice) : undefined;
+  return {
+    id: idOf(record),
+    planNumber: asText(record.planNumber),
+    invoiceId: asText(firstOf(record.invoiceId, record.originalInvoiceId)),
+    invoiceNumber: asText(firstOf(invoice?.invoiceNumber, record.invoiceNumber)),
+    invoice,
+    patientName: asText(firstOf(invoice?.patientName, record.patientName)),
+    frequency: asText(record.frequency),
+    status: asText(record.status).toLowerCase(),
+    principalAmount: amount(record.principalAmount),
+    interestRate: amount(record.interestRate),
+    interestAmount: amount(record.interestAmount),
+    totalAmount: amount(record.totalAmount),
+    paidAmount: amount(record.paidAmount),
+    installments: rowsIn(record.installments).map(installmentOf),
+  };
+}
+
+function previewOf(record: Fields): PlanPreview {
+  const schedule = rowsIn(record.schedule).map(installmentOf);
+  return {
+    schedule,
+    installmentCount: asNumber(record.installmentCount) ?? schedule.length,
+    perInstallment: asNumber(record.perInstallment) ?? schedule[0]?.amount ?? 0,
+    principalAmount: amount(record.principalAmount),
+    interestRate: amount(record.interestRate),
+    interestAmount: amount(record.interestAmount),
+    totalAmount: amount(record.totalAmount),
+  };
+}
+
+const PLANS = ['payment-plans', 'invoices'] as const;
+
+/** Settling an invoice in instalments. Interest, amounts and due days are the server's. */
+export const paymentPlansService = {
+  /** Those of one invoice with `invoiceId`; some servers then answer the one plan itself. */
+  async listPaymentPlans(query?: ReadQuery, signal?: AbortSignal): Promise<Page<PaymentPlan>> {
+    const answer = await readAsSent(billingAt('plans'), query, signal);
+    const inner = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
+    if (isRecord(inner) && idOf(inner)) return { rows: [planOf(inner)], total: 1 };
+    const rows = expectList(answer, 'plans').map(planOf);
+    const { invoiceId } = query ?? {};
+    const own = invoiceId ? rows.filter(plan => plan.invoiceId === invoiceId) : rows;
+    return { rows: own, total: totalOf(answer) };
+  },
+  getPaymentPlan: async (id: string, signal?: AbortSignal): Promise<PaymentPlan> =>
+    planOf(await billingRecord('plan', id, undefined, signal, 'plan')),
+  async getPaymentPlanSummary(signal?: AbortSignal): Promise<PaymentPlanSummary> {
+    const summary = await billingRecord('planSummary', undefined, undefined, signal);
+    const states = isRecord(summary.byStatus) ? summary.byStatus : {};
+    return {
+      activeCount: isRecord(states.active) ? amount(states.active.count) : 0,
+      activeOutstanding: amount(summary.activeOutstanding),
+      collectedTotal: amount(summary.collectedTotal),
+      overdueCount: amount(summary.overdueCount),
+      overdueOutstanding: amount(summary.overdueOutstanding),
+    };
+  },
+  listActivePlanInvoiceIds: async (signal?: AbortSignal): Promise<string[]> =>
+    expectList<unknown>(await readAsSent(billingAt('activePlanInvoices'), undefined, signal)).map(idOf),
+
+  /** What a plan would look like; nothing is stored. */
+  previewPaymentPlan: async (terms: PlanTerms, signal?: AbortSignal): Promise<PlanPreview> => {
+    const answer = await apiClient.post(billingAt('previewPlan'), terms, { noOffline: true });
+    signal?.throwIfAborted();
+    return previewOf(expectRecord(answer));
+  },
+  createPaymentPlan: (terms: PlanTerms & { notes?: string }): Promise<unknown> =>
+    billingPost(billingAt('plans'), terms, PLANS),
+  recordInstallmentPayment: async (
+    planId: string,
+    installmentId: string,
+    payment: { paymentMethod: string; amount: number; paymentDate: string; notes?: string },
+  ): Promise<unknown> => billingPost(billingAt('payInstallment', planId, installmentId), payment, PLANS),
+  cancelPaymentPlan: (id: string): Promise<unknown> => billingPost(billingAt('cancelPlan', id), {}, PLANS),
+
+  async getInterestPolicy(signal?: AbortSignal): Promise<InterestPolicy> {
+    const { enabled, rate } = await billingRecord('interestPolicy', undefined, undefined, signal);
+    return { enabled: enabled === true, rate: asNumber(rate) };
+  },
+  saveInterestPolicy: (policy: InterestPolicy): Promise<unknown> =>
+    apiClient.put(
+      billingAt('interestPolicy'),
+      { ...getFacilityScope(), enabled: policy.enabled, ...(policy.enabled && { rate: policy.rate }) },
+      { noOffline: true },
+    ),
+};

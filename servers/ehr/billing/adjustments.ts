@@ -1,0 +1,195 @@
+import { randomUUID } from 'node:crypto';
+import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
+import { answer, refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { creditNotes, writeOffs } from '#servers/sample/billing';
+import {
+  ADMINISTRATORS,
+  AT_THE_COUNTER,
+  amountIn,
+  changeInvoice,
+  type HeldInvoice,
+  here,
+  invoiceHere,
+  invoicesOf,
+  nextNumber,
+  shownInvoice,
+  textIn,
+  writeInvoice,
+} from '#servers/shared/billing/invoices';
+import { cents, type Line, money, sum } from '#servers/shared/billing/money';
+import { activePlanOf } from '#servers/shared/billing/plans';
+
+interface Adjustment {
+  status: string;
+  facilityId: string;
+  originalInvoiceId?: string;
+  invoiceId?: string;
+  totalCreditAmount?: number;
+  amount?: number;
+  [more: string]: unknown;
+}
+interface Credit {
+  originalLineItemId?: string;
+  description: string;
+  creditAmount: number;
+}
+
+const STATES = ['pending_approval', 'approved', 'applied', 'rejected'];
+const amountOf = ({ totalCreditAmount, amount }: Adjustment) => totalCreditAmount ?? amount ?? 0;
+const invoiceIdOf = ({ originalInvoiceId, invoiceId }: Adjustment) => originalInvoiceId ?? invoiceId;
+
+const waits = (record: Adjustment, status: string) => {
+  if (record.status !== status) refuse(422, `This is ${record.status.replaceAll('_', ' ')}`);
+};
+
+function noPlan(call: Call, invoice: HeldInvoice) {
+  if (activePlanOf(call, invoice._id)) refuse(422, 'Cancel the payment plan of this invoice first');
+}
+
+/** The lines without what was credited; what no line had is taken off at the end. */
+function corrected(lines: readonly Line[], credits: readonly Credit[]): Line[] {
+  const left = lines.flatMap(line => {
+    const credit = sum(
+      credits.filter(each => each.originalLineItemId === line.id).map(each => each.creditAmount),
+    );
+    if (credit === 0) return line;
+    const netAmount = sum([line.netAmount, -credit]);
+    return netAmount > 0 ? { ...line, netAmount, quantity: 1, unitPrice: netAmount } : [];
+  });
+  const others = credits
+    .filter(({ originalLineItemId: id }) => !lines.some(line => line.id === id))
+    .map(({ description, creditAmount }) => {
+      const own = { id: randomUUID(), category: 'other', description: `Credit: ${description}`, quantity: 1 };
+      return {
+        ...own,
+        unitPrice: -creditAmount,
+        netAmount: -creditAmount,
+        serviceDate: new Date().toISOString(),
+      };
+    });
+  return [...left, ...others];
+}
+
+function applyCredit(call: Call<'id'>) {
+  const note = here<Adjustment>(call, 'credit-notes', call.params.id);
+  waits(note, 'approved');
+  const invoice = invoiceHere(call, note.originalInvoiceId);
+  if (invoice.status === 'superseded') refuse(422, 'This invoice was corrected already');
+  noPlan(call, invoice);
+  const { _id, id, createdAt, updatedAt, invoiceNumber, status, paidAt, ...same } = invoice;
+  const lines = corrected(invoice.lineItems, note.lineItems as Credit[]);
+  const next = writeInvoice(call, { ...same, status: 'pending', correctionOf: _id }, lines);
+  invoicesOf(call).update(_id, { status: 'superseded', balanceAmount: 0, supersededBy: next._id });
+  const applied = { status: 'applied', appliedAt: new Date().toISOString(), correctedInvoiceId: next._id };
+  return call.table<Adjustment>('credit-notes').update(note._id, applied);
+}
+
+function applyWriteOff(call: Call<'id'>) {
+  const writeOff = here<Adjustment>(call, 'write-offs', call.params.id);
+  waits(writeOff, 'approved');
+  const invoice = invoiceHere(call, writeOff.invoiceId);
+  noPlan(call, invoice);
+  if (cents(writeOff.amount) > cents(invoice.balanceAmount)) refuse(422, 'Less than this is owed by now');
+  changeInvoice(call, invoice, { writtenOffAmount: sum([invoice.writtenOffAmount, writeOff.amount]) });
+  const applied = { status: 'applied', appliedAt: new Date().toISOString() };
+  return call.table<Adjustment>('write-offs').update(writeOff._id, applied);
+}
+
+export default routes(ehr => {
+  const steps = (
+    table: string,
+    [all, summary, approve, reject]: readonly [
+      string,
+      string,
+      `${string}/:id/${string}`,
+      `${string}/:id/${string}`,
+    ],
+  ) => {
+    const ofHere = (call: Call) => call.table<Adjustment>(table).by('facilityId', call.facilityId);
+    const shown = (call: Call, record: Adjustment & Row): Fields => {
+      const invoice = invoicesOf(call).get(invoiceIdOf(record));
+      const embedded = invoice && shownInvoice(call, invoice);
+      return { ...record, [record.invoiceId ? 'invoice' : 'originalInvoice']: embedded };
+    };
+    ehr.get(summary, call => ({
+      byStatus: Object.fromEntries(
+        STATES.map(state => {
+          const rows = ofHere(call).filter(row => row.status === state);
+          return [state, { count: rows.length, amount: sum(rows.map(amountOf)) }];
+        }),
+      ),
+    }));
+    ehr.get(all, call => {
+      const { invoiceId, facilityId: _own, ...query } = call.query;
+      const rows = select(
+        call.table<Adjustment>(table),
+        query,
+        { filters: ['status'] },
+        row => row.facilityId === call.facilityId && (!invoiceId || invoiceIdOf(row) === invoiceId),
+      );
+      return paged(rows, call.query, { show: row => shown(call, row) });
+    });
+    const decide = (path: `${string}/:id/${string}`, status: string) =>
+      ehr.post(
+        path,
+        call => {
+          const record = here<Adjustment>(call, table, call.params.id);
+          waits(record, 'pending_approval');
+          const decision = { status, decisionNotes: call.body.notes, decidedBy: call.user._id };
+          return call.table(table).update(record._id, decision);
+        },
+        ADMINISTRATORS,
+      );
+    decide(approve, 'approved');
+    decide(reject, 'rejected');
+  };
+
+  ehr.sample('credit-notes', creditNotes);
+  ehr.sample('write-offs', writeOffs);
+  steps('credit-notes', [at.creditNotes, at.creditNoteSummary, at.approveCreditNote, at.rejectCreditNote]);
+  steps('write-offs', [at.writeOffs, at.writeOffSummary, at.approveWriteOff, at.rejectWriteOff]);
+  ehr.post(at.applyCreditNote, applyCredit, ADMINISTRATORS);
+  ehr.post(at.applyWriteOff, applyWriteOff, ADMINISTRATORS);
+
+  ehr.post(
+    at.creditNotes,
+    call => {
+      const invoice = invoiceHere(call, call.body.originalInvoiceId);
+      const given = Array.isArray(call.body.lineItems) ? (call.body.lineItems as Fields[]) : [];
+      if (given.length === 0) refuse(400, ['lineItems should not be empty']);
+      if (['cancelled', 'refunded', 'superseded'].includes(invoice.status))
+        refuse(422, `This invoice is ${invoice.status}`);
+      const lineItems = given.map(line => ({ ...line, creditAmount: amountIn(line, 'creditAmount') }));
+      const total = sum(lineItems.map(line => line.creditAmount));
+      if (cents(total) > cents(invoice.subtotal)) refuse(422, 'This is more than the invoice charges');
+      const note = call.table('credit-notes').add({
+        creditNoteNumber: nextNumber(call, 'credit-notes', 'creditNoteNumber', 'CN'),
+        ...{ originalInvoiceId: invoice._id, reason: call.body.reason, reasonDetail: call.body.reasonDetail },
+        ...{ lineItems, totalCreditAmount: total, status: 'pending_approval', raisedBy: call.user._id },
+        facilityId: call.facilityId,
+      });
+      return answer({ success: true, data: note }, 201);
+    },
+    AT_THE_COUNTER,
+  );
+  ehr.post(
+    at.writeOffs,
+    call => {
+      const invoice = invoiceHere(call, call.body.invoiceId);
+      const amount = amountIn(call.body);
+      textIn(call.body, 'reason', 'reason should not be empty');
+      if (cents(amount) > cents(invoice.balanceAmount)) refuse(422, 'This is more than is owed');
+      const writeOff = call.table('write-offs').add({
+        writeOffNumber: nextNumber(call, 'write-offs', 'writeOffNumber', 'WO'),
+        ...{ invoiceId: invoice._id, reason: call.body.reason, reasonDetail: call.body.reasonDetail },
+        ...{ amount: money(cents(amount)), status: 'pending_approval', raisedBy: call.user._id },
+        facilityId: call.facilityId,
+      });
+      return answer({ success: true, data: writeOff }, 201);
+    },
+    AT_THE_COUNTER,
+  );
+});

@@ -1,0 +1,222 @@
+import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
+import { answer, refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Bed } from '#servers/sample/beds';
+import { charges, readyAccounts } from '#servers/sample/billing';
+import type { Encounter } from '#servers/sample/encounters';
+import type { Patient } from '#servers/sample/patients';
+import {
+  AT_THE_COUNTER,
+  here,
+  invoicesOf,
+  shownInvoice,
+  textIn,
+  todayOf,
+  writeInvoice,
+} from '#servers/shared/billing/invoices';
+import { cents, money, sum } from '#servers/shared/billing/money';
+
+interface Charge {
+  encounterId: string;
+  encounterType: string;
+  patientId: string;
+  category: string;
+  description: string;
+  quantity: number;
+  unitPrice: number;
+  netAmount: number;
+  serviceDate: string;
+  /** posted, then billed; or voided. */
+  status: string;
+  /** The night that it is for. */
+  bedDay?: string;
+  facilityId: string;
+  [more: string]: unknown;
+}
+
+const chargesOf = (call: Call) => call.table<Charge>('charge-items');
+/** What is known of a visit's account besides its charges: "ready" or "closed". */
+const accountsOf = (call: Call) => call.table<{ status: string; facilityId: string }>('charge-accounts');
+const postedOf = (call: Call, encounterId: string) =>
+  chargesOf(call)
+    .by('encounterId', encounterId)
+    .filter(charge => charge.status === 'posted');
+
+const TYPES: Record<string, string> = { IPD: 'inpatient', OPD: 'outpatient', ED: 'emergency' };
+const stayHere = (call: Call, id: unknown) => here<Encounter>(call, 'encounters', id);
+
+function accountOf(call: Call, encounterId: string): Fields {
+  const stay = call.table<Encounter>('encounters').get(encounterId);
+  const posted = postedOf(call, encounterId);
+  const patient = call.table<Patient>('patients').get(stay?.patientId);
+  return {
+    encounterId,
+    encounterType: TYPES[stay?.type ?? ''] ?? 'outpatient',
+    patientId: stay?.patientId,
+    patientName: patient?.fullName,
+    mrn: patient?.mrn,
+    dateOfBirth: patient?.dateOfBirth,
+    ward: stay?.ward,
+    bedNumber: stay?.bedNumber,
+    startedAt: stay?.startedAt,
+    status: accountsOf(call).get(encounterId)?.status ?? 'open',
+    chargeCount: posted.length,
+    runningTotal: sum(posted.map(charge => charge.netAmount)),
+  };
+}
+
+function accounts(call: Call, isWanted: (account: Fields) => boolean = () => true): Fields[] {
+  const ids = new Set(
+    chargesOf(call)
+      .by('facilityId', call.facilityId)
+      .filter(charge => charge.status === 'posted')
+      .map(charge => charge.encounterId),
+  );
+  return [...ids]
+    .map(id => accountOf(call, id))
+    .filter(isWanted)
+    .sort((a, b) => String(b.startedAt).localeCompare(String(a.startedAt)));
+}
+
+const mustBeOpen = (call: Call, encounterId: string) => {
+  if (accountsOf(call).get(encounterId)) refuse(422, 'This encounter is closed for further charges');
+};
+
+function setAccount(call: Call, encounterId: string, status: string) {
+  const known = accountsOf(call);
+  if (known.get(encounterId)) known.update(encounterId, { status });
+  else known.add({ _id: encounterId, status, facilityId: call.facilityId });
+}
+
+const addDay = (day: string) => new Date(Date.parse(day) + 86_400_000).toISOString().slice(0, 10);
+
+/** One charge for each night in a bed that has none yet. */
+function postBedDays(call: Call<'id'>) {
+  const stay = stayHere(call, call.params.id);
+  mustBeOpen(call, stay._id);
+  const bed = call.table<Bed>('beds').get(stay.bedId);
+  if (!bed?.dailyRate) refuse(422, `No bed rate is set for ${stay.ward ?? 'this encounter'}`);
+  const charged = new Set(
+    chargesOf(call)
+      .by('encounterId', stay._id)
+      .filter(charge => charge.status !== 'voided')
+      .map(charge => charge.bedDay),
+  );
+  const last = stay.endedAt ? todayOf(call, new Date(stay.endedAt)) : todayOf(call);
+  let posted = 0;
+  for (let day = todayOf(call, new Date(stay.startedAt)); day <= last; day = addDay(day)) {
+    if (charged.has(day)) continue;
+    posted += 1;
+    chargesOf(call).add({
+      ...{ encounterId: stay._id, encounterType: TYPES[stay.type], patientId: stay.patientId },
+      ...{ category: 'accommodation', description: `${bed.wardName}, bed ${bed.bedNumber}`, quantity: 1 },
+      ...{ unitPrice: bed.dailyRate, netAmount: bed.dailyRate, serviceDate: day, bedDay: day },
+      ...{ payerType: 'patient', status: 'posted', facilityId: call.facilityId },
+    });
+  }
+  return { posted };
+}
+
+/** All charges that are not billed yet become one invoice. */
+function consolidate(call: Call<'id'>) {
+  const stay = stayHere(call, call.params.id);
+  const posted = postedOf(call, stay._id);
+  if (posted.length === 0) refuse(422, 'There are no charges to bill on this encounter');
+  const facility = call
+    .table<{ settings?: { billing?: { taxRate?: number } } }>('facilities')
+    .get(call.facilityId);
+  const lines = posted.map(charge => {
+    const { _id: id, category, description, quantity, unitPrice, netAmount, serviceDate } = charge;
+    const { serviceCode, encounterType, payerType } = charge;
+    const own = { id, category, description, quantity, unitPrice, netAmount, serviceDate };
+    return { ...own, serviceCode, encounterType, payerType };
+  });
+  const about = {
+    ...{ patientId: stay.patientId, encounterId: stay._id, encounterType: TYPES[stay.type] },
+    ...{ departmentId: stay.departmentId, departmentName: stay.department },
+    ...{ prescribingDoctorId: stay.doctorId, doctorName: stay.doctorName },
+    taxPercentage: facility?.settings?.billing?.taxRate ?? 0,
+  };
+  const invoice = writeInvoice(call, about, lines);
+  for (const charge of posted)
+    chargesOf(call).update(charge._id, { status: 'billed', invoiceId: invoice._id });
+  if (accountsOf(call).get(stay._id)) setAccount(call, stay._id, 'closed');
+  return answer({ success: true, data: shownInvoice(call, invoicesOf(call).need(invoice._id)) }, 201);
+}
+
+export default routes(ehr => {
+  ehr.sample('charge-items', charges);
+  ehr.sample('charge-accounts', readyAccounts);
+
+  ehr.get(at.readyAccounts, call => accounts(call, account => account.status === 'ready'));
+  ehr.get(at.chargeAccounts, call => accounts(call));
+  ehr.get(at.activeEncounter, call => {
+    const stay = call
+      .table<Encounter>('encounters')
+      .by('patientId', call.params.id)
+      .find(each => each.status === 'active' && each.facilityId === call.facilityId);
+    return stay
+      ? { encounterId: stay._id, encounterType: TYPES[stay.type] }
+      : answer({ success: true, data: null });
+  });
+  ehr.get(at.encounterCharges, call => {
+    const all = chargesOf(call).by('encounterId', stayHere(call, call.params.id)._id);
+    const shown = all.filter(charge => call.query.includeVoided === 'true' || charge.status !== 'voided');
+    return shown.sort((a, b) => a.serviceDate.localeCompare(b.serviceDate));
+  });
+  ehr.get(at.chargeSummary, call => {
+    const stay = stayHere(call, call.params.id);
+    const { chargeCount, runningTotal, status } = accountOf(call, stay._id);
+    const deposits = call
+      .table<Row & { status: string; amount: number }>('advance-deposits')
+      .by('encounterId', stay._id)
+      .filter(deposit => deposit.status === 'collected');
+    const depositAmount = sum(deposits.map(deposit => deposit.amount));
+    return {
+      totalAmount: runningTotal,
+      total: runningTotal,
+      chargesCount: chargeCount,
+      depositAmount,
+      status,
+    };
+  });
+  ehr.post(at.charges, call => {
+    checkRequired(call.body, ['encounterId', 'description']);
+    const stay = stayHere(call, call.body.encounterId);
+    if (call.body.patientId && call.body.patientId !== stay.patientId)
+      refuse(422, 'This encounter belongs to another patient');
+    mustBeOpen(call, stay._id);
+    const quantity = Number(call.body.quantity ?? 1);
+    const unitPrice = Number(call.body.unitPrice);
+    if (!(quantity >= 1) || !(unitPrice >= 0)) refuse(400, ['quantity and unitPrice must be numbers']);
+    const charge = chargesOf(call).add({
+      ...call.body,
+      ...{ quantity, unitPrice, netAmount: money(cents(quantity * unitPrice)), patientId: stay.patientId },
+      ...{ status: 'posted', facilityId: call.facilityId },
+    });
+    return answer({ success: true, data: charge }, 201);
+  });
+  ehr.post(
+    at.voidCharge,
+    call => {
+      const charge = here<Charge>(call, 'charge-items', call.params.id);
+      if (charge.status !== 'posted') refuse(422, `This charge is ${charge.status} already`);
+      const voidReason = textIn(call.body, 'reason', 'reason should not be empty');
+      return chargesOf(call).update(charge._id, { status: 'voided', voidReason });
+    },
+    AT_THE_COUNTER,
+  );
+  ehr.post(at.bedDayCharges, postBedDays, AT_THE_COUNTER);
+  ehr.post(
+    at.readyForInvoice,
+    call => {
+      const stay = stayHere(call, call.params.id);
+      if (postedOf(call, stay._id).length === 0) refuse(422, 'There are no charges on this encounter');
+      setAccount(call, stay._id, 'ready');
+      return accountOf(call, stay._id);
+    },
+    AT_THE_COUNTER,
+  );
+  ehr.post(at.consolidate, consolidate, AT_THE_COUNTER);
+});

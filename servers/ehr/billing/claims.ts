@@ -1,0 +1,132 @@
+import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
+import { answer, refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { invoicePayers } from '#servers/sample/billing';
+import type { Patient } from '#servers/sample/patients';
+import {
+  AT_THE_COUNTER,
+  amountIn,
+  here,
+  invoiceHere,
+  invoicesOf,
+  textIn,
+} from '#servers/shared/billing/invoices';
+import { cents } from '#servers/shared/billing/money';
+
+interface Payer {
+  invoiceId: string;
+  patientId: string;
+  payerType: string;
+  payerName: string;
+  coverageAmount: number;
+  claimStatus?: string;
+  facilityId: string;
+  [more: string]: unknown;
+}
+
+const payersOf = (call: Call) => call.table<Payer>('invoice-payers');
+const CLAIMING = ['primary_insurance', 'secondary_insurance', 'government_scheme'];
+
+type Step = [from: readonly string[], step: (body: Fields, payer: Payer) => Fields];
+
+const approval =
+  (claimStatus: string) =>
+  (body: Fields, { coverageAmount }: Payer): Fields => {
+    const approvedAmount = amountIn(body, 'approvedAmount', 0);
+    if (cents(approvedAmount) > cents(coverageAmount)) refuse(422, 'This is more than the agreed cover');
+    return { claimStatus, approvedAmount, deniedAmount: body.deniedAmount };
+  };
+
+/** Each step of a claim: in which states it may be taken, and what it leaves. */
+const STEPS = {
+  [at.submitClaim]: [
+    ['none'],
+    body => ({
+      claimStatus: 'submitted',
+      claimId: textIn(body, 'claimId', 'claimId should not be empty'),
+      expectedPaymentDate: body.expectedPaymentDate,
+    }),
+  ],
+  [at.approvePayerClaim]: [['submitted', 'delayed'], approval('approved')],
+  [at.partiallyApproveClaim]: [['submitted', 'delayed'], approval('partially_approved')],
+  [at.denyClaim]: [
+    ['submitted', 'delayed'],
+    body => ({
+      claimStatus: 'rejected',
+      denialReason: textIn(body, 'denialReason', 'denialReason should not be empty'),
+      denialReasonCode: body.denialReasonCode,
+    }),
+  ],
+  [at.appealClaim]: [
+    ['rejected'],
+    body => ({
+      claimStatus: 'appealed',
+      appealNotes: textIn(body, 'appealNotes', 'appealNotes should not be empty'),
+    }),
+  ],
+  [at.resolveAppeal]: [
+    ['appealed'],
+    ({ outcome }) => ({ claimStatus: outcome === 'lost' ? 'appeal_lost' : 'appeal_won' }),
+  ],
+  [at.claimDelayed]: [['submitted'], () => ({ claimStatus: 'delayed' })],
+} satisfies Record<string, Step>;
+
+const rowOf = (call: Call, payer: Payer & Row): Fields => {
+  const invoice = invoicesOf(call).get(payer.invoiceId);
+  const patient = call.table<Patient>('patients').get(payer.patientId);
+  return {
+    ...payer,
+    payerId: payer._id,
+    invoiceNumber: invoice?.invoiceNumber,
+    invoiceTotal: invoice?.totalAmount,
+    patientName: patient?.fullName,
+    mrn: patient?.mrn,
+  };
+};
+
+export default routes(ehr => {
+  ehr.sample('invoice-payers', invoicePayers);
+  ehr.get(at.invoicePayers, call => payersOf(call).by('invoiceId', invoiceHere(call, call.params.id)._id));
+  ehr.post(
+    at.invoicePayers,
+    call => {
+      const invoice = invoiceHere(call, call.params.id);
+      textIn(call.body, 'payerName', 'payerName should not be empty');
+      const { _id: invoiceId, patientId, facilityId } = invoice;
+      const coverageAmount = amountIn(call.body, 'coverageAmount', 0);
+      const payer = payersOf(call).add({ ...call.body, coverageAmount, invoiceId, patientId, facilityId });
+      return answer({ success: true, data: payer }, 201);
+    },
+    AT_THE_COUNTER,
+  );
+  ehr.get(at.claims, call => {
+    const { claimStatus, facilityId: _own, search = '', ...query } = call.query;
+    const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+    const rows = select(payersOf(call), query, { sort: '-createdAt' }, payer => {
+      const isClaim = payer.facilityId === call.facilityId && CLAIMING.includes(payer.payerType);
+      return isClaim && (!claimStatus || (payer.claimStatus ?? 'none') === claimStatus);
+    });
+    const found = rows
+      .map(payer => rowOf(call, payer))
+      .filter(row => {
+        const { payerName, claimId, invoiceNumber, patientName, mrn } = row;
+        const text = [payerName, claimId, invoiceNumber, patientName, mrn].join(' ').toLowerCase();
+        return words.every(word => text.includes(word));
+      });
+    return paged(found, call.query);
+  });
+  for (const [path, [from, step]] of Object.entries(STEPS) as [`${string}/:id/${string}`, Step][]) {
+    ehr.post(
+      path,
+      call => {
+        const payer = here<Payer>(call, 'invoice-payers', call.params.id);
+        const status = payer.claimStatus ?? 'none';
+        if (!from.includes(status)) refuse(422, `This claim is ${status.replaceAll('_', ' ')}`);
+        return payersOf(call).update(payer._id, step(call.body, payer));
+      },
+      AT_THE_COUNTER,
+    );
+  }
+});

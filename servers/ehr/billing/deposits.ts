@@ -1,0 +1,163 @@
+import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
+import { answer, refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
+import { deposits } from '#servers/sample/billing';
+import type { Patient } from '#servers/sample/patients';
+import {
+  AT_THE_COUNTER,
+  amountIn,
+  bookPayment,
+  changeInvoice,
+  here,
+  invoiceHere,
+  nextNumber,
+  textIn,
+} from '#servers/shared/billing/invoices';
+import { cents, money, sum } from '#servers/shared/billing/money';
+import { activePlanOf } from '#servers/shared/billing/plans';
+
+interface Deposit {
+  depositNumber: string;
+  patientId: string;
+  patientName: string;
+  encounterId?: string;
+  amount: number;
+  paymentMethod: string;
+  status: string;
+  facilityId: string;
+  appliedToInvoiceId?: string;
+  appliedAmount?: number;
+  [more: string]: unknown;
+}
+
+const depositsOf = (call: Call) => call.table<Deposit>('advance-deposits');
+
+const shown = (call: Call, deposit: Deposit & Row) => {
+  const invoice = call.table('invoices').get(deposit.appliedToInvoiceId);
+  return invoice
+    ? { ...deposit, invoice: { _id: invoice._id, invoiceNumber: invoice.invoiceNumber } }
+    : deposit;
+};
+
+function list(call: Call, patientId?: string) {
+  const { facilityId: _own, ...query } = call.query;
+  const asked = patientId ? { ...query, patientId } : query;
+  const rules = {
+    search: ['depositNumber', 'patientName'],
+    filters: ['status', 'patientId'],
+    sort: '-collectedAt',
+  };
+  const rows = select(depositsOf(call), asked, rules, deposit => deposit.facilityId === call.facilityId);
+  return paged(rows, call.query, { show: deposit => shown(call, deposit) });
+}
+
+/** A deposit whose money is still here. */
+function openDeposit(call: Call<'id'>): Deposit & Row {
+  const deposit = here<Deposit>(call, 'advance-deposits', call.params.id);
+  return deposit.status === 'collected'
+    ? deposit
+    : refuse(422, `Deposit ${deposit.depositNumber} is ${deposit.status} already`);
+}
+
+const number = (call: Call) => nextNumber(call, 'advance-deposits', 'depositNumber', 'DEP');
+
+export default routes(ehr => {
+  ehr.sample('advance-deposits', deposits);
+  ehr.get(at.deposits, call => list(call));
+  ehr.get(at.patientDeposits, call => list(call, call.params.id));
+  ehr.post(
+    at.deposits,
+    call => {
+      const patient = call.table<Patient>('patients').need(call.body.patientId);
+      const amount = amountIn(call.body);
+      const method = textIn(call.body, 'paymentMethod', 'paymentMethod should not be empty');
+      const { encounterId, notes } = call.body;
+      const deposit = depositsOf(call).add({
+        depositNumber: number(call),
+        ...{ patientId: patient._id, patientName: patient.fullName, encounterId, amount, notes },
+        ...{ paymentMethod: method, status: 'collected', collectedAt: new Date().toISOString() },
+        facilityId: call.facilityId,
+      });
+      bookPayment(call, {
+        depositId: deposit._id,
+        patientId: patient._id,
+        amount,
+        method,
+        kind: 'collected',
+      });
+      return answer({ success: true, data: deposit }, 201);
+    },
+    AT_THE_COUNTER,
+  );
+  ehr.post(
+    at.voidDeposit,
+    call => {
+      const deposit = openDeposit(call);
+      const voidReason = textIn(call.body, 'reason', 'reason should not be empty');
+      const { _id: depositId, patientId, amount, paymentMethod: method } = deposit;
+      bookPayment(call, { depositId, patientId, amount: -amount, method, kind: 'collected' });
+      return depositsOf(call).update(depositId, { status: 'voided', voidReason });
+    },
+    AT_THE_COUNTER,
+  );
+  ehr.post(
+    at.refundDeposit,
+    call => {
+      const deposit = openDeposit(call);
+      const amount = amountIn(call.body);
+      if (cents(amount) > cents(deposit.amount)) refuse(422, 'This is more than the deposit');
+      const { _id: depositId, patientId, paymentMethod: method } = deposit;
+      bookPayment(call, { depositId, patientId, amount: -amount, method, kind: 'collected' });
+      const left = sum([deposit.amount, -amount]);
+      const changes = left > 0 ? { amount: left } : { status: 'refunded' };
+      return depositsOf(call).update(depositId, {
+        ...changes,
+        refundedAmount: amount,
+        refundReason: call.body.reason,
+      });
+    },
+    AT_THE_COUNTER,
+  );
+  ehr.post(
+    at.applyDeposit,
+    call => {
+      const deposit = openDeposit(call);
+      const invoice = invoiceHere(call, call.body.invoiceId);
+      if (invoice.patientId !== deposit.patientId) refuse(422, 'This invoice belongs to another patient');
+      if (activePlanOf(call, invoice._id)) refuse(422, 'This invoice is on a payment plan');
+      const applied = Math.min(cents(deposit.amount), cents(invoice.balanceAmount));
+      if (applied <= 0 || invoice.status === 'cancelled' || invoice.status === 'superseded')
+        refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`);
+      const amount = money(applied);
+      const { _id: depositId, patientId } = deposit;
+      bookPayment(call, {
+        invoiceId: invoice._id,
+        depositId,
+        patientId,
+        amount,
+        method: 'deposit',
+        kind: 'deposit',
+      });
+      changeInvoice(call, invoice, { paidAmount: sum([invoice.paidAmount, amount]) });
+      const rest = sum([deposit.amount, -amount]);
+      // What the invoice did not need stays the patient's, as a deposit of its own.
+      if (rest > 0) {
+        const { _id, id, depositNumber, createdAt, updatedAt, ...same } = deposit;
+        depositsOf(call).add({
+          ...same,
+          amount: rest,
+          depositNumber: number(call),
+          remainderOf: depositNumber,
+        });
+      }
+      const changes = { status: 'applied', appliedToInvoiceId: invoice._id, appliedAmount: amount };
+      return shown(
+        call,
+        depositsOf(call).update(depositId, { ...changes, appliedAt: new Date().toISOString() }),
+      );
+    },
+    AT_THE_COUNTER,
+  );
+});

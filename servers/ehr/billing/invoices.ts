@@ -1,0 +1,193 @@
+import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
+import { answer, refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
+import { type Call, routes } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import { invoices, payments } from '#servers/sample/billing';
+import {
+  AT_THE_COUNTER,
+  amountIn,
+  bookPayment,
+  changeInvoice,
+  type HeldInvoice,
+  type Invoice,
+  invoiceHere,
+  invoicesOf,
+  linesIn,
+  nextNumber,
+  shownInvoice,
+  textIn,
+  todayOf,
+  writeInvoice,
+} from '#servers/shared/billing/invoices';
+import { cents, reckon, sum } from '#servers/shared/billing/money';
+import { activePlanOf, payPlan } from '#servers/shared/billing/plans';
+
+const SEARCHED = ['invoiceNumber', 'sourceInvoiceNumber', 'patientName', 'mrn', 'veltoId'];
+const CLOSED = ['paid', 'superseded', 'refunded', 'written_off'];
+const NO_MONEY = ['cancelled', 'superseded', 'written_off', 'refunded'];
+
+type Test = (invoice: Invoice, today: string) => boolean;
+
+const isLate: Test = ({ status, dueDate }, today) =>
+  status === 'overdue' || (['pending', 'partially_paid', 'draft'].includes(status) && dueDate < today);
+
+/** What stands behind each tab of the register; any other one is a state. */
+const TABS: Record<string, Test> = {
+  overdue: isLate,
+  pending: (invoice, today) => invoice.status === 'pending' && !isLate(invoice, today),
+  refund_due: ({ balanceAmount }) => balanceAmount < 0,
+};
+
+function list(call: Call, isWanted: (invoice: Invoice) => boolean) {
+  const { source, tab: _tab, facilityId: _own, status, ...query } = call.query;
+  const filters = { ...query, ...(source && source !== 'all' && { sourceSystem: source }) };
+  const states = status && status !== 'all' ? status.split(',') : undefined;
+  const rows = select(
+    invoicesOf(call),
+    filters,
+    { search: SEARCHED, sort: '-createdAt' },
+    invoice =>
+      invoice.facilityId === call.facilityId &&
+      isWanted(invoice) &&
+      (!states || states.includes(invoice.status)),
+  );
+  return paged(rows, call.query, { show: invoice => shownInvoice(call, invoice), limit: 20 });
+}
+
+const isActive = (invoice: Invoice) => !invoice.deletedAt;
+
+function fieldsIn(call: Call): Fields {
+  const {
+    lineItems: _lines,
+    subtotal: _s,
+    totalAmount: _t,
+    status: _st,
+    invoiceNumber: _n,
+    ...fields
+  } = call.body;
+  const place = call.table('departments').get(fields.department);
+  const doctor = call.table('staff').first('userId', fields.prescribingDoctorId ?? '');
+  return {
+    ...fields,
+    ...(fields.department !== undefined && {
+      departmentId: place?._id ?? null,
+      departmentName: place?.name ?? null,
+    }),
+    ...(fields.prescribingDoctorId !== undefined && { doctorName: doctor?.name ?? null }),
+  };
+}
+
+function change(call: Call<'id'>) {
+  const invoice = invoiceHere(call, call.params.id);
+  if (CLOSED.includes(invoice.status) || invoice.deletedAt)
+    refuse(422, `This invoice is ${invoice.status.replaceAll('_', ' ')} and can no longer be changed`);
+  if (invoice.status === 'on_plan') refuse(422, 'Cancel the payment plan before changing this invoice');
+  const fields = fieldsIn(call);
+  const lines = call.body.lineItems === undefined ? invoice.lineItems : linesIn(call.body);
+  const discount = Number(fields.discountPercentage ?? invoice.discountPercentage ?? 0);
+  const tax = Number(fields.taxPercentage ?? invoice.taxPercentage ?? 0);
+  const changes = { ...fields, ...reckon(lines, discount, tax), lineItems: lines };
+  return shownInvoice(call, changeInvoice(call, invoice, changes));
+}
+
+function pay(call: Call<'id'>) {
+  const invoice = invoiceHere(call, call.params.id);
+  const amount = amountIn(call.body);
+  const method = textIn(call.body, 'method', 'method should not be empty');
+  if (NO_MONEY.includes(invoice.status) || invoice.deletedAt || invoice.balanceAmount <= 0)
+    refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`);
+  const { _id: invoiceId, patientId } = invoice;
+  bookPayment(call, { invoiceId, patientId, amount, method, kind: 'payment' });
+  const plan = activePlanOf(call, invoiceId);
+  if (plan) payPlan(call, plan, invoice, amount);
+  else changeInvoice(call, invoice, { paidAmount: sum([invoice.paidAmount, amount]), paymentMethod: method });
+  return answer({ success: true, data: shownInvoice(call, invoicesOf(call).need(invoiceId)) }, 201);
+}
+
+/** Gives back what was paid too much; beyond that the service itself is given up, and not owed again. */
+function refund(call: Call<'id'>) {
+  const invoice = invoiceHere(call, call.params.id);
+  const amount = amountIn(call.body);
+  const reason = textIn(call.body, 'reason', 'A reason is required for a refund');
+  if (cents(amount) > cents(invoice.paidAmount)) refuse(422, 'This is more than was paid');
+  const { _id: invoiceId, patientId, paymentMethod } = invoice;
+  const given = { invoiceId, patientId, amount: -amount, method: paymentMethod || 'cash' };
+  bookPayment(call, { ...given, kind: 'refund', reason });
+  const tooMuch = Math.max(0, -cents(invoice.balanceAmount)) / 100;
+  const forgiven = Math.max(0, cents(amount) - cents(tooMuch)) / 100;
+  const changed = changeInvoice(call, invoice, {
+    paidAmount: sum([invoice.paidAmount, -amount]),
+    forgivenAmount: sum([invoice.forgivenAmount, forgiven]),
+  });
+  return shownInvoice(call, changed);
+}
+
+const claim = (call: Call<'id'>, claimStatus: unknown): HeldInvoice =>
+  invoicesOf(call).update(invoiceHere(call, call.params.id)._id, { claimStatus: String(claimStatus) });
+
+export default routes(ehr => {
+  ehr.sample('invoices', invoices);
+  ehr.sample('payments', payments);
+
+  ehr.get(at.nextNumber, call => ({ nextNumber: nextNumber(call, 'invoices', 'invoiceNumber', 'INV') }));
+  ehr.get(at.inactiveInvoices, call => list(call, invoice => !isActive(invoice)));
+  ehr.get(at.filteredInvoices, call => {
+    const { tab = 'all' } = call.query;
+    const today = todayOf(call);
+    const test = TABS[tab] ?? (invoice => tab === 'all' || invoice.status === tab);
+    return list(call, invoice => isActive(invoice) && test(invoice, today));
+  });
+  ehr.get(at.invoices, call => list(call, isActive));
+  ehr.get(at.invoice, call => shownInvoice(call, invoiceHere(call, call.params.id)));
+  ehr.post(at.previewInvoice, ({ body }) =>
+    reckon(linesIn(body), Number(body.discountPercentage ?? 0), Number(body.taxPercentage ?? 0)),
+  );
+  ehr.post(
+    at.invoices,
+    call => {
+      const invoice = writeInvoice(call, fieldsIn(call), linesIn(call.body));
+      return answer({ success: true, data: shownInvoice(call, invoice) }, 201);
+    },
+    AT_THE_COUNTER,
+  );
+  ehr.patch(at.invoice, change, AT_THE_COUNTER);
+  ehr.delete(
+    at.invoice,
+    call => {
+      const invoice = invoiceHere(call, call.params.id);
+      if (invoice.paidAmount > 0) refuse(422, 'Something was paid on this invoice: refund it first');
+      invoicesOf(call).update(invoice._id, { deletedAt: new Date().toISOString() });
+    },
+    AT_THE_COUNTER,
+  );
+  ehr.post(at.invoicePayments, pay, AT_THE_COUNTER);
+  ehr.post(at.refundInvoice, refund, AT_THE_COUNTER);
+  ehr.post(
+    at.payments,
+    call => {
+      const invoice = invoiceHere(call, call.body.invoiceId);
+      return pay({ ...call, params: { id: invoice._id } } as Call<'id'>);
+    },
+    AT_THE_COUNTER,
+  );
+  ehr.patch(at.claimStatus, call => claim(call, call.body.status), AT_THE_COUNTER);
+  ehr.post(at.approveClaim, call => claim(call, 'approved'), AT_THE_COUNTER);
+  ehr.post(at.rejectClaim, call => claim(call, 'rejected'), AT_THE_COUNTER);
+
+  ehr.get(at.externalPolicy, call => {
+    const own = call.table('external-invoice-policy').get(call.facilityId);
+    return own ?? { lab: { enabled: true, mode: 'operation' }, pharmacy: { enabled: true, mode: 'view' } };
+  });
+  ehr.put(
+    at.externalPolicy,
+    call => {
+      const policies = call.table('external-invoice-policy');
+      const { lab, pharmacy } = call.body;
+      return policies.get(call.facilityId)
+        ? policies.update(call.facilityId, { lab, pharmacy })
+        : policies.add({ _id: call.facilityId, lab, pharmacy });
+    },
+    { roles: ['admin'] },
+  );
+});

@@ -1,0 +1,230 @@
+import { randomUUID } from 'node:crypto';
+import { refuse } from '#servers/kit/answers';
+import type { Call } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Patient } from '#servers/sample/patients';
+import { cents, type Line, money, reckon } from './money';
+
+export interface Invoice {
+  invoiceNumber: string;
+  status: string;
+  invoiceDate: string;
+  dueDate: string;
+  patientId: string;
+  patientName: string;
+  mrn: string;
+  veltoId: string;
+  encounterId?: string;
+  encounterType?: string;
+  departmentId?: string;
+  departmentName?: string;
+  prescribingDoctorId?: string;
+  doctorName?: string;
+  lineItems: readonly Line[];
+  subtotal: number;
+  discountPercentage: number;
+  discountAmount: number;
+  taxPercentage: number;
+  taxAmount: number;
+  totalAmount: number;
+  paidAmount: number;
+  writtenOffAmount: number;
+  /** Paid once, given back, and not owed again. */
+  forgivenAmount?: number;
+  balanceAmount: number;
+  paymentMethod?: string;
+  insuranceProvider?: string;
+  claimStatus?: string;
+  sourceSystem?: string;
+  sourceInvoiceNumber?: string;
+  paidAt?: string | null;
+  deletedAt?: string;
+  facilityId: string;
+  createdAt?: string;
+  [more: string]: unknown;
+}
+export type HeldInvoice = Invoice & Row;
+
+/** Money that came in or, below zero, went out. */
+export interface Payment {
+  invoiceId?: string;
+  depositId?: string;
+  patientId: string;
+  amount: number;
+  method: string;
+  /** "deposit" is no new money: it came in when the deposit was collected. */
+  kind: 'payment' | 'refund' | 'deposit' | 'collected';
+  payer?: string;
+  cashierId: string;
+  shiftId?: string;
+  facilityId: string;
+  createdAt?: string;
+  [more: string]: unknown;
+}
+
+/** Whoever takes money; administrators always may. */
+export const AT_THE_COUNTER = { roles: ['receptionist', 'billing officer'] };
+/** Decisions over money that is given up. */
+export const ADMINISTRATORS = { roles: ['admin'] };
+
+export const invoicesOf = (call: Call) => call.table<Invoice>('invoices');
+export const paymentsOf = (call: Call) => call.table<Payment>('payments');
+
+export const todayOf = (call: Call, moment = new Date()): string =>
+  moment.toLocaleDateString('sv-SE', { timeZone: call.headers['x-timezone'] || 'UTC' });
+
+/** A record of this facility, or a 404. */
+export function here<T extends object>(call: Call, table: string, id: unknown): T & Row {
+  const row = call.table<T>(table).need(id);
+  const { facilityId } = row as Row;
+  return !call.facilityId || !facilityId || facilityId === call.facilityId
+    ? row
+    : refuse(404, `Not found: ${table}`);
+}
+export const invoiceHere = (call: Call, id: unknown): HeldInvoice => here<Invoice>(call, 'invoices', id);
+
+export function amountIn(body: Fields, field = 'amount', least = 1): number {
+  const amount = Number(body[field]);
+  const isMoney = Number.isFinite(amount) && Math.abs(cents(amount) / 100 - amount) < 1e-6;
+  if (!isMoney || cents(amount) < least) refuse(400, [`${field} must be an amount of money above zero`]);
+  return money(cents(amount));
+}
+
+export const textIn = (body: Fields, field: string, says: string): string =>
+  String(body[field] ?? '').trim() || refuse(400, [says]);
+
+/** "CN-2026-000012", one after the highest that there is. */
+export function nextNumber(call: Call, table: string, field: string, prefix: string): string {
+  const year = todayOf(call).slice(0, 4);
+  const last = String(call.table(table).ordered(field).at(-1)?.row[field] ?? '');
+  const [, number = '0'] = new RegExp(`^${prefix}-\\d+-(\\d+)$`).exec(last) ?? [];
+  return `${prefix}-${year}-${String(Number(number) + 1).padStart(6, '0')}`;
+}
+
+const SETTLED = ['cancelled', 'superseded'];
+
+/** What follows for an invoice from its sums: what is owed, and its state. */
+export function withBalance<T extends Invoice>(invoice: T): T {
+  const { totalAmount, paidAmount, writtenOffAmount, forgivenAmount = 0, status } = invoice;
+  const balance = cents(totalAmount) - cents(paidAmount) - cents(writtenOffAmount) - cents(forgivenAmount);
+  const isPaid = balance <= 0 && (paidAmount > 0 || totalAmount === 0);
+  const next = SETTLED.includes(status)
+    ? status
+    : isPaid
+      ? 'paid'
+      : balance <= 0 && forgivenAmount > 0
+        ? 'refunded'
+        : balance <= 0 && writtenOffAmount > 0
+          ? 'written_off'
+          : status === 'on_plan'
+            ? status
+            : paidAmount > 0
+              ? 'partially_paid'
+              : writtenOffAmount > 0
+                ? 'partially_written_off'
+                : ['draft', 'overdue'].includes(status)
+                  ? status
+                  : 'pending';
+  const paidAt = isPaid ? (invoice.paidAt ?? new Date().toISOString()) : null;
+  return { ...invoice, balanceAmount: money(balance), status: next, paidAt };
+}
+
+export const changeInvoice = (call: Call, invoice: HeldInvoice, changes: Partial<Invoice>): HeldInvoice =>
+  invoicesOf(call).update(invoice._id, withBalance({ ...invoice, ...changes }));
+
+export function linesIn(body: Fields): Line[] {
+  const lines = Array.isArray(body.lineItems) ? (body.lineItems as Fields[]) : [];
+  if (lines.length === 0) refuse(400, ['lineItems should not be empty']);
+  return lines.map((line, at) => {
+    const quantity = Number(line.quantity ?? 1);
+    const unitPrice = Number(line.unitPrice ?? 0);
+    if (!(quantity > 0) || !Number.isFinite(unitPrice))
+      refuse(400, [`Line ${at + 1} needs a quantity and a price`]);
+    return {
+      ...line,
+      id: String(line.id ?? randomUUID()),
+      category: String(line.category ?? 'other'),
+      description: String(line.description ?? 'Item'),
+      quantity,
+      unitPrice,
+      netAmount: money(cents(quantity * unitPrice)),
+      serviceDate: String(line.serviceDate ?? new Date().toISOString()),
+    };
+  });
+}
+
+const inDays = (day: string, days: number) => {
+  const date = new Date(`${day}T00:00:00Z`);
+  date.setUTCDate(date.getUTCDate() + days);
+  return date.toISOString();
+};
+
+/** Writes an invoice; the server numbers it and reckons its sums, whatever the client thinks they are. */
+export function writeInvoice(
+  call: Call,
+  fields: Partial<Invoice> & Fields,
+  lines: readonly Line[],
+): HeldInvoice {
+  const patient = call.table<Patient>('patients').need(fields.patientId);
+  const day = todayOf(call);
+  const { discountPercentage, taxPercentage } = fields;
+  return invoicesOf(call).add(
+    withBalance({
+      status: 'pending',
+      invoiceDate: `${day}T00:00:00.000Z`,
+      dueDate: inDays(day, 14),
+      paidAmount: 0,
+      writtenOffAmount: 0,
+      balanceAmount: 0,
+      sourceSystem: 'hospital',
+      ...fields,
+      patientId: patient._id,
+      patientName: patient.fullName,
+      mrn: patient.mrn,
+      veltoId: patient.veltoId,
+      ...reckon(lines, Number(discountPercentage ?? 0), Number(taxPercentage ?? 0)),
+      lineItems: lines,
+      invoiceNumber: nextNumber(call, 'invoices', 'invoiceNumber', 'INV'),
+      facilityId: call.facilityId,
+      createdBy: call.user._id,
+    }),
+  );
+}
+
+/** Of a patient what tells them from others of the same name. */
+export function shownInvoice(call: Call, invoice: HeldInvoice): Fields {
+  const patient = call.table<Patient>('patients').get(invoice.patientId);
+  if (!patient) return invoice;
+  const { _id, id, firstName, lastName, fullName, gender, dateOfBirth, mrn, veltoId, phoneNumber } = patient;
+  const who = {
+    _id,
+    id,
+    firstName,
+    lastName,
+    name: fullName,
+    gender,
+    dateOfBirth,
+    mrn,
+    veltoId,
+    phoneNumber,
+  };
+  return { ...invoice, patient: who };
+}
+
+/** Takes or gives back money at the counter; it belongs to the drawer of whoever does it. */
+export function bookPayment(
+  call: Call,
+  payment: Pick<Payment, 'patientId' | 'amount' | 'method' | 'kind'> & Partial<Payment>,
+): Payment & Row {
+  const shift = call
+    .table<{ cashierId: string; status: string }>('cashier-shifts')
+    .by('cashierId', call.user._id)
+    .find(each => each.status === 'open');
+  return paymentsOf(call).add({
+    ...payment,
+    cashierId: call.user._id,
+    cashierName: `${call.user.firstName} ${call.user.lastName}`,
+    shiftId: shift?._id,
+    facilityId: call.facilityId,
+  });
+}
