@@ -1,5 +1,10 @@
-import { routes } from '../kit/routes';
+import { answer, refuse } from '../kit/answers';
+import { paged, select } from '../kit/query';
+import { type Call, checkRequired, routes } from '../kit/routes';
+import { Dice } from '../kit/sample';
+import type { Fields, Row } from '../kit/table';
 import { laboratoryDepartments, laboratoryEquipment, masterTests, offeredTests } from '../sample/laboratory';
+import { type MasterTest, type OfferedTest, testOf } from '../shared/laboratory';
 
 interface Department {
   name: string;
@@ -9,20 +14,55 @@ interface Department {
 interface Equipment {
   name: string;
   departmentId?: string;
+  dailyCapacity?: number;
+  status?: string;
 }
-interface MasterTest {
-  testCode: string;
-  testName: string;
-  price?: number;
+
+const writers = ['lab admin'];
+const ADMIN = { roles: writers };
+const offeredBy = (call: Call) => call.table<OfferedTest>('offered-tests');
+
+/** What a laboratory offers is a definition with its own price, ranges and department. */
+function shown(call: Call, row: OfferedTest & Row): Fields {
+  const labTest = testOf(call, row.laboratoryId, row.labTestId);
+  const department = call.table<Department>('departments').get(row.departmentId);
+  const price = row.customPrice ?? labTest?.price;
+  return { ...row, labTest, department, departmentName: department?.name, price };
 }
-interface OfferedTest {
-  labTestId: string;
-  departmentId?: string;
-  customPrice?: number;
+
+/** Each laboratory has a catalogue of its own; a hospital that orders names the one whose it wants. */
+function offered(call: Call) {
+  const laboratoryId = call.query.laboratoryId || String(call.user.laboratoryId ?? '');
+  const { includeUnavailable, ...query } = call.query;
+  const isIts = (each: OfferedTest) => !laboratoryId || each.laboratoryId === laboratoryId;
+  const rows = select(offeredBy(call), { ...query, laboratoryId: '' }, { search: ['testName'] }, isIts);
+  return paged(rows, call.query, { show: row => shown(call, row) });
+}
+
+function ownTest(call: Call<'id'>): OfferedTest & Row {
+  const test = offeredBy(call).need(call.params.id);
+  const own = call.user.laboratoryId;
+  return own && test.laboratoryId !== own ? refuse(404, 'Another laboratory offers this test') : test;
+}
+
+function offer(call: Call) {
+  checkRequired(call.body, ['labTestId']);
+  const { _id, id, ...body } = call.body;
+  const laboratoryId = String(call.user.laboratoryId ?? call.facilityId);
+  const others = offeredBy(call).by('labTestId', body.labTestId);
+  if (others.some(each => each.laboratoryId === laboratoryId))
+    refuse(409, 'A record with this lab test id already exists', { code: 'DUPLICATE' });
+  const row = offeredBy(call).add({
+    isOutsourced: false,
+    availability: 'available',
+    ...body,
+    laboratoryId,
+    facilityId: laboratoryId,
+  });
+  return answer({ success: true, data: shown(call, row) }, 201);
 }
 
 export default routes(lis => {
-  const writers = ['lab admin'];
   lis.resource<Department>('/departments', {
     writers,
     required: ['name', 'code'],
@@ -41,6 +81,36 @@ export default routes(lis => {
       return { ...row, ...(department && { department }) };
     },
   });
+  lis.get('/equipment/overview', ({ table }) => ({ total: table('equipment').size }));
+  lis.patch(
+    '/equipment/:id/status',
+    ({ table, params, body }) =>
+      table<Equipment>('equipment').update(params.id, { status: String(body.status) }),
+    ADMIN,
+  );
+  lis.get('/laboratory/equipment/utilization/bubble-grid', call => {
+    const { departmentId, timeFilter, period } = call.query;
+    const dice = new Dice(timeFilter ? 7 : String(period).length);
+    const hour = Math.min(1, new Date().getHours() / 18);
+    return call
+      .table<Equipment>('equipment')
+      .all()
+      .filter(
+        each => each.facilityId === call.facilityId && (!departmentId || each.departmentId === departmentId),
+      )
+      .map(each => {
+        const share = (0.35 + 0.6 * dice.next()) * hour;
+        const testsPerformed =
+          each.status === 'operational' ? Math.round(share * (each.dailyCapacity ?? 100)) : 0;
+        return {
+          equipmentId: each._id,
+          name: each.name,
+          testsPerformed,
+          utilizationPct: Math.round((100 * testsPerformed) / (each.dailyCapacity ?? 100)),
+        };
+      });
+  });
+
   lis.resource<MasterTest>('/laboratory/tests', {
     table: 'master-tests',
     writers,
@@ -49,21 +119,23 @@ export default routes(lis => {
     defaults: { isActive: true },
     sample: () => masterTests,
   });
-  // What a laboratory offers is a definition with its own price and department.
-  lis.resource<OfferedTest>('/catalog/tests', {
-    table: 'offered-tests',
-    // Hospitals order from it.
-    shared: true,
-    writers,
-    required: ['labTestId'],
-    unique: ['labTestId'],
-    defaults: ({ facilityId }) => ({ isOutsourced: false, availability: 'available', facilityId }),
-    sample: () => offeredTests,
-    show: (row, { table }) => {
-      const labTest = table<MasterTest>('master-tests').get(row.labTestId);
-      const department = table<Department>('departments').get(row.departmentId);
-      const price = row.customPrice ?? labTest?.price;
-      return { ...row, labTest, department, departmentName: department?.name, price };
-    },
-  });
+
+  lis.sample('offered-tests', () => offeredTests);
+  lis.get('/catalog/tests', offered);
+  lis.get('/catalog/search', offered);
+  lis.get('/catalog/categories', ({ table }) =>
+    table<Department>('departments')
+      .all()
+      .map(each => each.name),
+  );
+  lis.get('/catalog/tests/:id', call => shown(call, ownTest(call)));
+  lis.post('/catalog/tests', offer, ADMIN);
+  const change = (call: Call<'id'>) => {
+    const { _id, id, laboratoryId, facilityId, labTestId, ...changes } = call.body;
+    return shown(call, offeredBy(call).update(ownTest(call)._id, changes));
+  };
+  lis.patch('/catalog/tests/:id', change, ADMIN);
+  lis.patch('/catalog/tests/:id/availability', change, ADMIN);
+  lis.delete('/catalog/tests/:id', call => void offeredBy(call).remove(ownTest(call)._id), ADMIN);
+  lis.resource('/panels', { writers });
 });

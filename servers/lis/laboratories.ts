@@ -1,6 +1,7 @@
 import { refuse } from '../kit/answers';
 import { type Call, checkRequired, routes } from '../kit/routes';
 import { LABORATORY_ID } from '../sample/facilities';
+import { REFERENCE_LABORATORY_ID } from '../sample/laboratory';
 
 interface Laboratory {
   name: string;
@@ -34,6 +35,18 @@ export default routes(lis => {
         address: '12 Ela Beach Road, Port Moresby, Papua New Guinea',
         regionCode: 'NCD',
         districtCode: 'MSB',
+        isActive: true,
+        isSetUp: true,
+      },
+      {
+        _id: REFERENCE_LABORATORY_ID,
+        id: REFERENCE_LABORATORY_ID,
+        name: 'Highlands Reference Laboratory',
+        email: 'office@reference.example',
+        phone: '+675 532 0077',
+        address: '8 Kundiawa Road, Goroka, Papua New Guinea',
+        regionCode: 'EHP',
+        districtCode: 'GKA',
         isActive: true,
         isSetUp: true,
       },

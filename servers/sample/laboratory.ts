@@ -1,64 +1,46 @@
 import { sampleId } from '../kit/sample';
 import { LABORATORY_ID as facilityId } from './facilities';
+import { TESTS_OF } from './laboratoryTests';
 
-type Test = [code: string, name: string, sampleType: string, price: number];
+type Instrument = [name: string, manufacturer: string, capacity: number, state?: string];
 
-/** What the sample laboratory has: its departments, their instruments and the tests they run. */
-const DEPARTMENTS: [code: string, name: string, instruments: string[], tests: Test[]][] = [
+/** What the sample laboratory has: its departments and their instruments. */
+const DEPARTMENTS: [code: string, name: string, instruments: Instrument[]][] = [
   [
     'HAEM',
     'Haematology',
-    ['Haematology analyser', 'Coagulation analyser'],
     [
-      ['FBC', 'Full blood count', 'blood', 25],
-      ['ESR', 'Erythrocyte sedimentation rate', 'blood', 12],
-      ['PT', 'Prothrombin time', 'plasma', 30],
-      ['MALF', 'Malaria film', 'blood', 15],
+      ['Haematology analyser', 'Northbridge Instruments', 180],
+      ['Coagulation analyser', 'Northbridge Instruments', 60],
     ],
   ],
   [
     'CHEM',
     'Clinical Chemistry',
-    ['Chemistry analyser', 'Blood gas analyser'],
     [
-      ['GLU', 'Glucose', 'plasma', 10],
-      ['UE', 'Urea and electrolytes', 'serum', 35],
-      ['LFT', 'Liver function tests', 'serum', 45],
-      ['HBA1C', 'Glycated haemoglobin', 'blood', 40],
+      ['Chemistry analyser', 'Lumen Diagnostics', 240],
+      ['Blood gas analyser', 'Lumen Diagnostics', 80, 'maintenance'],
     ],
   ],
   [
     'MICRO',
     'Microbiology',
-    ['Blood culture incubator', 'Molecular analyser'],
     [
-      ['MCS', 'Urine microscopy and culture', 'urine', 30],
-      ['BC', 'Blood culture', 'blood', 60],
-      ['MTB', 'Tuberculosis, molecular', 'sputum', 55],
+      ['Blood culture incubator', 'Corvid Systems', 40],
+      ['Molecular analyser', 'Corvid Systems', 32],
     ],
   ],
-  [
-    'SERO',
-    'Serology',
-    ['Immunoassay analyser'],
-    [
-      ['HIV', 'HIV antibody', 'serum', 20],
-      ['HBSAG', 'Hepatitis B surface antigen', 'serum', 20],
-      ['SYPH', 'Syphilis antibody', 'serum', 18],
-    ],
-  ],
-  [
-    'BB',
-    'Blood Bank',
-    ['Blood bank refrigerator'],
-    [
-      ['GRP', 'Blood group', 'blood', 15],
-      ['XM', 'Crossmatch', 'blood', 35],
-    ],
-  ],
+  ['SERO', 'Serology', [['Immunoassay analyser', 'Lumen Diagnostics', 120]]],
+  ['BB', 'Blood Bank', [['Blood bank refrigerator', 'Polar Works', 100]]],
 ];
 
 const id = (kind: string, code: string) => sampleId(`laboratory ${kind}`, code);
+
+export const masterTestId = (code: string) => id('master test', code);
+export const instrumentId = (code: string) => id('equipment', code);
+
+/** Where patients' samples go when this laboratory cannot do a test. */
+export const REFERENCE_LABORATORY_ID = id('reference', 'highlands');
 
 export const laboratoryDepartments = DEPARTMENTS.map(([code, name]) => ({
   _id: id('department', code),
@@ -69,40 +51,45 @@ export const laboratoryDepartments = DEPARTMENTS.map(([code, name]) => ({
   isActive: true,
 }));
 
-export const laboratoryEquipment = DEPARTMENTS.flatMap(([code, department, instruments]) =>
-  instruments.map((name, index) => ({
-    _id: id('equipment', `${code}${index}`),
+export const laboratoryEquipment = DEPARTMENTS.flatMap(([code, department, instruments], row) =>
+  instruments.map(([name, manufacturer, dailyCapacity, status = 'operational'], index) => ({
+    _id: instrumentId(`${code}${index}`),
     facilityId,
     name,
+    manufacturer,
+    dailyCapacity,
     equipmentCode: `${code}-${index + 1}`,
     departmentId: id('department', code),
     department,
-    status: 'operational',
+    status,
+    lastMaintenanceDate: new Date(Date.now() - (12 + 17 * row + 5 * index) * 86_400_000).toISOString(),
   })),
 );
 
-export const masterTests = DEPARTMENTS.flatMap(([, department, , tests]) =>
-  tests.map(([testCode, testName, sampleType, price]) => ({
-    _id: id('master test', testCode),
-    facilityId,
-    testCode,
-    testName,
-    department,
-    sampleType,
-    price,
-    isActive: true,
-    fieldDefinitions: [{ fieldName: 'result', fieldType: 'text', label: 'Result', required: true }],
-  })),
+const offered = DEPARTMENTS.flatMap(([code, department]) =>
+  (TESTS_OF[code] ?? []).map(test => ({ ...test, department, departmentId: id('department', code) })),
 );
 
-export const offeredTests = DEPARTMENTS.flatMap(([code, , , tests]) =>
-  tests.map(([testCode]) => ({
-    _id: id('offered test', testCode),
-    facilityId,
-    labTestId: id('master test', testCode),
-    departmentId: id('department', code),
-    isOffered: true,
-    isOutsourced: false,
-    availability: 'available',
-  })),
-);
+export const masterTests = offered.map(({ code, name, department, sampleType, price, hours, fields }) => ({
+  _id: masterTestId(code),
+  facilityId,
+  testCode: code,
+  testName: name,
+  department,
+  sampleType,
+  price,
+  turnaroundTimeHours: hours,
+  isActive: true,
+  fieldDefinitions: fields,
+}));
+
+export const offeredTests = offered.map(({ code, departmentId }) => ({
+  _id: id('offered test', code),
+  facilityId,
+  laboratoryId: facilityId,
+  labTestId: masterTestId(code),
+  departmentId,
+  isOffered: true,
+  isOutsourced: false,
+  availability: 'available',
+}));

@@ -3,6 +3,7 @@ import { paged, startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
+import { receiveOrder } from '#servers/shared/laboratory';
 import { stockOf, warningsOf } from '../pharmacy/prescribing';
 
 const TYPES: Record<string, string> = {
@@ -125,7 +126,8 @@ export default routes(ehr => {
     favorites(call).remove(own(call)._id);
     return {};
   });
-  ehr.post('/patients/:patientId/lab-orders', ({ table, params, body, user, facilityId }) => {
+  ehr.post('/patients/:patientId/lab-orders', call => {
+    const { table, params, body, user, facilityId } = call;
     const patient = table<Patient>('patients').need(params.patientId);
     const { testCodes } = body;
     if (!Array.isArray(testCodes) || testCodes.length === 0) refuse(400, 'Choose at least one test');
@@ -142,6 +144,7 @@ export default routes(ehr => {
       doctorName: `${String(user.firstName)} ${String(user.lastName)}`,
       facilityId,
     });
+    receiveOrder(call, order);
     return answer({ success: true, data: order }, 201);
   });
   ehr.post('/imaging/requests', ({ table, body, user, facilityId }) => {

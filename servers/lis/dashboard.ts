@@ -1,0 +1,82 @@
+import { listed } from '../kit/answers';
+import { type Call, routes } from '../kit/routes';
+import {
+  inTimeRange,
+  newestFirst,
+  ownRequests,
+  type Request,
+  resultsOf,
+  shownRequest,
+} from '../shared/laboratory';
+
+const isOpen = ({ status, dispatchedAt }: Request) =>
+  !dispatchedAt && ['pending', 'approved', 'sample_collected', 'in_progress'].includes(String(status));
+const isUrgent = ({ priority }: Request) => ['stat', 'urgent', 'high'].includes(String(priority));
+const isDone = ({ status, dispatchedAt }: Request) => Boolean(dispatchedAt) || status === 'completed';
+
+/** The work of a range: what was asked for in it, and what is still open from before. */
+const work = (call: Call): Request[] => {
+  const inTime = inTimeRange(call);
+  return ownRequests(call).filter(each => isOpen(each) || inTime(each.requestDate));
+};
+
+function statistics(call: Call) {
+  const rows = work(call);
+  const count = (...states: string[]) =>
+    rows.filter(each => !each.dispatchedAt && states.includes(String(each.status))).length;
+  const inTime = inTimeRange({ ...call, query: { ...call.query, timeRange: 'today' } } as Call);
+  return {
+    total: rows.length,
+    testRequests: rows.length,
+    newRequests: rows.filter(each => inTime(each.requestDate)).length,
+    newRequestsChange: 4,
+    pending: count('pending'),
+    approved: count('approved'),
+    inProgress: count('sample_collected', 'in_progress'),
+    completed: rows.filter(isDone).length,
+    urgent: rows.filter(each => isUrgent(each) && isOpen(each)).length,
+    repeatedChange: -2,
+  };
+}
+
+export default routes(lis => {
+  lis.get('/laboratory/requests/statistics', statistics);
+  lis.get('/laboratory/dashboard/workload', call => {
+    const today = work({ ...call, query: { ...call.query, timeRange: 'today' } } as Call);
+    const done = today.filter(isDone).length;
+    return {
+      workload: today.length > 0 ? Math.round((100 * done) / today.length) : 0,
+      activeRequests: today.length - done,
+      capacity: 240,
+      workloadChange: 6,
+      urgentChange: -3,
+      pendingChange: 2,
+      inProgressChange: 5,
+      completedChange: 8,
+    };
+  });
+  lis.get('/laboratory/dashboard/lab-test-results-summary', call => {
+    const own = new Set(ownRequests(call).map(each => each._id));
+    const found = resultsOf(call)
+      .all()
+      .filter(each => each.values && own.has(each.requestId));
+    const critical = found.filter(each => each.isCritical).length;
+    const isAbnormal = (flags: object = {}) =>
+      Object.values(flags).some(each => ['LOW', 'HIGH'].includes(String(each.flag)) || each.isAbnormal);
+    const abnormal = found.filter(each => !each.isCritical && isAbnormal(each.fieldFlags)).length;
+    return { normal: found.length - abnormal - critical, abnormal, critical };
+  });
+  lis.get('/laboratory/dashboard/tasks-summary', call => {
+    const states = ['sample_collected', 'in_progress'];
+    const rows = newestFirst(ownRequests(call).filter(each => states.includes(String(each.status))));
+    rows.sort((a, b) => Number(isUrgent(b)) - Number(isUrgent(a)));
+    return listed(
+      rows.slice(0, Number(call.query.limit) || 10).map(each => ({
+        ...shownRequest(call, each),
+        testName: (each.tests ?? []).map(test => test.testName).join(', '),
+        progress: each.status === 'in_progress' ? 'In Progress' : 'Sample Collected',
+      })),
+    );
+  });
+  lis.get('/laboratory/prescriptions/overview', () => ({ total: 0 }));
+});

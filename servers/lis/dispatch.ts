@@ -1,0 +1,111 @@
+import { listed, refuse } from '../kit/answers';
+import { paged } from '../kit/query';
+import { type Call, routes } from '../kit/routes';
+import type { Row } from '../kit/table';
+import {
+  inTimeRange,
+  nameOfUser,
+  ownRequest,
+  ownRequests,
+  type Request,
+  requestsOf,
+  resultsOf,
+  shownRequest,
+  tellOrder,
+} from '../shared/laboratory';
+
+const isReady = ({ status, dispatchedAt }: Request) => status === 'completed' && !dispatchedAt;
+
+/** What each tab of the queue holds; without one, all that waits and what was sent lately. */
+const TABS: Record<string, (request: Request) => boolean> = {
+  pending: isReady,
+  critical: request => isReady(request) && request.hasCriticalResults === true,
+  dispatched: ({ dispatchedAt }) => Boolean(dispatchedAt),
+};
+
+const rank: Record<string, number> = { stat: 0, urgent: 1 };
+const byNeed = (a: Request, b: Request) =>
+  Number(isReady(b)) - Number(isReady(a)) ||
+  (isReady(a) ? (rank[String(a.priority)] ?? 2) - (rank[String(b.priority)] ?? 2) : 0) ||
+  String(b.dispatchedAt ?? b.completedAt).localeCompare(String(a.dispatchedAt ?? a.completedAt));
+
+function queue(call: Call) {
+  const inTime = inTimeRange(call);
+  const fits = TABS[String(call.query.tab)] ?? (each => isReady(each) || Boolean(each.dispatchedAt));
+  const rows = ownRequests(call)
+    .filter(each => fits(each) && (isReady(each) || inTime(each.dispatchedAt)))
+    .sort(byNeed);
+  return paged(rows, call.query, { show: each => shownRequest(call, each) });
+}
+
+function overview(call: Call) {
+  const rows = ownRequests(call);
+  const sent = rows.filter(each => each.dispatchedAt);
+  const since = (timeRange: string) => {
+    const inTime = inTimeRange({ ...call, query: { ...call.query, timeRange } } as Call);
+    return sent.filter(each => inTime(each.dispatchedAt));
+  };
+  const by = (method: string) => sent.filter(each => each.dispatchMethod === method).length;
+  const critical = resultsOf(call)
+    .all()
+    .filter(each => each.isCritical && !each.notifiedAt);
+  return {
+    pendingDispatch: rows.filter(isReady).length,
+    dispatchedToday: since('today').length,
+    dispatchedThisWeek: since('week').length,
+    dispatchedThisMonth: since('month').length,
+    dispatchedAllTime: sent.length,
+    criticalValues: critical.length,
+    awaitingVerification: rows.filter(each => each.status === 'in_progress').length,
+    dispatchMethods: { email: by('email'), print: by('print'), fhir: by('fhir') },
+  };
+}
+
+export default routes(lis => {
+  lis.get('/laboratory/requests/dispatch-queue', queue);
+  lis.get('/laboratory/requests/dispatch-overview', overview);
+  lis.get('/laboratory/requests/dispatch-audit-log', call =>
+    listed(
+      ownRequests(call)
+        .filter(each => each.dispatchedAt)
+        .sort(byNeed)
+        .slice(0, 100)
+        .map(({ _id, requestNumber, dispatchedAt, dispatchMethod, dispatchedByName }) => ({
+          _id,
+          requestNumber,
+          dispatchedAt,
+          dispatchMethod,
+          dispatchedByName,
+        })),
+    ),
+  );
+  lis.patch('/laboratory/requests/:id/dispatch', call => {
+    const request = ownRequest(call);
+    if (request.dispatchedAt) refuse(400, 'This result was already dispatched');
+    if (request.status !== 'completed') refuse(409, 'The results are not complete yet');
+    const sent: Request & Row = requestsOf(call).update(request._id, {
+      status: 'dispatched',
+      dispatchedAt: new Date().toISOString(),
+      dispatchMethod: call.body.method ?? 'fhir',
+      dispatchedByName: nameOfUser(call),
+    });
+    tellOrder(call, sent);
+    const shown = shownRequest(call, sent);
+    if (sent.doctorId)
+      call.table('ehr:notifications').add({
+        recipientUserId: sent.doctorId,
+        facilityId: sent.requestingFacilityId,
+        title: 'Laboratory results are ready',
+        message: `${String(shown.patientName)}: ${(sent.tests ?? []).map(each => each.testName).join(', ')}`,
+        type: 'lab_result',
+        priority: 'normal',
+        isRead: false,
+        status: 'unread',
+      });
+    return shown;
+  });
+  lis.post('/laboratory/requests/:id/send-email', call => {
+    if (!ownRequest(call).completedAt) refuse(409, 'The results are not complete yet');
+    return { sent: true };
+  });
+});

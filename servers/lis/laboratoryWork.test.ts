@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type Held, openWorld, type SignedIn, type TestWorld } from '../kit/testWorld';
+
+let world: TestWorld;
+let scientist: SignedIn;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  scientist = await world.signIn('scientist', 'lis');
+});
+afterEach(() => world.close());
+
+type Reply = { status: number; data: Held & Record<string, never>; message?: string };
+
+async function ask(method: string, path: string, body?: object, who = scientist): Promise<Reply> {
+  const response = await fetch(world.settings.lisApiBaseUrl + path, {
+    method,
+    headers: { authorization: `Bearer ${who.token}`, 'content-type': 'application/json' },
+    body: body && JSON.stringify(body),
+  });
+  const { data, message } = await response.json();
+  return { status: response.status, data, message };
+}
+
+const find = async (fits: (request: Held) => boolean) =>
+  (await world.records('lis', 'requests')).find(each => fits(each))!;
+
+test('a request goes from the ward to the doctor, and each step happens once', async () => {
+  const doctor = await world.signIn('doctor');
+  const [patient] = await world.records('ehr', 'patients');
+  const ordered = await fetch(`${world.settings.apiBaseUrl}/patients/${patient!._id}/lab-orders`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${doctor.token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ testCodes: ['K'], priority: 'stat' }),
+  });
+  const { _id } = (await ordered.json()).data;
+  const at = `/laboratory/requests/${_id}`;
+  const phlebotomist = await world.signIn('phlebotomist', 'lis');
+  expect((await ask('PATCH', `${at}/approve`, {}, phlebotomist)).status).toBe(403);
+  expect((await ask('POST', `${at}/collect-sample`, { barcode: 'x', sampleType: 'Serum' })).status).toBe(409);
+  await ask('PATCH', `${at}/approve`, {});
+  const sample = { barcode: 'LAB1', sampleType: 'Serum' };
+  expect((await ask('POST', `${at}/collect-sample`, sample)).data).toMatchObject({
+    status: 'sample_collected',
+  });
+  expect((await ask('POST', `${at}/collect-sample`, { ...sample, barcode: 'LAB2' })).status).toBe(409);
+
+  const [result] = (await ask('GET', `${at}/results`)).data as unknown as Held[];
+  const saved = await ask('PATCH', `/laboratory/results/${result!._id}/values`, { values: { result: 6.8 } });
+  expect(saved.data).toMatchObject({
+    isCritical: true,
+    fieldFlags: { result: { isCritical: true, flag: 'CRITICAL HIGH' } },
+  });
+  expect(await world.records('ehr', 'critical-results')).toContainEqual(
+    expect.objectContaining({ _id: result!._id, doctorId: doctor.user.id, value: '6.8 mmol/L' }),
+  );
+  expect((await ask('PATCH', `${at}/dispatch`, {})).status).toBe(409);
+  await ask('PATCH', `/laboratory/results/${result!._id}/verify`, {});
+  expect((await ask('PATCH', `${at}/dispatch`, { method: 'fhir' })).status).toBe(200);
+  const again = await ask('PATCH', `${at}/dispatch`, { method: 'fhir' });
+  expect([again.status, again.message]).toEqual([400, 'This result was already dispatched']);
+  const report = await ask('GET', `/laboratory/reports/by-fhir/${_id}`, undefined, doctor);
+  expect(report.data.tests).toMatchObject([{ testName: 'Potassium', value: 6.8, flag: 'critical' }]);
+});
+
+test('a request that is referred belongs to the other laboratory, with its own catalogue', async () => {
+  const { _id } = await find(each => each.status === 'pending' && !each.isExternal);
+  const [target] = (await ask('GET', '/laboratory/referral-targets')).data as unknown as Held[];
+  await ask('PATCH', `/laboratory/requests/${_id}/refer-out`, { targetLaboratoryId: target!._id });
+  expect((await ask('PATCH', `/laboratory/requests/${_id}/approve`, {})).status).toBe(404);
+  expect(await find(each => each._id === _id)).toMatchObject({
+    laboratoryId: target!._id,
+    referredFromLaboratoryName: 'Harbour Laboratory',
+  });
+  expect((await ask('GET', `/catalog/tests?laboratoryId=${target!._id}`)).data).toEqual([]);
+});

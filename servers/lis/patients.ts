@@ -1,0 +1,184 @@
+import { LAB_ROUTES } from '#areas/laboratory/services/labRoutes';
+import { answer, listed, refuse } from '../kit/answers';
+import { type Call, checkRequired, routes } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import type { Encounter } from '../sample/encounters';
+import type { Patient } from '../sample/patients';
+import { laboratoryOf, newestFirst, ownRequest, requestsOf, resultsOf } from '../shared/laboratory';
+
+interface LabPatient {
+  firstName: string;
+  lastName: string;
+  dateOfBirth?: string;
+  gender?: string;
+  phoneNumber?: string;
+  nationalId?: string;
+  veltoId?: string;
+  village?: string;
+  /** The same person in the health records. */
+  fhirPatientId?: string;
+  laboratoryId?: string;
+}
+
+const patientsOf = (call: Call) => call.table<LabPatient>('patients');
+const plain = (value: unknown) =>
+  String(value ?? '')
+    .trim()
+    .toLowerCase();
+const digits = (value: unknown) => String(value ?? '').replace(/\D/g, '');
+
+const ownPatients = (call: Call) => {
+  const laboratory = laboratoryOf(call);
+  return patientsOf(call)
+    .all()
+    .filter(each => !each.laboratoryId || each.laboratoryId === laboratory);
+};
+
+function byDemographics(call: Call) {
+  const { firstName, lastName, dateOfBirth, phone, identifier } = call.query;
+  return ownPatients(call).flatMap((each): Fields[] => {
+    const isNamed =
+      firstName && plain(each.firstName) === plain(firstName) && plain(each.lastName) === plain(lastName);
+    const isBorn = dateOfBirth && String(each.dateOfBirth).slice(0, 10) === dateOfBirth.slice(0, 10);
+    const isCalled = digits(phone).length > 5 && digits(each.phoneNumber).endsWith(digits(phone).slice(-7));
+    const isIdentified = identifier && [each.nationalId, each.veltoId].map(plain).includes(plain(identifier));
+    const matchType = isIdentified
+      ? 'identifier'
+      : isNamed && isBorn
+        ? 'demographic'
+        : isCalled
+          ? 'phone'
+          : '';
+    return matchType ? [{ ...each, matchType }] : [];
+  });
+}
+
+function search(call: Call) {
+  const wanted = ['firstName', 'lastName', 'dateOfBirth', 'phoneNumber', 'search'].filter(
+    name => call.query[name],
+  );
+  if (wanted.length === 0) return [];
+  return ownPatients(call).filter(each =>
+    wanted.every(name => {
+      const value = plain(call.query[name]);
+      if (name === 'search') return plain(JSON.stringify(each)).includes(value);
+      if (name === 'phoneNumber') return digits(each.phoneNumber).includes(digits(value));
+      return plain(each[name as keyof LabPatient]).startsWith(value);
+    }),
+  );
+}
+
+function create(call: Call) {
+  checkRequired(call.body, ['firstName', 'lastName', 'dateOfBirth', 'gender']);
+  const veltoId = String(call.body.veltoId ?? '');
+  const records = call.table<Patient>('ehr:patients');
+  const inRecords = veltoId
+    ? (records.first('mrn', veltoId) ?? records.first('veltoId', veltoId))
+    : undefined;
+  const known = veltoId ? ownPatients(call).find(each => plain(each.veltoId) === plain(veltoId)) : undefined;
+  if (known) return known;
+  const patient = patientsOf(call).add({
+    ...call.body,
+    ...(inRecords && { fhirPatientId: inRecords._id }),
+    laboratoryId: laboratoryOf(call),
+  });
+  return answer({ success: true, data: patient }, 201);
+}
+
+/** The patient behind a request, as the health records know them. */
+function patientOf(call: Call<'id'>): { patient?: Patient & Row; stay?: Encounter } {
+  const { patientId } = ownRequest(call);
+  const stays = call.table<Encounter>('ehr:encounters').by('patientId', patientId);
+  return {
+    patient: call.table<Patient>('ehr:patients').get(patientId),
+    stay: stays.sort((a, b) => b.startedAt.localeCompare(a.startedAt))[0],
+  };
+}
+
+const yearsSince = (date: string) => Math.floor((Date.now() - Date.parse(date)) / 31_556_952_000);
+
+export default routes(lis => {
+  // Whoever had something tested here is known here.
+  lis.sample('patients', sample => {
+    const tested = new Set(sample.rows<{ patientId?: string }>('lis/requests').map(each => each.patientId));
+    return sample
+      .rows<Patient>('ehr/patients')
+      .filter(each => tested.has(each._id))
+      .map(({ _id, firstName, lastName, dateOfBirth, gender, phoneNumber, village, mrn, veltoId }) => ({
+        _id: `lab-${_id}`,
+        fhirPatientId: _id,
+        ...{ firstName, lastName, dateOfBirth, gender, phoneNumber, village, mrn, veltoId },
+      }));
+  });
+  lis.get(LAB_ROUTES.patientsByDemographics, call => listed(byDemographics(call).slice(0, 50)));
+  lis.get(LAB_ROUTES.patients, call => listed(search(call).slice(0, 50)));
+  lis.post(LAB_ROUTES.patients, create);
+
+  lis.get(LAB_ROUTES.patientDetails, call => {
+    const { patient, stay } = patientOf(call);
+    if (!patient) refuse(404, 'The health records do not know this patient');
+    return {
+      patientId: patient._id,
+      name: patient.fullName,
+      mrn: patient.mrn,
+      veltoId: patient.veltoId,
+      dateOfBirth: patient.dateOfBirth,
+      age: yearsSince(patient.dateOfBirth),
+      gender: patient.gender,
+      allergies: patient.allergies,
+      location: patient.village,
+      ward: stay?.status === 'active' ? stay.ward : undefined,
+      bloodGroup: patient.bloodGroup,
+      height: patient.height,
+      weight: patient.weight,
+      assignedDoctor: stay?.doctorName,
+    };
+  });
+  lis.get('/laboratory/requests/:id/clinical-summary', call => {
+    const { patient, stay } = patientOf(call);
+    const orders = patient ? call.table('ehr:orders').by('patientId' as '_id', patient._id) : [];
+    const names = (statuses: string[]) =>
+      orders
+        .filter(each => each.kind === 'medication' && statuses.includes(String(each.status)))
+        .map(each => each.medicationName ?? each.name)
+        .join(', ');
+    return {
+      activeDiagnosis: stay?.diagnosis,
+      medications: names(['active', 'approved', 'dispensed']),
+      pastMedications: names(['completed', 'stopped', 'discontinued']),
+      pastClinic: stay?.department,
+    };
+  });
+  lis.get(LAB_ROUTES.previousResults, call => {
+    const request = ownRequest(call);
+    if (!request.patientId) return [];
+    return newestFirst(requestsOf(call).by('patientId', request.patientId))
+      .filter(each => each._id !== request._id && each.dispatchedAt)
+      .slice(0, 12)
+      .map(each => ({
+        id: each._id,
+        date: each.dispatchedAt,
+        location: each.laboratoryId === request.laboratoryId ? 'This laboratory' : 'Another laboratory',
+        description: (each.tests ?? []).map(test => test.testName).join(', '),
+        laboratoryId: each.laboratoryId,
+      }));
+  });
+  lis.get(LAB_ROUTES.resultSections, call => {
+    const request = ownRequest(call);
+    const sections = new Map<string, Fields[]>();
+    const masters = call.table<{ department?: string }>('master-tests');
+    for (const result of resultsOf(call).by('requestId', request._id)) {
+      const title = masters.get(result.testId)?.department ?? 'Results';
+      const rows = Object.entries(result.values ?? {}).map(([name, value]) => ({
+        label: name === 'result' ? result.testName : name.replaceAll('_', ' '),
+        value,
+      }));
+      sections.set(title, [...(sections.get(title) ?? []), ...rows]);
+    }
+    return [...sections].map(([title, results]) => ({
+      id: title.toLowerCase().replace('clinical chemistry', 'biochemistry').replace('haem', 'hem'),
+      title,
+      results,
+    }));
+  });
+});

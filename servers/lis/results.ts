@@ -1,0 +1,270 @@
+import { LAB_ROUTES } from '#areas/laboratory/services/labRoutes';
+import { listed, refuse } from '../kit/answers';
+import { type Call, checkRequired, routes } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import type { TestField } from '../sample/laboratoryTests';
+import { laboratoryResults } from '../sample/laboratoryWork';
+import {
+  laboratoryOf,
+  nameOfUser,
+  ownRequest,
+  type Request,
+  type Result,
+  requestsOf,
+  resultsOf,
+  samplesOf,
+  shownRequest,
+  tellOrder,
+  testOf,
+} from '../shared/laboratory';
+
+/** A number, also after "<" or ">"; a titre such as 1:80 is none. */
+const numberOf = (value: unknown): number | undefined => {
+  const [, text] = /^\s*[<>≤≥]?\s*(-?\d+(?:\.\d+)?)\s*$/.exec(String(value ?? '')) ?? [];
+  return text === undefined ? undefined : Number(text);
+};
+
+function judge(value: unknown, { referenceRange = {} }: Pick<TestField, 'referenceRange'>): string {
+  const { low, high, criticalLow, criticalHigh } = referenceRange;
+  const number = numberOf(value);
+  if (number === undefined) return '';
+  if (criticalLow !== undefined && criticalLow !== null && number <= criticalLow) return 'CRITICAL LOW';
+  if (criticalHigh !== undefined && criticalHigh !== null && number >= criticalHigh) return 'CRITICAL HIGH';
+  if (low !== undefined && low !== null && number < low) return 'LOW';
+  if (high !== undefined && high !== null && number > high) return 'HIGH';
+  return low === undefined && high === undefined ? '' : 'NORMAL';
+}
+
+const rangeText = ({ referenceRange: range }: Pick<TestField, 'referenceRange'>): string | undefined => {
+  if (range?.low === undefined && range?.high === undefined) return undefined;
+  return `${range.low ?? ''} - ${range.high ?? ''}`.trim();
+};
+
+const fieldsOf = (call: Call, { laboratoryId, testId }: Result): readonly TestField[] =>
+  testOf(call, laboratoryId, testId)?.fieldDefinitions ?? [];
+
+/** What a report and its reader get: one line for each value that was found. */
+function linesOf(call: Call, result: Result & Row): Fields[] {
+  const fields = fieldsOf(call, result);
+  return Object.entries(result.values ?? {}).map(([name, value]) => {
+    const field = fields.find(each => each.fieldName === name);
+    const flag = String(result.fieldFlags?.[name]?.flag ?? judge(value, field ?? {})).toLowerCase();
+    return {
+      testCode: result.testCode,
+      testName: field?.label ?? result.testName,
+      value,
+      unit: field?.unit,
+      flag: flag.startsWith('critical') ? 'critical' : flag,
+      referenceRange: (field && rangeText(field)) ?? result.fieldFlags?.[name]?.referenceRange,
+      comment: result.comment,
+      verifiedByName: result.verifiedByName,
+    };
+  });
+}
+
+function report(call: Call, request: (Request & Row) | undefined): Fields {
+  if (!request || (call.query.patientId && request.patientId !== call.query.patientId))
+    refuse(404, 'Report not found');
+  const found = resultsOf(call)
+    .by('requestId', request._id)
+    .filter(each => each.status === 'verified');
+  const tests = found.length > 0 ? found.flatMap(each => linesOf(call, each)) : (request.results ?? []);
+  const laboratory = call.table<{ name: string; address?: string; phone?: string }>('lis:laboratories');
+  return {
+    ...shownRequest(call, request),
+    laboratory: laboratory.get(request.laboratoryId),
+    tests,
+    notes: found.map(each => each.notes).find(Boolean),
+    hasCritical: tests.some(test => test.flag === 'critical'),
+  };
+}
+
+/** Who ordered it sees it at once in the health records. */
+function alertDoctor(call: Call, result: Result & Row, line: Fields): void {
+  const request = requestsOf(call).get(result.requestId);
+  if (!request?.doctorId) return;
+  const { patientName } = shownRequest(call, request);
+  const alerts = call.table('ehr:critical-results');
+  const value = [line.value, line.unit].filter(Boolean).join(' ');
+  const facilityId = request.requestingFacilityId;
+  const alert = {
+    testName: line.testName,
+    value,
+    fields: [{ ...line, name: line.testName }],
+    panel: result.testName,
+    patientId: request.patientId,
+    patientName,
+    room: [request.ward, request.bedNumber].filter(Boolean).join(' · '),
+    doctorId: request.doctorId,
+    orderedBy: request.requestingClinicianName,
+    requestNumber: request.requestNumber,
+    resultedAt: new Date().toISOString(),
+    facilityId,
+  };
+  if (alerts.get(result._id)) alerts.update(result._id, { ...alert, acknowledgedAt: undefined });
+  else alerts.add({ ...alert, _id: result._id });
+}
+
+function saveValues(call: Call<'id'>): Fields {
+  checkRequired(call.body, ['values']);
+  const result = own(call);
+  const request = requestsOf(call).need(result.requestId);
+  if (request.dispatchedAt) refuse(409, 'The results of this request were sent already');
+  const values = call.body.values as Record<string, unknown>;
+  const marks = (call.body.fieldFlags ?? {}) as Record<string, Fields>;
+  const fields = fieldsOf(call, result);
+  const fieldFlags = Object.fromEntries(
+    Object.entries(values).map(([name, value]) => {
+      const field = fields.find(each => each.fieldName === name) ?? {};
+      const flag = judge(value, field) || (marks[name]?.isCritical ? 'CRITICAL' : '');
+      return [
+        name,
+        { ...marks[name], isCritical: flag.startsWith('CRITICAL') || marks[name]?.isCritical === true, flag },
+      ];
+    }),
+  );
+  const isCritical = Object.values(fieldFlags).some(each => each.isCritical);
+  const saved = resultsOf(call).update(result._id, {
+    values,
+    fieldFlags,
+    isCritical,
+    equipmentId: call.body.equipmentId,
+    ...(call.body.notes !== undefined && { notes: call.body.notes }),
+    enteredByName: nameOfUser(call),
+    resultedAt: new Date().toISOString(),
+    status: 'entered',
+    ...(isCritical && { notifiedAt: undefined, acknowledgedAt: undefined }),
+  });
+  if (request.status !== 'in_progress') requestsOf(call).update(request._id, { status: 'in_progress' });
+  const worst = linesOf(call, saved).find(line => line.flag === 'critical');
+  if (worst) alertDoctor(call, saved, worst);
+  return { ...saved, test: testOf(call, saved.laboratoryId, saved.testId) };
+}
+
+function own(call: Call<'id'>): Result & Row {
+  const result = resultsOf(call).need(call.params.id);
+  const laboratory = laboratoryOf(call);
+  return result.laboratoryId && result.laboratoryId !== laboratory
+    ? refuse(404, 'This result belongs to another laboratory')
+    : result;
+}
+
+/** The last one that is verified sends the request on to the dispatch queue. */
+function verify(call: Call<'id'>): Fields {
+  const result = own(call);
+  if (!result.values) refuse(409, 'No value was entered yet');
+  const saved = resultsOf(call).update(result._id, { status: 'verified', verifiedByName: nameOfUser(call) });
+  const all = resultsOf(call).by('requestId', result.requestId);
+  if (all.every(each => each.status === 'verified')) {
+    const hasCriticalResults = all.some(each => each.isCritical);
+    const completedAt = new Date().toISOString();
+    const done = { status: 'completed', completedAt, hasCriticalResults };
+    tellOrder(call, requestsOf(call).update(result.requestId, done));
+    for (const sample of samplesOf(call).by('requestId' as '_id', result.requestId))
+      samplesOf(call).update(sample._id, { status: 'completed' });
+  }
+  return saved;
+}
+
+/** Critical ones of the laboratory, the newest first. */
+const criticalOnes = (call: Call) => {
+  const laboratory = laboratoryOf(call);
+  return resultsOf(call)
+    .all()
+    .filter(each => each.isCritical && (!each.laboratoryId || each.laboratoryId === laboratory))
+    .sort((a, b) => String(b.resultedAt).localeCompare(String(a.resultedAt)));
+};
+
+function shownCritical(call: Call, result: Result & Row): Fields {
+  const request = requestsOf(call).get(result.requestId);
+  const shown = request ? shownRequest(call, request) : {};
+  const line: Fields = linesOf(call, result).find(each => each.flag === 'critical') ?? {};
+  const [field, value] = Object.entries(result.values ?? {})[0] ?? [];
+  const { referenceRange } = fieldsOf(call, result).find(each => each.fieldName === field) ?? {};
+  const isLow = Number(value) <= (referenceRange?.criticalLow ?? Number.NEGATIVE_INFINITY);
+  return {
+    id: result._id,
+    resultId: result._id,
+    requestId: result.requestId,
+    patientName: shown.patientName,
+    patientMrn: shown.patientMrn,
+    patientIdentityResolved: request?.patientIdentityResolved,
+    clinicianIdentityResolved: request?.clinicianIdentityResolved,
+    requestNumber: request?.requestNumber,
+    requestedById: request?.requestedById,
+    requestedByName: request?.requestingClinicianName,
+    testName: line.testName ?? result.testName,
+    value: line.value,
+    unit: line.unit,
+    valueUnit: line.unit,
+    criticality: isLow ? 'low' : 'high',
+    thresholdValue: isLow ? referenceRange?.criticalLow : referenceRange?.criticalHigh,
+    thresholdUnit: line.unit,
+    createdAt: result.resultedAt,
+  };
+}
+
+function notifyDoctor(call: Call<'id'>): Fields {
+  const result = own(call);
+  const request = requestsOf(call).need(result.requestId);
+  const { notifiedTo } = call.body;
+  if (!notifiedTo && !request.doctorId) refuse(422, 'Nobody is known who ordered this test. Call the ward.');
+  const { value, unit, testName } = linesOf(call, result).find(line => line.flag === 'critical') ?? {};
+  if (request.doctorId)
+    call.table('ehr:notifications').add({
+      recipientUserId: request.doctorId,
+      facilityId: request.requestingFacilityId,
+      title: 'Critical laboratory result',
+      message: `${String(shownRequest(call, request).patientName)}: ${String(testName)} ${[value, unit].filter(Boolean).join(' ')}`,
+      type: 'critical',
+      priority: 'high',
+      isRead: false,
+      status: 'unread',
+    });
+  return resultsOf(call).update(result._id, {
+    notice: call.body,
+    notifiedTo: notifiedTo ?? request.requestingClinicianName,
+    notifiedAt: String(call.body.notifiedAt ?? new Date().toISOString()),
+    notifiedByName: nameOfUser(call),
+  });
+}
+
+export default routes(lis => {
+  lis.sample('results', laboratoryResults);
+  lis.get('/laboratory/requests/:id/results', call =>
+    listed(
+      resultsOf(call)
+        .by('requestId', ownRequest(call)._id)
+        .map(each => ({ ...each, test: testOf(call, each.laboratoryId, each.testId) ?? each })),
+    ),
+  );
+  lis.get('/laboratory/requests/:id/report', call => report(call, requestsOf(call).get(call.params.id)));
+  lis.get('/laboratory/reports/by-fhir/:id', call => {
+    const requests = requestsOf(call);
+    return report(call, requests.first('fhirId', call.params.id) ?? requests.get(call.params.id));
+  });
+  lis.patch(LAB_ROUTES.resultValues, saveValues);
+  lis.patch(LAB_ROUTES.completeResult, call => {
+    const { _id, status } = own(call);
+    return resultsOf(call).update(_id, { status: status === 'verified' ? status : 'completed' });
+  });
+  lis.patch(LAB_ROUTES.verifyResult, verify);
+
+  lis.get('/laboratory/requests/critical-results', call =>
+    criticalOnes(call)
+      .filter(each => each.status === 'verified' && !each.acknowledgedAt)
+      .map(each => shownCritical(call, each)),
+  );
+  lis.get('/laboratory/results/critical-values', call =>
+    criticalOnes(call)
+      .filter(each => !each.notifiedAt)
+      .map(each => shownCritical(call, each)),
+  );
+  lis.post('/laboratory/results/:id/notify-doctor', notifyDoctor);
+  lis.patch(LAB_ROUTES.acknowledgeCritical, call =>
+    resultsOf(call).update(own(call)._id, {
+      acknowledgedAt: String(call.body.acknowledgedAt ?? new Date().toISOString()),
+      acknowledgedByName: nameOfUser(call),
+    }),
+  );
+});

@@ -1,0 +1,175 @@
+import { LAB_ROUTES } from '#areas/laboratory/services/labRoutes';
+import { answer, refuse } from '../kit/answers';
+import { paged } from '../kit/query';
+import { type Call, checkRequired, routes } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import { laboratorySamples } from '../sample/laboratoryWork';
+import {
+  inTimeRange,
+  laboratoryOf,
+  nameOfUser,
+  openResults,
+  ownRequest,
+  ownRequests,
+  type Request,
+  requestsOf,
+  samplesOf,
+  shownRequest,
+  tellOrder,
+} from '../shared/laboratory';
+
+const isAwaiting = ({ status, specimenRejected, dispatchedAt }: Request) =>
+  !dispatchedAt && (status === 'approved' || (specimenRejected === true && status !== 'cancelled'));
+
+/** The samples that still concern somebody, the newest first. */
+function samples(call: Call): Fields[] {
+  const laboratory = laboratoryOf(call);
+  return samplesOf(call)
+    .all()
+    .filter(each => !each.laboratoryId || each.laboratoryId === laboratory)
+    .map((each): Fields => {
+      const request = requestsOf(call).get(each.requestId);
+      return { ...each, request: request && shownRequest(call, request) };
+    })
+    .filter(({ request }) => !(request as Request | undefined)?.dispatchedAt)
+    .sort((a, b) => String(b.collectedAt).localeCompare(String(a.collectedAt)));
+}
+
+const rank: Record<string, number> = { stat: 0, urgent: 1 };
+
+const awaiting = (call: Call) =>
+  ownRequests(call)
+    .filter(isAwaiting)
+    .sort(
+      (a, b) =>
+        (rank[String(a.priority)] ?? 2) - (rank[String(b.priority)] ?? 2) ||
+        String(a.requestDate).localeCompare(String(b.requestDate)),
+    );
+
+function collect(call: Call<'id'>) {
+  checkRequired(call.body, ['barcode', 'sampleType']);
+  const request = ownRequest(call);
+  if (!isAwaiting(request))
+    refuse(
+      409,
+      ['sample_collected', 'in_progress', 'completed'].includes(String(request.status))
+        ? 'A sample was already taken for this request'
+        : `Nothing can be taken for a request that is ${String(request.status)}`,
+    );
+  const barcode = String(call.body.barcode);
+  if (samplesOf(call).first('barcode' as '_id', barcode))
+    refuse(409, `The barcode ${barcode} is on another sample`);
+  const now = new Date().toISOString();
+  samplesOf(call).add({
+    ...call.body,
+    requestId: request._id,
+    laboratoryId: request.laboratoryId,
+    facilityId: request.laboratoryId,
+    collectedByName: call.body.collectedByName || nameOfUser(call),
+    collectedAt: now,
+    collectionTime: now,
+    status: 'collected',
+  });
+  const changed = requestsOf(call).update(request._id, {
+    status: 'sample_collected',
+    specimenRejected: false,
+    specimenCondition: undefined,
+  });
+  openResults(call, changed);
+  tellOrder(call, changed);
+  return answer({ success: true, data: shownRequest(call, changed) }, 201);
+}
+
+function rejectSpecimen(call: Call<'id'>) {
+  checkRequired(call.body, ['condition']);
+  const request = ownRequest(call);
+  if (request.dispatchedAt) refuse(409, 'The results were sent already');
+  const now = new Date().toISOString();
+  for (const sample of samplesOf(call).by('requestId' as '_id', request._id))
+    samplesOf(call).remove(sample._id);
+  const changed = requestsOf(call).update(request._id, {
+    status: 'approved',
+    specimenRejected: true,
+    specimenCondition: call.body.condition,
+    rejectionReason: call.body.reason,
+    specimenRejectedAt: now,
+  });
+  return shownRequest(call, changed);
+}
+
+export default routes(lis => {
+  lis.sample('samples', laboratorySamples);
+  const list = (call: Call) => paged(samples(call), call.query);
+  lis.get('/laboratory/samples', list);
+  lis.get(LAB_ROUTES.specimens, list);
+  lis.get('/laboratory/samples/awaiting-collection', call =>
+    paged(awaiting(call), call.query, { show: each => shownRequest(call, each) }),
+  );
+
+  const counts = (call: Call) => {
+    const isToday = inTimeRange({ ...call, query: { ...call.query, timeRange: 'today' } } as Call);
+    const laboratory = laboratoryOf(call);
+    const all = samplesOf(call)
+      .all()
+      .filter(each => !each.laboratoryId || each.laboratoryId === laboratory);
+    const today = all.filter(each => isToday(each.collectedAt));
+    const waiting = awaiting(call).length;
+    return {
+      todaysQueue: waiting + today.length,
+      awaitingCollection: waiting,
+      collectedToday: today.length,
+      collectedTotal: all.length,
+      rejectedSamples: ownRequests(call).filter(each => each.specimenRejected).length,
+      today,
+    };
+  };
+  lis.get('/laboratory/samples/stats', call => {
+    const { today, ...figures } = counts(call);
+    return figures;
+  });
+  lis.get(LAB_ROUTES.collectionSummary, call => {
+    const { today, todaysQueue, ...figures } = counts(call);
+    return { ...figures, expectedPatients: todaysQueue, total: todaysQueue, today: today.length, items: [] };
+  });
+  lis.get('/laboratory/samples/phlebotomist-workload', call => {
+    const taken = new Map<string, number>();
+    for (const { collectedByName } of counts(call).today) {
+      const name = String(collectedByName ?? 'Unknown');
+      taken.set(name, (taken.get(name) ?? 0) + 1);
+    }
+    return [...taken]
+      .map(([name, collected]) => ({ id: name, name, collected }))
+      .sort((a, b) => b.collected - a.collected);
+  });
+  lis.get('/laboratory/barcodes/generate', call => {
+    const used = samplesOf(call).size;
+    const taken = (barcode: string) => samplesOf(call).first('barcode' as '_id', barcode);
+    let number = 261_000 + used;
+    while (taken(`LAB${number}`)) number++;
+    return { barcode: `LAB${number}${String(Math.floor(Math.random() * 90) + 10)}` };
+  });
+  lis.post('/laboratory/requests/:id/collect-sample', collect);
+  lis.patch('/laboratory/requests/:id/reject-specimen', rejectSpecimen);
+
+  const own = (call: Call<'id'>): Row => {
+    const sample = samplesOf(call).need(call.params.id);
+    return sample.laboratoryId && sample.laboratoryId !== laboratoryOf(call)
+      ? refuse(404, 'This sample belongs to another laboratory')
+      : sample;
+  };
+  lis.patch('/laboratory/samples/:id', call => {
+    const { urgency, priority = urgency, notes, ...changes } = call.body;
+    const sample = own(call);
+    if (priority && requestsOf(call).get(sample.requestId))
+      requestsOf(call).update(sample.requestId, { priority });
+    return samplesOf(call).update(sample._id, { ...changes, ...(notes !== undefined && { notes }) });
+  });
+  lis.delete('/laboratory/samples/:id', call => {
+    const sample = own(call);
+    const request = requestsOf(call).get(sample.requestId);
+    if (request?.status === 'completed') refuse(409, 'Results were found in this sample');
+    samplesOf(call).remove(sample._id);
+    // Without its sample the request waits for another one.
+    if (request) requestsOf(call).update(request._id, { status: 'approved' });
+  });
+});

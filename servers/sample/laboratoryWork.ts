@@ -1,0 +1,292 @@
+import { type Dice, type Sample, sampleId } from '../kit/sample';
+import type { Encounter } from './encounters';
+import { harbour, LABORATORY_ID } from './facilities';
+import { masterTestId, REFERENCE_LABORATORY_ID } from './laboratory';
+import { TESTS, type TestField } from './laboratoryTests';
+import type { Patient } from './patients';
+import { labRequests } from './requests';
+
+const MINUTE = 60_000;
+const DAY = 1440 * MINUTE;
+
+type State =
+  | 'external'
+  | 'pending'
+  | 'approved'
+  | 'recollect'
+  | 'sample_collected'
+  | 'in_progress'
+  | 'completed'
+  | 'rejected'
+  | 'cancelled';
+
+/** What stands on the laboratory's desk this morning: how many, and since how many minutes. */
+const DESK: [state: State, count: number, from: number, to: number][] = [
+  ['external', 4, 10, 300],
+  ['pending', 14, 4, 260],
+  ['approved', 14, 8, 190],
+  ['recollect', 3, 70, 300],
+  ['sample_collected', 14, 20, 200],
+  ['in_progress', 9, 60, 340],
+  ['completed', 14, 90, 480],
+  ['rejected', 2, 120, 400],
+  ['cancelled', 2, 120, 400],
+];
+
+const ORDERS = [
+  ['FBC', 'UE'],
+  ['K', 'NA', 'CREA'],
+  ['FBC', 'CRP'],
+  ['MALF', 'FBC'],
+  ['GLU'],
+  ['LFT', 'INR'],
+  ['TROP', 'K'],
+  ['URIN'],
+  ['MTB'],
+  ['HB'],
+  ['GLU', 'LACT', 'UE'],
+  ['HIV', 'SYPH', 'GRP'],
+  ['BC', 'CRP'],
+  ['HBA1C', 'LIPID'],
+];
+const REASONS = ['Fever', 'Follow-up', 'Before an operation', 'Chest pain', 'Antenatal visit', 'Anaemia?'];
+const COLLECTORS = ['Moses Hane', 'Linda Vele', 'Steven Aopi'];
+const CONTAINERS: Record<string, string> = {
+  blood: 'EDTA',
+  plasma: 'Heparin',
+  serum: 'SST',
+  urine: 'Urine Cup',
+};
+
+const raised = (text = '') => text.charAt(0).toUpperCase() + text.slice(1);
+const ago = (minutes: number) => new Date(Date.now() - minutes * MINUTE).toISOString();
+const testsOf = (codes: readonly string[]) =>
+  codes.map(code => ({ _id: masterTestId(code), testCode: code, testName: TESTS.get(code)?.name }));
+
+const isApproved = (state: State) => !['external', 'pending', 'rejected', 'cancelled'].includes(state);
+
+/** Requests of the last hours, in every state that there is. */
+function desk(sample: Sample): object[] {
+  const dice = sample.dice('laboratory desk');
+  const stays = sample.rows<Encounter>('ehr/encounters').filter(stay => stay.status === 'active');
+  if (stays.length === 0) return [];
+  let number = 0;
+  return DESK.flatMap(([state, count, from, to]) =>
+    Array.from({ length: count }, (_, index) => {
+      const stay = stays[(number * 7 + 3) % stays.length]!;
+      const minutes = from + Math.round(((to - from) * (index + dice.next())) / count);
+      const _id = sampleId('laboratory desk', number);
+      number++;
+      const isExternal = state === 'external' || (state === 'approved' && index === 5);
+      const isReferred = state === 'pending' && index % 6 === 2;
+      const isOwn = state === 'approved' && index === 3;
+      const isUnknown = state === 'completed' && index === 4;
+      return {
+        _id,
+        id: _id,
+        requestNumber: `LAB-${String(9_100 + number)}`,
+        facilityId: LABORATORY_ID,
+        laboratoryId: LABORATORY_ID,
+        requestingFacilityId: stay.facilityId,
+        encounterId: stay._id,
+        ...(isUnknown
+          ? { patientIdentityResolved: false, clinicianIdentityResolved: false }
+          : { patientId: stay.patientId, doctorId: stay.doctorId, requestedById: stay.doctorId }),
+        ...(!isUnknown && { requestingClinicianName: stay.doctorName }),
+        department: stay.department,
+        ward: stay.ward,
+        bedNumber: stay.bedNumber,
+        tests: testsOf(state === 'completed' && index < 3 ? ['K', 'NA', 'CREA'] : dice.pick(ORDERS)),
+        priority: dice.pick(['routine', 'routine', 'routine', 'urgent', 'stat']),
+        clinicalIndication: dice.pick(REASONS),
+        source: isExternal ? 'EDP' : isOwn ? 'LABORATORY' : 'FHIR_API',
+        ...(isExternal && { externalOrderId: `EDP-${String(300 + number)}`, isExternal: true }),
+        ...(isReferred && {
+          referredFromLaboratoryId: REFERENCE_LABORATORY_ID,
+          referredFromLaboratoryName: 'Highlands Reference Laboratory',
+          referredAt: ago(minutes - 2),
+        }),
+        status: state === 'external' ? 'pending' : state === 'recollect' ? 'approved' : state,
+        approvalStatus: isOwn
+          ? 'NOT_REQUIRED'
+          : isApproved(state)
+            ? 'APPROVED'
+            : state === 'rejected'
+              ? 'REJECTED'
+              : 'PENDING',
+        ...(state === 'recollect' && {
+          specimenRejected: true,
+          specimenCondition: ['hemolyzed', 'clotted', 'insufficient_volume'][index],
+          specimenRejectedAt: ago(Math.round(minutes / 3)),
+        }),
+        requestDate: ago(minutes),
+        createdAt: ago(minutes),
+        updatedAt: ago(Math.round(minutes * 0.9)),
+        ...(state === 'completed' && {
+          completedAt: ago(Math.round(minutes / 4)),
+          hasCriticalResults: index < 3,
+        }),
+      };
+    }),
+  );
+}
+
+function measured(field: TestField, dice: Dice): string | number {
+  const { low = 0, high = low * 2 || 10 } = field.referenceRange ?? {};
+  if (field.fieldType === 'text') return dice.pick(['Negative', 'Negative', 'Not seen', 'Positive']);
+  const digits = high < 10 ? 100 : 10;
+  return Math.round((low + (high - low) * (dice.next() * 1.3 - 0.1)) * digits) / digits;
+}
+
+/** Everything that was done and sent in the last half year. */
+function history(sample: Sample, count: number): object[] {
+  const dice = sample.dice('laboratory history');
+  const patients = sample.rows<Patient>('ehr/patients');
+  const doctors = [...new Map(sample.rows<Encounter>('ehr/encounters').map(each => [each.doctorId, each]))];
+  if (patients.length === 0 || doctors.length === 0) return [];
+  return Array.from({ length: count }, (_, index) => {
+    const [doctorId, { doctorName }] = dice.pick(doctors);
+    const codes = dice.pick(ORDERS);
+    const at = Date.now() - DAY * (1 + 199 * (index / count)) - dice.int(0, 600) * MINUTE;
+    const done = at + dice.int(40, 400) * MINUTE;
+    const _id = sampleId('laboratory history', index);
+    const time = (moment: number) => new Date(moment).toISOString();
+    const results = codes.flatMap(code =>
+      TESTS.get(code)!.fields.map(field => {
+        const value = measured(field, dice);
+        const { low, high } = field.referenceRange ?? {};
+        const flag =
+          typeof value === 'string' || (low === undefined && high === undefined)
+            ? undefined
+            : value < (low ?? value)
+              ? 'low'
+              : value > (high ?? value)
+                ? 'high'
+                : 'normal';
+        return {
+          testCode: code,
+          testName: field.label,
+          value,
+          unit: field.unit,
+          flag,
+          referenceRange: high === undefined ? undefined : `${low ?? 0} - ${high}`,
+          verifiedByName: 'Linda Vele',
+        };
+      }),
+    );
+    return {
+      _id,
+      id: _id,
+      requestNumber: `LAB-${String(1_000 + index)}`,
+      facilityId: LABORATORY_ID,
+      laboratoryId: LABORATORY_ID,
+      requestingFacilityId: harbour._id,
+      patientId: dice.pick(patients)._id,
+      doctorId,
+      requestedById: doctorId,
+      requestingClinicianName: doctorName,
+      tests: testsOf(codes),
+      priority: dice.pick(['routine', 'routine', 'routine', 'urgent', 'stat']),
+      status: 'dispatched',
+      approvalStatus: 'APPROVED',
+      source: 'FHIR_API',
+      requestDate: time(at),
+      createdAt: time(at),
+      completedAt: time(done),
+      dispatchedAt: time(done + dice.int(3, 60) * MINUTE),
+      dispatchMethod: dice.pick(['fhir', 'fhir', 'fhir', 'email', 'print']),
+      results,
+    };
+  });
+}
+
+const ALL = 3_000;
+
+/** The laboratory's requests: of the wards' patients, of this morning, and of the last half year. */
+export function laboratoryRequests(sample: Sample): object[] {
+  const now = [...labRequests(sample), ...desk(sample)];
+  return [...now, ...history(sample, ALL - now.length)];
+}
+
+interface Request {
+  _id: string;
+  status: string;
+  specimenRejected?: boolean;
+  requestDate: string;
+  completedAt?: string;
+  tests: { _id?: string; testCode: string; testName: string }[];
+  requestNumber: string;
+}
+
+const open = (sample: Sample) =>
+  sample
+    .rows<Request>('lis/requests')
+    .filter(
+      each => ['sample_collected', 'in_progress', 'completed'].includes(each.status) && each.tests[0]?._id,
+    );
+
+export const laboratorySamples = (sample: Sample): object[] =>
+  open(sample).map((request, index) => {
+    const { sampleType = 'blood' } = TESTS.get(request.tests[0]!.testCode) ?? {};
+    const _id = sampleId('laboratory sample', request._id);
+    const collectedAt = new Date(
+      Date.parse(request.requestDate) + 0.3 * (Date.now() - Date.parse(request.requestDate)),
+    ).toISOString();
+    return {
+      _id,
+      id: _id,
+      facilityId: LABORATORY_ID,
+      laboratoryId: LABORATORY_ID,
+      requestId: request._id,
+      barcode: `LAB${String(260_100 + index)}`,
+      sampleType: raised(sampleType),
+      containerType: CONTAINERS[sampleType] ?? 'Other',
+      collectedByName: COLLECTORS[index % COLLECTORS.length],
+      collectedAt,
+      collectionTime: collectedAt,
+      status: request.status === 'completed' ? 'completed' : 'collected',
+      createdAt: collectedAt,
+    };
+  });
+
+/** One for each test of the requests that are at work; the finished ones have their values. */
+export function laboratoryResults(sample: Sample): object[] {
+  const dice = sample.dice('laboratory results');
+  const critical: Record<string, number> = { K: 6.8, NA: 114, CREA: 742 };
+  let told = 0;
+  return sample
+    .rows<Request & { approvalStatus?: string; hasCriticalResults?: boolean }>('lis/requests')
+    .filter(each => ['approved', 'sample_collected', 'in_progress', 'completed'].includes(each.status))
+    .filter(each => each.tests[0]?._id)
+    .flatMap(request => {
+      const isDone = request.status === 'completed';
+      return request.tests.map(({ _id: testId, testCode, testName }, index) => {
+        const fields = TESTS.get(testCode)?.fields ?? [];
+        const isCritical = Boolean(isDone && request.hasCriticalResults && index === told % 3);
+        if (isCritical) told++;
+        const values = fields.map(field => [
+          field.fieldName,
+          isCritical ? critical[testCode] : measured(field, dice),
+        ]);
+        const _id = sampleId('laboratory result', `${request._id} ${testCode}`);
+        return {
+          _id,
+          id: _id,
+          facilityId: LABORATORY_ID,
+          laboratoryId: LABORATORY_ID,
+          requestId: request._id,
+          testId,
+          testCode,
+          testName,
+          status: isDone ? 'verified' : 'pending',
+          ...(isDone && {
+            values: Object.fromEntries(values),
+            isCritical,
+            verifiedByName: 'Linda Vele',
+            resultedAt: request.completedAt,
+          }),
+          createdAt: request.requestDate,
+        };
+      });
+    });
+}
