@@ -70,6 +70,20 @@ export const pharmacy = facility('pharmacy', {
   longitude: 147.1541,
   hasBirthManagement: false,
   hasDeathManagement: false,
+  parentFacilityId: harbour._id,
+});
+
+/** Takes over what the hospital's own pharmacy has run out of. */
+export const waterfront = facility('waterfront', {
+  name: 'Waterfront Pharmacy',
+  organizationType: 'pharmacy',
+  email: 'office@waterfront.example',
+  phone: '+675 320 1188',
+  address: '2 Champion Parade, Port Moresby, Papua New Guinea',
+  latitude: -9.4729,
+  longitude: 147.1509,
+  hasBirthManagement: false,
+  hasDeathManagement: false,
 });
 
 export const clinic = facility('clinic', {
@@ -84,4 +98,4 @@ export const clinic = facility('clinic', {
   parentFacilityId: harbour._id,
 });
 
-export const facilities = [harbour, hilltop, pharmacy, clinic];
+export const facilities = [harbour, hilltop, pharmacy, clinic, waterfront];

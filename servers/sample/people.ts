@@ -1,6 +1,6 @@
 import { type Account, hashPassword } from '../kit/accounts';
 import { sampleId } from '../kit/sample';
-import { harbour, hilltop, LABORATORY_ID, pharmacy } from './facilities';
+import { harbour, hilltop, LABORATORY_ID, pharmacy, waterfront } from './facilities';
 
 /** Everybody of the sample hospital signs in with it. */
 export const SAMPLE_PASSWORD = 'Hospital1!';
@@ -39,6 +39,9 @@ const PEOPLE: Person[] = [
   ['admin2', 'Agnes Yama', 'admin', 'Administrator at Hilltop', at(hilltop)],
   ['doctor2', 'Paul Gande', 'doctor', 'Physician at Hilltop', at(hilltop)],
   ['frontdesk2', 'Cathy Mondo', 'receptionist', 'Front desk at Hilltop', at(hilltop)],
+  ['seniorpharmacist', 'Miriam Haro', 'senior pharmacist', 'Head of the pharmacy', at(pharmacy, harbour)],
+  ['pharmacyassistant', 'Isaac Waim', 'pharmacy assistant', 'Pharmacy assistant', at(pharmacy, harbour)],
+  ['pharmacist2', 'Julie Dadi', 'pharmacist', 'Pharmacist at Waterfront', at(waterfront)],
 ];
 
 const LABORATORY_PEOPLE: Person[] = [

@@ -4,6 +4,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { orders } from '#servers/sample/care';
 import { doctorOrders } from '#servers/sample/doctorOrders';
+import { pharmacyOrders } from '#servers/sample/pharmacyDay';
 import { consultationRequests, imagingRequests, theatreBookings } from '#servers/sample/requests';
 import { wardMedicines } from '#servers/sample/wardMedicines';
 
@@ -15,7 +16,12 @@ const ofPatient = (call: Call<'patientId'>, table: string): Row[] =>
 
 /** What was ordered for one patient: medicines, tests, pictures, operations and opinions. */
 export default routes(ehr => {
-  ehr.sample('orders', sample => [...orders(sample), ...doctorOrders(sample), ...wardMedicines(sample)]);
+  ehr.sample('orders', sample => [
+    ...orders(sample),
+    ...doctorOrders(sample),
+    ...wardMedicines(sample),
+    ...pharmacyOrders(sample),
+  ]);
   ehr.sample('imaging-requests', imagingRequests);
   ehr.sample('theatre-bookings', theatreBookings);
   ehr.sample('consultation-requests', consultationRequests);

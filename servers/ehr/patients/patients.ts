@@ -26,10 +26,17 @@ const isHere = (patient: Patient, facilityId: string) => {
   return !facilityId || facilities.length === 0 || facilities.includes(facilityId);
 };
 
+/** A pharmacy serves the patients of the hospital that it belongs to. */
+function isServed(call: Call, patient: Patient): boolean {
+  const own = call.table('facilities').get(call.facilityId);
+  return own?.organizationType === 'pharmacy' && isHere(patient, String(own.parentFacilityId || '-'));
+}
+
 /** Only patients of the person's facility can be read by identifier; the rest goes through a lookup. */
 function needPatient(call: Call<'id'>) {
   const patient = patientsOf(call).need(call.params.id);
-  return isHere(patient, call.facilityId) ? patient : refuse(404, 'Patient not found');
+  const isKnown = isHere(patient, call.facilityId) || isServed(call, patient);
+  return isKnown ? patient : refuse(404, 'Patient not found');
 }
 
 function ageText(dateOfBirth?: string): string | undefined {
@@ -473,6 +480,8 @@ export default routes(ehr => {
   ehr.resource('/patient-medical-history/:patientId/allergies', {
     table: 'allergies',
     only: ['list'],
+    // Whoever treats somebody must know of them, wherever they were entered.
+    shared: true,
     sample: allergies,
   });
   ehr.resource('/patient-medical-history/:patientId/conditions', {

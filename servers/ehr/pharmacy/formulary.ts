@@ -4,7 +4,6 @@ import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import { pharmacy } from '#servers/sample/facilities';
 import { type SampleDrug, sampleDrugs } from '#servers/sample/formulary';
-import { stockOf } from './prescribing';
 
 const drugsHere = (call: Call) => call.table<SampleDrug>('facility-drugs').by('facilityId', call.facilityId);
 
@@ -37,18 +36,5 @@ export default routes(ehr => {
     return call
       .table('formulary-approvals')
       .add({ ...call.body, status: 'requested', requestedBy: call.user._id, facilityId: call.facilityId });
-  });
-  ehr.post(at.referOut, call => {
-    const order = call.table('orders').need(call.params.id);
-    const target = call.table('facilities').get(call.body.targetPharmacyId);
-    if (!target) refuse(422, 'This pharmacy takes no prescriptions at the moment');
-    const stockAvailability = { ...stockOf(call, order), pharmacyName: target?.name };
-    return call.table('orders').update(order._id, {
-      status: 'referred_out',
-      targetPharmacyId: target?.id,
-      pharmacyName: target?.name,
-      referralReason: call.body.reason,
-      stockAvailability,
-    });
   });
 });

@@ -1,0 +1,225 @@
+import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { hasRole } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Patient } from '#servers/sample/patients';
+import { dispensings, owings } from '#servers/sample/pharmacyDay';
+import { sendToPatient } from '#servers/shared/patientMessages';
+import { pharmacyOf, stockOfPharmacy, takeFromShelf } from '#servers/shared/pharmacyShelves';
+import {
+  changeOrder,
+  needOrder,
+  ordersHere,
+  prescriptionsOf,
+  quantityOf,
+} from '#servers/shared/prescriptions';
+import { found } from './prescriptions';
+
+interface Dispensing {
+  orderId: string;
+  patientId: string;
+  drugName: string;
+  dispensedAt: string;
+  collectedAt?: string;
+  notificationCount?: number;
+  facilityId: string;
+}
+interface Owing {
+  orderId: string;
+  patientId: string;
+  quantityOwed: number;
+  status: string;
+  facilityId: string;
+}
+
+const dispensingsOf = (call: Call) => call.table<Dispensing>('dispensings');
+const owingsOf = (call: Call) => call.table<Owing>('owings');
+const plain = (value: unknown) =>
+  String(value ?? '')
+    .toLowerCase()
+    .replace(/\s+/g, '');
+
+/** The register entry that a witness signed for exactly this, and that nothing was handed out for yet. */
+const witnessedEntry = (call: Call, order: Row, quantity: number): Row | undefined =>
+  call
+    .table('controlled-logs')
+    .by('orderId', order._id)
+    .find(
+      entry => entry.witnessVerified && !entry.dispensingId && Number(entry.quantityDispensed) === quantity,
+    );
+
+/** Refuses whatever must not be handed out, with the figures that the person at the counter needs. */
+function checkDispense(call: Call, order: Row, quantity: number, drugCode: string): void {
+  const prescribed = quantityOf(call, order);
+  const soFar = Number(order.totalDispensed ?? 0);
+  if (!(quantity > 0))
+    refuse(422, 'The quantity must be above zero', { code: PHARMACY_CODES.quantityNotAboveZero });
+  if (order.repeatsRemaining === 0) refuse(422, 'No repeats remain', { code: PHARMACY_CODES.noRepeats });
+  if (order.repeatDueAt && String(order.repeatDueAt) > new Date().toISOString())
+    refuse(422, 'This repeat is not due yet', {
+      code: PHARMACY_CODES.repeatTooEarly,
+      dueAt: order.repeatDueAt,
+    });
+  if (order.status !== 'confirmed') refuse(422, 'This prescription has not been verified, or is on hold');
+  if ((order.allergyOverrideReason || order.interactionOverrideReason) && !order.overrideAcknowledgedAt)
+    refuse(422, 'Acknowledge the override first');
+  if (soFar + quantity > prescribed)
+    refuse(422, 'More than was prescribed', {
+      code: PHARMACY_CODES.overDispense,
+      prescribed,
+      alreadyDispensed: soFar,
+    });
+  const product =
+    stockOfPharmacy(call).first('drugCode', drugCode) ??
+    refuse(422, `Nothing in stock has the code ${drugCode}`);
+  if (order.strength && plain(order.strength) !== plain(product.strength)) {
+    const figures = { prescribed: order.strength, available: product.strength };
+    refuse(422, 'The strength differs', { code: PHARMACY_CODES.productDiffers, ...figures });
+  }
+  if (product.isControlledDrug && !witnessedEntry(call, order, quantity))
+    refuse(422, 'A witness is required', { code: PHARMACY_CODES.witnessNeeded });
+}
+
+/** The rest of a part fill is owed until it is handed out. */
+function keepOwing(call: Call, order: Row, left: number, unit: unknown): void {
+  const open = owingsOf(call)
+    .by('orderId', order._id)
+    .find(each => each.status === 'open');
+  if (open) {
+    const status = left > 0 ? 'open' : 'fulfilled';
+    owingsOf(call).update(open._id, { status, quantityOwed: left > 0 ? left : open.quantityOwed });
+  } else if (left > 0) {
+    owingsOf(call).add({
+      ...{ orderId: order._id, orderNumber: order.orderNumber, patientId: order.patientId, unit },
+      patientName: call.table<Patient>('patients').get(order.patientId)?.fullName,
+      medicationName: order.medicationName ?? order.name,
+      quantityOwed: left,
+      status: 'open',
+      facilityId: pharmacyOf(call),
+    });
+  }
+}
+
+function dispense(call: Call) {
+  const { body } = call;
+  checkRequired(body, ['orderId', 'drugCode']);
+  const order = needOrder(call, body.orderId);
+  const quantity = Number(body.quantityDispensed);
+  const drugCode = String(body.drugCode);
+  checkDispense(call, order, quantity, drugCode);
+  const batchAllocations = takeFromShelf(call, drugCode, quantity, 'dispensed', { orderId: order._id });
+  const entry = witnessedEntry(call, order, quantity);
+  const dispensedAt = new Date().toISOString();
+  const row = dispensingsOf(call).add({
+    ...{ orderId: order._id, orderNumber: order.orderNumber, patientId: order.patientId, drugCode },
+    dispensingNumber: `DSP-${6000 + dispensingsOf(call).size}`,
+    patientName: call.table<Patient>('patients').get(order.patientId)?.fullName,
+    drugName: order.medicationName ?? order.name,
+    quantityDispensed: quantity,
+    unit: body.unit,
+    batchAllocations,
+    dispensedBy: call.user._id,
+    dispensedByName: `${call.user.firstName} ${call.user.lastName}`,
+    ...{ dispensedAt, status: 'dispensed', facilityId: pharmacyOf(call) },
+  });
+  if (entry) call.table('controlled-logs').update(entry._id, { dispensingId: row._id });
+  const totalDispensed = Number(order.totalDispensed ?? 0) + quantity;
+  const left = quantityOf(call, order) - totalDispensed;
+  const isDone = left === 0 || body.skipOwing === true;
+  keepOwing(call, order, body.skipOwing === true ? 0 : left, body.unit);
+  changeOrder(call, order, {
+    totalDispensed,
+    quantityPrescribed: quantityOf(call, order),
+    isDispensed: true,
+    dispensedAt,
+    status: isDone ? 'dispensed' : 'confirmed',
+  });
+  return row;
+}
+
+const need = (call: Call<'id'>) => {
+  const row = dispensingsOf(call).need(call.params.id);
+  return row.facilityId === pharmacyOf(call) ? row : refuse(404, 'Nothing was dispensed under this number');
+};
+
+const personOf = (call: Call, row: { patientId: string }): Fields => {
+  const patient = call.table<Patient>('patients').get(row.patientId);
+  const { mrn, veltoId, gender, dateOfBirth, fullName } = patient ?? ({} as Partial<Patient>);
+  return {
+    ...row,
+    patient: patient && { _id: patient._id, name: fullName, mrn, veltoId, gender, dateOfBirth },
+  };
+};
+
+export default routes(ehr => {
+  ehr.sample('dispensings', dispensings);
+  ehr.sample('owings', owings);
+
+  ehr.get(at.pendingDispensing, call => {
+    const orders = ordersHere(call, 'confirmed', 'on-hold', 'discontinued');
+    return paged(found(call, prescriptionsOf(call, orders)), call.query, { limit: 500 });
+  });
+  ehr.post(at.dispensing, dispense);
+  ehr.get(at.dispensing, call => {
+    const { facilityId: _any, ...query } = call.query;
+    const search = ['patientName', 'drugName', 'orderNumber', 'dispensingNumber'];
+    const rows = select(
+      dispensingsOf(call),
+      query,
+      { search, sort: '-dispensedAt' },
+      row => row.facilityId === pharmacyOf(call),
+    );
+    return paged(rows, query, { limit: 20, show: row => personOf(call, row) });
+  });
+  ehr.get(at.uncollected, call =>
+    dispensingsOf(call)
+      .by('facilityId', pharmacyOf(call))
+      .filter(row => !row.collectedAt)
+      .sort((a, b) => a.dispensedAt.localeCompare(b.dispensedAt))
+      .map(row => personOf(call, row)),
+  );
+  ehr.post(at.collect, call => {
+    const row = need(call);
+    if (row.collectedAt)
+      refuse(409, 'This medication has already been collected', { code: PHARMACY_CODES.alreadyCollected });
+    const collectedAt = String(call.body.collectedAt ?? new Date().toISOString());
+    const order = call.table('orders').get(row.orderId);
+    if (order?.status === 'dispensed') changeOrder(call, order, { status: 'collected', collectedAt });
+    return dispensingsOf(call).update(row._id, {
+      status: 'collected',
+      collectedAt,
+      collectedBy: call.user._id,
+    });
+  });
+  ehr.post(at.notifyReady, call => {
+    const row = need(call);
+    sendToPatient(call, row.patientId, 'ready', `Your ${row.drugName} is ready for collection.`);
+    const notificationCount = (row.notificationCount ?? 0) + 1;
+    return dispensingsOf(call).update(row._id, { notifiedAt: new Date().toISOString(), notificationCount });
+  });
+
+  ehr.get(at.owings, call => {
+    const { status, patientName = '', patientId } = call.query;
+    const isAsked = (row: Owing) =>
+      status === 'fulfilled' ? row.status !== 'open' : !status || row.status === status;
+    const rows = owingsOf(call)
+      .by('facilityId', pharmacyOf(call))
+      .filter(row => isAsked(row) && (!patientId || row.patientId === patientId))
+      .filter(row => String(row.patientName).toLowerCase().includes(patientName.toLowerCase()))
+      .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+    return paged(rows, call.query, { limit: 20, show: row => personOf(call, row) });
+  });
+  ehr.post(at.writeOffOwing, call => {
+    checkRequired(call.body, ['reason']);
+    if (!hasRole(call.user, ['senior pharmacist']))
+      refuse(403, 'Only a senior pharmacist can write off an owing');
+    const owing = owingsOf(call).need(call.params.id);
+    if (owing.status !== 'open') refuse(409, 'This owing is closed already', { code: 'ALREADY_CLOSED' });
+    const order = call.table('orders').get(owing.orderId);
+    if (order?.status === 'confirmed') changeOrder(call, order, { status: 'dispensed' });
+    return owingsOf(call).update(owing._id, { status: 'written-off', writeOffReason: call.body.reason });
+  });
+});

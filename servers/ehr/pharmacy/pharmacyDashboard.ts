@@ -1,0 +1,81 @@
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { type Call, routes } from '#servers/kit/routes';
+import { pharmacyOf } from '#servers/shared/pharmacyShelves';
+import { ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
+import { stockFigures } from './stock';
+
+const DAYS: Readonly<Record<string, number>> = { daily: 1, weekly: 7, monthly: 30, yearly: 365 };
+
+const isSince = (days: number) => {
+  const begin = new Date();
+  begin.setHours(0, 0, 0, 0);
+  begin.setDate(begin.getDate() - days + 1);
+  return (moment: unknown) => String(moment) >= begin.toISOString();
+};
+
+function figures(call: Call) {
+  const isNew = isSince(DAYS[call.query.period ?? 'daily'] ?? 1);
+  const waiting = prescriptionsOf(call, ordersHere(call, 'pending', 'sent'));
+  const queue = prescriptionsOf(call, ordersHere(call, 'confirmed', 'on-hold'));
+  const all = prescriptionsOf(
+    call,
+    ordersHere(call, 'pending', 'sent', 'confirmed', 'on-hold', 'dispensed', 'collected', 'returned'),
+  );
+  const handedOut = call
+    .table('dispensings')
+    .by('facilityId', pharmacyOf(call))
+    .filter(row => isNew(row.dispensedAt)).length;
+  const isUrgent = (each: { priority?: unknown }) => ['urgent', 'stat'].includes(String(each.priority));
+  const waits = queue.map(each => Number(each.tatMinutes)).sort((a, b) => a - b);
+  const { lowStock, totalStock, expiringBatches } = stockFigures(call);
+  const summary = {
+    allPrescriptions: all.length,
+    newPrescriptions: all.filter(each => isNew(each.createdAt)).length,
+    awaitingVerification: waiting.length,
+    pendingDispensing: queue.length,
+    urgentDispensingCount: queue.filter(isUrgent).length,
+    refillRequests: waiting.filter(each => each.isRefill).length,
+    dispensedToday: handedOut,
+    ...{ lowStock, totalStock, expiringBatches },
+  };
+  const dispenseDashboard = {
+    overridesToAcknowledge: {
+      count: queue.filter(each => each.hasOverride && !each.isOverrideAcknowledged).length,
+    },
+    medianWaitMinutes: waits[Math.floor(waits.length / 2)],
+    turnaroundTarget: 30,
+    stockHolds: prescriptionsOf(call, ordersHere(call, 'stock_unavailable')).length,
+  };
+  return { summary, dispenseDashboard };
+}
+
+const referred = (call: Call) =>
+  call
+    .table('orders')
+    .by('referralStatus', 'pending')
+    .filter(each => each.targetPharmacyId === pharmacyOf(call)).length;
+
+export default routes(ehr => {
+  ehr.get(at.dashboard, call => ({ ...figures(call), referredOrdersCount: referred(call) }));
+  ehr.get(at.dashboardStats, call => figures(call).summary);
+  ehr.get(at.quickView, call => {
+    const { allPrescriptions, newPrescriptions, pendingDispensing, lowStock, dispensedToday } =
+      figures(call).summary;
+    return {
+      totalPrescriptions: allPrescriptions,
+      newPrescriptions,
+      pendingDispensing,
+      lowStockCount: lowStock,
+      todayDispensed: dispensedToday,
+    };
+  });
+  ehr.get(at.dispenseDashboard, call => figures(call).dispenseDashboard);
+  ehr.get(at.stats, call => {
+    const { summary } = figures(call);
+    const { expiredStock } = stockFigures(call);
+    return {
+      ...{ allDispensing: summary.allPrescriptions, newDispensing: summary.newPrescriptions, expiredStock },
+      ...summary,
+    };
+  });
+});

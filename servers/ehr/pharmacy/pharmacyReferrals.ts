@@ -1,0 +1,191 @@
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Patient } from '#servers/sample/patients';
+import type { StockBatch } from '#servers/sample/pharmacyStock';
+import { pharmacyOf } from '#servers/shared/pharmacyShelves';
+import { changeOrder, quantityOf } from '#servers/shared/prescriptions';
+import { findDrug, stockOf } from './prescribing';
+
+interface Facility {
+  name: string;
+  organizationType: string;
+  address?: string;
+  phone?: string;
+  parentFacilityId?: string;
+}
+
+const facilitiesOf = (call: Call) => call.table<Facility>('facilities');
+const cityOf = ({ address }: Facility) => address?.split(', ').at(-2);
+const now = () => new Date().toISOString();
+
+const isOurs = (order: Row, call: Call, direction: string) =>
+  (direction === 'outbound' ? order.referringFacilityId : order.targetPharmacyId) === pharmacyOf(call) &&
+  Boolean(order.referralNumber);
+
+function referrals(call: Call, direction: string): Row[] {
+  const field = direction === 'outbound' ? 'referringFacilityId' : 'targetPharmacyId';
+  return call
+    .table('orders')
+    .by(field, pharmacyOf(call))
+    .filter(order => isOurs(order, call, direction))
+    .sort((a, b) => String(b.referredAt).localeCompare(String(a.referredAt)));
+}
+
+function shown(call: Call, order: Row): Fields {
+  const patient = call.table<Patient>('patients').get(order.patientId);
+  const minutes = Number(order.acknowledgementTargetMinutes ?? 60);
+  const isLate =
+    !order.acknowledgedAt && Date.parse(String(order.referredAt)) + minutes * 60_000 < Date.now();
+  const { fullName, mrn, veltoId, gender, dateOfBirth } = patient ?? ({} as Partial<Patient>);
+  return {
+    ...order,
+    patient: patient && { _id: patient._id, fullName, mrn, veltoId, gender, dateOfBirth },
+    prescriberName: order.doctorName,
+    totalQuantity: quantityOf(call, order),
+    quantity: quantityOf(call, order),
+    isOverdueForAcknowledgement: order.referralStatus === 'pending' && isLate,
+  };
+}
+
+const countOf = (rows: readonly Row[], status: string) =>
+  rows.filter(each => each.referralStatus === status).length;
+
+function list(call: Call) {
+  const { status = 'all', direction = 'inbound' } = call.query;
+  const all = referrals(call, direction);
+  const rows = all.filter(each => status === 'all' || each.referralStatus === status);
+  const answer = paged(rows, call.query, { limit: 20, show: row => shown(call, row) });
+  const inbound = referrals(call, 'inbound');
+  const counts = {
+    all: inbound.length,
+    pending: countOf(inbound, 'pending'),
+    accepted: countOf(inbound, 'accepted'),
+    rejected: countOf(inbound, 'rejected'),
+    sent: referrals(call, 'outbound').length,
+  };
+  Object.assign((answer.body as { meta: Fields }).meta, { counts });
+  return answer;
+}
+
+/** Sends a prescription on; until somebody there has decided, it stays with whoever sent it. */
+function referOut(call: Call<'id'>) {
+  const orders = call.table('orders');
+  const order = orders.need(call.params.id);
+  const { targetPharmacyId, reason, reasonNote, urgency, pickupPreference, note, ...shares } = call.body;
+  const target = facilitiesOf(call).get(targetPharmacyId);
+  if (!target) refuse(422, 'This pharmacy takes no prescriptions at the moment');
+  const from = facilitiesOf(call).get(call.facilityId);
+  const referral = {
+    referralStatus: 'pending',
+    referralNumber: `REF-${3000 + orders.by('referralStatus', 'pending').length}`,
+    referralReasonNote: reasonNote,
+    referralUrgency: urgency ?? 'routine',
+    referralPickupPreference: pickupPreference,
+    referralNote: note,
+    referralSharedAllergiesAndMeds: shares.shareAllergiesAndMeds !== false,
+    referralSharedClinicalNotes: shares.shareClinicalNotes === true,
+    referralPatientNotified: shares.patientNotified,
+    referringFacilityId: call.facilityId,
+    referringFacilityName: from?.name,
+    referredAt: now(),
+    acknowledgedAt: undefined,
+  };
+  return orders.update(order._id, {
+    ...referral,
+    statusBefore: order.status,
+    status: 'referred_out',
+    targetPharmacyId: target?._id,
+    targetPharmacyName: target?.name,
+    pharmacyName: target?.name,
+    referralReason: reason,
+    stockAvailability: { ...stockOf(call, order), pharmacyName: target?.name },
+  });
+}
+
+function pending(call: Call<'id'>, direction: string): Row {
+  const order = call.table('orders').need(call.params.id);
+  if (!isOurs(order, call, direction)) refuse(404, 'Referral not found');
+  if (order.referralStatus !== 'pending')
+    refuse(409, `This referral is ${String(order.referralStatus)} already`, { code: 'DECIDED' });
+  return order;
+}
+
+const decided = (call: Call, fields: Fields): Fields => ({
+  ...fields,
+  decidedByName: `${call.user.firstName} ${call.user.lastName}`,
+  decidedAt: now(),
+});
+
+/** Who else might have a medicine: what their books say, or nothing where they have none of it. */
+function candidates(call: Call) {
+  const drug = findDrug(call, { medicationName: call.query.medicine });
+  const own = facilitiesOf(call).get(pharmacyOf(call));
+  const stock = call.table<StockBatch>('pharmacy-stock').by('medicineId', drug?.pharmacyMedicineId);
+  return facilitiesOf(call)
+    .by('organizationType', 'pharmacy')
+    .filter(each => each._id !== pharmacyOf(call))
+    .map(each => {
+      const batches = stock.filter(batch => batch.facilityId === each._id);
+      const quantityOnHand = batches.reduce((sum, batch) => sum + batch.quantity, 0);
+      const stockStatus =
+        batches.length === 0 ? 'unconfirmed' : quantityOnHand > 0 ? 'stocked' : 'out_of_stock';
+      const sameNetwork = Boolean(own?.parentFacilityId) && own?.parentFacilityId === each.parentFacilityId;
+      const { _id: id, name, address, phone } = each;
+      return { id, name, address, phone, city: cityOf(each), stockStatus, quantityOnHand, sameNetwork };
+    });
+}
+
+export default routes(ehr => {
+  ehr.post(at.referOut, referOut);
+  ehr.get(at.referredOrders, list);
+  ehr.get(at.referralSummary, call => {
+    const [inbound, outbound] = [referrals(call, 'inbound'), referrals(call, 'outbound')];
+    return {
+      totalReferrals: inbound.length + outbound.length,
+      inboundReferrals: inbound.length,
+      actionRequired: countOf(inbound, 'pending'),
+      outboundReferrals: outbound.length,
+      overdueForAcknowledgement: outbound.filter(each => shown(call, each).isOverdueForAcknowledgement)
+        .length,
+    };
+  });
+  ehr.post(at.acknowledgeReferral, call =>
+    changeOrder(call, pending(call, 'inbound'), { acknowledgedAt: now() }),
+  );
+  ehr.post(at.acceptReferral, call =>
+    changeOrder(
+      call,
+      pending(call, 'inbound'),
+      decided(call, { referralStatus: 'accepted', status: 'pending' }),
+    ),
+  );
+  ehr.post(at.rejectReferral, call => {
+    checkRequired(call.body, ['reason']);
+    const order = pending(call, 'inbound');
+    const back = decided(call, {
+      referralStatus: 'rejected',
+      decisionReason: call.body.reason,
+      status: 'pending',
+    });
+    return changeOrder(call, order, back);
+  });
+  ehr.post(at.resendReferral, call =>
+    changeOrder(call, pending(call, 'outbound'), { referredAt: now(), acknowledgedAt: undefined }),
+  );
+  ehr.post(at.recallReferral, call => {
+    const order = pending(call, 'outbound');
+    const back = { targetPharmacyId: pharmacyOf(call), status: order.statusBefore ?? 'pending' };
+    return changeOrder(call, order, { ...back, referralStatus: undefined, referralNumber: undefined });
+  });
+  ehr.get(at.candidatePharmacies, candidates);
+  ehr.get('/facilities/external-pharmacies', call => {
+    const { search = '' } = call.query;
+    const rows = facilitiesOf(call)
+      .by('organizationType', 'pharmacy')
+      .filter(each => each._id !== call.facilityId && each.name.toLowerCase().includes(search.toLowerCase()));
+    return paged(rows, call.query, { limit: 25, show: each => ({ ...each, city: cityOf(each) }) });
+  });
+});

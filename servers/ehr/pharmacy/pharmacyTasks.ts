@@ -1,0 +1,69 @@
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import type { AccountRow } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { type Sample, sampleId } from '#servers/kit/sample';
+import { pharmacy } from '#servers/sample/facilities';
+
+const DUTIES: readonly [
+  type: string,
+  description: string,
+  due: [day: number, hour: number],
+  status: string,
+][] = [
+  ['fridge_check', 'Read the vaccine refrigerator, morning', [0, 8], 'completed'],
+  ['fridge_check', 'Read the vaccine refrigerator, evening', [0, 17], 'pending'],
+  ['cd_count', 'Count the safe with a second person', [0, 12], 'pending'],
+  ['stock_check', 'Check shelf C for batches that expire this month', [-1, 16], 'pending'],
+  ['follow_up', 'Call the ward about the returned insulin', [1, 10], 'pending'],
+  ['other', 'Clean the compounding bench', [-2, 15], 'skipped'],
+];
+
+const duties = (sample: Sample): object[] =>
+  DUTIES.map(([taskType, description, [day, hour], status], at) => {
+    const _id = sampleId('pharmacy task', at);
+    return {
+      ...{ _id, id: _id, taskType, description, status, dueAt: sample.time(day, hour) },
+      ...(at % 2 === 0 && { assigneeId: sampleId('ehr user', 'pharmacist'), assigneeName: 'Joseph Mek' }),
+      ...(status === 'skipped' && { reason: 'No compounding this week' }),
+      facilityId: pharmacy._id,
+      createdAt: sample.time(-2, 9),
+    };
+  });
+
+function finish(call: Call<'id'>, status: string, more: object) {
+  const task = call.table('pharmacy-tasks').need(call.params.id);
+  if (['completed', 'skipped'].includes(String(task.status)))
+    refuse(409, `This task is ${task.status} already`, { code: 'CLOSED' });
+  const finishedByName = `${call.user.firstName} ${call.user.lastName}`;
+  return call
+    .table('pharmacy-tasks')
+    .update(task._id, { status, finishedByName, finishedAt: new Date().toISOString(), ...more });
+}
+
+export default routes(ehr => {
+  ehr.sample('pharmacy-tasks', duties);
+  ehr.get(at.tasks, call => {
+    const rows = call.table('pharmacy-tasks').by('facilityId', call.facilityId);
+    return paged(
+      rows.sort((a, b) => String(a.dueAt ?? '~').localeCompare(String(b.dueAt ?? '~'))),
+      call.query,
+    );
+  });
+  ehr.post(at.tasks, call => {
+    checkRequired(call.body, ['taskType', 'description']);
+    const person = call.body.assigneeId
+      ? call.table<AccountRow>('accounts').get(call.body.assigneeId)
+      : undefined;
+    const assigneeName = person && `${person.firstName} ${person.lastName}`;
+    return call
+      .table('pharmacy-tasks')
+      .add({ ...call.body, assigneeName, status: 'pending', facilityId: call.facilityId });
+  });
+  ehr.post(at.completeTask, call => finish(call, 'completed', { notes: call.body.notes }));
+  ehr.post(at.skipTask, call => {
+    checkRequired(call.body, ['reason']);
+    return finish(call, 'skipped', { reason: call.body.reason });
+  });
+});

@@ -1,0 +1,199 @@
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { hasRole } from '#servers/kit/accounts';
+import { Refusal, refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { notify } from '#servers/shared/notifications';
+import { usableQuantity } from '#servers/shared/pharmacyShelves';
+import {
+  changeOrder,
+  needOrder,
+  ordersHere,
+  prescriptionsOf,
+  productOf,
+  quantityOf,
+} from '#servers/shared/prescriptions';
+
+/** The lists of the prescriptions screen, by the statuses that they hold. */
+const TABS: Readonly<Record<string, string[]>> = {
+  pending: ['pending', 'sent'],
+  needsCdsReview: ['pending', 'sent'],
+  approved: ['confirmed', 'on-hold'],
+  completed: ['collected', 'completed'],
+  returned: ['returned'],
+  'stock-hold': ['stock_unavailable'],
+  'awaiting-collection': ['dispensed'],
+};
+
+const LIMIT = 10;
+
+export const isVerifier = (call: Call) => hasRole(call.user, ['pharmacist', 'senior pharmacist']);
+const isSenior = (call: Call) => hasRole(call.user, ['senior pharmacist']);
+
+export function found(call: Call, prescriptions: readonly Fields[]): Fields[] {
+  const { search = '', cdsSeverity, priority, department } = call.query;
+  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+  return prescriptions
+    .filter(each => !cdsSeverity || each.cdsSeverity === cdsSeverity)
+    .filter(each => !priority || each.priority === priority)
+    .filter(each => !department || each.department === department)
+    .filter(each => {
+      const text = [each.patientName, each.orderNumber, each.medicationNames].flat().join(' ').toLowerCase();
+      return words.every(word => text.includes(word));
+    });
+}
+
+const isUrgent = ({ priority }: Fields) => ['urgent', 'stat', 'asap'].includes(String(priority));
+
+/** `filter` is one of "cds", "urgent" and "overdue". */
+function pending(call: Call) {
+  const all = found(call, prescriptionsOf(call, ordersHere(call, ...TABS.pending!)));
+  const tests: Record<string, (each: Fields) => unknown> = {
+    cds: each => each.hasOpenCdsIssue,
+    urgent: isUrgent,
+    overdue: each => each.isOverdue,
+  };
+  const count = (name: string) => all.filter(tests[name]!).length;
+  const counts = {
+    all: all.length,
+    needsCdsReview: count('cds'),
+    urgent: count('urgent'),
+    overdue: count('overdue'),
+  };
+  const test = tests[call.query.filter ?? ''] ?? (() => true);
+  const answer = paged(all.filter(test), call.query, { limit: LIMIT });
+  const body = answer.body as { meta: Fields };
+  Object.assign(body.meta, { counts });
+  return answer;
+}
+
+function approve(call: Call, id: unknown): Row {
+  if (!isVerifier(call)) refuse(403, 'Only a pharmacist can verify a prescription');
+  const order = needOrder(call, id);
+  // Said twice, it is approved all the same.
+  if (order.status === 'confirmed') return order;
+  if (!['pending', 'sent', 'stock_unavailable'].includes(String(order.status)))
+    refuse(422, `This order is ${String(order.status).replaceAll('_', ' ')} already`);
+  const verifiedByName = `${call.user.firstName} ${call.user.lastName}`;
+  return changeOrder(call, order, { status: 'confirmed', verifiedById: call.user._id, verifiedByName });
+}
+
+function returned(call: Call<'id'>): Row {
+  checkRequired(call.body, ['reason']);
+  const order = needOrder(call, call.params.id);
+  if (['dispensed', 'collected'].includes(String(order.status)))
+    refuse(422, 'This medicine was handed out already');
+  const reason = String(call.body.reason);
+  notify(call, String(order.doctorId), {
+    title: 'Prescription returned',
+    message: `${String(order.medicationName)}: ${reason}`,
+    type: 'prescription',
+    priority: 'high',
+    facilityId: order.facilityId,
+  });
+  return changeOrder(call, order, {
+    status: 'returned',
+    returnReason: reason,
+    returnedAt: new Date().toISOString(),
+  });
+}
+
+function recheck(call: Call<'id'>) {
+  const order = needOrder(call, call.params.id);
+  const product = productOf(call, order);
+  const quantityOnHand = product ? usableQuantity(call, product.drugCode) : 0;
+  const available = quantityOnHand >= quantityOf(call, order);
+  const reorderLevel = product?.reorderLevel;
+  const stock = {
+    ...{ available, quantityOnHand, reorderLevel, stockFound: product !== undefined },
+    isLowStock: available && quantityOnHand <= (reorderLevel ?? 0),
+  };
+  if (available) changeOrder(call, order, { status: 'pending', stockAvailability: stock });
+  return { unlocked: available, stock };
+}
+
+export default routes(ehr => {
+  ehr.get(at.capabilities, call => ({
+    canVerify: isVerifier(call),
+    canApproveWriteOff: isSenior(call),
+    canApprovePurchaseOrder: isSenior(call),
+  }));
+  ehr.get(at.pendingPrescriptions, pending);
+  ehr.get(at.prescriptions, call => {
+    const { tab = 'pending' } = call.query;
+    const rows = found(call, prescriptionsOf(call, ordersHere(call, ...(TABS[tab] ?? []))));
+    return paged(tab === 'needsCdsReview' ? rows.filter(each => each.hasOpenCdsIssue) : rows, call.query, {
+      limit: 50,
+    });
+  });
+  ehr.post(at.approvePrescription, call => approve(call, call.params.id));
+  ehr.post(at.batchApprove, call =>
+    ((call.body.orderIds as unknown[]) ?? []).map(orderId => {
+      try {
+        approve(call, orderId);
+        return { orderId, success: true };
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
+        return { orderId, success: false, message: error.message };
+      }
+    }),
+  );
+  ehr.post(at.returnPrescription, returned);
+  ehr.post(at.recheckStock, recheck);
+  ehr.post(at.refill, call => {
+    const { _id, id, createdAt, updatedAt, totalDispensed, isDispensed, ...order } = needOrder(
+      call,
+      call.params.id,
+    );
+    if (order.repeatsRemaining === 0) refuse(422, 'No repeats remain on this prescription');
+    const orders = call.table('orders');
+    const orderNumber = `RX-${40_000 + orders.size}`;
+    return orders.add({
+      ...order,
+      prescriptionId: undefined,
+      orderNumber,
+      status: 'pending',
+      reorderOf: _id,
+      prescribedAt: new Date().toISOString(),
+    });
+  });
+
+  ehr.get(at.orders, call =>
+    paged(prescriptionsOf(call, ordersHere(call, ...new Set(Object.values(TABS).flat()))), call.query),
+  );
+  ehr.get(at.order, call => prescriptionsOf(call, [needOrder(call, call.params.id)])[0]);
+  ehr.patch(at.orderStatus, call => {
+    const order = needOrder(call, call.params.id);
+    const { status, reason } = call.body;
+    // An order that was held has been verified before.
+    if (status === 'pending' && order.status === 'on-hold')
+      return changeOrder(call, order, { status: 'confirmed' });
+    if (status === 'confirmed') return approve(call, order._id);
+    if (status === 'cancelled') return changeOrder(call, order, { status, returnReason: reason });
+    return refuse(400, `No order can become "${String(status)}"`);
+  });
+  ehr.post(at.holdOrder, call => changeOrder(call, needOrder(call, call.params.id), { status: 'on-hold' }));
+  ehr.post(at.cancelOrder, call => {
+    const order = needOrder(call, call.params.id);
+    if (order.patientId !== call.body.patientId) refuse(422, 'This order is for another patient');
+    return changeOrder(call, order, { status: 'cancelled' });
+  });
+  ehr.get(at.overrides, call => {
+    const order = needOrder(call, call.params.id);
+    const reason = order.allergyOverrideReason ?? order.interactionOverrideReason;
+    const written = reason
+      ? [{ action: 'overridden', note: reason, byName: order.doctorName, at: order.createdAt }]
+      : [];
+    return [...written, ...call.table('override-notes').by('orderId', order._id)];
+  });
+  ehr.post(at.acknowledgeOverride, call => {
+    const order = needOrder(call, call.params.id);
+    const byName = `${call.user.firstName} ${call.user.lastName}`;
+    const now = new Date().toISOString();
+    call
+      .table('override-notes')
+      .add({ orderId: order._id, action: 'acknowledged', note: call.body.note, byName, at: now });
+    return changeOrder(call, order, { overrideAcknowledgedAt: now, overrideAcknowledgedBy: byName });
+  });
+});

@@ -1,0 +1,184 @@
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { refuse } from '#servers/kit/answers';
+import { paged, type Query } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Row } from '#servers/kit/table';
+import { pharmacyStock, type StockBatch, stockRecalls } from '#servers/sample/pharmacyStock';
+import {
+  noteMovement,
+  pharmacyOf,
+  stockOfPharmacy,
+  tellDoctors,
+  usableQuantity,
+} from '#servers/shared/pharmacyShelves';
+
+const CATEGORIES =
+  'tablets capsules syrups injections creams ointments lotions powders gels spray other'.split(' ');
+const SEARCHED = [
+  'medicineName',
+  'genericName',
+  'brandName',
+  'strength',
+  'drugCode',
+  'barcode',
+  'batchNumber',
+];
+const DAY = 86_400_000;
+
+type Batch = StockBatch & Row;
+
+const ours = (call: Call): Batch[] => stockOfPharmacy(call).by('facilityId', pharmacyOf(call));
+
+/** By name, and within a medicine the first to expire first. */
+function listed(call: Call, keep: (batch: Batch) => boolean, query: Query = call.query) {
+  const words = (query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const table = stockOfPharmacy(call);
+  const rows = ours(call)
+    .filter(keep)
+    .filter(batch => !query.category || batch.category === query.category.toLowerCase())
+    .filter(batch => words.every(word => table.text(batch, SEARCHED).includes(word)));
+  rows.sort(
+    (a, b) => a.medicineName.localeCompare(b.medicineName) || a.expiryDate.localeCompare(b.expiryDate),
+  );
+  return paged(rows, query, { limit: 20 });
+}
+
+const daysLeft = (batch: Batch) => (Date.parse(batch.expiryDate) - Date.now()) / DAY;
+const isExpired = (batch: Batch) => daysLeft(batch) < -1;
+
+const expiring = (call: Call, days: number) =>
+  ours(call)
+    .filter(batch => batch.isActive && batch.quantity > 0 && daysLeft(batch) <= days)
+    .sort((a, b) => a.expiryDate.localeCompare(b.expiryDate));
+
+/** The figures of the shelves, by medicine where that is what people mean. */
+export function stockFigures(call: Call) {
+  const rows = ours(call).filter(batch => batch.isActive);
+  const totals = new Map<string, { quantity: number; reorderLevel: number }>();
+  for (const { drugCode, quantity, reorderLevel, ...batch } of rows) {
+    const usable = isExpired({ ...batch, drugCode, quantity, reorderLevel } as Batch) ? 0 : quantity;
+    totals.set(drugCode, { quantity: (totals.get(drugCode)?.quantity ?? 0) + usable, reorderLevel });
+  }
+  const medicines = [...totals.values()];
+  return {
+    totalStock: rows.length,
+    medicines: medicines.length,
+    lowStock: medicines.filter(each => each.quantity > 0 && each.quantity <= each.reorderLevel).length,
+    outOfStock: medicines.filter(each => each.quantity === 0).length,
+    expiredStock: rows.filter(batch => isExpired(batch) && batch.quantity > 0).length,
+    expiringBatches: rows.filter(batch => batch.quantity > 0 && daysLeft(batch) <= 90 && !isExpired(batch))
+      .length,
+    stockValue: Math.round(rows.reduce((sum, batch) => sum + batch.quantity * batch.purchasePrice, 0)),
+  };
+}
+
+function need(call: Call<'id'>): Batch {
+  const batch = stockOfPharmacy(call).need(call.params.id);
+  return batch.facilityId === pharmacyOf(call) ? batch : refuse(404, 'Stock item not found');
+}
+
+function add(call: Call) {
+  const { body } = call;
+  checkRequired(body, ['medicineName', 'expiryDate', 'quantity']);
+  const known = ours(call).find(
+    each => each.drugCode === body.drugCode || (Boolean(body.barcode) && each.barcode === body.barcode),
+  );
+  const drugCode = String(body.drugCode || known?.drugCode || `HP-${9000 + stockOfPharmacy(call).size}`);
+  const { _id, id, createdAt, updatedAt, ...same } = known ?? ({} as Partial<Batch>);
+  const batch = stockOfPharmacy(call).add({
+    unit: 'tablet',
+    reorderLevel: 10,
+    ...same,
+    ...body,
+    drugCode,
+    quantity: Number(body.quantity),
+    isActive: true,
+    facilityId: pharmacyOf(call),
+  });
+  noteMovement(call, { ...batch, quantity: 0 }, batch.quantity, 'received');
+  tellDoctors(call, drugCode);
+  return batch;
+}
+
+function change(call: Call<'id'>) {
+  const batch = need(call);
+  const { _id, id, facilityId, ...changes } = call.body;
+  const difference = changes.quantity === undefined ? 0 : Number(changes.quantity) - batch.quantity;
+  if (difference !== 0) noteMovement(call, batch, difference, 'adjusted', { reason: changes.remarks });
+  const changed = stockOfPharmacy(call).update(batch._id, changes);
+  tellDoctors(call, changed.drugCode);
+  return changed;
+}
+
+/** One entry a medicine, with all that is usable of it. */
+function medicines(call: Call) {
+  const { search = '', isControlled } = call.query;
+  const once = new Map(ours(call).map(batch => [batch.medicineId, batch]));
+  const rows = [...once.values()]
+    .filter(batch => isControlled !== 'true' || batch.isControlledDrug)
+    .filter(batch => `${batch.medicineName} ${batch.strength}`.toLowerCase().includes(search.toLowerCase()))
+    .sort((a, b) => a.medicineName.localeCompare(b.medicineName));
+  return paged(rows, call.query, {
+    show: batch => ({
+      id: batch.medicineId,
+      name: batch.medicineName,
+      strength: batch.strength,
+      category: batch.category,
+      classification: batch.classification,
+      dosageForm: batch.dosageForm,
+      drugCode: batch.drugCode,
+      unit: batch.unit,
+      isControlled: batch.isControlledDrug,
+      quantityOnHand: usableQuantity(call, batch.drugCode),
+    }),
+  });
+}
+
+export default routes(ehr => {
+  ehr.sample('pharmacy-stock', pharmacyStock);
+  ehr.sample('stock-recalls', stockRecalls);
+
+  ehr.get(at.stock, call => listed(call, batch => batch.isActive));
+  ehr.get(at.allStock, call => listed(call, () => true));
+  ehr.get(at.inactiveStock, call => listed(call, batch => !batch.isActive));
+  ehr.get(at.expiryAlerts, call => expiring(call, Number(call.query.days) || 90));
+  ehr.get(at.expiringBatches, call => expiring(call, Number(call.query.days) || 90));
+  ehr.get(at.movements, call => {
+    const rows = call.table('stock-movements').by('facilityId', pharmacyOf(call));
+    return paged(rows.reverse(), call.query, { limit: 50 });
+  });
+  ehr.get(at.stockDashboard, stockFigures);
+  ehr.get(at.stockBreakdown, call => {
+    const count = (category: string) => ours(call).filter(batch => batch.category === category).length;
+    return { categories: CATEGORIES.map(category => ({ category, count: count(category) })) };
+  });
+  ehr.post(at.stock, add);
+  ehr.patch(at.stockItem, change);
+  ehr.delete(at.stockItem, call => {
+    const batch = stockOfPharmacy(call).update(need(call)._id, { isActive: false });
+    tellDoctors(call, batch.drugCode);
+    return {};
+  });
+
+  ehr.get(at.categories, call => {
+    const own = call.table('medicine-categories').by('facilityId', pharmacyOf(call));
+    return [...CATEGORIES, ...own.map(({ name }) => String(name))];
+  });
+  ehr.post(at.categories, call => {
+    checkRequired(call.body, ['name']);
+    return call.table('medicine-categories').add({ name: call.body.name, facilityId: pharmacyOf(call) });
+  });
+  ehr.get(at.medicines, medicines);
+  ehr.patch(at.medicineUnits, call => {
+    const batches = ours(call).filter(batch => batch.medicineId === call.params.id);
+    if (batches.length === 0) refuse(404, 'Medicine not found');
+    for (const batch of batches) stockOfPharmacy(call).update(batch._id, call.body);
+    return call.body;
+  });
+
+  ehr.get(at.recalls, call => {
+    const rows = call.table('stock-recalls').all();
+    const { status } = call.query;
+    return paged(rows.filter(recall => !status || recall.status === status).reverse(), call.query);
+  });
+});

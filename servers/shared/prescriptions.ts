@@ -1,0 +1,200 @@
+import type { Patient } from '#servers/sample/patients';
+import type { StockBatch } from '#servers/sample/pharmacyStock';
+import { findDrug, warningsOf } from '../ehr/pharmacy/prescribing';
+import { refuse } from '../kit/answers';
+import type { Call } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import { pharmacyOf, usableQuantity } from './pharmacyShelves';
+
+interface Facility {
+  name: string;
+  linkedPharmacyId?: string;
+}
+
+const ordersOf = (call: Call) => call.table('ehr:orders');
+const statusOf = (order: Row) => String(order.status).toLowerCase();
+
+/** The pharmacy that an order has gone to: the one that was chosen for it, else that of its hospital. */
+const pharmacyOfOrder = (call: Call, order: Row) =>
+  order.targetPharmacyId || call.table<Facility>('ehr:facilities').get(order.facilityId)?.linkedPharmacyId;
+
+const HOURS = 3 * 3_600_000;
+
+/** What the sample's wards ordered earlier has long been handed out; what people order stays until it is done. */
+const isOpenStill = (call: Call, order: Row) =>
+  Boolean(order.prescriptionId) ||
+  ordersOf(call).touched.has(order._id) ||
+  Date.parse(String(order.createdAt)) > Date.now() - HOURS;
+
+export const ordersHere = (call: Call, ...statuses: string[]): Row[] =>
+  statuses
+    .flatMap(status => ordersOf(call).by('status', status))
+    .filter(order => order.kind === 'medication' && pharmacyOfOrder(call, order) === pharmacyOf(call))
+    .filter(order => isOpenStill(call, order));
+
+export function needOrder(call: Call, id: unknown): Row {
+  const order = ordersOf(call).get(id);
+  if (order?.kind !== 'medication') refuse(404, 'Order not found');
+  if (pharmacyOfOrder(call, order) !== pharmacyOf(call))
+    refuse(422, 'This order is not assigned to your pharmacy');
+  return order;
+}
+
+export const changeOrder = (call: Call, order: Row, changes: Fields): Row =>
+  ordersOf(call).update(order._id, { ...changes, updatedAt: new Date().toISOString() });
+
+const PER_DAY: Readonly<Record<string, number>> = {
+  ...{ once_daily: 1, twice_daily: 2, three_times_daily: 3, four_times_daily: 4 },
+  ...{ every_4_hours: 6, every_6_hours: 4, every_8_hours: 3, every_12_hours: 2, prn: 3 },
+};
+
+/** The product that the prescriber chose, as the pharmacy's stock has it. */
+export const productOf = (call: Call, order: Fields): StockBatch | undefined => {
+  const stock = call.table<StockBatch>('ehr:pharmacy-stock');
+  if (order.drugCode) return stock.first('drugCode', order.drugCode);
+  const drug = findDrug(call, order);
+  return drug && stock.first('medicineId', drug.pharmacyMedicineId);
+};
+
+/** How many pieces the dose and the days come to, where the prescriber gave no number. */
+export function quantityOf(call: Call, order: Fields): number {
+  const given = Number(order.quantityPrescribed ?? order.quantityToDispense ?? order.quantity);
+  if (given > 0) return given;
+  const product = productOf(call, order);
+  if (!product || !/tablet|capsule/.test(product.dosageForm)) return 1;
+  const pieces = Math.ceil(Number(order.dosage) / Number.parseFloat(product.strength)) || 1;
+  const days = Number(order.duration) || 5;
+  return Math.max(1, (PER_DAY[String(order.frequency)] ?? 1) * days * (pieces > 8 ? 1 : pieces));
+}
+
+const SEVERITIES: Readonly<Record<string, string>> = {
+  allergy: 'contraindicated',
+  interaction: 'major',
+  duplicate: 'minor',
+};
+const GRAVEST = ['contraindicated', 'major', 'minor'];
+
+/** What decision support says of an order; it takes the order itself for a second one. */
+function issuesOf(call: Call, order: Row): Fields[] {
+  const found = warningsOf(call, order);
+  const repeated = found.filter(({ kind }) => kind === 'duplicate').length > 1;
+  return found
+    .filter(
+      ({ kind }, at) =>
+        kind !== 'duplicate' || (repeated && at === found.findIndex(each => each.kind === kind)),
+    )
+    .map(({ kind, message }) => ({ code: kind, severity: SEVERITIES[String(kind)], detail: message }));
+}
+
+function lineOf(call: Call, order: Row): Fields {
+  const product = productOf(call, order);
+  return {
+    ...order,
+    orderId: order._id,
+    strength: order.strength ?? product?.strength,
+    dosageForm: order.dosageForm ?? order.form ?? product?.dosageForm,
+    drugCode: product?.drugCode ?? '',
+    quantityPrescribed: quantityOf(call, order),
+    quantityUnit: product?.unit,
+    totalDispensed: order.totalDispensed ?? 0,
+    isControlledDrug: product?.isControlledDrug ?? false,
+    quantityOnHand: product && usableQuantity(call, product.drugCode),
+  };
+}
+
+const TURNAROUND = 30;
+const shownPatient = ({
+  _id,
+  fullName,
+  firstName,
+  lastName,
+  gender,
+  dateOfBirth,
+  mrn,
+  veltoId,
+  profilePhoto,
+  phoneNumber,
+}: Patient) => ({
+  ...{
+    _id,
+    id: _id,
+    name: fullName,
+    firstName,
+    lastName,
+    gender,
+    dateOfBirth,
+    mrn,
+    veltoId,
+    profilePhoto,
+    phoneNumber,
+  },
+});
+
+/** One entry for the orders that a prescriber wrote together. */
+function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
+  const [first] = orders as [Row];
+  const lines = orders.map(order => lineOf(call, order));
+  const patient = call.table<Patient>('ehr:patients').get(first.patientId);
+  const detectedIssue = orders.flatMap(order => issuesOf(call, order));
+  const overrideReason = orders
+    .map(order => order.allergyOverrideReason ?? order.interactionOverrideReason)
+    .find(Boolean);
+  const createdAt = String(first.prescribedAt ?? first.createdAt);
+  const minutes = Math.max(0, Math.round((Date.now() - Date.parse(createdAt)) / 60_000));
+  const target = first.priority === 'urgent' || first.priority === 'stat' ? 10 : TURNAROUND;
+  return {
+    ...{ _id: first._id, id: first._id, orderNumber: first.orderNumber, status: first.status, createdAt },
+    orderIds: orders.map(each => each._id),
+    medicationNames: orders.map(each => each.medicationName ?? each.name),
+    drugCodes: lines.map(each => each.drugCode),
+    quantitiesToDispense: lines.map(each => each.quantityPrescribed),
+    medications: lines,
+    patientId: first.patientId,
+    patientName: patient?.fullName,
+    patient: patient && shownPatient(patient),
+    doctorName: first.doctorName,
+    department: first.department ?? first.visitType ?? (first.encounterId ? 'IPD' : 'OPD'),
+    priority: first.priority ?? 'routine',
+    facilityId: first.facilityId,
+    pharmacyId: pharmacyOf(call),
+    isRefill: Boolean(first.reorderOf),
+    detectedIssue,
+    cdsSeverity: GRAVEST.find(each => detectedIssue.some(({ severity }) => severity === each)) ?? 'none',
+    hasOpenCdsIssue:
+      statusOf(first) === 'pending' && detectedIssue.some(({ severity }) => severity !== 'minor'),
+    ...(overrideReason !== undefined && {
+      hasOverride: true,
+      overrideReason,
+      isOverrideAcknowledged: orders.every(
+        each =>
+          each.overrideAcknowledgedAt || !(each.allergyOverrideReason ?? each.interactionOverrideReason),
+      ),
+    }),
+    tatMinutes: minutes,
+    isOverdue: minutes > target,
+    slaDueAt: new Date(Date.parse(createdAt) + target * 60_000).toISOString(),
+    isStockUnavailable: first.status === 'stock_unavailable',
+    stockAvailability: first.stockAvailability,
+    returnReason: first.returnReason,
+  };
+}
+
+const TOGETHER = 20 * 60_000;
+
+/** What one doctor orders for one patient within minutes is one prescription. */
+export function prescriptionsOf(call: Call, orders: readonly Row[]): Fields[] {
+  const groups = new Map<string, Row[]>();
+  const sorted = [...orders].sort((a, b) => String(a.createdAt).localeCompare(String(b.createdAt)));
+  for (const order of sorted) {
+    const key = String(order.prescriptionId ?? `${order.patientId} ${order.doctorId} ${order.status}`);
+    const last = groups.get(key)?.at(-1);
+    const isNew =
+      last &&
+      !order.prescriptionId &&
+      Date.parse(String(order.createdAt)) - Date.parse(String(last.createdAt)) > TOGETHER;
+    if (isNew) groups.set(`${key} ${last._id}`, groups.get(key)!);
+    if (last && !isNew) groups.get(key)!.push(order);
+    else groups.set(key, [order]);
+  }
+  return [...groups.values()].map(group => prescriptionOf(call, group)).reverse();
+}
