@@ -3,6 +3,7 @@ import type { Encounter } from './encounters';
 import { LABORATORY_ID } from './facilities';
 import { type Patient, yearsOf } from './patients';
 import { untilNow } from './soFar';
+import { studyIdsOf } from './studies';
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -52,7 +53,7 @@ export function labRequests(sample: Sample): object[] {
     .filter(stay => stay.type === 'IPD' || dice.chance(0.35))
     .flatMap((stay, index) => {
       const codes = dice.chance(0.5) ? ['FBC', 'UE'] : [dice.pick(['FBC', 'UE', 'GLU'])];
-      const isDone = stay.status !== 'active' || dice.chance(0.7);
+      const isDone = stay.status !== 'active' || dice.chance(0.7) || stay.startedAt < sample.time(-1);
       const results = codes.flatMap(code =>
         PANELS[code]!.analytes.map(([name, unit, low, high, critical]) => {
           const value = Math.round((low + (high - low) * (dice.next() * 2 - 0.5)) * 10) / 10;
@@ -91,14 +92,20 @@ const PICTURES: [description: string, modality: string, bodyPart: string, findin
   ['Head CT', 'ct_scan', 'Head', 'No bleeding and no mass.'],
 ];
 
+/** How far a request is whose patient is still here, and one that nobody cancelled. */
+const UNDER_WAY = 'requested requested scheduled in_progress reported dispatched'.split(' ');
+const WITH_PICTURES = ['in_progress', 'reported', 'dispatched'];
+
 export function imagingRequests(sample: Sample): object[] {
   const dice = sample.dice('imaging');
   return recentStays(sample, 400)
     .filter(() => dice.chance(0.3))
     .map((stay, index) => {
       const [studyDescription, modality, bodyPart, findings] = dice.pick(PICTURES);
-      const status =
-        stay.status === 'active' ? dice.pick(['requested', 'in_progress', 'reported']) : 'reported';
+      const isHere = stay.status === 'active';
+      const status = isHere ? dice.pick(UNDER_WAY) : dice.chance(0.9) ? 'dispatched' : 'cancelled';
+      const isReported = ['reported', 'dispatched'].includes(status);
+      const hasBegun = WITH_PICTURES.includes(status);
       return row('imaging request', stay._id, {
         requestNumber: `IMG-${String(2_000 + index)}`,
         ...ofStay(stay),
@@ -111,11 +118,17 @@ export function imagingRequests(sample: Sample): object[] {
         requestingClinicianName: stay.doctorName,
         requestedAt: stay.startedAt,
         createdAt: stay.startedAt,
-        ...(status === 'reported' && {
+        ...(status === 'scheduled' && {
+          scheduledAt: sample.time(index % 3, 8 + (index % 9), 30 * (index % 2)),
+          schedulingLocation: modality === 'x_ray' ? 'X-ray room 1' : 'Scan room',
+        }),
+        ...(hasBegun && { performedAt: later(stay.startedAt, 4), ...studyIdsOf(stay._id) }),
+        ...(isReported && {
           findings,
           impression: findings,
+          resultStatus: /fracture|stones/.test(findings) ? 'abnormal' : 'normal',
           reportedAt: later(stay.startedAt, 6),
-          reportedByName: 'Radiology',
+          reportedByName: 'Samuel Tau',
         }),
       });
     });

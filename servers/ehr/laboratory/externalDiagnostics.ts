@@ -1,67 +1,221 @@
-import { answer, refuse } from '#servers/kit/answers';
-import { routes } from '#servers/kit/routes';
+import { accountsOf } from '#servers/kit/accounts';
+import { answer, listed, refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
 
-const PROVIDERS = [
-  { id: 'pacific-path', name: 'Pacific Pathology', providerType: 'lab', veltoConnected: true },
-  { id: 'port-imaging', name: 'Port Imaging Centre', providerType: 'imaging', veltoConnected: false },
-];
+interface Item extends Fields {
+  id: string;
+  name: string;
+  domain: string;
+  status: string;
+  result?: Fields;
+}
+interface Order extends Fields {
+  items: readonly Item[];
+  status: string;
+  placerOrderNumber: string;
+  patientId: string;
+  providerId: string;
+  providerName: string;
+  facilityId: string;
+  createdAt: string;
+}
 
-const item = (
-  id: string,
-  name: string,
-  domain: string,
-  localCode: string,
-  price: number,
-  questions?: string[],
-) => ({
-  ...{ id, name, domain, localCode, price },
-  standardSystem: domain === 'lab' ? 'LOINC' : 'DICOM',
-  standardCode: `${localCode}-0`,
-  aoeRequired: questions !== undefined,
-  aoeQuestions: questions,
+const ordersOf = (call: Call) => call.table<Order>('diagnostic-orders');
+const nameOf = ({ user }: Call) => `${user.firstName} ${user.lastName}`;
+const now = () => new Date().toISOString();
+
+function needOrder(call: Call<'id'>) {
+  const order = ordersOf(call).need(call.params.id);
+  return order.facilityId === call.facilityId ? order : refuse(404, 'Order not found');
+}
+
+/** A critical result waits until somebody has read it back; who did so stands in the list of those results. */
+function acknowledgement(call: Call, itemId: string): Fields {
+  const critical = call.table('external-criticals').get(itemId);
+  if (!critical) return {};
+  const by = accountsOf(call.world).get(critical.acknowledgedBy);
+  return {
+    criticalPending: true,
+    criticalAckAt: critical.acknowledgedAt,
+    criticalAckByName: by && `${by.firstName} ${by.lastName}`,
+    criticalAckNote: critical.note,
+  };
+}
+
+const shown = (call: Call, order: Order): Fields => ({
+  ...order,
+  items: order.items.map(item => ({ ...item, ...acknowledgement(call, item.id) })),
 });
 
-const CATALOGUES: Record<string, ReturnType<typeof item>[]> = {
-  'pacific-path': [
-    item('pp-1', 'Thyroid function', 'lab', 'TFT', 45),
-    item('pp-2', 'HbA1c', 'lab', 'HBA1C', 30),
-    item('pp-3', 'Lipid profile', 'lab', 'LIPID', 38, ['Fasting for how many hours?']),
-    item('pp-4', 'Histology of a biopsy', 'lab', 'HISTO', 160, ['Site of the biopsy', 'Clinical question']),
-  ],
-  'port-imaging': [
-    item('pi-1', 'MRI of the brain', 'imaging', 'MRBRAIN', 900, ['Implants or pacemaker?']),
-    item('pi-2', 'Mammography', 'imaging', 'MAMMO', 180),
-  ],
-};
+function addEvent(call: Call, order: Row, status: string, note?: string, domain?: string): void {
+  call
+    .table('diagnostic-events')
+    .add({ orderId: order._id, status, note, domain, facilityId: call.facilityId });
+}
 
-export default routes(ehr => {
-  ehr.get('/external-diagnostics/orderable-providers', () => PROVIDERS);
-  ehr.get(
-    '/external-diagnostics/orderable-providers/:id/catalog',
-    ({ params }) => CATALOGUES[params.id] ?? [],
+/** Only what the administrators have mapped can be ordered. */
+const offeredBy = (call: Call, providerId: string): CatalogRow[] =>
+  call
+    .table<CatalogRow>('provider-catalog')
+    .by('providerId', providerId)
+    .filter(item => item.mappingStatus === 'mapped');
+
+function create(call: Call) {
+  const { table, body, user, facilityId } = call;
+  const { providerId, items, consentConfirmed } = body;
+  const provider = table('diagnostic-providers').get(providerId);
+  if (provider?.status !== 'active') refuse(404, 'This provider takes no orders');
+  if (!consentConfirmed) refuse(422, 'The patient has to consent first');
+  const offered = offeredBy(call, provider._id);
+  const _id = crypto.randomUUID();
+  const wanted = (items as { catalogItemId: string; aoeAnswers?: object }[]).map(
+    ({ catalogItemId, aoeAnswers }, index) => {
+      const found = offered.find(({ id }) => id === catalogItemId);
+      const { name, domain, localCode, standardSystem, standardCode, price } =
+        found ?? refuse(422, 'This provider does not offer that');
+      const investigation = { name, domain, localCode, standardSystem, standardCode, price, aoeAnswers };
+      return { id: `${_id}-${index}`, ...investigation, status: 'ordered' };
+    },
   );
-  ehr.post('/external-diagnostics/orders', ({ table, body, user, facilityId }) => {
-    const { providerId, items, consentConfirmed } = body;
-    const offered = CATALOGUES[String(providerId)] ?? refuse(404, 'This provider takes no orders');
-    if (!consentConfirmed) refuse(422, 'The patient has to consent first');
-    const wanted = (items as { catalogItemId: string; aoeAnswers?: object }[]).map(
-      ({ catalogItemId, aoeAnswers }) => {
-        const found = offered.find(({ id }) => id === catalogItemId);
-        return { ...(found ?? refuse(422, 'This provider does not offer that')), aoeAnswers };
-      },
-    );
-    const order = table('diagnostic-orders').add({
-      ...body,
-      items: wanted,
-      status: 'ordered',
-      placerOrderNumber: `EX-${String(1_000 + table('diagnostic-orders').size)}`,
-      providerName: PROVIDERS.find(({ id }) => id === providerId)?.name,
-      orderingClinicianName: `${String(user.firstName)} ${String(user.lastName)}`,
-      facilityId,
-    });
-    return answer({ success: true, data: order }, 201);
+  const order = ordersOf(call).add({
+    ...body,
+    _id,
+    items: wanted,
+    status: 'ordered',
+    placerOrderNumber: `PLC-${String(1_000 + ordersOf(call).size)}`,
+    providerName: provider.name,
+    doctorId: user._id,
+    orderingClinicianName: nameOf(call),
+    consentConfirmedAt: now(),
+    facilityId,
   });
-  ehr.get('/external-diagnostics/orders', ({ table, query }) =>
-    table('diagnostic-orders').by('patientId', query.patientId),
+  addEvent(call, order, 'ordered');
+  const about = { orderId: _id, providerName: provider.name, placerOrderNumber: order.placerOrderNumber };
+  const sent = { status: 'sent', attempts: 1, maxAttempts: 5, sentAt: now(), facilityId };
+  call
+    .table('outbound-messages')
+    .add({ ...about, ...sent, domain: wanted[0]?.domain, itemCount: wanted.length });
+  return answer({ success: true, data: order }, 201);
+}
+
+function tracking(call: Call) {
+  const { status, providerId, domain, search = '' } = call.query;
+  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+  const rows = ordersOf(call)
+    .by('facilityId', call.facilityId)
+    .map(order => ({
+      id: order._id,
+      placerOrderNumber: order.placerOrderNumber,
+      patientName: order.patientName,
+      patientId: order.patientId,
+      providerId: order.providerId,
+      providerName: order.providerName,
+      domains: [...new Set(order.items.map(item => item.domain))],
+      status: order.status,
+      priority: order.priority,
+      orderedAt: order.createdAt,
+      updatedAt: order.updatedAt,
+      itemCount: order.items.filter(item => item.status !== 'cancelled').length,
+      resultedCount: order.items.filter(item => item.status === 'resulted').length,
+    }))
+    .filter(row => (!status || row.status === status) && (!providerId || row.providerId === providerId))
+    .filter(row => !domain || row.domains.includes(domain))
+    .filter(row => {
+      const text = `${row.placerOrderNumber} ${String(row.patientName)} ${row.providerName}`.toLowerCase();
+      return words.every(word => text.includes(word));
+    })
+    .sort((a, b) => b.orderedAt.localeCompare(a.orderedAt));
+  return paged(rows, call.query, { limit: 20 });
+}
+
+const CRITICAL = ['HH', 'LL'];
+
+/** Typed from paper. It takes the place of what stood there: a field that was emptied is no longer sent. */
+function enterResults(call: Call<'id'>) {
+  const order = needOrder(call);
+  const { results, verifiedBy, ...report } = call.body;
+  const given = (Array.isArray(results) ? results : []) as (Fields & { itemId: string })[];
+  if (given.length === 0) refuse(400, 'results should not be empty');
+  if (order.status === 'cancelled') refuse(422, 'This order is cancelled');
+  const items = order.items.map(item => {
+    const found = given.find(each => each.itemId === item.id);
+    if (!found) return item;
+    const { itemId, localCode, standardCode, testName, ...result } = found;
+    const whole = { ...result, ...report, verifiedBy: verifiedBy ?? nameOf(call) };
+    if (CRITICAL.includes(String(result.flag))) askForReadBack(call, order, item, whole);
+    return { ...item, status: 'resulted', result: whole };
+  });
+  const isDone = items.every(item => ['resulted', 'cancelled'].includes(item.status));
+  const status = isDone ? 'resulted' : 'in_progress';
+  const invoice =
+    isDone && !order.invoiceNumber ? { invoiceNumber: `INV-X${ordersOf(call).size + 300}` } : {};
+  const changed = ordersOf(call).update(order._id, { items, status, ...invoice, resultedAt: now() });
+  addEvent(call, order, status, `${given.length} entered by ${nameOf(call)}`);
+  return shown(call, changed);
+}
+
+function askForReadBack(call: Call, order: Order & Row, item: Item, result: Fields): void {
+  const criticals = call.table('external-criticals');
+  const { name, domain } = item;
+  const { patientId, patientName, placerOrderNumber, doctorId } = order;
+  const about = { name, domain, patientId, patientName, placerOrderNumber, doctorId };
+  const fields = { ...about, value: result.value, unit: result.unit, resultedAt: now() };
+  // A corrected value has to be read back again.
+  const again = { acknowledgedAt: undefined, acknowledgedBy: undefined, note: undefined };
+  if (criticals.get(item.id)) criticals.update(item.id, { ...fields, ...again });
+  else criticals.add({ _id: item.id, itemId: item.id, ...fields, facilityId: call.facilityId });
+}
+
+/** Tests and pictures by outside providers: ordered, followed, and typed in where no result comes by itself. */
+export default routes(ehr => {
+  ehr.sample('diagnostic-orders', diagnosticOrders);
+
+  ehr.get('/external-diagnostics/orderable-providers', call =>
+    call
+      .table('diagnostic-providers')
+      .by('status', 'active')
+      .map(({ _id, name, providerType, veltoConnected }) => ({
+        ...{ id: _id, name, providerType, veltoConnected },
+      })),
   );
+  ehr.get('/external-diagnostics/orderable-providers/:id/catalog', call => offeredBy(call, call.params.id));
+
+  ehr.post('/external-diagnostics/orders', create);
+  ehr.get('/external-diagnostics/orders', call =>
+    ordersOf(call)
+      .by('patientId', call.query.patientId)
+      .map(order => shown(call, order)),
+  );
+  ehr.get('/external-diagnostics/orders/tracking', tracking);
+  ehr.get('/external-diagnostics/orders/:id', call => shown(call, needOrder(call)));
+  ehr.get('/external-diagnostics/orders/:id/events', call => {
+    const order = needOrder(call);
+    const own = call.table('diagnostic-events').by('orderId', order._id);
+    const begun = own.some(event => event.status === 'ordered')
+      ? []
+      : [{ id: `${order._id}-begin`, createdAt: order.createdAt, status: 'ordered' }];
+    return listed([...begun, ...own].sort((a, b) => String(a.createdAt).localeCompare(String(b.createdAt))));
+  });
+  ehr.patch('/external-diagnostics/orders/:id/ship', call => {
+    const order = needOrder(call);
+    const waits = (item: Item) => item.domain === 'lab' && ['ordered', 'sent'].includes(item.status);
+    if (!order.items.some(waits)) refuse(422, 'No specimen of this order waits to be sent');
+    const { trackingNumber } = call.body;
+    const items = order.items.map(item => (waits(item) ? { ...item, status: 'shipped' } : item));
+    addEvent(
+      call,
+      order,
+      'shipped',
+      trackingNumber ? `Tracking number ${String(trackingNumber)}` : undefined,
+      'lab',
+    );
+    return shown(call, ordersOf(call).update(order._id, { items, trackingNumber, status: 'in_progress' }));
+  });
+  ehr.post('/external-diagnostics/orders/:id/manual-result', call => {
+    checkRequired(call.body, ['results']);
+    return enterResults(call);
+  });
 });
