@@ -1,0 +1,11 @@
+import { asText } from '#core/kit/answers';
+
+/** The parts that say something, joined; false stands for a part that does not apply. */
+export const joinedWith = (separator: string, ...parts: readonly unknown[]): string =>
+  parts
+    .map(part => (part === false ? '' : asText(part).trim()))
+    .filter(Boolean)
+    .join(separator);
+
+/** "Coral Bay · Surgery" */
+export const dotted = (...parts: readonly unknown[]): string => joinedWith(' · ', ...parts);
