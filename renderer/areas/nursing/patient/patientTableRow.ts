@@ -1,5 +1,6 @@
 import type { AssignedDoctor } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
+import { ageText as ageOfChild } from '#core/display/ages';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { ageOf, type DateValue } from '#core/kit/dates';
 
@@ -12,6 +13,8 @@ export interface PatientTableRow {
   mrn: string;
   /** Whole years; nothing when unknown. */
   age?: number;
+  /** "5 d", "23 mo": of a child under two years, for whom a year is too long. */
+  youngAge?: string;
   type: TableEncounter;
   condition: string;
   status: string;
@@ -59,14 +62,16 @@ function edStatusOf(type: TableEncounter, row: Fields): string {
 export function toPatientTableRow(row: Fields): PatientTableRow {
   const raw = isRecord(row.raw) ? row.raw : {};
   const type = typeOf(row);
+  const born = firstOf(row.dateOfBirth, row.dob, raw.dateOfBirth) as DateValue;
   const stated = Number.parseInt(asText(row.age), 10);
-  const age = Number.isNaN(stated) ? ageOf(firstOf(row.dateOfBirth, row.dob) as DateValue) : stated;
+  const age = Number.isNaN(stated) ? ageOf(born) : stated;
   const doctors = [row.assignedDoctors, raw.assignedDoctors].find(Array.isArray);
   return {
     id: asText(firstOf(row.id, row._id)),
     name: asText(row.name) || 'Unknown Patient',
     mrn: asText(firstOf(row.mrn, row.veltoId, row.patientId, raw.mrn)) || UNKNOWN,
     age: age || undefined,
+    youngAge: (ageOf(born) ?? 2) < 2 ? ageOfChild(born) : undefined,
     type,
     condition: asText(row.condition) || UNKNOWN,
     status: statusOf(type, row),
@@ -87,7 +92,8 @@ export const isStable = ({ isDeceased, condition }: PatientTableRow): boolean =>
   !isDeceased && condition.toLowerCase() === 'stable';
 export const statusText = ({ isDeceased, status }: PatientTableRow): string =>
   isDeceased ? 'Deceased' : inWords(status) || 'Active';
-export const ageText = ({ age }: PatientTableRow): string => (age === undefined ? UNKNOWN : `${age} yrs`);
+export const ageText = ({ age, youngAge }: PatientTableRow): string =>
+  youngAge || (age === undefined ? UNKNOWN : `${age} yrs`);
 export const doctorsText = ({ assignedDoctors }: PatientTableRow): string =>
   assignedDoctors
     ? assignedDoctors

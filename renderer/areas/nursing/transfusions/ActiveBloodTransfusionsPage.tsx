@@ -2,6 +2,7 @@ import { Button, Group } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { type BloodIssueRecord, bloodBankService } from '#areas/laboratory/services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
+import type { PatientRecord } from '#areas/patients/services/patientRecord';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -15,17 +16,23 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
+import { patientAge, patientNumber } from '#ui/people/patientFacts';
+import { identityFacts } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
+import { loadStopPatient } from '../medicines/round';
 import {
   byUrgency,
+  isOpen,
+  patientIdOf,
   questionOf,
   stateOf,
   stepsOf,
   type TransfusionStep,
   transfusionState,
 } from './transfusionRules';
+import './transfusions.css';
 
 interface StepWords {
   label: string;
@@ -80,17 +87,48 @@ const STEPS: Record<TransfusionStep, StepWords> = {
   },
 };
 
+const NONE: readonly BloodIssueRecord[] = [];
+
 interface Asked {
   step: TransfusionStep;
   record: BloodIssueRecord;
 }
 
-const columnsFor = (ask: (asked: Asked) => void, starting: string): Column<BloodIssueRecord>[] => [
+/** Two people of one name may both wait for blood: the record's number and age tell them apart. */
+function usePatientsOf(records: readonly BloodIssueRecord[]): ReadonlyMap<string, PatientRecord> {
+  const ids = [...new Set(records.filter(isOpen).map(patientIdOf).filter(Boolean))].sort();
+  const { data } = useLoaded({
+    choice: [ids.join()],
+    when: ids.length > 0,
+    load: async signal => {
+      const found = await Promise.all(ids.map(id => loadStopPatient(id, undefined, signal)));
+      return new Map(found.map(patient => [patient._id, patient]));
+    },
+  });
+  return data ?? NOBODY;
+}
+const NOBODY: ReadonlyMap<string, PatientRecord> = new Map();
+
+const columnsFor = (
+  ask: (asked: Asked) => void,
+  starting: string,
+  patients: ReadonlyMap<string, PatientRecord>,
+): Column<BloodIssueRecord>[] => [
   {
     id: 'patient',
     title: 'Patient',
     value: record => asText(record.transfusionRequest?.patientNameSnapshot) || '—',
     whole: true,
+    cell: record => {
+      const patient = patients.get(patientIdOf(record));
+      const facts = patient && [patientNumber(patient), patientAge(patient)].filter(Boolean).join(' · ');
+      return (
+        <span className="bt-patient">
+          {asText(record.transfusionRequest?.patientNameSnapshot) || '—'}
+          {facts && <small>{facts}</small>}
+        </span>
+      );
+    },
   },
   {
     id: 'group',
@@ -146,7 +184,8 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
     load: async signal => byUrgency(await bloodBankService.getIssueRecords(signal)),
     changes: ['bloodIssueRecords', 'transfusionRequests'],
   });
-  const columns = useMemo(() => columnsFor(setAsked, starting), [starting]);
+  const patients = usePatientsOf(records.data ?? NONE);
+  const columns = useMemo(() => columnsFor(setAsked, starting, patients), [starting, patients]);
 
   const send = async ({ step, record }: Asked, reason?: string) => {
     const { send: write, done, failed, reason: asksReason } = STEPS[step];
@@ -168,6 +207,7 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
     if (isOver) setAsked(undefined);
   };
   const words = asked && STEPS[asked.step];
+  const askedPatient = asked && patients.get(patientIdOf(asked.record));
   return (
     <>
       <PageHeader
@@ -200,7 +240,12 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
       {asked && words && (
         <ConfirmModal
           title={words.title}
-          message={questionOf(asked.step, asked.record)}
+          message={
+            <>
+              {questionOf(asked.step, asked.record)}
+              {askedPatient && <strong className="bt-whom">{identityFacts(askedPatient).join(' · ')}</strong>}
+            </>
+          }
           confirmLabel={words.confirm}
           danger={words.danger}
           reasonLabel={words.reason?.label}

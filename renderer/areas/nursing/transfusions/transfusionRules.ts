@@ -25,6 +25,11 @@ const STEPS: Record<string, TransfusionStep[]> = {
 export const stepsOf = (record: BloodIssueRecord): TransfusionStep[] =>
   STEPS[stateOf(record)] ?? ['reaction'];
 
+/** Waits at the bedside, or runs. */
+export const isOpen = (record: BloodIssueRecord): boolean => stateOf(record) in STEPS;
+export const patientIdOf = ({ transfusionRequest }: BloodIssueRecord): string =>
+  asText(transfusionRequest?.patientId);
+
 const unitName = ({ bloodUnit }: BloodIssueRecord) => asText(bloodUnit?.unitNumber);
 const patientOf = ({ transfusionRequest }: BloodIssueRecord) =>
   asText(transfusionRequest?.patientNameSnapshot);
