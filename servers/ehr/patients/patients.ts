@@ -343,10 +343,12 @@ export default routes(ehr => {
   ehr.sample('patients', patients);
   ehr.get('/patients', list);
   ehr.get('/patients/search', list);
-  ehr.post('/patients', create);
+  ehr.post('/patients', create, { laboratory: true });
 
   // Who somebody is, anywhere on the platform.
   ehr.post('/patients/find-duplicates', call => candidates(call, call.body));
+  // A laboratory whose patient walked in asks in its own way.
+  ehr.get('/patients/global-lookup', call => candidates(call, call.query).slice(0, 25), { laboratory: true });
   ehr.post('/patients/global-lookup', call => {
     const { name, identifier } = call.body;
     const found = candidates(call, call.body);
