@@ -41,10 +41,9 @@ test.each([
 
 test('of two doctors with one name each has only what is known to be theirs', () => {
   const me = withoutSharedName(identityOf(user), [{ name: 'Dr Ann Lee' }, { name: 'Ann Lee' }]);
-  expect([{ doctorName: 'Ann Lee', doctorId: 'd2' }, { doctorId: 'd1' }].map(row => isMine(row, me))).toEqual([
-    false,
-    true,
-  ]);
+  expect([{ doctorName: 'Ann Lee', doctorId: 'd2' }, { doctorId: 'd1' }].map(row => isMine(row, me))).toEqual(
+    [false, true],
+  );
 });
 
 test('a doctor who is only an identifier is called by the name at hand, never by the identifier', () => {

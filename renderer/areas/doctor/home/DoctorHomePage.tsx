@@ -1,5 +1,5 @@
 import { Button } from '@mantine/core';
-import { IconCalendar, IconClock, IconPlus } from '@tabler/icons-react';
+import { IconCalendar, IconClock } from '@tabler/icons-react';
 import { useCallback, useState } from 'react';
 import { useHasWards } from '#areas/frontdesk/shared/useHasWards';
 import { DischargeDialog } from '#areas/inpatient/shared/inpatientDialogs';
@@ -8,6 +8,7 @@ import { formatDay, formatTime, isToday } from '#core/kit/dates';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { ScreenProps } from '#ui/shell/screen';
 import { useNextRosterShift } from '../calendar/useNextRosterShift';
+import { NewOrderButton } from '../orders/NewOrderButton';
 import type { ConsultationRequest } from '../services/consultationRequestsService';
 import type { DoctorPatient } from '../services/worklistRow';
 import { ConsultationDetail } from '../shared/consultations';
@@ -58,9 +59,7 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
         >
           Calendar
         </Button>
-        <Button leftSection={<IconPlus size={16} />} onClick={() => onNavigate('orders')}>
-          New order
-        </Button>
+        <NewOrderButton onNavigate={onNavigate} />
       </PageHeader>
       <DoctorFigures home={home} showIpd={showIpd} />
       <div className="dr-home">

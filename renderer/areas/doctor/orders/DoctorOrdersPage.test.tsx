@@ -27,7 +27,7 @@ test('a silent laboratory is named, the cut list says so, and a prescription is 
   await render(
     <VeltoProvider>
       <main>
-        <DoctorOrdersPage />
+        <DoctorOrdersPage onNavigate={() => {}} />
       </main>
     </VeltoProvider>,
   );

@@ -22,9 +22,11 @@ import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
+import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { loadDoctorOrders } from './loadDoctorOrders';
+import { NewOrderButton } from './NewOrderButton';
 import { OrderPanel } from './OrderPanel';
 import { OrdersErrorBoundary } from './OrdersErrorBoundary';
 import {
@@ -83,7 +85,7 @@ const FIRST = {
 const QUEUED = "No connection — discontinuing this order was queued and will sync when you're back online.";
 
 /** What the signed-in doctor ordered, of every kind and from both servers. */
-export function DoctorOrdersPage() {
+export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>) {
   const [filters, setFilters] = useKept('doctor orders', FIRST);
   const [typed, setTyped] = useState(filters.text);
   const [changed, setChanged] = useState<Readonly<Record<string, string>>>({});
@@ -149,7 +151,9 @@ export function DoctorOrdersPage() {
   const { found = 0, came = 0, missing = [] } = orders.data ?? {};
   return (
     <>
-      <PageHeader title="Orders" />
+      <PageHeader title="Orders">
+        <NewOrderButton onNavigate={onNavigate} />
+      </PageHeader>
       {notice && (
         <Alert color="warning" mb="md" withCloseButton role="status" onClose={() => setNotice('')}>
           {notice}
