@@ -84,6 +84,7 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
     props.customBreadcrumb ??
     PAGE_TITLES[selectedNav] ??
     navItems.find(item => item.id === selectedNav)?.label ??
+    navItems.find(item => item.id === active)?.label ??
     'Dashboard';
 
   return (
