@@ -101,9 +101,15 @@ export default routes(ehr => {
     table: 'clinical-diagnoses',
     only: ['create', 'update', 'remove'],
   });
-  ehr.get(`${root}/diagnoses/detect`, ({ query }) =>
-    listed(diagnoses(WORDS.filter(([words]) => words.test(query.text ?? '')).map(([, code]) => code))),
-  );
+  ehr.get(`${root}/diagnoses/detect`, ({ query: { text = '' } }) => {
+    const found = WORDS.flatMap(([words, code]) => {
+      const at = text.search(words);
+      // "No asthma", "denies asthma"
+      const negated = /\b(no|not|without|denies)\s+$/i.test(text.slice(0, Math.max(0, at)));
+      return at < 0 ? [] : diagnoses([code]).map(each => ({ ...each, negated }));
+    });
+    return listed(found);
+  });
   ehr.get(`${root}/library-health`, ({ table }) => ({
     complaintCategories: table('complaint-categories').size,
     symptoms: table('clinical-symptoms').size,
