@@ -40,6 +40,10 @@ beforeAll(async () => {
   application = await makeTestApplication();
   host = await application.start({
     environment: { VELTO_ORGANISATION_DOMAIN: 'velto.example', VELTO_DELIVERY_DOMAIN: 'files.example' },
+    settings: {
+      apiBaseUrl: 'http://127.0.0.1:4100/main/ehr/api/v1',
+      pacsViewerUrls: ['https://pictures.example/viewer'],
+    },
   });
 });
 beforeEach(async () => {
@@ -123,6 +127,7 @@ describe('guards', () => {
     ['https://help.velto.example/a', true],
     ['https://one.files.example/scan', true],
     ['http://127.0.0.1:8042/viewer', true],
+    ['https://pictures.example/viewer/?study=1', true],
     ['https://notvelto.example/', false],
     ['https://files.example/', false],
     ['file:///etc/passwd', false],

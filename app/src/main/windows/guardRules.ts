@@ -4,6 +4,8 @@ import { APP_HOST, APP_SCHEME, pageOf } from '../pages';
 export interface TrustedHosts {
   organisationDomain: string;
   deliveryDomain: string;
+  /** Where X-rays and scans are looked at. */
+  viewers?: readonly string[];
   /** Also this machine's own servers. */
   development: boolean;
 }
@@ -32,10 +34,17 @@ export function mayUseMedia({ requestingUrl, isMainFrame, mediaTypes = [] }: Med
 }
 
 export function isTrustedHost(host: string, trusted: TrustedHosts): boolean {
-  const { organisationDomain: own, deliveryDomain: delivery } = trusted;
+  const { organisationDomain: own, deliveryDomain: delivery, viewers = [] } = trusted;
   if (own && (host === own || host.endsWith(`.${own}`))) return true;
   if (delivery && host.endsWith(`.${delivery}`)) return true;
+  if (viewers.includes(host)) return true;
   return trusted.development && (host === 'localhost' || host === '127.0.0.1');
+}
+
+/** The hosts of the picture archive and its viewers, from the settings that pages get. */
+export function viewerHosts(pages: Record<string, unknown>): string[] {
+  const addresses = [pages.pacsApiBaseUrl, pages.pacsViewerUrls].flat().map(String);
+  return addresses.flatMap(address => (URL.canParse(address) ? new URL(address).hostname : []));
 }
 
 export type PopupDecision = 'viewer' | 'browser' | 'untrusted' | 'invalid';

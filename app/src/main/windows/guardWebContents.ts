@@ -1,7 +1,7 @@
 import { app, type BrowserWindowConstructorOptions, shell, type WebContents } from 'electron';
 import { buildSettings } from '../buildSettings';
 import { addressForLog, log, messageOf } from '../log';
-import { mayNavigate, popupRule } from './guardRules';
+import { mayNavigate, popupRule, viewerHosts } from './guardRules';
 
 /** The window in which the engine's own viewer shows a document that a page built. */
 const viewerWindow: BrowserWindowConstructorOptions = {
@@ -20,8 +20,13 @@ const viewerWindow: BrowserWindowConstructorOptions = {
 /** Keeps a page view on the application's own pages. Installed on every view before it loads anything. */
 export function guardWebContents(contents: WebContents): void {
   const trusted = () => {
-    const { organisationDomain, deliveryDomain } = buildSettings();
-    return { organisationDomain, deliveryDomain, development: !app.isPackaged };
+    const { organisationDomain, deliveryDomain, pages } = buildSettings();
+    return {
+      organisationDomain,
+      deliveryDomain,
+      viewers: viewerHosts(pages),
+      development: !app.isPackaged,
+    };
   };
 
   contents.on('will-navigate', event => {
