@@ -28,7 +28,7 @@ import {
   loadIncomingNurses,
   problemOfIncoming,
 } from './incomingNurses';
-import { submitHandover } from './submitHandover';
+import { PartlyHandedOver, submitHandover } from './submitHandover';
 import './handover.css';
 
 export interface HandoverDialogProps {
@@ -56,6 +56,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
   const [notes, setNotes] = useState<Record<string, string>>({});
   const [shiftNote, setShiftNote] = useState('');
   const [chosen, setChosen] = useState<string>();
+  const [given, setGiven] = useState<readonly string[]>([]);
   const own = identifiersOf(user);
   const { known, unknown } = patientsToHandOver(shift.beds);
   /** Nobody knows who lies in her beds: that is no reason to end her shift without a word about them. */
@@ -76,7 +77,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
       const problem = problemOfIncoming(incoming, own);
       if (problem) throw new Error(problem);
       return submitHandover({
-        ...{ shift, tasks, notes, shiftNote },
+        ...{ shift, tasks, notes, shiftNote, given },
         summaries: summaries.data ?? {},
         handoverFrom: idOf(user),
         handoverTo: incoming!.id,
@@ -86,10 +87,14 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
     {
       done: false,
       failed: 'Failed to submit handover. Please try again.',
+      onFailed: error => {
+        if (error instanceof PartlyHandedOver) setGiven(error.given);
+      },
       onDone: outcome => {
         if (outcome.kind === 'waits') return setStep('waits');
         if (outcome.kind === 'ended') Toast.success(outcome.message);
-        else Toast.warning(outcome.message, 10_000);
+        if (outcome.kind === 'ended' && outcome.notAdded) Toast.warning(outcome.notAdded, 20_000);
+        if (outcome.kind === 'open') Toast.warning(outcome.message, 10_000);
         onDone();
       },
     },
@@ -159,6 +164,8 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
         nurses={nurses}
         chosen={incoming}
         onChoose={setChosen}
+        // One nurse takes the whole shift over: some of it is hers already.
+        disabled={given.length > 0}
         hint={
           candidates.loading
             ? 'Looking up who comes on next…'
@@ -191,6 +198,7 @@ export function HandoverDialog({ user, shift, tasks, onClose, onDone }: Handover
             bed={bed}
             summary={summaries.data?.[bed.patientId]}
             loading={summaries.loading}
+            isGiven={given.includes(bed.patientId)}
             note={notes[bed.patientId] ?? ''}
             onNote={note => setNotes(before => ({ ...before, [bed.patientId]: note }))}
           />
@@ -267,9 +275,10 @@ interface IncomingNurseProps {
   chosen: IncomingNurseCandidate | undefined;
   onChoose: (id: string) => void;
   hint?: string;
+  disabled: boolean;
 }
 
-function IncomingNurse({ nurses, chosen, onChoose, hint }: IncomingNurseProps) {
+function IncomingNurse({ nurses, chosen, onChoose, hint, disabled }: IncomingNurseProps) {
   const labelOf = ({ name, role, _avail }: IncomingNurseCandidate) =>
     [name, role, _avail?.label].filter(Boolean).join(' · ');
   const groups = Object.entries(CANDIDATE_GROUPS).map(([key, group]) => ({
@@ -286,6 +295,7 @@ function IncomingNurse({ nurses, chosen, onChoose, hint }: IncomingNurseProps) {
       allowDeselect={false}
       placeholder="Who takes over?"
       description={hint}
+      disabled={disabled}
       data={groups.filter(group => group.items.length > 0)}
       value={chosen?.id ?? null}
       onChange={id => id && onChoose(id)}
@@ -297,11 +307,13 @@ interface PatientSummaryProps {
   bed: ShiftBed;
   summary: AutoSummary | undefined;
   loading: boolean;
+  /** Handed over already, with what stood there then. */
+  isGiven: boolean;
   note: string;
   onNote: (note: string) => void;
 }
 
-function PatientSummary({ bed, summary, loading, note, onNote }: PatientSummaryProps) {
+function PatientSummary({ bed, summary, loading, isGiven, note, onNote }: PatientSummaryProps) {
   const {
     aiNarrative,
     diagnosis,
@@ -318,7 +330,11 @@ function PatientSummary({ bed, summary, loading, note, onNote }: PatientSummaryP
           Bed {bed.bedNumber || '—'} — {name}
         </strong>
         <Text size="xs" c="dimmed">
-          {[asText(bed.patient?.mrn), news2?.score !== undefined && `NEWS2 ${news2.score}`]
+          {[
+            isGiven && 'Handed over',
+            asText(bed.patient?.mrn),
+            news2?.score !== undefined && `NEWS2 ${news2.score}`,
+          ]
             .filter(Boolean)
             .join(' · ')}
         </Text>
@@ -343,6 +359,7 @@ function PatientSummary({ bed, summary, loading, note, onNote }: PatientSummaryP
         aria-label={`Nurse notes for ${name}`}
         placeholder={`Add nurse notes for ${name}...`}
         rows={2}
+        disabled={isGiven}
         value={note}
         onChange={event => onNote(event.currentTarget.value)}
       />

@@ -120,23 +120,25 @@ function HandoverDetails({ id, onClose }: { id: string; onClose: () => void }) {
 /** What one nurse tells the other. */
 export const HandoverFacts = ({ of }: { of: Handover }) => (
   <FactList
-    facts={[
-      ['Situation', asText(of.situation)],
-      ['Background', asText(of.background)],
-      ['Assessment', asText(of.assessment) || handoverSummary(of)],
-      ['Recommendations', asText(of.recommendations)],
-      ['Outstanding', asText(of.actionItems)],
-      ['For the whole shift', asText(of.overallSummary)],
+    facts={(
       [
-        'Acknowledged',
-        isAcknowledged(of) &&
-          [
-            asText(of.acknowledgedByName),
-            asText(of.acknowledgedAt) && handoverTimeText({ handoverTime: asText(of.acknowledgedAt) }),
-          ]
-            .filter(Boolean)
-            .join(', '),
-      ],
-    ]}
+        ['Situation', asText(of.situation)],
+        ['Background', asText(of.background)],
+        ['Assessment', asText(of.assessment) || handoverSummary(of)],
+        ['Recommendations', asText(of.recommendations)],
+        ['Outstanding', asText(of.actionItems)],
+        ['For the whole shift', asText(of.overallSummary)],
+        [
+          'Acknowledged',
+          isAcknowledged(of) &&
+            [
+              asText(of.acknowledgedByName),
+              asText(of.acknowledgedAt) && handoverTimeText({ handoverTime: asText(of.acknowledgedAt) }),
+            ]
+              .filter(Boolean)
+              .join(', '),
+        ],
+      ] as const
+    ).map(([label, text]) => [label, text, true])}
   />
 );

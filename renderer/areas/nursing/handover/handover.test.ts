@@ -13,7 +13,7 @@ import {
 } from './handoverRules';
 import { canTakeOver, loadIncomingNurses, problemOfIncoming } from './incomingNurses';
 import { formerShift, loadLeftShift } from './leftShift';
-import { submitHandover } from './submitHandover';
+import { type PartlyHandedOver, submitHandover } from './submitHandover';
 import { latestOfShift } from './useHandover';
 
 test.each([
@@ -119,13 +119,20 @@ test('the shift is handed over as one, then it ends', async () => {
 test('refused as one, they go one by one; one that is there already counts, any other failure keeps the shift', async () => {
   // The batch, and two of the patients.
   await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/handover', times: 3 });
-  await expect(submitHandover(draft)).rejects.toThrow(
-    /^Handover could not be saved for 2 patients\. Your shift/,
-  );
+  const failure = await submitHandover(draft).catch((error: PartlyHandedOver) => error);
+  expect(failure).toMatchObject({
+    message: expect.stringMatching(/^Handover could not be saved for 2 patients\. Your shift/),
+  });
   expect(await isWorking()).toBe(true);
   await world.heal();
   await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/handover/batch' });
-  expect(await submitHandover(draft)).toMatchObject({ kind: 'ended' });
+  // What was given on stays as it is; only the other two are sent.
+  const { given } = failure as PartlyHandedOver;
+  const notes = Object.fromEntries(given.map(id => [id, 'Written too late']));
+  expect(await submitHandover({ ...draft, given, notes })).toEqual({
+    kind: 'ended',
+    message: 'Handover submitted successfully! Shift ended.',
+  });
   expect((await handedOver()).length).toBe(patientsToHandOver(draft.shift.beds).known.length);
 });
 

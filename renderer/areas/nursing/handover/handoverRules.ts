@@ -79,6 +79,8 @@ export interface HandoverDraft {
   shiftNote: string;
   handoverFrom: string;
   handoverTo: string;
+  /** The patients whom an earlier try gave on, before it failed for others. */
+  given?: readonly string[];
   /** When she pressed the button. */
   at: string;
 }

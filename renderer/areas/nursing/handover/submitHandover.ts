@@ -2,27 +2,48 @@ import { statusOf } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
+import type { ShiftBed } from '../services/activeShift';
 import { handoverService } from '../services/handoverService';
 import { nurseWardAssignmentService } from '../services/nurseWardAssignmentService';
 import { type HandoverDraft, patientsToHandOver, shiftHandoverOf, singleHandoverOf } from './handoverRules';
 
 export type HandoverOutcome =
   /** Her shift has ended; `told` says of what. */
-  | { kind: 'ended'; message: string }
+  | { kind: 'ended'; message: string; notAdded?: string }
   /** The server has the handover, but not the end of her shift. */
   | { kind: 'open'; message: string }
   /** It waits on this device, and nobody has received it. */
   | { kind: 'waits' };
 
+/** Some patients have been given on, others not. The former must not be told of again, nor to somebody else. */
+export class PartlyHandedOver extends Error {
+  constructor(
+    message: string,
+    readonly given: readonly string[],
+  ) {
+    super(message);
+  }
+}
+
 const isThereAlready = (error: unknown) => statusOf(error) === 409 || /409/.test(apiErrorMessage(error, ''));
 
-/** Gives the patients on: as one handover, else one by one. True when something only waits on this device. */
-async function giveOn(draft: HandoverDraft): Promise<boolean> {
-  const { known } = patientsToHandOver(draft.shift.beds);
-  const batch = shiftHandoverOf(draft, known);
+interface GivenOn {
+  /** Something only waits on this device. */
+  waits: boolean;
+  /** Handed over before, so that the server took nothing of what was written about them now. */
+  notAdded?: readonly ShiftBed[];
+}
+
+/** Gives the patients on: as one handover, else one by one. */
+async function giveOn(draft: HandoverDraft): Promise<GivenOn> {
+  const { given = [] } = draft;
+  const known = patientsToHandOver(draft.shift.beds).known.filter(bed => !given.includes(bed.patientId));
+  if (known.length === 0) return { waits: false };
+  const batch = given.length === 0 && shiftHandoverOf(draft, known);
   if (batch) {
     try {
-      return (await watchQueuedWrites(() => handoverService.createBatch(batch))).waits;
+      const { waits } = await watchQueuedWrites(() => handoverService.createBatch(batch));
+      return { waits };
     } catch {
       // The server may still take them one by one.
     }
@@ -30,14 +51,19 @@ async function giveOn(draft: HandoverDraft): Promise<boolean> {
   const { value: answers, waits } = await watchQueuedWrites(() =>
     Promise.allSettled(known.map(bed => handoverService.create(singleHandoverOf(draft, bed)))),
   );
-  const failed = answers.filter(each => each.status === 'rejected' && !isThereAlready(each.reason)).length;
+  const of = (isMeant: (answer: PromiseSettledResult<unknown>) => boolean) =>
+    known.filter((_, at) => isMeant(answers[at]!));
+  const failed = of(each => each.status === 'rejected' && !isThereAlready(each.reason)).length;
   if (failed > 0) {
     const whom = `${failed} patient${failed === 1 ? '' : 's'}`;
-    throw new Error(
+    throw new PartlyHandedOver(
       `Handover could not be saved for ${whom}. Your shift has not been ended — please try again.`,
+      // What waits on this device nobody has received.
+      waits ? given : [...given, ...of(each => each.status === 'fulfilled').map(bed => bed.patientId)],
     );
   }
-  return waits;
+  const before = of(each => each.status === 'rejected');
+  return { waits, notAdded: before.filter(bed => draft.notes[bed.patientId]?.trim()) };
 }
 
 async function endShift({ shift }: HandoverDraft): Promise<boolean> {
@@ -58,10 +84,14 @@ async function endShift({ shift }: HandoverDraft): Promise<boolean> {
  */
 export async function submitHandover(draft: HandoverDraft): Promise<HandoverOutcome> {
   const hasPatients = patientsToHandOver(draft.shift.beds).known.length > 0;
-  if (hasPatients && (await giveOn(draft))) return { kind: 'waits' };
+  const { waits, notAdded = [] } = hasPatients ? await giveOn(draft) : { waits: false };
+  if (waits) return { kind: 'waits' };
   if (await endShift(draft))
     return {
       kind: 'ended',
+      ...(notAdded.length > 0 && {
+        notAdded: `Handed over before, so your new notes were not added: ${notAdded.map(bed => bed.patientName).join(', ')}. Tell the incoming nurse yourself.`,
+      }),
       message: hasPatients
         ? 'Handover submitted successfully! Shift ended.'
         : 'No patients to hand over. Shift ended.',

@@ -18,6 +18,7 @@ import type { Column } from '#ui/table/tableRules';
 import type { ActiveShift, ShiftBed } from '../services/activeShift';
 import { handoverReminder, shiftHoursText, shiftName } from '../shift/shiftTexts';
 import { BED_STATES, bedStateOf, shiftBedStats } from './shiftBeds';
+import './nurse-tasks.css';
 
 interface ShiftBedsPanelProps {
   shift: ActiveShift;
@@ -58,14 +59,14 @@ const columns: Column<ShiftBed>[] = [
     cell: bed => {
       const born = { dateOfBirth: bed.patient?.dateOfBirth };
       return (
-        <>
+        <span className="nt-vitals">
           {urgentTilesOf(vitalsSnapshotOf(bed.vitals), born)
             .slice(0, 2)
             .map(tile => (
               <VitalChip key={tile.key} of={tile} />
             ))}
           {bed.news2 !== undefined && ` NEWS2 ${bed.news2}`}
-        </>
+        </span>
       );
     },
   },
@@ -145,7 +146,7 @@ export function ShiftBedsPanel({ shift, onMedicines, onOpen, onVitals, reload }:
   });
   const breaks = shift.breaks.map(({ start, end }) => `${formatTime(start)} – ${formatTime(end)}`).join(', ');
   return (
-    <>
+    <div className="nt-cards">
       <StatTiles
         tiles={[
           { label: 'Beds', value: stats.total, detail: `${stats.patients} patients` },
@@ -189,6 +190,6 @@ export function ShiftBedsPanel({ shift, onMedicines, onOpen, onVitals, reload }:
         />
       </PageCard>
       {status.dialog}
-    </>
+    </div>
   );
 }
