@@ -1,0 +1,59 @@
+import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import type { Adjustment, AdjustmentsService } from '../services/adjustments';
+
+/** How the steps are called for one kind of adjustment. */
+export interface AdjustmentWords {
+  /** "Credit Note". */
+  one: string;
+  /** What applying does, and the button that does it. */
+  applies: (adjustment: Adjustment) => string;
+  applyLabel: string;
+}
+
+const step = statusActionOf<Adjustment>();
+
+/** Raised, then approved or rejected, then applied; nothing else leads on. */
+export function adjustmentSteps(
+  { one, applies, applyLabel }: AdjustmentWords,
+  service: AdjustmentsService,
+): (adjustment: Adjustment) => readonly StatusAction<Adjustment>[] {
+  const name = one.toLowerCase();
+  const approve = step({
+    label: 'Approve',
+    tone: 'good',
+    title: `Approve ${one}`,
+    warn: false,
+    needsConnection: true,
+    ask: { notes: { kind: 'note', placeholder: 'Approval notes (optional)…' } },
+    send: (adjustment, { notes }) => service.approve(adjustment.id, notes),
+    done: `${one} approved`,
+    failed: `Failed to approve ${name}.`,
+  });
+  const reject = step({
+    label: 'Reject',
+    tone: 'critical',
+    title: `Reject ${one}`,
+    keep: 'Go back',
+    warn: () => `A rejected ${name} can't be taken up again.`,
+    needsConnection: true,
+    ask: { notes: { kind: 'note', label: 'Reason', placeholder: 'Rejection reason…' } },
+    send: (adjustment, { notes }) => service.reject(adjustment.id, notes),
+    done: `${one} rejected`,
+    failed: `Failed to reject ${name}.`,
+  });
+  const apply = step({
+    label: 'Apply',
+    title: `Apply ${one}`,
+    warn: applies,
+    needsConnection: true,
+    submit: applyLabel,
+    send: adjustment => service.apply(adjustment.id),
+    done: `${one} applied`,
+    failed: `Failed to apply ${name}.`,
+  });
+  const table: Readonly<Record<string, readonly StatusAction<Adjustment>[]>> = {
+    pending_approval: [approve, reject],
+    approved: [apply],
+  };
+  return ({ status }) => table[status] ?? [];
+}

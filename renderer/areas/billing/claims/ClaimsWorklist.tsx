@@ -1,0 +1,99 @@
+import { Select } from '@mantine/core';
+import { useState } from 'react';
+import { formatMoney } from '#core/display/money';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageHeader } from '#ui/page/PageHeader';
+import { PatientCell } from '#ui/people/PatientCell';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { useRegister } from '#ui/table/useRegister';
+import { type ClaimWorklistRow, invoicePayersService } from '../services/invoicePayersService';
+import { PAYER_CLAIM_STATUSES } from '../vocabulary';
+import { claimState } from './claimRules';
+import { PayersClaimsModal } from './PayersClaimsModal';
+
+const columns: Column<ClaimWorklistRow>[] = [
+  { id: 'invoice', title: 'Invoice', value: row => row.invoiceNumber || '—' },
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.patientName || row.patientId || '—',
+    cell: row => <PatientCell patient={{ patientName: row.patientName || row.patientId, mrn: row.mrn }} />,
+  },
+  {
+    id: 'payer',
+    title: 'Payer',
+    value: row => [row.payerName, row.policyNumber].filter(Boolean).join(' · '),
+  },
+  { id: 'claim', title: 'Claim #', value: row => row.claimId || '—' },
+  {
+    id: 'cover',
+    title: 'Cover',
+    align: 'right',
+    value: row => row.coverageAmount,
+    cell: row => (
+      <>
+        {formatMoney(row.coverageAmount)}
+        {row.approvedAmount !== undefined && (
+          <small className="cl-approved">appr {formatMoney(row.approvedAmount)}</small>
+        )}
+      </>
+    ),
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => PAYER_CLAIM_STATUSES.label(claimState(row)),
+    cell: row => <PAYER_CLAIM_STATUSES.Badge of={claimState(row)} />,
+  },
+];
+
+/** The claims against all insurers, whichever invoice they are for. */
+export function ClaimsWorklist() {
+  const [open, setOpen] = useState<ClaimWorklistRow>();
+  const register = useRegister({
+    name: 'claims',
+    filters: { claimStatus: 'all' },
+    size: 20,
+    ordered: true,
+    load: invoicePayersService.listClaims,
+    changes: ['invoice-payers'],
+  });
+  return (
+    <>
+      <PageHeader title="Insurance Claims" />
+      <Register
+        of={register}
+        label="Claims"
+        columns={columns}
+        people
+        search="Invoice, patient, payer or claim"
+        onOpen={setOpen}
+        openLabel="Manage"
+        empty={<EmptyState type="billing" title="No claims yet" />}
+      >
+        <Select
+          aria-label="Status"
+          placeholder="All statuses"
+          data={PAYER_CLAIM_STATUSES.options}
+          w={180}
+          clearable
+          value={register.filters.claimStatus === 'all' ? null : register.filters.claimStatus}
+          onChange={claimStatus => register.set({ claimStatus: claimStatus ?? 'all' })}
+        />
+      </Register>
+      {open && (
+        <PayersClaimsModal
+          invoice={{
+            id: open.invoiceId,
+            invoiceNumber: open.invoiceNumber,
+            patientName: open.patientName,
+            totalAmount: open.invoiceTotal,
+          }}
+          onChanged={() => void register.reload()}
+          onClose={() => setOpen(undefined)}
+        />
+      )}
+    </>
+  );
+}

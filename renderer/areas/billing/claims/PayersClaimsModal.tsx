@@ -1,0 +1,252 @@
+import { Alert, Button, SegmentedControl, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
+import { IconAlertTriangle, IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import { formatMoney } from '#core/display/money';
+import { asNumber } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { StatTiles } from '#ui/page/StatTiles';
+import { InlineForm } from '#ui/record/InlineForm';
+import { roundMoney } from '../services/cents';
+import { type InvoicePayer, invoicePayersService } from '../services/invoicePayersService';
+import { useBillingRights } from '../shared/useBillingRights';
+import { PAYER_CLAIM_STATUSES, PAYER_TYPES } from '../vocabulary';
+import { bearsClaim, type CoverageMode, claimState, coverageOf, splitOf } from './claimRules';
+import { claimSteps } from './claimSteps';
+import './claims.css';
+
+interface PayersClaimsModalProps {
+  invoice: { id: string; invoiceNumber: string; patientName: string; totalAmount: number };
+  onChanged?: () => void;
+  onClose: () => void;
+}
+
+/** Who pays an invoice: insurers, schemes and employers their part, the patient the rest. */
+export function PayersClaimsModal({ invoice, onChanged, onClose }: PayersClaimsModalProps) {
+  const { id, totalAmount } = invoice;
+  const [adds, setAdds] = useState(false);
+  const rights = useBillingRights();
+  const payers = useLoaded({
+    choice: [id],
+    load: signal => invoicePayersService.listInvoicePayers(id, signal),
+    changes: ['invoice-payers'],
+  });
+  const split = payers.data && splitOf(totalAmount, payers.data);
+  const figure = (amount: number | undefined) =>
+    amount === undefined ? (payers.error ? null : undefined) : formatMoney(amount);
+  return (
+    <Dialog
+      title="Payers & Insurance Claims"
+      sub={[invoice.invoiceNumber, invoice.patientName].filter(Boolean).join(' · ')}
+      size={720}
+      onClose={onClose}
+      foot={leave => (
+        <Button variant="default" onClick={leave}>
+          Close
+        </Button>
+      )}
+    >
+      <StatTiles
+        tiles={[
+          { label: 'Invoice total', value: formatMoney(totalAmount) },
+          { label: 'Insurer / scheme covers', value: figure(split?.covered) },
+          { label: 'Patient co-pay', value: figure(split?.copay) },
+        ]}
+      />
+      {split && split.shortfall > 0 && (
+        <Alert color="yellow" icon={<IconAlertTriangle size={18} />} mb="md">
+          The insurer agreed to {formatMoney(split.agreed)} but settled {formatMoney(split.covered)} —{' '}
+          <b>{formatMoney(split.shortfall)} was denied</b> and has moved into the patient's share. Collect it
+          from the patient or write it off.
+        </Alert>
+      )}
+      <Loaded from={payers} failed="Failed to load payers.">
+        {rows => (
+          <div className="cl-payers">
+            {rows.length === 0 && (
+              <Text size="sm" c="dimmed">
+                No payers yet. Add an insurer to split this bill into a claim + patient co-pay.
+              </Text>
+            )}
+            {rows.map(payer => (
+              <PayerCard
+                key={payer.id}
+                payer={payer}
+                mayAct={rights.mayWrite}
+                reload={payers}
+                onChanged={onChanged}
+              />
+            ))}
+          </div>
+        )}
+      </Loaded>
+      {adds ? (
+        <AddPayer
+          invoice={invoice}
+          reload={payers}
+          onAdded={() => {
+            setAdds(false);
+            onChanged?.();
+          }}
+          onClose={() => setAdds(false)}
+        />
+      ) : (
+        rights.mayWrite && (
+          <Button
+            variant="default"
+            leftSection={<IconPlus size={16} />}
+            mb="md"
+            onClick={() => setAdds(true)}
+          >
+            Add payer / split bill
+          </Button>
+        )
+      )}
+    </Dialog>
+  );
+}
+
+interface Reloadable {
+  reload: () => Promise<void>;
+}
+
+interface PayerCardProps {
+  payer: InvoicePayer;
+  mayAct: boolean;
+  reload: Reloadable;
+  onChanged?: () => void;
+}
+
+function PayerCard({ payer, mayAct, reload, onChanged }: PayerCardProps) {
+  const state = claimState(payer);
+  const steps = claimSteps(payer);
+  const hasClaim = bearsClaim(payer);
+  const facts = [
+    `Covers ${formatMoney(payer.coverageAmount)}${payer.coveragePercentage > 0 ? ` (${roundMoney(payer.coveragePercentage)}%)` : ''}`,
+    payer.approvedAmount !== undefined && `Approved ${formatMoney(payer.approvedAmount)}`,
+    payer.claimId && `Claim #${payer.claimId}`,
+  ];
+  const { denialReason, denialReasonCode } = payer;
+  return (
+    <section className="cl-payer" aria-label={payer.payerName}>
+      <header>
+        <div>
+          <b>{payer.payerName}</b>
+          <small>
+            {[PAYER_TYPES.label(payer.payerType), payer.policyNumber].filter(Boolean).join(' · ')}
+          </small>
+        </div>
+        {hasClaim ? (
+          <PAYER_CLAIM_STATUSES.Badge of={PAYER_CLAIM_STATUSES.has(state) ? state : 'none'} />
+        ) : (
+          <Tag>Direct bill</Tag>
+        )}
+      </header>
+      <p>{facts.filter(Boolean).join(' · ')}</p>
+      {denialReason && (
+        <p className="cl-denied">
+          Denied{denialReasonCode && ` (${denialReasonCode})`}: {denialReason}
+        </p>
+      )}
+      {!hasClaim && <p>Billed directly to this payer — no insurance claim needed.</p>}
+      {hasClaim && steps.length === 0 && (
+        <p>{PAYER_CLAIM_STATUSES.label(state)} — this claim is closed, no further action.</p>
+      )}
+      {mayAct && (
+        <StatusActions
+          of={payer}
+          actions={steps}
+          about={payer.payerName}
+          reload={reload}
+          onDone={onChanged}
+        />
+      )}
+    </section>
+  );
+}
+
+const EMPTY = {
+  payerType: 'primary_insurance',
+  payerName: '',
+  policyNumber: '',
+  coverage: '' as number | '',
+  mode: 'percent' as CoverageMode,
+};
+
+interface AddPayerProps {
+  invoice: PayersClaimsModalProps['invoice'];
+  reload: Reloadable;
+  onAdded: () => void;
+  onClose: () => void;
+}
+
+function AddPayer({ invoice, reload, onAdded, onClose }: AddPayerProps) {
+  const { totalAmount } = invoice;
+  const draft = useDraft({
+    first: EMPTY,
+    check: ({ payerName }) => (payerName.trim() ? {} : { payerName: 'Enter the payer name.' }),
+    save: ({ payerType, payerName, policyNumber, coverage, mode }) =>
+      invoicePayersService.addInvoicePayer(invoice.id, {
+        payerType,
+        payerName: payerName.trim(),
+        policyNumber: policyNumber.trim() || undefined,
+        ...coverageOf(totalAmount, coverage, mode),
+      }),
+    done: 'Payer added.',
+    failed: 'Failed to add payer.',
+    reload,
+    onDone: onAdded,
+  });
+  const { field, values, change } = draft;
+  const { coverageAmount } = coverageOf(totalAmount, values.coverage, values.mode);
+  return (
+    <section className="cl-payer cl-add">
+      <b>Add a payer</b>
+      <InlineForm draft={draft} submit="Add payer" onClose={onClose}>
+        <SimpleGrid cols={2} my="sm">
+          <Select label="Type" data={PAYER_TYPES.options} allowDeselect={false} {...field('payerType')} />
+          <TextInput
+            label="Payer name"
+            withAsterisk
+            placeholder="e.g. NHI / ACC / employer"
+            {...field('payerName')}
+          />
+          <TextInput label="Policy / scheme number" {...field('policyNumber')} />
+          <div>
+            {values.mode === 'amount' ? (
+              <MoneyInput label="Coverage" {...field('coverage')} />
+            ) : (
+              <TextInput
+                label="Coverage"
+                inputMode="decimal"
+                placeholder="0"
+                rightSection="%"
+                value={values.coverage}
+                onChange={event => change({ coverage: asNumber(event.currentTarget.value) ?? '' })}
+              />
+            )}
+            <SegmentedControl
+              size="xs"
+              mt={6}
+              aria-label="Coverage as"
+              value={values.mode}
+              onChange={mode => change({ mode: mode as CoverageMode })}
+              data={[
+                { value: 'percent', label: '% of bill' },
+                { value: 'amount', label: 'amount' },
+              ]}
+            />
+            <Text size="xs" c="dimmed" mt={4}>
+              = {formatMoney(coverageAmount)} of {formatMoney(totalAmount)}
+            </Text>
+          </div>
+        </SimpleGrid>
+      </InlineForm>
+    </section>
+  );
+}

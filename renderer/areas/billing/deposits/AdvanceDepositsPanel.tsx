@@ -1,0 +1,117 @@
+import { Button, Select } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { formatMoney } from '#core/display/money';
+import { formatDateTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageHeader } from '#ui/page/PageHeader';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { useRegister } from '#ui/table/useRegister';
+import { type AdvanceDeposit, depositsService } from '../services/depositsService';
+import type { BillingPatient } from '../services/facilityPatients';
+import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
+import { useBillingRights } from '../shared/useBillingRights';
+import { DEPOSIT_PAYMENT_METHODS, DEPOSIT_STATUSES } from '../vocabulary';
+import { CollectDepositModal } from './CollectDepositModal';
+import { depositActions } from './depositActions';
+import { printDepositReceipt } from './depositReceipt';
+
+const DEPOSIT_PAGE_SIZE = 20;
+
+const columns: Column<AdvanceDeposit>[] = [
+  { id: 'number', title: 'Deposit #', value: row => row.depositNumber || '—' },
+  { id: 'patient', title: 'Patient', value: row => row.patientName || '—', whole: true },
+  {
+    id: 'amount',
+    title: 'Amount',
+    value: row => row.amount,
+    cell: row => formatMoney(row.amount),
+    align: 'right',
+  },
+  { id: 'method', title: 'Payment method', value: row => DEPOSIT_PAYMENT_METHODS.label(row.paymentMethod) },
+  { id: 'at', title: 'Collected', value: row => formatDateTime(row.collectedAt) },
+  {
+    id: 'applied',
+    title: 'Applied to',
+    value: row =>
+      row.appliedToInvoiceId
+        ? `${row.appliedInvoiceNumber || row.appliedToInvoiceId.slice(0, 8)} · ${formatMoney(row.appliedAmount)}`
+        : '',
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => DEPOSIT_STATUSES.label(row.status),
+    cell: row => <DEPOSIT_STATUSES.Badge of={row.status} />,
+  },
+];
+
+/** Money that patients left before there was a bill. */
+export function AdvanceDepositsPanel() {
+  const [patient, setPatient] = useState<BillingPatient | null>(null);
+  const [collects, setCollects] = useState(false);
+  const rights = useBillingRights();
+  const prompt = usePrompt();
+  const register = useRegister({
+    choice: [patient?._id],
+    filters: { status: 'all' },
+    size: DEPOSIT_PAGE_SIZE,
+    ordered: true,
+    load: (query, signal) => depositsService.listDeposits({ ...query, patientId: patient?._id }, signal),
+    changes: ['advance-deposits'],
+  });
+  const status = useStatusActions<AdvanceDeposit>({
+    about: deposit => `${deposit.patientName} · ${deposit.depositNumber}`,
+    reload: register,
+  });
+  const { reload } = register;
+  const actionsOf = useMemo(() => depositActions(() => void reload()), [reload]);
+  const collected = async (deposit: AdvanceDeposit) => {
+    setCollects(false);
+    void reload();
+    const wanted = await prompt.confirm({
+      title: 'Print receipt?',
+      message: `${formatMoney(deposit.amount)} collected from ${deposit.patientName}.`,
+      confirmLabel: 'Print Receipt',
+      cancelLabel: 'Not now',
+    });
+    if (wanted) await printDepositReceipt(deposit);
+  };
+  const collect = () => setCollects(true);
+  return (
+    <>
+      <PageHeader title="Advance Deposits">
+        {rights.mayTakeMoney && (
+          <Button leftSection={<IconPlus size={16} />} onClick={collect}>
+            Collect Deposit
+          </Button>
+        )}
+      </PageHeader>
+      <ActionError of={status} />
+      <Register
+        of={register}
+        label="Deposits"
+        columns={columns}
+        actions={deposit => (rights.mayTakeMoney ? status.rowActions(deposit, actionsOf(deposit)) : [])}
+        empty={<EmptyState type="billing" title="No deposits" />}
+      >
+        <PatientEncounterPicker w={300} value={patient} onChange={setPatient} />
+        <Select
+          aria-label="Status"
+          placeholder="All statuses"
+          data={DEPOSIT_STATUSES.options}
+          w={170}
+          clearable
+          value={register.filters.status === 'all' ? null : register.filters.status}
+          onChange={value => register.set({ status: value ?? 'all' })}
+        />
+      </Register>
+      {status.dialog}
+      {collects && <CollectDepositModal onClose={() => setCollects(false)} onSuccess={collected} />}
+    </>
+  );
+}

@@ -1,0 +1,48 @@
+import { formatMoney } from '#core/display/money';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { type AdvanceDeposit, depositsService } from '../services/depositsService';
+import type { InvoiceRecord } from '../services/invoiceRecord';
+import { InvoicePicker } from '../shared/InvoicePicker';
+
+const SETTLED = ['paid', 'cancelled', 'superseded', 'refunded', 'written_off'];
+
+interface ApplyDepositModalProps {
+  deposit: AdvanceDeposit;
+  onClose: () => void;
+  onSuccess: () => void;
+}
+
+/** Uses a deposit for an invoice of the same patient; how much of it, the server decides. */
+export function ApplyDepositModal({ deposit, onClose, onSuccess }: ApplyDepositModalProps) {
+  const { patientName, patientId, depositNumber, amount } = deposit;
+  const whom = patientName || 'this patient';
+  const draft = useDraft({
+    first: { invoice: null as InvoiceRecord | null },
+    check: ({ invoice }) => (invoice ? {} : { invoice: 'Select an invoice to apply the deposit to.' }),
+    save: ({ invoice }) => depositsService.applyDepositToInvoice(deposit.id, invoice?.id ?? ''),
+    done: used => `${formatMoney(used.appliedAmount)} of the deposit applied`,
+    failed: 'Failed to apply deposit.',
+    onDone: onSuccess,
+  });
+  return (
+    <FormDialog
+      title="Apply Deposit to Invoice"
+      sub={[`Deposit #${depositNumber || '—'}`, formatMoney(amount), patientName].filter(Boolean).join(' · ')}
+      draft={draft}
+      submit="Apply to Invoice"
+      onClose={onClose}
+    >
+      <InvoicePicker
+        label="Invoice"
+        required
+        mb="md"
+        patientId={patientId}
+        excludeStatuses={SETTLED}
+        placeholder={`Pick an invoice for ${whom}…`}
+        emptyMessage={`No outstanding invoices for ${whom}. Create an invoice first, then apply the deposit.`}
+        {...draft.field('invoice')}
+      />
+    </FormDialog>
+  );
+}

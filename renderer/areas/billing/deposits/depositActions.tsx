@@ -1,0 +1,76 @@
+import { formatMoney } from '#core/display/money';
+import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
+import { toCents } from '../services/cents';
+import { type AdvanceDeposit, depositsService } from '../services/depositsService';
+import { ApplyDepositModal } from './ApplyDepositModal';
+import { printDepositReceipt } from './depositReceipt';
+
+const action = statusActionOf<AdvanceDeposit>();
+
+const refund = action({
+  label: 'Refund',
+  title: 'Refund Deposit',
+  tone: 'warning',
+  keep: 'Keep deposit',
+  warn: deposit =>
+    `${formatMoney(deposit.amount)} was collected. Return money to the patient (full or partial).`,
+  needsConnection: true,
+  ask: deposit => ({
+    amount: { kind: 'number', label: 'Refund amount', first: deposit.amount },
+    reason: { kind: 'text', label: 'Reason', required: false, placeholder: 'e.g. left without treatment' },
+  }),
+  check: ({ amount }, deposit) => {
+    const isWithin = Number(amount) > 0 && toCents(amount) <= toCents(deposit.amount);
+    return isWithin ? {} : { amount: `Enter an amount between 0 and ${formatMoney(deposit.amount)}.` };
+  },
+  submit: 'Refund Deposit',
+  send: (deposit, { amount, reason }) =>
+    depositsService.refundDeposit(deposit.id, {
+      amount: Number(amount),
+      reason: String(reason ?? '') || undefined,
+    }),
+  done: 'Deposit refunded',
+  failed: 'Failed to refund deposit.',
+});
+
+const cancel = action({
+  label: 'Void',
+  title: 'Void Deposit',
+  tone: 'critical',
+  keep: 'Keep deposit',
+  warn: deposit => `The deposit of ${formatMoney(deposit.amount)} will count as never collected.`,
+  needsConnection: true,
+  ask: {
+    reason: { kind: 'reason', placeholder: 'Reason for voiding…', missing: 'Please provide a reason.' },
+  },
+  submit: 'Void Deposit',
+  send: (deposit, { reason }) => depositsService.voidDeposit(deposit.id, reason),
+  done: 'Deposit voided',
+  failed: 'Failed to void deposit.',
+});
+
+const receipt = action({
+  label: 'Print receipt',
+  warn: false,
+  send: printDepositReceipt,
+  done: '',
+});
+
+/** `onChanged` is for the dialog that is no step of the kit. */
+export const depositActions = (onChanged: () => void) => {
+  const apply = {
+    label: 'Apply to Invoice',
+    dialog: (deposit: AdvanceDeposit, onClose: () => void) => (
+      <ApplyDepositModal
+        deposit={deposit}
+        onClose={onClose}
+        onSuccess={() => {
+          onClose();
+          onChanged();
+        }}
+      />
+    ),
+  };
+  const table = { collected: [apply, receipt, refund, cancel], applied: [receipt] };
+  return (deposit: AdvanceDeposit) => actionsIn(table, deposit.status);
+};

@@ -1,0 +1,118 @@
+import { ActionIcon, Button } from '@mantine/core';
+import { IconArrowLeft, IconDownload, IconPrinter } from '@tabler/icons-react';
+import { type ReactNode, useRef } from 'react';
+import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { savePdf } from '#ui/files/pdf';
+import { printElement } from '#ui/files/print';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { identityFacts } from '#ui/people/patientIdentity';
+import { Letterhead } from '#ui/print/Letterhead';
+import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { invoicingService } from '../services/invoicingService';
+import { INVOICE_STATUSES } from '../vocabulary';
+import { InvoiceLines } from './InvoiceLines';
+import { payerOf } from './invoiceColumns';
+import './invoice-document.css';
+
+interface InvoiceDocumentProps {
+  invoice: InvoiceRecord;
+  onBack: () => void;
+  /** What can be done with the invoice as it is now. */
+  actions: (invoice: InvoiceRecord) => ReactNode;
+}
+
+const dayOf = (value: string) => value && formatDay(dateOnly(value as DateValue));
+
+/** One invoice as it is printed. */
+export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocumentProps) {
+  const sheet = useRef<HTMLDivElement>(null);
+  const loaded = useLoaded({
+    choice: [row.id],
+    load: signal => invoicingService.getById(row.id, signal),
+    changes: ['invoices', 'payments'],
+  });
+  const name = `invoice-${row.invoiceNumber || 'export'}.pdf`;
+  const foot = [row.patientName, invoiceLabel(row)].filter(Boolean).join(' · ');
+  const save = useAction(
+    async () => sheet.current && savePdf(name, sheet.current, { title: 'Invoice', foot }),
+    {
+      done: false,
+      failed: 'The invoice could not be saved as a file.',
+    },
+  );
+  const print = useAction(
+    async () => sheet.current && printElement(sheet.current, { title: 'Invoice', foot }),
+    {
+      done: false,
+      failed: 'The invoice could not be printed.',
+    },
+  );
+  const invoice = loaded.data;
+  return (
+    <>
+      <PageHeader
+        title={`Invoice ${invoiceLabel(row)}`}
+        detail={row.patientName}
+        back={
+          <ActionIcon aria-label="Back to invoices" size="lg" onClick={onBack}>
+            <IconArrowLeft size={20} />
+          </ActionIcon>
+        }
+      >
+        <Button
+          variant="default"
+          leftSection={<IconDownload size={16} />}
+          disabled={!invoice}
+          loading={save.busy}
+          onClick={() => save.run()}
+        >
+          Save as PDF
+        </Button>
+        <Button
+          variant="default"
+          leftSection={<IconPrinter size={16} />}
+          disabled={!invoice}
+          loading={print.busy}
+          onClick={() => print.run()}
+        >
+          Print
+        </Button>
+        {invoice && actions(invoice)}
+      </PageHeader>
+      <ActionError of={save} />
+      <ActionError of={print} />
+      <PageCard>
+        <Loaded from={loaded} failed="This invoice could not be loaded.">
+          {shown => (
+            <div ref={sheet} className="bl-sheet">
+              <Letterhead title="Invoice" detail={invoiceLabel(shown)} />
+              <p className="bl-sheet-patient">
+                <b>{shown.patientName || 'Unknown patient'}</b> · {identityFacts(shown.patient).join(' · ')}
+              </p>
+              <FactList
+                facts={[
+                  ['Invoice date', dayOf(shown.invoiceDate)],
+                  ['Due date', dayOf(shown.dueDate)],
+                  ['Status', INVOICE_STATUSES.label(shown.status)],
+                  ['Payer', payerOf(shown)],
+                  ['Policy number', shown.insurancePolicyNumber],
+                  ['Department', shown.departmentName],
+                  ['Doctor', shown.doctorName],
+                  ['Contact', shown.contactNumber],
+                ]}
+              />
+              <InvoiceLines invoice={shown} />
+              {shown.notes && <p className="bl-sheet-notes">{shown.notes}</p>}
+            </div>
+          )}
+        </Loaded>
+      </PageCard>
+    </>
+  );
+}

@@ -1,0 +1,317 @@
+import { ActionIcon, Button, NumberInput, Select, Textarea, TextInput } from '@mantine/core';
+import { IconArrowLeft } from '@tabler/icons-react';
+import { useEffect, useRef, useState } from 'react';
+import { departmentsService } from '#areas/departments/services/departmentsService';
+import { asNumber, asText, firstOf, idOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { filterByFacility } from '#core/session/requestScope';
+import { getFacilityId, getTaxRate } from '#core/session/sessionStore';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { InlineForm } from '#ui/record/InlineForm';
+import { PackagePickerModal } from '../prices/PackagePickerModal';
+import { type BillingDoctorEntry, listBillingDoctors } from '../services/billingDoctors';
+import type { BillingPatient } from '../services/facilityPatients';
+import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { invoicingService } from '../services/invoicingService';
+import type { ServicePackage } from '../services/packagesService';
+import { billTotals, emptyLine, filledLines, withConsultation } from '../shared/billLines';
+import { DoctorFeePicker } from '../shared/DoctorFeePicker';
+import { BillTotals, LineEditor } from '../shared/LineEditor';
+import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
+import { INVOICE_PAYMENT_METHODS } from '../vocabulary';
+import { checkInvoice, emptyInvoice, type InvoiceDraft, invoiceBody, invoiceDraftOf } from './invoiceDraft';
+import { loadVisits, type VisitOption, visitChoices, visitKind } from './visitOptions';
+import './invoice-form.css';
+
+interface InvoiceFormProps {
+  /** Left out for a new one. */
+  invoice?: InvoiceRecord;
+  onSaved: () => void;
+  onClose: () => void;
+}
+
+/** A new invoice, or a change to one. */
+export function InvoiceForm({ invoice: row, onSaved, onClose }: InvoiceFormProps) {
+  const loaded = useLoaded({
+    choice: [row?.id],
+    when: row !== undefined,
+    load: signal => invoicingService.getById(row?.id ?? '', signal),
+  });
+  // What is being typed stays as it is when the invoice is loaded anew.
+  const [known, setKnown] = useState<InvoiceRecord>();
+  if (!known && loaded.data) setKnown(loaded.data);
+  const back = (leave: () => void) => (
+    <ActionIcon aria-label="Back to invoices" size="lg" onClick={leave}>
+      <IconArrowLeft size={20} />
+    </ActionIcon>
+  );
+  if (row && !known) {
+    return (
+      <>
+        <PageHeader title={`Edit invoice ${invoiceLabel(row)}`} back={back(onClose)} />
+        <PageCard>
+          <Loaded from={loaded} failed="This invoice could not be loaded, so it can't be changed now.">
+            {() => null}
+          </Loaded>
+        </PageCard>
+      </>
+    );
+  }
+  return <FilledForm invoice={known} back={back} onSaved={onSaved} onClose={onClose} />;
+}
+
+const loadDepartments = async (signal: AbortSignal) =>
+  filterByFacility<{ name?: string }>(await departmentsService.getAll({}, signal), getFacilityId())
+    .map(department => ({ value: idOf(department), label: asText(department.name) }))
+    .filter(({ value, label }) => value && label);
+
+const sameName = (a: string, b: string) => a.trim().toLowerCase() === b.trim().toLowerCase();
+
+interface FilledFormProps extends Omit<InvoiceFormProps, 'invoice'> {
+  invoice?: InvoiceRecord;
+  back: (leave: () => void) => React.ReactNode;
+}
+
+function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
+  const isNew = invoice === undefined;
+  const [first] = useState(() =>
+    invoice ? invoiceDraftOf(invoice, getTaxRate()) : emptyInvoice(getTaxRate()),
+  );
+  const [picksPackage, setPicksPackage] = useState(false);
+  const number = useLoaded({ when: isNew, load: signal => invoicingService.getNextNumber({}, signal) });
+  const departments = useLoaded({ choice: [getFacilityId()], load: loadDepartments });
+  const doctors = useLoaded({
+    choice: [getFacilityId()],
+    load: signal => listBillingDoctors({}, signal),
+  });
+
+  const draft = useDraft<InvoiceDraft, unknown>({
+    first,
+    check: form => checkInvoice(form, isNew),
+    save: form => {
+      const body = invoiceBody(form, { isNew, number: invoice?.invoiceNumber ?? number.data ?? '' });
+      return invoice ? invoicingService.update(invoice.id, body) : invoicingService.create(body);
+    },
+    done: isNew ? 'Invoice created' : 'Invoice saved',
+    failed: 'Failed to save invoice. Please try again.',
+    // Somebody else may have taken the number meanwhile.
+    onFailed: () => void number.reload(),
+    onDone: onSaved,
+  });
+  const { values, change, field } = draft;
+  const { patient } = values;
+
+  const visits = useLoaded({
+    choice: [patient?._id],
+    when: patient !== null,
+    load: signal => loadVisits(patient!, signal),
+  });
+  const chooseDoctor = (doctor: BillingDoctorEntry | null) =>
+    change({ doctor, lineItems: withConsultation(values.lineItems, doctor) });
+  /** A visit brings its department and doctor along. */
+  const chooseVisit = (visit: VisitOption | undefined, encounterId = visit?.id ?? '') => {
+    const place = departments.data?.find(({ label }) => visit && sameName(label, visit.department));
+    const doctor = doctors.data?.find(
+      each => visit && (each.id === visit.doctorId || sameName(each.name, visit.doctorName)),
+    );
+    change({
+      encounterId,
+      ...(place && { department: place.value }),
+      ...(doctor && { doctor, lineItems: withConsultation(values.lineItems, doctor) }),
+    });
+  };
+  const awaited = useRef('');
+  const choosePatient = (chosen: BillingPatient | null) => {
+    awaited.current = chosen?._id ?? '';
+    change({
+      patient: chosen,
+      encounterId: '',
+      contactNumber: asText(
+        firstOf(chosen?.phoneNumber, chosen?.phone, chosen?.contactNumber, chosen?.mobile),
+      ),
+      insuranceProvider: asText(chosen?.insuranceProvider),
+      insurancePolicyNumber: asText(chosen?.insurancePolicyNumber),
+    });
+  };
+  // Whoever is picked is most often billed for the newest visit; an opened invoice keeps its own.
+  const newest = visits.data?.[0];
+  const isReady = departments.data !== undefined && doctors.data !== undefined;
+  const isAwaited = isReady && patient !== null && newest !== undefined && awaited.current === patient._id;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the visits of a newly picked patient are there
+  useEffect(() => {
+    if (!isAwaited) return;
+    awaited.current = '';
+    chooseVisit(newest);
+  }, [isAwaited]);
+
+  const setInvoiceDate = (invoiceDate: string) => {
+    const isLater = values.dueDate !== '' && invoiceDate > values.dueDate;
+    change({ invoiceDate, ...(isLater && { dueDate: invoiceDate }) });
+  };
+  const addPackage = ({ name, price, code, components }: ServicePackage) => {
+    const line = { ...emptyLine('other'), description: name, unitPrice: price };
+    const included = components.map(({ description, quantity }) => ({ description, quantity }));
+    change({
+      lineItems: [
+        ...filledLines(values.lineItems),
+        { ...line, known: { serviceCode: code, components: included } },
+      ],
+    });
+    setPicksPackage(false);
+  };
+
+  const saved = invoice?.encounterId
+    ? { id: invoice.encounterId, type: visitKind(invoice.encounterType) }
+    : undefined;
+  const choices = visitChoices(
+    visits.data ?? [],
+    saved && patient?._id === invoice?.patientId ? saved : undefined,
+  );
+  const places = departments.data ?? [];
+  const isOldPlace = values.department !== '' && !places.some(({ value }) => value === values.department);
+  const totals = billTotals(values.lineItems, values.discountPercentage, values.taxPercentage);
+  const isInsured = values.paymentMethod === 'insurance';
+  const percentage = (name: 'discountPercentage' | 'taxPercentage', label: string) => (
+    <NumberInput
+      label={label}
+      hideControls
+      rightSection="%"
+      decimalScale={2}
+      allowedDecimalSeparators={['.', ',']}
+      {...field(name)}
+      onChange={value => change({ [name]: asNumber(value) ?? '' })}
+    />
+  );
+
+  return (
+    <>
+      <PageHeader
+        title={isNew ? 'New invoice' : `Edit invoice ${invoiceLabel(invoice)}`}
+        detail={isNew ? number.data && `Will be ${number.data}` : invoice.patientName}
+        back={back(() => draft.leave(onClose))}
+      />
+      <InlineForm draft={draft} submit={isNew ? 'Create invoice' : 'Save invoice'} onClose={onClose}>
+        <div className="bl-form">
+          <PageCard title="Patient and visit">
+            <div className="bl-fields">
+              <div className="bl-wide">
+                <PatientEncounterPicker
+                  label="Patient"
+                  required
+                  {...field('patient')}
+                  onChange={choosePatient}
+                />
+              </div>
+              <Select
+                className="bl-wide"
+                label="Visit / Admission No."
+                placeholder={
+                  !patient
+                    ? 'Select a patient first'
+                    : visits.loading
+                      ? 'Loading visits…'
+                      : choices.length === 0 && !visits.error
+                        ? 'No visits found'
+                        : 'Select visit or admission…'
+                }
+                error={visits.error ? 'The visits could not be loaded.' : undefined}
+                disabled={!patient || visits.loading}
+                data={choices}
+                clearable
+                searchable
+                nothingFoundMessage="This patient has no recorded activity"
+                value={values.encounterId || null}
+                onChange={id =>
+                  chooseVisit(
+                    visits.data?.find(visit => visit.id === id),
+                    id ?? '',
+                  )
+                }
+              />
+              <Select
+                label="Department"
+                placeholder={departments.error ? 'Could not be loaded' : 'Choose'}
+                data={
+                  isOldPlace
+                    ? [
+                        { value: values.department, label: invoice?.departmentName || values.department },
+                        ...places,
+                      ]
+                    : places
+                }
+                searchable
+                clearable
+                {...field('department')}
+              />
+              <DoctorFeePicker label="Prescribing doctor" {...field('doctor')} onChange={chooseDoctor} />
+              <DateInput
+                label="Invoice date"
+                max=""
+                description={isNew ? 'Today when left empty' : undefined}
+                {...field('invoiceDate')}
+                onChange={event => setInvoiceDate(event.target.value)}
+              />
+              <DateInput
+                label="Due date"
+                max=""
+                min={values.invoiceDate || (isNew ? today() : undefined)}
+                description={isNew ? 'The invoice date when left empty' : undefined}
+                {...field('dueDate')}
+              />
+            </div>
+          </PageCard>
+          <PageCard title="Services">
+            <LineEditor
+              dated
+              lines={values.lineItems}
+              onChange={lineItems => change({ lineItems })}
+              doctor={values.doctor}
+              error={field('lineItems').error}
+              tools={
+                <Button variant="default" size="xs" onClick={() => setPicksPackage(true)}>
+                  Add a package
+                </Button>
+              }
+            />
+          </PageCard>
+          <div className="bl-halves">
+            <PageCard title="Payment terms">
+              <div className="bl-fields">
+                <Select
+                  label="Payment method"
+                  placeholder="Not agreed yet"
+                  data={INVOICE_PAYMENT_METHODS.options}
+                  clearable
+                  {...field('paymentMethod')}
+                />
+                <TextInput label="Contact number" {...field('contactNumber')} />
+                {isInsured && (
+                  <>
+                    <TextInput label="Insurance provider" {...field('insuranceProvider')} />
+                    <TextInput label="Policy number" {...field('insurancePolicyNumber')} />
+                    <MoneyInput label="Coverage" {...field('insuranceCoverage')} />
+                  </>
+                )}
+                <Textarea className="bl-wide" label="Notes" autosize minRows={2} {...field('notes')} />
+              </div>
+            </PageCard>
+            <PageCard title="Total">
+              <div className="bl-fields">
+                {percentage('discountPercentage', 'Discount')}
+                {percentage('taxPercentage', 'Tax')}
+              </div>
+              <BillTotals totals={totals} />
+            </PageCard>
+          </div>
+        </div>
+      </InlineForm>
+      {picksPackage && <PackagePickerModal onSelect={addPackage} onClose={() => setPicksPackage(false)} />}
+    </>
+  );
+}

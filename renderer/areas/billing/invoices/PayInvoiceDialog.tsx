@@ -1,0 +1,184 @@
+import { Button, Radio, Text } from '@mantine/core';
+import { formatMoney } from '#core/display/money';
+import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { identityFacts } from '#ui/people/patientIdentity';
+import { minusMoney, toCents } from '../services/cents';
+import { type AdvanceDeposit, depositsService } from '../services/depositsService';
+import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { invoicingService } from '../services/invoicingService';
+import { INVOICE_STATUSES, PAYMENT_METHODS } from '../vocabulary';
+import { InvoiceLines } from './InvoiceLines';
+import { payerOf } from './invoiceColumns';
+import './pay-invoice.css';
+
+interface PaymentDraft {
+  /** `null` until somebody types: the field then follows what is owed. */
+  amount: number | '' | null;
+  method: string;
+}
+
+/** Cash unless something else was agreed; what an insurer sends is never taken for cash. */
+const firstMethod = ({ paymentMethod }: InvoiceRecord): string =>
+  paymentMethod === '' ? 'cash' : PAYMENT_METHODS.has(paymentMethod) ? paymentMethod : '';
+
+interface PayInvoiceDialogProps {
+  invoice: InvoiceRecord;
+  onPaid: () => void;
+  onClose: () => void;
+}
+
+/** Takes money for one invoice: what is due, what was left in advance, and a button that names the amount. */
+export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDialogProps) {
+  const fresh = useLoaded({
+    choice: [row.id],
+    load: signal => invoicingService.getById(row.id, signal),
+    changes: ['invoices'],
+  });
+  const invoice = fresh.data ?? row;
+  const balance = Math.max(0, balanceOf(invoice));
+  const amountOf = ({ amount }: PaymentDraft) => amount ?? balance;
+
+  const draft = useDraft<PaymentDraft, unknown>({
+    first: { amount: null, method: firstMethod(row) },
+    check: (form): Problems<PaymentDraft> => ({
+      ...(!(Number(amountOf(form)) > 0) && { amount: 'Please enter a valid payment amount.' }),
+      ...(!form.method && { method: 'Please select a payment method.' }),
+    }),
+    save: form =>
+      invoicingService.recordPayment(row.id, { amount: Number(amountOf(form)), method: form.method }),
+    done: `Payment for ${invoiceLabel(row)} recorded`,
+    failed: 'Failed to record payment. Please try again.',
+    onDone: () => {
+      onPaid();
+      onClose();
+    },
+  });
+  const paying = Number(amountOf(draft.values)) || 0;
+  const left = minusMoney(balance, paying);
+
+  return (
+    <FormDialog
+      title={`Pay Invoice ${invoiceLabel(row)}`}
+      sub={
+        <span className="pay-patient">
+          <b>{invoice.patientName || 'Unknown patient'}</b> · {identityFacts(invoice.patient).join(' · ')}
+        </span>
+      }
+      size={1000}
+      draft={draft}
+      submit={`Record payment of ${formatMoney(paying)}`}
+      onClose={onClose}
+    >
+      <div className="pay-body">
+        <div>
+          <p className="pay-facts">
+            <INVOICE_STATUSES.Badge of={invoice.status} />
+            {[
+              `Invoice of ${formatDay(dateOnly(invoice.invoiceDate as DateValue))}`,
+              invoice.dueDate && `due ${formatDay(dateOnly(invoice.dueDate as DateValue))}`,
+              payerOf(invoice),
+            ]
+              .filter(Boolean)
+              .join(' · ')}
+          </p>
+          <Loaded from={fresh} failed="The lines of this invoice could not be loaded.">
+            {full => <InvoiceLines invoice={full} />}
+          </Loaded>
+        </div>
+        <div className="pay-till">
+          <div className="pay-figure">
+            Due now <strong>{formatMoney(balance)}</strong>
+          </div>
+          <Deposits invoice={invoice} reload={fresh.reload} />
+          <Radio.Group aria-label="Payment method" {...draft.field('method')}>
+            <div className="pay-methods">
+              {PAYMENT_METHODS.options.map(({ value, label }) => (
+                <Radio.Card key={value} value={value} className="pay-method">
+                  {label}
+                </Radio.Card>
+              ))}
+            </div>
+          </Radio.Group>
+          <MoneyInput
+            label="Amount to pay"
+            className="pay-field"
+            size="md"
+            data-autofocus
+            {...draft.field('amount')}
+            value={amountOf(draft.values)}
+          />
+          <div className="pay-left" data-over={left < 0 || undefined}>
+            {left < 0 ? 'More than is due' : 'Left to pay after this'}
+            <span>{formatMoney(Math.abs(left))}</span>
+          </div>
+        </div>
+      </div>
+    </FormDialog>
+  );
+}
+
+/** What the patient left in advance and has not used yet. */
+function Deposits({ invoice, reload }: { invoice: InvoiceRecord; reload: () => Promise<void> }) {
+  const prompt = usePrompt();
+  const deposits = useLoaded({
+    choice: [invoice.patientId],
+    when: invoice.patientId !== '',
+    load: async signal => {
+      const found = await depositsService.listPatientDeposits(invoice.patientId, 'collected', signal);
+      return found.filter(deposit => deposit.status === 'collected' && toCents(deposit.amount) > 0);
+    },
+    changes: ['advance-deposits'],
+  });
+  const apply = useAction(
+    (deposit: AdvanceDeposit) => depositsService.applyDepositToInvoice(deposit.id, invoice.id),
+    {
+      reload: [deposits, { reload }],
+      done: used => `${formatMoney(used.appliedAmount)} of the deposit paid on ${invoiceLabel(invoice)}`,
+      failed: 'Failed to apply deposit.',
+    },
+  );
+  const ask = async (deposit: AdvanceDeposit) => {
+    const isSure = await prompt.confirm({
+      title: 'Apply deposit?',
+      message: `Deposit ${deposit.depositNumber} of ${formatMoney(deposit.amount)} pays invoice ${invoiceLabel(invoice)}. This can't be undone.`,
+      confirmLabel: 'Apply to Invoice',
+    });
+    if (isSure) await apply.run(deposit);
+  };
+  if (deposits.error && !deposits.data) {
+    return (
+      <Text size="sm" c="yellow.8" role="status">
+        The patient's deposits could not be loaded.{' '}
+        <Button variant="subtle" size="compact-xs" onClick={deposits.reload}>
+          Try again
+        </Button>
+      </Text>
+    );
+  }
+  return (
+    <>
+      <ActionError of={apply} mb={0} />
+      {deposits.data?.map(deposit => (
+        <div key={deposit.id} className="pay-deposit">
+          <span>
+            <b>{formatMoney(deposit.amount)} deposit</b> not used yet
+            <small>
+              {deposit.depositNumber} · {formatDay(deposit.collectedAt)}
+            </small>
+          </span>
+          <Button size="xs" variant="default" loading={apply.busy} onClick={() => ask(deposit)}>
+            Apply to Invoice
+          </Button>
+        </div>
+      ))}
+    </>
+  );
+}

@@ -1,0 +1,69 @@
+import { formatMoney } from '#core/display/money';
+import { asText } from '#core/kit/answers';
+import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { PatientCell } from '#ui/people/PatientCell';
+import type { Column } from '#ui/table/tableRules';
+import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { INVOICE_PAYMENT_METHODS, INVOICE_SOURCES, INVOICE_STATUSES } from '../vocabulary';
+
+export const payerOf = ({ insuranceProvider, paymentMethod }: InvoiceRecord): string =>
+  insuranceProvider || INVOICE_PAYMENT_METHODS.label(paymentMethod) || 'Self-pay';
+
+function SourceTag({ invoice }: { invoice: InvoiceRecord }) {
+  const { sourceSystem, sourceInvoiceNumber } = invoice;
+  if (sourceSystem === 'hospital') return null;
+  const word = INVOICE_SOURCES.label(sourceSystem);
+  return (
+    <Tag
+      color={INVOICE_SOURCES.color(sourceSystem)}
+      title={[`${word} invoice`, sourceInvoiceNumber].filter(Boolean).join(' — ')}
+    >
+      {word}
+    </Tag>
+  );
+}
+
+/** `onPlan` holds the invoices that are paid in instalments now. */
+export const invoiceColumns = (onPlan: ReadonlySet<string>): Column<InvoiceRecord>[] => [
+  {
+    id: 'invoice',
+    title: 'Invoice',
+    value: invoiceLabel,
+    cell: invoice => (
+      <span className="bl-number">
+        {invoiceLabel(invoice)}
+        <SourceTag invoice={invoice} />
+        {onPlan.has(invoice.id) && (
+          <Tag color="blue" title="Active payment plan">
+            On Plan
+          </Tag>
+        )}
+      </span>
+    ),
+  },
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: invoice => invoice.patientName || 'Unknown',
+    cell: ({ patient, patientName }) => (
+      <PatientCell patient={{ ...patient, patientName: patientName || 'Unknown' }} />
+    ),
+  },
+  { id: 'date', title: 'Date', value: invoice => formatDay(dateOnly(invoice.invoiceDate as DateValue)) },
+  { id: 'department', title: 'Department', value: invoice => asText(invoice.departmentName) || '—' },
+  {
+    id: 'amount',
+    title: 'Amount',
+    value: invoice => invoice.totalAmount,
+    cell: invoice => formatMoney(invoice.totalAmount),
+    align: 'right',
+  },
+  { id: 'payer', title: 'Payer', value: payerOf },
+  {
+    id: 'status',
+    title: 'Status',
+    value: invoice => INVOICE_STATUSES.label(invoice.status || 'pending'),
+    cell: invoice => <INVOICE_STATUSES.Badge of={invoice.status || 'pending'} />,
+  },
+];

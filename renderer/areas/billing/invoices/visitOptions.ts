@@ -1,0 +1,114 @@
+import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { emergencyService } from '#areas/emergency/services/emergencyService';
+import { encountersService } from '#areas/frontdesk/services/encountersService';
+import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
+import { getUserDisplayName } from '#core/display/names';
+import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { type DateValue, formatDay } from '#core/kit/dates';
+import { getFacilityId } from '#core/session/sessionStore';
+import type { BillingPatient } from '../services/facilityPatients';
+
+export type VisitKind = 'IPD' | 'OPD' | 'ED';
+
+/** A stay or visit that an invoice can be for. */
+export interface VisitOption {
+  id: string;
+  type: VisitKind;
+  status: string;
+  date: string;
+  refNumber: string;
+  department: string;
+  doctorId: string;
+  doctorName: string;
+}
+
+const GROUPS: [type: VisitKind, name: string][] = [
+  ['IPD', 'Inpatient'],
+  ['OPD', 'Outpatient'],
+  ['ED', 'Emergency'],
+];
+
+/** "in" and "em" begin the long words of servers; everything else is an outpatient. */
+export function visitKind(type: unknown): VisitKind {
+  const text = asText(type).trim().toLowerCase();
+  if (text.startsWith('in') || text === 'ipd') return 'IPD';
+  return text.startsWith('em') || text === 'ed' ? 'ED' : 'OPD';
+}
+
+const nameIn = (value: unknown) =>
+  asText(isRecord(value) ? firstOf(value.name, getUserDisplayName(value)) : value);
+
+export function visitOptionOf(record: Fields, type?: VisitKind): VisitOption {
+  const { admissionDate, scheduledDate, visitDate, arrivalDate, date, startedAt, createdAt } = record;
+  const { admissionNumber, encounterNumber, visitNumber, opdNumber, ipdNumber } = record;
+  const names = [record.doctorFirstName, record.doctorLastName].map(asText).filter(Boolean).join(' ');
+  const doctor = firstOf(record.doctor, record.attendingDoctor);
+  return {
+    id: idOf(record),
+    type: type ?? visitKind(firstOf(record.type, record.encounterType)),
+    status: asText(record.status),
+    date: asText(firstOf(admissionDate, scheduledDate, visitDate, arrivalDate, date, startedAt, createdAt)),
+    refNumber: asText(firstOf(admissionNumber, encounterNumber, visitNumber, opdNumber, ipdNumber)),
+    department: nameIn(firstOf(record.department, record.encounterDepartment)),
+    doctorId: asText(firstOf(idOf(doctor), record.attendingDoctorId, record.doctorId)),
+    doctorName: asText(firstOf(names, nameIn(doctor), record.doctorName)),
+  };
+}
+
+/** Where the list of all visits fails, each department still knows its own. */
+async function fromDepartments(patient: BillingPatient, signal?: AbortSignal): Promise<VisitOption[]> {
+  const search = asText(firstOf(patient.veltoId, patient.mrn, patient.patientName));
+  const query = { search, limit: 50, page: 1 };
+  const answers = await Promise.allSettled([
+    inpatientAdmissionsService.getAll({ patientId: patient._id, limit: 50 }, signal),
+    outpatientVisitsService.getAllV2(query, signal),
+    emergencyService.getAllV2(query, signal),
+  ]);
+  if (answers.every(answer => answer.status === 'rejected'))
+    throw (answers[0] as PromiseRejectedResult).reason;
+  const isOwn = (record: Fields) => {
+    const whose = idOf(record.patient) || asText(record.patientId);
+    return !whose || whose === patient._id;
+  };
+  return answers.flatMap((answer, at) =>
+    answer.status === 'rejected'
+      ? []
+      : listOf(answer.value, 'visits', 'admissions')
+          .filter(isOwn)
+          .map(record => visitOptionOf(record, GROUPS[at]![0])),
+  );
+}
+
+/** The patient's stays and visits, the newest first. */
+export async function loadVisits(patient: BillingPatient, signal?: AbortSignal): Promise<VisitOption[]> {
+  const facilityId = getFacilityId();
+  const found = await encountersService
+    .getPatientEncounters(patient._id, { facilityId }, signal)
+    .then(rows => rows.map(row => visitOptionOf(row)))
+    .catch(error => {
+      if (signal?.aborted) throw error;
+      return fromDepartments(patient, signal);
+    });
+  return found.filter(visit => visit.id).sort((a, b) => b.date.localeCompare(a.date));
+}
+
+const capitals = (text: string) =>
+  text.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
+
+export const visitLabel = ({ type, date, refNumber, status }: VisitOption): string =>
+  [type, date ? formatDay(date as DateValue) : '—', refNumber, capitals(status)].filter(Boolean).join(' · ');
+
+/** For a `Select`: by kind, each group with its count. The one that the invoice names is always there. */
+export function visitChoices(visits: readonly VisitOption[], saved?: { id: string; type: VisitKind }) {
+  const groups = GROUPS.map(([type, name]) => {
+    const own = visits.filter(visit => visit.type === type);
+    const count = `${own.length} ${own.length === 1 ? 'record' : 'records'}`;
+    return {
+      group: `${name} · ${count}`,
+      items: own.map(visit => ({ value: visit.id, label: visitLabel(visit) })),
+    };
+  }).filter(({ items }) => items.length > 0);
+  if (!saved?.id || visits.some(visit => visit.id === saved.id)) return groups;
+  const own = { value: saved.id, label: `${saved.type} — saved visit` };
+  return [{ group: 'Saved', items: [own] }, ...groups];
+}

@@ -1,0 +1,56 @@
+import { Button } from '@mantine/core';
+import { IconDownload } from '@tabler/icons-react';
+import { readAllPages } from '#core/kit/allPages';
+import type { Page } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { saveFile } from '#ui/files/saveFile';
+import { creditNotesService } from '../services/creditNotesService';
+import { depositsService } from '../services/depositsService';
+import { invoicingService } from '../services/invoicingService';
+import { paymentPlansService } from '../services/paymentPlansService';
+import { writeOffsService } from '../services/writeOffsService';
+import { ledgerCsv } from './ledger';
+
+/** Every row of a list. A ledger with something missing would be believed. */
+async function all<Row>(
+  list: (query: { page: number; limit: number }) => Promise<Page<Row>>,
+): Promise<Row[]> {
+  const { rows, complete } = await readAllPages<Row>((page, limit) => list({ page, limit }), { limit: 500 });
+  if (!complete) throw new Error('The server did not send all rows.');
+  return rows;
+}
+
+async function exportLedger(): Promise<void> {
+  const [invoices, deposits, writeOffs, creditNotes, plans] = await Promise.all([
+    invoicingService.listAllInvoicePages(),
+    all(depositsService.listDeposits),
+    all(writeOffsService.list),
+    all(creditNotesService.list),
+    all(paymentPlansService.listPaymentPlans),
+  ]);
+  const content = ledgerCsv({ invoices, deposits, writeOffs, creditNotes, plans });
+  await saveFile({ name: `billing-ledger-export-${today()}.csv`, content });
+}
+
+/** The whole ledger of the facility as one file. */
+export function ExportLedgerButton() {
+  const save = useAction(exportLedger, {
+    done: false,
+    failed: 'Failed to export ledger. Please try again.',
+  });
+  return (
+    <>
+      <ActionError of={save} mb={0} />
+      <Button
+        variant="default"
+        leftSection={<IconDownload size={16} />}
+        loading={save.busy}
+        onClick={() => save.run()}
+      >
+        Export ledger
+      </Button>
+    </>
+  );
+}

@@ -1,0 +1,31 @@
+import type { RevenueMonth, RevenueShare } from '../services/revenueAnswers';
+
+/** The height of a bar in per cent of the tallest; small values stay visible, nothing is a hairline. */
+export function barHeight(value: number, largest: number): string {
+  if (value <= 0) return '1px';
+  return `${Math.max(3, Math.round((value / Math.max(1, largest)) * 100))}%`;
+}
+
+export const largestOf = (months: readonly RevenueMonth[]): number =>
+  Math.max(1, ...months.flatMap(({ revenue, writeOffs, credits }) => [revenue, writeOffs, credits]));
+
+export interface Slice extends RevenueShare {
+  /** Of the whole, in per cent. */
+  share: number;
+  /** Where it begins and how long it is on a circle of length 100. */
+  start: number;
+  length: number;
+}
+
+/** The shares as slices of a ring, clockwise from the top; what nobody paid is left out. */
+export function slicesOf(shares: readonly RevenueShare[]): Slice[] {
+  const paid = shares.filter(({ amount }) => amount > 0);
+  const total = paid.reduce((sum, { amount }) => sum + amount, 0) || 1;
+  let start = 0;
+  return paid.map(each => {
+    const length = (each.amount / total) * 100;
+    const slice = { ...each, share: Math.round(length), start, length };
+    start += length;
+    return slice;
+  });
+}

@@ -1,0 +1,89 @@
+import 'fake-indexeddb/auto';
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { db } from '#core/offline/database';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { chargesService } from './chargesService';
+import { creditNotesService } from './creditNotesService';
+import { depositsService } from './depositsService';
+import { invoicingService } from './invoicingService';
+import { paymentPlansService } from './paymentPlansService';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  applySettings(world.settings);
+  const { token, facilityId } = await world.signIn('admin');
+  localStorage.setItem('velto_facility_id', facilityId);
+  setAuthToken(token);
+});
+
+const anInvoice = async (status: string) => {
+  const { rows } = await invoicingService.getFiltered({ tab: status, source: 'hospital', limit: 5 });
+  return rows.find(invoice => (invoice.balanceAmount ?? 0) > 20)!;
+};
+
+test('a payment whose answer was lost is made once, however often somebody presses', async () => {
+  const invoice = await anInvoice('pending');
+  const pay = () => invoicingService.recordPayment(invoice.id, { amount: 10, method: 'cash' });
+  await world.fail({ server: 'ehr', mode: 'cut', path: '/payments', times: 1 });
+  await expect(pay()).rejects.toThrow();
+  await pay();
+  const paid = await invoicingService.getById(invoice.id);
+  expect(paid).toMatchObject({ paidAmount: 10, status: 'partially_paid', totalAmount: invoice.totalAmount });
+  expect(await db.syncQueue.count()).toBe(0);
+});
+
+test('charges become an invoice; a deposit pays a part of it, instalments the rest, interest and all', async () => {
+  const [account] = await chargesService.listChargeAccounts();
+  const { patientId, encounterId } = account!;
+  const invoice = await invoicingService.consolidateEncounter(encounterId);
+  expect(invoice).toMatchObject({ patientId, subtotal: account!.runningTotal, status: 'pending' });
+
+  const { id } = await depositsService.collectDeposit({ patientId, amount: 7.5, paymentMethod: 'cash' });
+  await depositsService.applyDepositToInvoice(id, invoice.id);
+  const { balanceAmount: principal = 0 } = await invoicingService.getById(invoice.id);
+  expect(principal).toBeCloseTo((invoice.totalAmount ?? 0) - 7.5, 2);
+
+  await paymentPlansService.saveInterestPolicy({ enabled: true, rate: 12 });
+  const terms = { invoiceId: invoice.id, installmentCount: 3, frequency: 'monthly', startDate: '2026-01-31' };
+  const preview = await paymentPlansService.previewPaymentPlan(terms);
+  expect(preview.schedule.map(row => row.dueDate)).toEqual(['2026-01-31', '2026-02-28', '2026-03-31']);
+  expect(preview.interestAmount).toBeCloseTo(principal * 0.03, 1);
+  await paymentPlansService.createPaymentPlan(terms);
+  const { rows } = await paymentPlansService.listPaymentPlans({ invoiceId: invoice.id });
+  const [plan] = rows;
+  for (const { id: installment, amount } of plan!.installments)
+    await paymentPlansService.recordInstallmentPayment(plan!.id, installment, {
+      ...{ amount, paymentMethod: 'cash', paymentDate: '2026-01-31' },
+    });
+  expect(await paymentPlansService.getPaymentPlan(plan!.id)).toMatchObject({ status: 'completed' });
+  expect(await invoicingService.getById(invoice.id)).toMatchObject({ status: 'paid', balanceAmount: 0 });
+});
+
+test('a credit makes a corrected invoice that keeps what was paid, and leaves the former one closed', async () => {
+  const invoice = await invoicingService.getById((await anInvoice('partially_paid')).id);
+  const [line] = invoice.lineItems;
+  await creditNotesService.raiseCreditNote({
+    originalInvoiceId: invoice.id,
+    reason: 'billing_error',
+    lineItems: [{ originalLineItemId: line!.id, description: line!.description, creditAmount: 1 }],
+  });
+  const { rows } = await creditNotesService.list({ invoiceId: invoice.id });
+  await creditNotesService.approve(rows[0]!.id, '');
+  await creditNotesService.apply(rows[0]!.id);
+  expect(await invoicingService.getById(invoice.id)).toMatchObject({
+    status: 'superseded',
+    balanceAmount: 0,
+  });
+  const later = await invoicingService.getAll({ search: invoice.patient.mrn as string, limit: 50 });
+  const corrected = later.rows.find(each => each.subtotal === (invoice.subtotal ?? 0) - 1);
+  expect(corrected).toMatchObject({ paidAmount: invoice.paidAmount, patientId: invoice.patientId });
+});

@@ -1,0 +1,247 @@
+import { Alert, Button, Text, Textarea } from '@mantine/core';
+import { useState } from 'react';
+import { formatMoney } from '#core/display/money';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { Row, Rows } from '#ui/page/Rows';
+import { InlineForm } from '#ui/record/InlineForm';
+import {
+  type CashierShift,
+  type CashierShiftClosing,
+  type CashierShiftStatus,
+  cashierShiftsService,
+} from '../services/cashierShiftsService';
+import { PAYMENT_METHODS } from '../vocabulary';
+import { ForceCloseShiftDialog } from './ForceCloseShiftDialog';
+import { checkDrawer, shiftTime, varianceOf } from './shiftRules';
+import './shifts.css';
+
+/** Opens, watches and closes the drawer of whoever is signed in. */
+export function CashierShiftPanel({ userId, onClose }: { userId?: string; onClose: () => void }) {
+  const [closing, setClosing] = useState<CashierShiftClosing>();
+  const current = useLoaded({
+    load: signal => cashierShiftsService.getCurrentCashierShift(signal),
+    changes: ['cashier-shifts', 'payments', 'advance-deposits', 'payment-plans'],
+  });
+  return (
+    <Dialog title="Cashier Shift" size={520} onClose={onClose}>
+      {closing ? (
+        <ClosedShift closing={closing} onClose={onClose} />
+      ) : (
+        <>
+          <Loaded from={current} failed="Your shift could not be loaded.">
+            {status =>
+              status ? (
+                <OpenShift
+                  key={status.shift.id}
+                  status={status}
+                  reload={current}
+                  onClosed={setClosing}
+                  onKeepOpen={onClose}
+                />
+              ) : (
+                <NoShift reload={current} />
+              )
+            }
+          </Loaded>
+          <OthersShifts userId={userId} />
+        </>
+      )}
+    </Dialog>
+  );
+}
+
+interface Reloadable {
+  reload: () => Promise<void>;
+}
+
+function NoShift({ reload }: { reload: Reloadable }) {
+  const draft = useDraft({
+    first: { float: '' as number | '' },
+    check: ({ float }) =>
+      float === '' || float < 0 ? { float: 'Enter a valid opening float (0 or more).' } : {},
+    save: ({ float }) => cashierShiftsService.openCashierShift(Number(float)),
+    done: 'Shift opened.',
+    failed: 'Failed to open shift.',
+    reload,
+  });
+  return (
+    <InlineForm draft={draft} submit="Open Shift">
+      <Text size="sm" mb="md">
+        No open shift. Open your till with the starting cash float to begin taking payments.
+      </Text>
+      <MoneyInput label="Opening cash float" mb="md" data-autofocus {...draft.field('float')} />
+    </InlineForm>
+  );
+}
+
+type Figure = [label: string, amount: number, strong?: boolean];
+
+function Figures({ rows }: { rows: readonly Figure[] }) {
+  return (
+    <dl className="sf-figures">
+      {rows.map(([label, amount, strong]) => (
+        <div key={label} data-strong={strong || undefined}>
+          <dt>{label}</dt>
+          <dd>{formatMoney(amount)}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}
+
+interface OpenShiftProps {
+  status: CashierShiftStatus;
+  reload: Reloadable;
+  onClosed: (closing: CashierShiftClosing) => void;
+  onKeepOpen: () => void;
+}
+
+function OpenShift({ status, reload, onClosed, onKeepOpen }: OpenShiftProps) {
+  const { shift, byMethod, expectedCash } = status;
+  const draft = useDraft({
+    first: { counted: '' as number | '', notes: '' },
+    check: form => checkDrawer(form, expectedCash),
+    save: ({ counted, notes }) =>
+      cashierShiftsService.closeCashierShift(shift.id, Number(counted), notes.trim() || undefined),
+    done: 'Shift closed.',
+    failed: 'Failed to close shift.',
+    // Somebody may have paid since the drawer was counted.
+    onFailed: () => void reload.reload(),
+    onDone: onClosed,
+  });
+  const variance = varianceOf(draft.values.counted, expectedCash);
+  const isOff = variance !== undefined && variance !== 0;
+  const taken = Object.entries(byMethod);
+  return (
+    <>
+      <Text size="sm" c="dimmed" mb="sm">
+        {shift.shiftNumber} · open since {shiftTime(shift.openedAt)}
+      </Text>
+      <Figures rows={[['Opening float', shift.openingFloat]]} />
+      <Text size="xs" fw={600} mt="sm" mb={4}>
+        Collected this shift
+      </Text>
+      {taken.length === 0 ? (
+        <Text size="sm" c="dimmed">
+          No payments yet.
+        </Text>
+      ) : (
+        <Figures rows={taken.map(([method, amount]) => [PAYMENT_METHODS.label(method), amount])} />
+      )}
+      <hr className="sf-rule" />
+      <Figures
+        rows={[
+          ['Cash collected', status.cashCollected],
+          ['Expected cash in drawer', expectedCash, true],
+          ['Total collected (all methods)', status.totalCollected],
+        ]}
+      />
+      <form onSubmit={draft.submit} noValidate>
+        <ActionError of={draft} />
+        <MoneyInput
+          label="Counted cash (day-end)"
+          placeholder="Count the drawer…"
+          mt="md"
+          mb="xs"
+          {...draft.field('counted')}
+        />
+        {variance !== undefined && (
+          <Text role="status" size="sm" fw={600} mb="md" c={isOff ? 'red.7' : 'green.7'}>
+            {isOff ? `${variance > 0 ? 'Over' : 'Short'} · Variance ${formatMoney(variance)}` : 'Balanced ✓'}
+          </Text>
+        )}
+        <Textarea
+          label={isOff ? 'Reason for variance' : 'Notes (optional)'}
+          withAsterisk={isOff}
+          placeholder={isOff ? 'e.g. K5 short — incorrect change given' : 'Notes (optional)'}
+          rows={2}
+          mb="md"
+          {...draft.field('notes')}
+        />
+        <div className="dialog-foot">
+          <Button variant="default" disabled={draft.busy} onClick={() => draft.leave(onKeepOpen)}>
+            Keep open
+          </Button>
+          <Button type="submit" loading={draft.busy}>
+            Close Shift
+          </Button>
+        </div>
+      </form>
+    </>
+  );
+}
+
+function ClosedShift({ closing, onClose }: { closing: CashierShiftClosing; onClose: () => void }) {
+  const { cashVariance, shift } = closing;
+  const isBalanced = cashVariance === 0;
+  return (
+    <>
+      <Alert color={isBalanced ? 'green' : 'red'} mb="md" role="status">
+        <b>{isBalanced ? '✅ Shift balanced' : `⚠️ Variance ${formatMoney(cashVariance)}`}</b>
+        <br />
+        {shift.shiftNumber}
+      </Alert>
+      <Figures
+        rows={[
+          ['Opening float', shift.openingFloat],
+          ['Cash collected', closing.cashCollected],
+          ['Expected cash', closing.expectedCash, true],
+          ['Counted cash', closing.countedCash, true],
+          ['Variance', cashVariance, true],
+        ]}
+      />
+      <hr className="sf-rule" />
+      <Figures rows={[['Total collected (all methods)', closing.totalCollected, true]]} />
+      <div className="dialog-foot">
+        <Button onClick={onClose}>Done</Button>
+      </div>
+    </>
+  );
+}
+
+/** Drawers that colleagues have left open. */
+function OthersShifts({ userId }: { userId?: string }) {
+  const [open, setOpen] = useState<CashierShift>();
+  const shifts = useLoaded({
+    load: async signal =>
+      (await cashierShiftsService.listOpenShifts(signal)).filter(shift => shift.cashierId !== userId),
+    changes: ['cashier-shifts'],
+  });
+  if (shifts.data?.length === 0) return null;
+  return (
+    <section className="sf-others">
+      <Text fw={600} size="sm">
+        Open shifts of colleagues
+      </Text>
+      <Loaded from={shifts} failed="The other shifts could not be loaded.">
+        {rows => (
+          <Rows label="Open shifts of colleagues" rows={rows}>
+            {shift => (
+              <Row
+                key={shift.id}
+                title={shift.cashierName || shift.shiftNumber}
+                detail={`${shift.shiftNumber} · open since ${shiftTime(shift.openedAt)}`}
+              >
+                <Button variant="default" size="xs" onClick={() => setOpen(shift)}>
+                  Force-close
+                </Button>
+              </Row>
+            )}
+          </Rows>
+        )}
+      </Loaded>
+      {open && (
+        <ForceCloseShiftDialog
+          shift={open}
+          onClose={() => setOpen(undefined)}
+          onDone={() => void shifts.reload()}
+        />
+      )}
+    </section>
+  );
+}
