@@ -1,5 +1,6 @@
 import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
+import { ageText as ageOfChild } from '#core/display/ages';
 import { getUserDisplayName } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { ageOf, type DateValue } from '#core/kit/dates';
@@ -59,6 +60,8 @@ const namesIn = (value: unknown): string[] =>
 
 function ageText(entry: Fields, patient: Fields): string {
   const born = firstOf(entry.dateOfBirth, entry.dob, patient.dateOfBirth, patient.dob) as DateValue;
+  // A dose for a newborn is none for a one-year-old.
+  if ((ageOf(born) ?? 2) < 2) return ageOfChild(born);
   const age = asText(firstOf(entry.age, patient.age, ageOf(born)));
   if (!age) return 'N/A';
   return /year|yr|n\/a/i.test(age) ? age : `${age} yrs`;
@@ -94,7 +97,7 @@ export function toMedicationListRow(
     hasActiveMeds: Boolean(entry.hasActiveMedications || entry.hasActiveMeds) || medications.length > 0,
     isDispensed: orders?.isDispensed ?? false,
     condition: asText(firstOf(entry.condition, entry.status)) || '—',
-    location: asText(firstOf(entry.city, entry.location, entry.ward)) || 'General',
+    location: asText(firstOf(entry.ward, entry.wardName, entry.location, entry.city)) || 'General',
     isMine,
   };
 }
