@@ -99,13 +99,24 @@ export function Oldness({ from }: { from: LoadedState<unknown> }) {
     );
   }
   if (!from.fromCache) return null;
+  const at = from.loadedAt > 0 && momentText(from.loadedAt);
   return (
-    <Group role="status" gap="xs" px="md" py={6} bg="gray.1" c="gray.7" fz="xs" wrap="nowrap">
+    <Group
+      role="status"
+      className="ui-copy"
+      gap="xs"
+      px="md"
+      py={6}
+      bg="gray.1"
+      c="gray.7"
+      fz="xs"
+      wrap="nowrap"
+    >
       <IconCloudOff size={14} style={{ flex: 'none' }} />
-      <span>
-        No connection: this is the copy on this device
-        {from.loadedAt > 0 && ` as of ${momentText(from.loadedAt)}`} and may be out of date.
+      <span className="ui-copy-whole">
+        No connection: this is the copy on this device{at && ` as of ${at}`} and may be out of date.
       </span>
+      <span className="ui-copy-brief">Copy{at && ` of ${at}`}, no connection</span>
     </Group>
   );
 }
