@@ -1,4 +1,4 @@
-import { Button, Checkbox, Group, Pill, Text, Textarea, TextInput } from '@mantine/core';
+import { Alert, Button, Checkbox, Group, Pill, Text, Textarea, TextInput } from '@mantine/core';
 import { IconSearch } from '@tabler/icons-react';
 import { useState } from 'react';
 import { Tag } from '#ui/badges/Tag';
@@ -7,6 +7,7 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PersonAvatar } from '#ui/people/PersonAvatar';
+import { useIsAvailable } from '#ui/shell/usePresence';
 import { type FlagContact, loadDoctorDirectory, loadTreatingDoctors, searchDoctors } from './doctorContacts';
 import {
   type FlagResult,
@@ -62,6 +63,7 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
   const first = `Patient ${patientName || 'Patient'} needs review — please advise.`;
   const [message, setMessage] = useState(first);
   const [search, setSearch] = useState('');
+  const isOnline = useIsAvailable();
   // All who treat the patient are chosen until somebody unticks them, also when they become known late.
   const [added, setAdded] = useState<readonly FlagContact[]>([]);
   const [removed, setRemoved] = useState<readonly string[]>([]);
@@ -132,6 +134,11 @@ function FlagDialog({ onClose, onSent, ...subject }: FlagForDoctorDialogProps) {
       )}
     >
       <ActionError of={{ error: problem || send.error, clearError: () => setProblem('') }} />
+      {!isOnline && (
+        <Alert role="alert" color="warning" p="xs" title="There is no connection">
+          A flag reaches nobody now. Call the doctor, or send somebody.
+        </Alert>
+      )}
       <h3 className="ffd-section">Treating this patient</h3>
       {treating.loading && <Text size="sm">Looking up who is treating them…</Text>}
       {!treating.loading && team.length > 0 && (
