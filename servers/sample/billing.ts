@@ -80,15 +80,16 @@ export function invoices(sample: Sample): (Invoice & { _id: string })[] {
   const drawn = Array.from({ length: COUNTS[sample.size] }, () => {
     const [, status, from, to] = stateOf(dice);
     // More of what was written lately.
-    return { status, age: from + Math.floor((to - from + 1) * dice.next() ** 2) };
-  }).sort((a, b) => b.age - a.age);
+    const age = from + Math.floor((to - from + 1) * dice.next() ** 2);
+    return { status, age, minute: dice.int(8 * 60, 17 * 60) };
+  }).sort((a, b) => b.age - a.age || a.minute - b.minute);
 
-  return drawn.map(({ status, age }, at) => {
+  return drawn.map(({ status, age, minute }, at) => {
     const _id = sampleId('invoice', at);
     const patient = dice.pick(patients);
     const source = dice.chance(0.14) ? 'lis' : dice.chance(0.12) ? 'pharmacy' : 'hospital';
     const day = sample.day(-age);
-    const createdAt = soFar(sample.time(-age, dice.int(8, 16), dice.int(0, 59)));
+    const createdAt = soFar(sample.time(-age, 0, minute));
     const lineItems = Array.from({ length: dice.int(1, 4) }, (_, line) =>
       lineOf(
         `${_id.slice(0, 8)}-${line + 1}`,

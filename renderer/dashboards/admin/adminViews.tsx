@@ -53,7 +53,6 @@ const waiting: ViewTable = {
   }),
   myShifts: view(notBuilt('myShifts', 'My Shifts')),
   'access-control': view(notBuilt('staff', 'Access Control')),
-  billing: view(notBuilt('billing', 'Billing & Finance')),
   departments: view(notBuilt('departments', 'Departments')),
   reports: view(notBuilt('reports', 'Reports & Analytics')),
   operatingTheatres: theatres('board'),

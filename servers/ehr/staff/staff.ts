@@ -34,4 +34,13 @@ export default routes(ehr => {
       person,
       ({ table, params }) => table('staff').first('userId', params.id) ?? table('staff').need(params.id),
     );
+  ehr.put(
+    '/staff/:id',
+    ({ table, params, body }) => {
+      const person = table('staff').first('userId', params.id) ?? table('staff').need(params.id);
+      const { _id, id, userId, facilityId, ...changes } = body;
+      return table('staff').update(person._id, changes);
+    },
+    { roles: ['billing officer'] },
+  );
 });

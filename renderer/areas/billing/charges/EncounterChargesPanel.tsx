@@ -1,0 +1,136 @@
+import { Alert, Button } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import { formatMoney } from '#core/display/money';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { Toolbar } from '#ui/page/Toolbar';
+import { PatientCell } from '#ui/people/PatientCell';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { type ChargeAccount, chargesService } from '../services/chargesService';
+import { type BillingPatient, billingPatientOf } from '../services/facilityPatients';
+import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
+import { useBillingRights } from '../shared/useBillingRights';
+import { CHARGE_ENCOUNTER_TYPES } from '../vocabulary';
+import { AccountView } from './AccountView';
+import { BulkGenerateInvoicesModal } from './BulkGenerateInvoicesModal';
+import { PostChargeModal } from './PostChargeModal';
+
+const columns: Column<ChargeAccount>[] = [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.patientName || row.encounterId.slice(0, 8),
+    cell: row => (
+      <PatientCell patient={{ ...row, patientName: row.patientName || row.encounterId.slice(0, 8) }} />
+    ),
+  },
+  { id: 'type', title: 'Encounter', value: row => CHARGE_ENCOUNTER_TYPES.label(row.encounterType) },
+  { id: 'place', title: 'Ward and bed', value: row => row.place },
+  { id: 'charges', title: 'Charges', value: row => row.chargeCount },
+  {
+    id: 'total',
+    title: 'Running total',
+    value: row => row.runningTotal,
+    cell: row => formatMoney(row.runningTotal),
+    align: 'right',
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => row.status,
+    cell: row =>
+      row.status === 'ready' ? <Tag color="good">Ready for invoice</Tag> : <Tag color="info">Open</Tag>,
+  },
+];
+
+const patientOfAccount = (account: ChargeAccount): BillingPatient =>
+  billingPatientOf({ ...account, encounterStatus: 'active', status: undefined });
+
+/** What was charged to the patients who are here, until it becomes an invoice. */
+export function EncounterChargesPanel() {
+  const [open, setOpen] = useState<BillingPatient>();
+  const [chosen, setChosen] = useState<BillingPatient | null>(null);
+  const [dialog, setDialog] = useState<'charge' | 'bulk'>();
+  const rights = useBillingRights();
+  const accounts = useLoaded({
+    load: signal => chargesService.listChargeAccounts(signal),
+    changes: ['charge-items', 'invoices'],
+  });
+  if (open) {
+    const back = () => {
+      setOpen(undefined);
+      void accounts.reload();
+    };
+    return <AccountView key={open.encounterId} patient={open} onBack={back} />;
+  }
+  const choose = (patient: BillingPatient | null) => {
+    if (patient?.encounterId) setOpen(patient);
+    else setChosen(patient);
+  };
+  return (
+    <>
+      <PageHeader title="Encounter Charges">
+        {rights.mayWrite && (
+          <>
+            <Button variant="default" onClick={() => setDialog('bulk')}>
+              Bulk generate invoices
+            </Button>
+            <Button leftSection={<IconPlus size={16} />} onClick={() => setDialog('charge')}>
+              Post charge
+            </Button>
+          </>
+        )}
+      </PageHeader>
+      <PageCard flush>
+        <Toolbar>
+          <PatientEncounterPicker w={360} value={chosen} onChange={choose} />
+        </Toolbar>
+        {chosen && (
+          <Alert color="yellow" m="md" role="status">
+            {chosen.patientName || 'This patient'} has no active encounter, so there is no charge account.
+            Admit or register an encounter first.
+          </Alert>
+        )}
+        <Loaded
+          from={accounts}
+          failed="The charge accounts could not be loaded."
+          empty={<EmptyState type="billing" title="No charge accounts" />}
+        >
+          {rows => (
+            <DataTable
+              label="Charge accounts"
+              name="charge accounts"
+              people
+              rows={rows}
+              columns={columns}
+              rowKey={row => row.encounterId}
+              pageSize={20}
+              onOpen={account => setOpen(patientOfAccount(account))}
+            />
+          )}
+        </Loaded>
+      </PageCard>
+      {dialog === 'charge' && (
+        <PostChargeModal
+          onClose={() => setDialog(undefined)}
+          onSuccess={() => {
+            setDialog(undefined);
+            void accounts.reload();
+          }}
+        />
+      )}
+      {dialog === 'bulk' && (
+        <BulkGenerateInvoicesModal
+          onClose={() => setDialog(undefined)}
+          onSuccess={() => void accounts.reload()}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,154 @@
+import { NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { formatMoney } from '#core/display/money';
+import { asNumber } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { timesMoney } from '../services/cents';
+import { chargesService } from '../services/chargesService';
+import { type BillingPatient, chargeEncounterType } from '../services/facilityPatients';
+import { FeeSchedulePicker } from '../shared/FeeSchedulePicker';
+import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
+import { CHARGE_CATEGORIES, CHARGE_ENCOUNTER_TYPES, CHARGE_PAYER_TYPES } from '../vocabulary';
+
+const emptyCharge = (patient: BillingPatient | null) => ({
+  patient,
+  category: 'consultation',
+  /** Empty until somebody chooses: it then follows the visit. */
+  encounterType: '',
+  payerType: 'patient',
+  description: '',
+  serviceCode: '',
+  serviceDate: today(),
+  quantity: 1 as number | '',
+  unitPrice: '' as number | '',
+  notes: '',
+});
+type ChargeDraft = ReturnType<typeof emptyCharge>;
+
+export const checkCharge = (
+  { patient, description, quantity, unitPrice, serviceDate }: ChargeDraft,
+  encounterId: string,
+): Problems<ChargeDraft> => ({
+  ...(!patient
+    ? { patient: 'Select a patient.' }
+    : !encounterId && { patient: 'Patient has no active encounter.' }),
+  ...(!description.trim() && { description: 'Enter a description.' }),
+  ...(!(Number(quantity) >= 1) && { quantity: 'Enter a quantity of 1 or more.' }),
+  ...((unitPrice === '' || unitPrice < 0) && { unitPrice: 'Enter a valid unit price.' }),
+  ...(!serviceDate && { serviceDate: 'Select the day of the service.' }),
+});
+
+interface PostChargeModalProps {
+  /** Whose account is open. */
+  patient?: BillingPatient;
+  onClose: () => void;
+  onSuccess: () => void;
+}
+
+/** Charges a service to a patient's visit or stay. */
+export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChargeModalProps) {
+  const draft = useDraft<ChargeDraft, unknown>({
+    first: emptyCharge(known ?? null),
+    check: form => checkCharge(form, encounterId),
+    save: ({ patient, category, payerType, serviceDate, ...form }) =>
+      chargesService.postCharge({
+        encounterId,
+        encounterType: type,
+        patientId: patient?._id ?? '',
+        category,
+        description: form.description.trim(),
+        serviceCode: form.serviceCode.trim() || undefined,
+        quantity: Number(form.quantity),
+        unitPrice: Number(form.unitPrice),
+        serviceDate,
+        payerType,
+        notes: form.notes.trim() || undefined,
+      }),
+    done: 'Charge posted',
+    failed: 'Failed to post charge.',
+    onDone: onSuccess,
+  });
+  const { values, change, field } = draft;
+  const { patient, quantity, unitPrice } = values;
+  // The list of patients may be older than a visit that has just begun.
+  const active = useLoaded({
+    choice: [patient?._id],
+    when: patient !== null && patient.encounterId === '',
+    load: async signal => (await chargesService.getActiveEncounter(patient?._id ?? '', signal)) ?? null,
+  });
+  const encounterId: string = patient?.encounterId || active.data?.encounterId || '';
+  const type: string =
+    values.encounterType ||
+    active.data?.encounterType ||
+    chargeEncounterType(patient?.encounterType) ||
+    'outpatient';
+  return (
+    <FormDialog title="Post Charge" size={640} draft={draft} submit="Post Charge" onClose={onClose}>
+      <PatientEncounterPicker
+        label="Patient"
+        placeholder="Search patient by name or Velto ID…"
+        required
+        disabled={known !== undefined}
+        mb="md"
+        {...field('patient')}
+      />
+      <SimpleGrid cols={3} mb="md">
+        <Select
+          label="Category"
+          allowDeselect={false}
+          data={CHARGE_CATEGORIES.options}
+          {...field('category')}
+        />
+        <Select
+          label="Encounter Type"
+          allowDeselect={false}
+          data={CHARGE_ENCOUNTER_TYPES.options}
+          {...field('encounterType')}
+          value={type}
+        />
+        <Select
+          label="Payer Type"
+          allowDeselect={false}
+          data={CHARGE_PAYER_TYPES.options}
+          {...field('payerType')}
+        />
+      </SimpleGrid>
+      <FeeSchedulePicker
+        label="Description"
+        required
+        placeholder="Service description"
+        mb="md"
+        category={values.category}
+        value={values.description}
+        error={field('description').error}
+        onTextChange={description => change({ description })}
+        onSelect={option =>
+          change({
+            description: option.description,
+            serviceCode: option.doctorId ? '' : option.serviceCode,
+            unitPrice: option.standardPrice ?? '',
+          })
+        }
+      />
+      <SimpleGrid cols={2} mb="md">
+        <TextInput label="Service Code" placeholder="e.g. LAB-001" {...field('serviceCode')} />
+        <DateInput label="Service Date" {...field('serviceDate')} />
+        <NumberInput
+          label="Quantity"
+          hideControls
+          {...field('quantity')}
+          onChange={value => change({ quantity: asNumber(value) ?? '' })}
+        />
+        <MoneyInput label="Unit Price" withAsterisk {...field('unitPrice')} />
+      </SimpleGrid>
+      <Text size="sm" fw={600} ta="right" mb="sm">
+        Net Amount {formatMoney(timesMoney(unitPrice, quantity))}
+      </Text>
+      <Textarea label="Notes" placeholder="Optional notes" rows={2} mb="md" {...field('notes')} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,56 @@
+import { Select, Text } from '@mantine/core';
+import { getFacilityScope } from '#core/session/requestScope';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { depositsService } from '../services/depositsService';
+import { PAYMENT_METHODS } from '../vocabulary';
+
+interface TopUpDepositModalProps {
+  encounterId: string;
+  patientId: string;
+  patientName: string;
+  onClose: () => void;
+  onSuccess: () => void;
+}
+
+export function TopUpDepositModal(props: TopUpDepositModalProps) {
+  const { encounterId, patientId, patientName, onClose, onSuccess } = props;
+  const draft = useDraft({
+    first: { amount: '' as number | '', paymentMethod: 'cash' },
+    check: ({ amount }) => {
+      if (!(Number(amount) > 0)) return { amount: 'Enter a valid amount.' };
+      return patientId ? {} : { amount: 'This encounter has no patient to collect a deposit for.' };
+    },
+    save: ({ amount, paymentMethod }) =>
+      depositsService.collectDeposit({
+        ...getFacilityScope(),
+        ...{ patientId, encounterId, paymentMethod, amount: Number(amount) },
+      }),
+    done: deposit => `Deposit ${deposit.depositNumber} collected`,
+    failed: 'Failed to collect deposit.',
+    onDone: onSuccess,
+  });
+  return (
+    <FormDialog
+      title="Top-up Deposit"
+      sub={patientName}
+      size={440}
+      draft={draft}
+      submit="Collect Deposit"
+      onClose={onClose}
+    >
+      <Text size="sm" mb="md">
+        Collect an additional advance deposit for this admission. It draws down as new charges post.
+      </Text>
+      <MoneyInput label="Amount" withAsterisk mb="md" data-autofocus {...draft.field('amount')} />
+      <Select
+        label="Payment Method"
+        allowDeselect={false}
+        data={PAYMENT_METHODS.options}
+        mb="md"
+        {...draft.field('paymentMethod')}
+      />
+    </FormDialog>
+  );
+}

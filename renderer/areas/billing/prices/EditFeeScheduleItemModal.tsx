@@ -1,0 +1,50 @@
+import { Checkbox, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { type FeeScheduleItem, feeScheduleService } from '../services/feeScheduleService';
+import { FEE_SCHEDULE_CATEGORIES } from '../vocabulary';
+import { checkFeeEdit, type FeeEdit, feeEditBody } from './feeRules';
+
+interface EditFeeScheduleItemModalProps {
+  item: FeeScheduleItem;
+  onClose: () => void;
+  onSuccess: () => void;
+}
+
+export function EditFeeScheduleItemModal({ item, onClose, onSuccess }: EditFeeScheduleItemModalProps) {
+  const { description, standardPrice, effectiveFrom, effectiveTo, isActive, notes } = item;
+  const draft = useDraft<FeeEdit, unknown>({
+    first: { description, standardPrice, effectiveFrom, effectiveTo, isActive, notes },
+    check: form => checkFeeEdit(form, item),
+    save: form => feeScheduleService.updateFeeScheduleItem(item.id, feeEditBody(form, item)),
+    done: 'Fee schedule item saved',
+    failed: 'Failed to update item.',
+    onDone: onSuccess,
+  });
+  const { field } = draft;
+  return (
+    <FormDialog
+      title="Edit Fee Schedule Item"
+      sub={[item.serviceCode, FEE_SCHEDULE_CATEGORIES.label(item.category)].filter(Boolean).join(' · ')}
+      draft={draft}
+      submit="Save Changes"
+      onClose={onClose}
+    >
+      <TextInput label="Description" withAsterisk mb="md" {...field('description')} />
+      <MoneyInput label="Standard Price" withAsterisk mb="md" {...field('standardPrice')} />
+      <SimpleGrid cols={2} mb="md">
+        <DateInput label="Effective From" max="" {...field('effectiveFrom')} />
+        <DateInput label="Effective To" max="" {...field('effectiveTo')} />
+      </SimpleGrid>
+      <Textarea label="Notes" rows={2} mb="md" {...field('notes')} />
+      <Checkbox
+        label="Active"
+        description="Inactive services are not offered on new invoices."
+        mb="md"
+        {...draft.tick('isActive')}
+      />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,121 @@
+import { ActionIcon, Button, Input, NumberInput, Select, SimpleGrid, TextInput } from '@mantine/core';
+import { IconPlus, IconX } from '@tabler/icons-react';
+import { useState } from 'react';
+import { asNumber } from '#core/kit/answers';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { packagesService, type ServicePackage } from '../services/packagesService';
+import { PACKAGE_CATEGORIES } from '../vocabulary';
+import {
+  type ComponentDraft,
+  checkPackage,
+  emptyComponent,
+  packageBody,
+  packageDraftOf,
+} from './packageRules';
+import './prices.css';
+
+interface PackageEditorModalProps {
+  /** Left out for a new one. */
+  known?: ServicePackage;
+  onClose: () => void;
+  onSuccess: () => void;
+}
+
+export function PackageEditorModal({ known, onClose, onSuccess }: PackageEditorModalProps) {
+  const [first] = useState(() => packageDraftOf(known));
+  const draft = useDraft({
+    first,
+    check: checkPackage,
+    save: form => {
+      const body = packageBody(form, !known);
+      return known ? packagesService.updatePackage(known.id, body) : packagesService.createPackage(body);
+    },
+    done: known ? 'Package updated.' : 'Package created.',
+    failed: 'Failed to save package.',
+    onDone: onSuccess,
+  });
+  const { field, values, change } = draft;
+  const { components } = values;
+  const set = (at: number, changes: Partial<ComponentDraft>) =>
+    change({ components: components.map((each, index) => (index === at ? { ...each, ...changes } : each)) });
+  const nextKey = Math.max(-1, ...components.map(({ key }) => key)) + 1;
+  return (
+    <FormDialog
+      title={known ? 'Edit Package' : 'New Service Package'}
+      size={600}
+      draft={draft}
+      submit={known ? 'Save Changes' : 'Create Package'}
+      onClose={onClose}
+    >
+      <TextInput
+        label="Package Name"
+        withAsterisk
+        placeholder="e.g. Normal Delivery Package"
+        mb="md"
+        {...field('name')}
+      />
+      <SimpleGrid cols={2} mb="md">
+        <TextInput
+          label="Code"
+          placeholder="auto if blank"
+          disabled={known !== undefined}
+          {...field('code')}
+        />
+        <Select
+          label="Category"
+          allowDeselect={false}
+          data={PACKAGE_CATEGORIES.options}
+          {...field('category')}
+        />
+      </SimpleGrid>
+      <MoneyInput
+        label="Fixed Price"
+        description="Patients are billed this single price regardless of what the bundle contains."
+        withAsterisk
+        mb="md"
+        {...field('price')}
+      />
+      <TextInput label="Description" placeholder="Optional summary" mb="md" {...field('description')} />
+      <Input.Wrapper label="What's included (for the receipt)" labelElement="div">
+        <div className="bl-components">
+          {components.map((component, at) => (
+            <div key={component.key} className="bl-component">
+              <TextInput
+                aria-label={`Component ${at + 1}`}
+                placeholder="e.g. Delivery room fee"
+                value={component.description}
+                onChange={event => set(at, { description: event.currentTarget.value })}
+              />
+              <NumberInput
+                aria-label={`Quantity of component ${at + 1}`}
+                placeholder="Qty"
+                min={1}
+                hideControls
+                value={component.quantity}
+                onChange={quantity => set(at, { quantity: asNumber(quantity) ?? '' })}
+              />
+              <ActionIcon
+                aria-label={`Remove component ${at + 1}`}
+                onClick={() => change({ components: components.filter(each => each !== component) })}
+              >
+                <IconX size={16} />
+              </ActionIcon>
+            </div>
+          ))}
+          <div>
+            <Button
+              variant="default"
+              size="xs"
+              leftSection={<IconPlus size={14} />}
+              onClick={() => change({ components: [...components, emptyComponent(nextKey)] })}
+            >
+              Add component
+            </Button>
+          </div>
+        </div>
+      </Input.Wrapper>
+    </FormDialog>
+  );
+}

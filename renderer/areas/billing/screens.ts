@@ -1,0 +1,5 @@
+import { screen } from '#ui/shell/screen';
+
+export const billingScreens = {
+  billing: screen(() => import('./page/BillingPage').then(m => m.BillingPage)),
+};
