@@ -23,7 +23,7 @@ export type LabUser = Fields;
 const EXTERNAL_KEY = 'velto_lab_external_laboratory';
 
 /** What the laboratory works on in the health records, which take its session for it. */
-const AS_GUEST = /^\/(blood-bank|patients)(\/|\?|$)/;
+const AS_GUEST = /^\/(activity-log|blood-bank|patients)(\/|\?|$)/;
 
 /** From here on this page works as the laboratory's: its keys, its copies, its headers. */
 export function enterLabScope(): void {
