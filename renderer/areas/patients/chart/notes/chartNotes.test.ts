@@ -14,9 +14,12 @@ test('a note is split at the headings written into it', () => {
 });
 
 test('a note of two answers is listed once, and one written in parts is readable', () => {
-  const soap = { _id: 's', subjective: 'Cough', plan: 'Rest', createdAt: '2024-01-02' };
+  const soap = { _id: 's', subjective: 'Cough', plan: 'Rest', painScore: 0, createdAt: '2024-01-02' };
   const notes = mergeNotes([[soap], [{ _id: 'n', note: 'Better', createdAt: '2024-01-03' }, soap]]);
-  expect(notes.map(note => note.note)).toEqual(['Better', 'SUBJECTIVE: Cough\nPLAN: Rest']);
+  expect(notes.map(note => note.note)).toEqual([
+    'Better',
+    'SUBJECTIVE: Cough\nPLAN: Rest\nPAIN SCORE: 0 of 10',
+  ]);
 });
 
 test('a written note stays until the server’s list holds it', () => {

@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { newestFirst } from '../chartDates';
 
 export interface ChartNote extends Fields {
@@ -16,7 +16,8 @@ function textOf(note: Fields): string {
   const parts = SOAP.map(part => [part, asText(note[part]).trim()])
     .filter(([, text]) => text)
     .map(([part, text]) => `${part!.toUpperCase()}: ${text}`);
-  return [written, ...parts].filter(Boolean).join('\n');
+  const pain = asNumber(note.painScore);
+  return [written, ...parts, pain !== undefined && `PAIN SCORE: ${pain} of 10`].filter(Boolean).join('\n');
 }
 
 function toChartNote(note: Fields): ChartNote {
@@ -72,6 +73,7 @@ const HEADINGS = [
   'recommendations',
   'investigations',
   'vital signs',
+  'pain score',
   'examination',
   'medications',
   'impression',
