@@ -230,3 +230,35 @@ export function owings(sample: Sample): object[] {
     };
   });
 }
+
+const PLANNED: readonly [
+  type: string,
+  title: string,
+  day: number,
+  hour: number,
+  minutes: number,
+  location: string,
+][] = [
+  ['delivery', 'Delivery of the Area Medical Store', 0, 10, 60, 'Loading bay'],
+  ['cd_count', 'Count the safe', 0, 12, 30, 'Safe'],
+  ['team_meeting', 'Handover to the evening', 0, 15, 30, 'Dispensary'],
+  ['stock_take', 'Stock take, shelves A to F', 1, 8, 180, 'Store'],
+  ['training', 'New insulin pens', 2, 14, 60, 'Meeting room'],
+  ['delivery', 'Cold chain delivery', 3, 9, 60, 'Loading bay'],
+  ['team_meeting', 'Medicines committee', 6, 13, 90, 'Harbour General Hospital'],
+  ['stock_take', 'Stock take, shelves G to L', -2, 8, 180, 'Store'],
+];
+
+/** What the pharmacy has planned around today. */
+export const pharmacyEvents = (sample: Sample): object[] =>
+  PLANNED.map(([type, title, day, hour, minutes, location], at) => {
+    const _id = sampleId('pharmacy event', at);
+    return {
+      ...{ _id, id: _id, type, title, location, status: day < 0 ? 'completed' : 'pending' },
+      startTime: sample.time(day, hour),
+      endTime: sample.time(day, hour, minutes),
+      assignedToName: at % 2 === 0 ? 'Joseph Mek' : 'Miriam Haro',
+      facilityId: pharmacy._id,
+      createdAt: sample.time(-3, 9),
+    };
+  });

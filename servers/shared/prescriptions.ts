@@ -86,6 +86,13 @@ function issuesOf(call: Call, order: Row): Fields[] {
     .map(({ kind, message }) => ({ code: kind, severity: SEVERITIES[String(kind)], detail: message }));
 }
 
+/** The register entry that a witness signed for an order, and that nothing was handed out for yet. */
+export const witnessedEntry = (call: Call, order: Row): Row | undefined =>
+  call
+    .table('ehr:controlled-logs')
+    .by('orderId', order._id)
+    .findLast(entry => entry.witnessVerified && !entry.dispensingId);
+
 function lineOf(call: Call, order: Row): Fields {
   const product = productOf(call, order);
   return {
@@ -98,6 +105,7 @@ function lineOf(call: Call, order: Row): Fields {
     quantityUnit: product?.unit,
     totalDispensed: order.totalDispensed ?? 0,
     isControlledDrug: product?.isControlledDrug ?? false,
+    witnessed: witnessedEntry(call, order),
     quantityOnHand: product && usableQuantity(call, product.drugCode),
   };
 }

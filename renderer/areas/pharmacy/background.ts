@@ -1,3 +1,4 @@
+import './dispensing/uncollectedEntries';
 import { renameSignedOrders, watchSignedOrders } from './services/electronicSignatures';
 
 watchSignedOrders();

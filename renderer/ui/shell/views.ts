@@ -27,7 +27,6 @@ type PlainView =
   | 'birth-child-management'
   | 'calendar'
   | 'clinical-library'
-  | 'dataSharing'
   | 'deceased'
   | 'departmentWorkspace'
   | 'departments'
@@ -49,7 +48,6 @@ type PlainView =
   | 'profile'
   | 'providerCatalog'
   | 'providers'
-  | 'referrals'
   | 'registry'
   | 'reports'
   | 'researchDashboard'
@@ -65,7 +63,16 @@ type PlainView =
   | 'theatrePreparation'
   | 'transfusions'
   | 'wardMeals'
-  | 'worklists';
+  | 'worklists'
+  | 'compounding'
+  | 'controlled-drugs'
+  | 'medication-issues'
+  | 'new-sale'
+  | 'patient-profile'
+  | 'stewardship'
+  | 'stock'
+  | 'ward-stock'
+  | 'warehouse';
 
 export type ViewName = keyof Views | PlainView;
 

@@ -338,6 +338,14 @@ export default routes(ehr => {
       const { count, types } = days.get(day) ?? { count: 0, types: new Set() };
       days.set(day, { count: count + 1, types: types.add(type) });
     }
+    // A pharmacy has no appointments, but deliveries, counts and meetings.
+    const isPharmacy = call.table('facilities').get(call.facilityId)?.organizationType === 'pharmacy';
+    const planned = isPharmacy ? call.table('schedule-events').by('facilityId', call.facilityId) : [];
+    for (const { startTime, type } of planned) {
+      const [day = ''] = new Date(String(startTime)).toLocaleString('sv-SE', { timeZone: tz }).split(' ');
+      const { count, types } = days.get(day) ?? { count: 0, types: new Set() };
+      days.set(day, { count: count + 1, types: types.add(type) });
+    }
     return [...days].map(([date, { count, types }]) => ({ date, count, total: count, types: [...types] }));
   });
   ehr.get('/appointments/doctor/list', doctorList);

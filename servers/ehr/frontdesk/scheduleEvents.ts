@@ -3,6 +3,7 @@ import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
 import { tasks } from '#servers/sample/care';
 import { doctorEvents } from '#servers/sample/doctorDay';
+import { pharmacyEvents } from '#servers/sample/pharmacyDay';
 
 interface ScheduleEvent {
   _id: string;
@@ -35,9 +36,10 @@ function list(call: Call, more: Query = {}) {
 function periodOf({ period, referenceDate, tz }: Query): Query {
   const [today = ''] = new Date().toLocaleString('sv-SE', { timeZone: tz }).split(' ');
   const day = referenceDate ?? today;
-  if (period !== 'WEEKLY') return { date: day };
+  const days = { WEEKLY: 7, MONTHLY: 42 }[period ?? ''];
+  if (!days) return { date: day };
   const end = new Date(`${day}T00:00:00Z`);
-  end.setUTCDate(end.getUTCDate() + 6);
+  end.setUTCDate(end.getUTCDate() + days - 1);
   return { startDate: day, endDate: end.toISOString().slice(0, 10) };
 }
 
@@ -81,7 +83,7 @@ export default routes(ehr => {
   ehr.resource('/schedule-events', {
     date: 'startTime',
     defaults: { status: 'pending' },
-    sample: sample => [...tasks(sample), ...doctorEvents(sample)],
+    sample: sample => [...tasks(sample), ...doctorEvents(sample), ...pharmacyEvents(sample)],
   });
   for (const [name, { to, stamp }] of Object.entries(STEPS)) {
     ehr.patch(`/schedule-events/:id/${name}`, call => {

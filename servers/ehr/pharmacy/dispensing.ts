@@ -15,6 +15,7 @@ import {
   ordersHere,
   prescriptionsOf,
   quantityOf,
+  witnessedEntry,
 } from '#servers/shared/prescriptions';
 import { found } from './prescriptions';
 
@@ -42,14 +43,8 @@ const plain = (value: unknown) =>
     .toLowerCase()
     .replace(/\s+/g, '');
 
-/** The register entry that a witness signed for exactly this, and that nothing was handed out for yet. */
-const witnessedEntry = (call: Call, order: Row, quantity: number): Row | undefined =>
-  call
-    .table('controlled-logs')
-    .by('orderId', order._id)
-    .find(
-      entry => entry.witnessVerified && !entry.dispensingId && Number(entry.quantityDispensed) === quantity,
-    );
+const isWitnessed = (call: Call, order: Row, quantity: number) =>
+  Number(witnessedEntry(call, order)?.quantityDispensed) === quantity;
 
 /** Refuses whatever must not be handed out, with the figures that the person at the counter needs. */
 function checkDispense(call: Call, order: Row, quantity: number, drugCode: string): void {
@@ -79,7 +74,7 @@ function checkDispense(call: Call, order: Row, quantity: number, drugCode: strin
     const figures = { prescribed: order.strength, available: product.strength };
     refuse(422, 'The strength differs', { code: PHARMACY_CODES.productDiffers, ...figures });
   }
-  if (product.isControlledDrug && !witnessedEntry(call, order, quantity))
+  if (product.isControlledDrug && !isWitnessed(call, order, quantity))
     refuse(422, 'A witness is required', { code: PHARMACY_CODES.witnessNeeded });
 }
 
@@ -111,7 +106,7 @@ function dispense(call: Call) {
   const drugCode = String(body.drugCode);
   checkDispense(call, order, quantity, drugCode);
   const batchAllocations = takeFromShelf(call, drugCode, quantity, 'dispensed', { orderId: order._id });
-  const entry = witnessedEntry(call, order, quantity);
+  const entry = witnessedEntry(call, order);
   const dispensedAt = new Date().toISOString();
   const row = dispensingsOf(call).add({
     ...{ orderId: order._id, orderNumber: order.orderNumber, patientId: order.patientId, drugCode },

@@ -26,6 +26,8 @@ export interface PrescriptionLine {
   batchNumber: string;
   expiryDate: string;
   isControlled: boolean;
+  /** Who signed in as witness for handing out a controlled drug, and for how much. */
+  witness?: { name: string; at: string; quantity: number };
 }
 
 /** A prescription as every screen of the pharmacy reads it, whichever list it came from. */
@@ -96,6 +98,12 @@ function besides(order: Fields, at: number): Fields {
   return Object.fromEntries(found.filter(([, value]) => firstOf(value) !== undefined));
 }
 
+function witnessOf(entry: unknown): PrescriptionLine['witness'] {
+  if (!isRecord(entry)) return undefined;
+  const { witnessName, witnessedAt, quantityDispensed } = entry;
+  return { name: asText(witnessName), at: asText(witnessedAt), quantity: asNumber(quantityDispensed) ?? 0 };
+}
+
 function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine {
   const strength = `${asText(fields.strength)}${asText(fields.strengthUnit)}`;
   const form = firstOf(fields.dosageForm, fields.form);
@@ -122,6 +130,7 @@ function lineOf(fields: Fields, orderId: string, name: string): PrescriptionLine
     batchNumber: asText(firstOf(fields.batchNumber, batch.batchNumber)),
     expiryDate: asText(firstOf(fields.expiryDate, batch.expiryDate)),
     isControlled: fields.isControlledDrug === true || fields.isControlled === true,
+    witness: witnessOf(fields.witnessed),
   };
 }
 
@@ -245,3 +254,13 @@ export const outstandingOf = ({ prescribed, dispensed }: PrescriptionLine): numb
 /** The orders behind a row: whatever is done to a prescription is done to each. */
 export const orderIdsOf = ({ lines }: PharmacyPrescriptionRow): string[] =>
   lines.map(line => line.orderId).filter(Boolean);
+
+const PLACES: Readonly<Record<string, readonly string[]>> = {
+  pending: ['pending', 'sent'],
+  approved: ['confirmed', 'pending', 'on-hold'],
+  'stock-hold': ['stock_unavailable'],
+};
+
+/** Whether what waits on this device takes a prescription out of a list. */
+export const hasLeft = ({ _isLocal, status }: PharmacyPrescriptionRow, list: string): boolean =>
+  Boolean(_isLocal) && Object.hasOwn(PLACES, list) && !PLACES[list]!.includes(status.toLowerCase());

@@ -1,0 +1,107 @@
+import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
+import { scheduleEventsService } from '#areas/frontdesk/services/scheduleEventsService';
+import { asNumber, asText, expectList, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { type DateValue, parseMoment, toIsoDay } from '#core/kit/dates';
+import { monthOf } from '#core/kit/periods';
+import { daysOfView, type ScheduleEntry, type ScheduleView } from '#ui/schedule/scheduleRules';
+
+/** A task of the facility as the calendar shows it. */
+export interface CalendarEvent extends ScheduleEntry {
+  type: string;
+  location: string;
+  patientName: string;
+  patientId: string;
+  status: string;
+  assigneeName: string;
+  video: boolean;
+}
+
+/** The types with their colours. The first of the palette stands for whatever else there is. */
+const TYPES: Readonly<Record<string, readonly [label: string, color: string]>> = {
+  task: ['Task', '#2563eb'],
+  delivery: ['Delivery', '#ea580c'],
+  stock_take: ['Stock take', '#0d9488'],
+  cd_count: ['Controlled drugs', '#dc2626'],
+  team_meeting: ['Meeting', '#9333ea'],
+  training: ['Training', '#ca8a04'],
+  appointment: ['Appointment', '#059669'],
+};
+const PALETTE = ['#2563eb', '#ea580c', '#0d9488', '#9333ea'];
+const VIDEO = ['video_visit', 'telehealth', 'team_meeting'];
+const OVER = ['completed', 'cancelled', 'declined', 'skipped'];
+const HOUR = 3_600_000;
+
+export const typeLabel = (type: string): string => TYPES[type]?.[0] ?? (type.replaceAll('_', ' ') || 'Task');
+export const typeColor = (type: string, at = 0): string => TYPES[type]?.[1] ?? PALETTE[at % PALETTE.length]!;
+
+/** An end given as a clock time, or on another day, is meant for the day of the start; a night goes on over it. */
+export function endOfTask(start: Date, given: unknown): Date {
+  const text = asText(given);
+  const isTimeOnly = text !== '' && !/[-T]/.test(text);
+  const end = isTimeOnly ? parseMoment(`${toIsoDay(start)}T${text}`) : parseMoment(given as DateValue);
+  if (!end) return new Date(start.getTime() + HOUR);
+  const sameDay = new Date(start);
+  sameDay.setHours(end.getHours(), end.getMinutes(), end.getSeconds(), 0);
+  if (sameDay > start) return sameDay;
+  const nextDay = new Date(sameDay);
+  nextDay.setDate(nextDay.getDate() + 1);
+  return nextDay;
+}
+
+/** Nothing for a task whose start can't be read. */
+export function normaliseCalendarTask(task: Fields): CalendarEvent | undefined {
+  const start = parseMoment(firstOf(task.startTime, task.scheduledDate, task.dueAt, task.start) as DateValue);
+  if (!start) return undefined;
+  const [type, status] = [asText(task.type) || 'task', asText(task.status).toLowerCase()];
+  const [location, patientName] = [asText(task.location), asText(task.patientName)];
+  return {
+    id: asText(firstOf(task.id, idOf(task))),
+    title: asText(firstOf(task.title, patientName)) || 'Untitled',
+    start,
+    end: endOfTask(start, task.endTime),
+    detail: [location, patientName].filter(Boolean).join(' · '),
+    color: typeColor(type),
+    faded: OVER.includes(status),
+    ...{ type, status, location, patientName },
+    patientId: asText(task.patientId),
+    assigneeName: asText(firstOf(task.assigneeName, task.assignedToName)),
+    video: VIDEO.includes(type),
+  };
+}
+
+const PERIODS: Record<ScheduleView, string> = {
+  day: 'DAILY',
+  week: 'WEEKLY',
+  agenda: 'WEEKLY',
+  month: 'MONTHLY',
+};
+
+/** The tasks of the days that a view shows, from its first day on. */
+export async function loadTasks(
+  view: ScheduleView,
+  day: string,
+  signal?: AbortSignal,
+): Promise<CalendarEvent[]> {
+  const referenceDate = daysOfView(view, day)[0] ?? day;
+  const query = { period: PERIODS[view], referenceDate, limit: 1000 };
+  const { rows } = await scheduleEventsService.getFacilityTasks(query, signal);
+  return rows
+    .flatMap(row => normaliseCalendarTask(row) ?? [])
+    .sort((a, b) => a.start.getTime() - b.start.getTime());
+}
+
+export type DaySummary = ReadonlyMap<string, readonly string[]>;
+
+/** The colours of the dots of each day of a month: one for each entry, up to three. */
+export async function loadDots(day: string, signal?: AbortSignal): Promise<DaySummary> {
+  const { start, end } = monthOf(day);
+  const answer = await appointmentsService.getCalendarSummary({ startDate: start, endDate: end }, signal);
+  return new Map(
+    expectList(answer).map(each => {
+      const types = Array.isArray(each.types) && each.types.length > 0 ? each.types.map(asText) : ['default'];
+      const count = Math.min(3, asNumber(firstOf(each.count, each.total)) ?? 0);
+      const dots = Array.from({ length: count }, (_, at) => typeColor(types[at % types.length]!, at));
+      return [asText(each.date), dots];
+    }),
+  );
+}

@@ -1,0 +1,176 @@
+import { Button, UnstyledButton } from '@mantine/core';
+import { IconChevronLeft, IconChevronRight } from '@tabler/icons-react';
+import { memo, type ReactNode, useEffect, useRef } from 'react';
+import { Loaded } from '#ui/data/Loaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { patientAge } from '#ui/people/patientFacts';
+import { patientSex } from '#ui/people/patientIdentity';
+import { durationText, waitedMinutes } from '../prescriptions/prescriptionWords';
+import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import type { RecalledStockKeys } from '../services/recalledStock';
+import { BenchPrescription } from './BenchPrescription';
+import { QueueMarks } from './QueueMarks';
+import type { Dispensing } from './useDispense';
+import type { QueueState } from './useDispensingQueue';
+import type { QueueSteps } from './useQueueSteps';
+
+type Row = PharmacyPrescriptionRow;
+
+interface BenchProps {
+  state: QueueState;
+  dispensing: Dispensing;
+  steps: QueueSteps;
+  filters: ReactNode;
+  openId: string;
+  onOpen: (id: string) => void;
+}
+
+const isTyping = (target: EventTarget | null) =>
+  target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
+
+/** One prescription after the other, with the queue beside it. */
+export function Bench({ state, dispensing, steps, filters, openId, onOpen }: BenchProps) {
+  const { rows, recalls, queue } = state;
+  const place = useRef(0);
+  const found = rows.findIndex(row => row.id === openId);
+  // What was dispensed leaves the queue: the next one comes to its place.
+  const at = found >= 0 ? found : Math.min(place.current, Math.max(0, rows.length - 1));
+  const current = rows[at];
+  const bench = useRef<HTMLDivElement>(null);
+  const go = (next: number) => {
+    const row = rows[next];
+    if (row) onOpen(row.id);
+  };
+  const latest = useRef({ at, go });
+  useEffect(() => {
+    place.current = at;
+    latest.current = { at, go };
+  });
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (isTyping(event.target) || event.ctrlKey || event.metaKey || event.altKey) return;
+      if (document.querySelector('[aria-modal="true"]')) return;
+      const { at: now, go: open } = latest.current;
+      if (event.key === 'ArrowRight') open(now + 1);
+      else if (event.key === 'ArrowLeft') open(now - 1);
+      else if (event.key.toLowerCase() === 'q') {
+        event.preventDefault();
+        bench.current?.querySelector<HTMLInputElement>('.dq-amount input')?.select();
+      }
+    };
+    window.addEventListener('keydown', onKey);
+    return () => window.removeEventListener('keydown', onKey);
+  }, []);
+
+  return (
+    <div className="dq-bench" ref={bench}>
+      <section className="dq-card" aria-label="Queue">
+        <div className="dq-tools">{filters}</div>
+        <div className="dq-rows">
+          <Loaded from={queue} failed="The queue could not be loaded.">
+            {() =>
+              rows.map(row => (
+                <QueueEntry
+                  key={row.id}
+                  row={row}
+                  recalls={recalls}
+                  current={row === current}
+                  onOpen={onOpen}
+                />
+              ))
+            }
+          </Loaded>
+        </div>
+        {rows.length > 0 && (
+          <div className="dq-steps">
+            <Button
+              size="xs"
+              variant="subtle"
+              leftSection={<IconChevronLeft size={14} />}
+              disabled={at === 0}
+              onClick={() => go(at - 1)}
+            >
+              Prev
+            </Button>
+            <span>
+              {at + 1} of {rows.length}
+            </span>
+            <Button
+              size="xs"
+              variant="subtle"
+              rightSection={<IconChevronRight size={14} />}
+              disabled={at === rows.length - 1}
+              onClick={() => go(at + 1)}
+            >
+              Next
+            </Button>
+          </div>
+        )}
+      </section>
+      {current ? (
+        <BenchPrescription
+          key={current.id}
+          row={current}
+          recalls={recalls}
+          dispensing={dispensing}
+          steps={steps}
+          onSkip={rows.length > 1 ? () => go((at + 1) % rows.length) : undefined}
+        />
+      ) : (
+        <section className="dq-card" aria-label="Prescription">
+          {queue.data && (
+            <EmptyState
+              type="prescription"
+              size="small"
+              title="No Prescriptions in Queue"
+              description={
+                state.isSearching
+                  ? 'No prescription matches this search.'
+                  : 'No prescriptions waiting to be dispensed.'
+              }
+            />
+          )}
+        </section>
+      )}
+    </div>
+  );
+}
+
+interface QueueEntryProps {
+  row: Row;
+  recalls: RecalledStockKeys;
+  current: boolean;
+  onOpen: (id: string) => void;
+}
+
+const QueueEntry = memo(function QueueEntry({ row, recalls, current, onOpen }: QueueEntryProps) {
+  const more = row.lines.length - 1;
+  return (
+    <UnstyledButton
+      className="dq-row"
+      data-urgent={row.isUrgent || undefined}
+      aria-current={current || undefined}
+      onClick={() => onOpen(row.id)}
+    >
+      <span className="dq-line">
+        <span className="dq-name">{row.patient}</span>
+        <span className="dq-quiet" data-late={row.isOverdue || undefined}>
+          {durationText(waitedMinutes(row))}
+        </span>
+      </span>
+      <span className="dq-line dq-quiet">
+        <span>{[patientSex(row.person), patientAge(row.person)].filter(Boolean).join(' · ')}</span>
+        <span>
+          {row.department} · {row.rxId}
+        </span>
+      </span>
+      <span className="dq-line">
+        {row.medications}
+        {more > 0 && <span className="dq-quiet">+ {more} more</span>}
+      </span>
+      <span className="dq-marks">
+        <QueueMarks of={row} recalls={recalls} />
+      </span>
+    </UnstyledButton>
+  );
+});

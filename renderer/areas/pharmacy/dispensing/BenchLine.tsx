@@ -1,0 +1,170 @@
+import { Button, NumberInput } from '@mantine/core';
+import { IconBan, IconUserCheck } from '@tabler/icons-react';
+import { Fragment } from 'react';
+import { medicineParts } from '#core/clinical/medicineFacts';
+import { formatDateTime, formatDay, parseDay, today } from '#core/kit/dates';
+import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { countText } from '../services/countedUnits';
+import {
+  outstandingOf,
+  type PharmacyPrescriptionRow,
+  type PrescriptionLine,
+} from '../services/prescriptionRows';
+import { quantityOf } from './queueRules';
+import type { ShelfItem } from './shelf';
+import type { Dispensing } from './useDispense';
+
+interface BenchLineProps {
+  row: PharmacyPrescriptionRow;
+  line: PrescriptionLine;
+  shelf: ShelfItem | null | undefined;
+  isLooking: boolean;
+  /** Another strength lies on the shelf than was written. */
+  differs: boolean;
+  dispensing: Dispensing;
+  disabled: boolean;
+}
+
+const SOON = 90;
+const daysLeft = (expiryDate: string): number | undefined => {
+  const [end, now] = [parseDay(expiryDate.slice(0, 10)), parseDay(today())];
+  return end && now && Math.round((end.getTime() - now.getTime()) / 86_400_000);
+};
+
+/** The product as it lies there; what is not as ordered is marked. */
+function OnShelf({ of: shelf, line }: { of: ShelfItem; line: PrescriptionLine }) {
+  const ordered = new Set(medicineParts(line.facts).made.map(part => part.text));
+  const days = daysLeft(shelf.expiryDate);
+  return (
+    <>
+      <p>
+        {medicineParts(shelf.facts).made.map(({ text, kind }, at, all) => (
+          <Fragment key={text}>
+            <span className="dq-part">
+              {kind === 'name' ? (
+                <b>{text}</b>
+              ) : text === shelf.facts.strength && line.facts.strength && !ordered.has(text) ? (
+                <mark>{text}</mark>
+              ) : (
+                text
+              )}
+              {at < all.length - 1 && ' –'}
+            </span>{' '}
+          </Fragment>
+        ))}
+      </p>
+      {shelf.batchNumber ? (
+        <p>
+          <span className="dq-part">
+            Batch <b>{shelf.batchNumber}</b> ·
+          </span>{' '}
+          <span className="dq-part">expires {formatDay(shelf.expiryDate.slice(0, 10))}</span>
+        </p>
+      ) : (
+        <p className="dq-none">Nothing usable in stock</p>
+      )}
+      <p className="dq-quiet">
+        {countText(shelf.left, line.unit)} in stock
+        {days !== undefined && days <= SOON && <span data-late> · {days} d left</span>}
+      </p>
+    </>
+  );
+}
+
+/** One medicine: ordered, on the shelf, and the quantity; what stands in its way stays under it. */
+export function BenchLine({ row, line, shelf, isLooking, differs, dispensing, disabled }: BenchLineProps) {
+  const outstanding = outstandingOf(line);
+  const quantity = quantityOf(line, dispensing.typed);
+  const owed = (outstanding ?? 0) - (quantity ?? 0);
+  const isControlled = line.isControlled || shelf?.isControlled;
+  const isWitnessed = line.witness !== undefined && line.witness.quantity === quantity;
+  const refusal = dispensing.refusalOf(line.orderId);
+  return (
+    <div className="dq-medicine">
+      <div>
+        <MedicineLine of={line.facts} />
+      </div>
+      <div>
+        {shelf ? (
+          <OnShelf of={shelf} line={line} />
+        ) : (
+          <p className="dq-quiet">
+            {isLooking
+              ? 'Looking at the shelf…'
+              : shelf === null
+                ? 'The stock could not be read.'
+                : line.drugCode
+                  ? 'Not in stock'
+                  : 'Ordered by name alone: it is looked up in stock while it is dispensed.'}
+          </p>
+        )}
+      </div>
+      <div>
+        {differs ? (
+          <p className="dq-refused">
+            <b>Cannot be dispensed</b>
+            <br />
+            {outstanding !== undefined && `${countText(outstanding, line.unit)} prescribed`}
+          </p>
+        ) : (
+          <div className="dq-amount">
+            <NumberInput
+              aria-label={`Quantity of ${line.name}`}
+              placeholder="—"
+              w={72}
+              min={0}
+              allowDecimal={false}
+              allowNegative={false}
+              hideControls
+              disabled={disabled}
+              error={dispensing.isWrong(line.orderId)}
+              value={dispensing.typed[line.orderId] ?? outstanding ?? ''}
+              onChange={value => dispensing.setQuantities({ [line.orderId]: value })}
+            />
+            {outstanding === undefined ? line.unit : `of ${countText(outstanding, line.unit)}`}
+          </div>
+        )}
+        {line.dispensed > 0 && (
+          <p className="dq-quiet">
+            ⚠ Partial — {line.dispensed} of {line.prescribed ?? '?'} already dispensed
+          </p>
+        )}
+        {!differs && quantity !== undefined && owed > 0 && (
+          <p className="dq-owed">{countText(owed, line.unit)} owing</p>
+        )}
+      </div>
+      {isControlled && !differs && (
+        <div className="dq-note" data-state={isWitnessed ? 'done' : 'needed'}>
+          <IconUserCheck size={18} />
+          {isWitnessed && line.witness ? (
+            <span>
+              Controlled drug, witnessed by <b>{line.witness.name}</b>, {formatDateTime(line.witness.at)}
+            </span>
+          ) : (
+            <>
+              <span>Controlled drug: a witness must be recorded before it can be dispensed.</span>
+              <Button
+                size="xs"
+                variant="default"
+                disabled={disabled || !quantity}
+                loading={dispensing.recordWitness.busy}
+                onClick={() => dispensing.recordWitness.run(row, line)}
+              >
+                Record witness
+              </Button>
+            </>
+          )}
+        </div>
+      )}
+      {(differs || refusal) && (
+        <div className="dq-note" data-state="refused">
+          <IconBan size={18} />
+          <span>
+            {refusal ??
+              `Strength or form differs from the prescription (prescribed ${line.facts.strength}, available ${shelf?.facts.strength}). A prescriber must authorise the substitution.`}
+          </span>
+        </div>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,169 @@
+import { Button } from '@mantine/core';
+import { IconCornerDownLeft, IconMessage } from '@tabler/icons-react';
+import { useState } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import type { Fields } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { useLoaded } from '#ui/data/useLoaded';
+import { AllergyNote } from '#ui/people/AllergyNote';
+import { identityFacts } from '#ui/people/patientIdentity';
+import { PatientMessagesDialog } from '../messages/PatientMessagesDialog';
+import { CdsBadge } from '../prescriptions/CdsBadge';
+import { countText } from '../services/countedUnits';
+import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import type { RecalledStockKeys } from '../services/recalledStock';
+import { BenchLine } from './BenchLine';
+import { closedWord, holdsRecalled, isHeld, needsAcknowledging, shortLines } from './queueRules';
+import { readShelf, type ShelfItem, strengthDiffers } from './shelf';
+import type { Dispensing } from './useDispense';
+import type { QueueSteps } from './useQueueSteps';
+
+interface BenchPrescriptionProps {
+  row: PharmacyPrescriptionRow;
+  recalls: RecalledStockKeys;
+  dispensing: Dispensing;
+  steps: QueueSteps;
+  onSkip?: () => void;
+}
+
+/** What lies ready for each line: null where it could not be looked up, undefined where there is nothing. */
+type Shelf = Readonly<Record<string, ShelfItem | null | undefined>>;
+
+/** What was ordered, what lies on the shelf, and how much of it the patient gets. */
+export function BenchPrescription({ row, recalls, dispensing, steps, onSkip }: BenchPrescriptionProps) {
+  const patient: Fields = { ...row.person, _id: row.patientId };
+  const { allergies, onRetry } = usePatientAllergies(patient);
+  const [isWriting, setIsWriting] = useState(false);
+  const codes = [...new Set(row.lines.map(line => line.drugCode).filter(Boolean))];
+  const shelf = useLoaded<Shelf>({
+    choice: [codes.join()],
+    when: codes.length > 0,
+    load: async signal => {
+      const found = codes.map(async code => [code, await readShelf(code, recalls, signal).catch(() => null)]);
+      return Object.fromEntries(await Promise.all(found));
+    },
+    changes: ['stock-inventory'],
+  });
+  const differs = row.lines.filter(line => strengthDiffers(line, shelf.data?.[line.drugCode] ?? undefined));
+  const ready = row.lines.filter(line => !differs.includes(line));
+  const owing = shortLines(ready, dispensing.typed);
+  const isClosed = closedWord(row) !== '';
+  const mustAcknowledge = needsAcknowledging(row);
+  const isBusy = dispensing.busy || steps.busy;
+  return (
+    <form
+      className="dq-card"
+      aria-label={`Prescription of ${row.patient}`}
+      onSubmit={event => {
+        event.preventDefault();
+        if (ready.length > 0 && !mustAcknowledge && !isClosed && !isHeld(row))
+          dispensing.dispense(row, ready);
+      }}
+    >
+      <header className="dq-patient">
+        <div>
+          <h2>{row.patient}</h2>
+          <p>{identityFacts(row.person).join(' · ')}</p>
+        </div>
+        <div className="dq-order">
+          <p>
+            <b>{row.rxId}</b> · {row.department}
+            {row.isUrgent && <b className="dq-urgent"> · {row.urgency}</b>}
+          </p>
+          <p className="dq-quiet">
+            from {row.doctor} · {formatDateTime(row.createdAtRaw)}
+          </p>
+        </div>
+      </header>
+      <div className="dq-allergies">
+        <AllergyNote state={allergies} onRetry={onRetry} />
+      </div>
+      {(row.cdsSeverity || row.hasOverride || holdsRecalled(row, recalls)) && (
+        <div className="dq-check">
+          <CdsBadge of={row} />
+          <span>{row.overrideReason ? `“${row.overrideReason}”` : row.detectedIssues.join(' ')}</span>
+          {holdsRecalled(row, recalls) && <b className="dq-recalled">⚠ RECALLED</b>}
+          {row.hasOverride &&
+            (mustAcknowledge ? (
+              <Button
+                size="xs"
+                color="warning"
+                variant="light"
+                ml="auto"
+                disabled={isBusy}
+                onClick={() => steps.review(row)}
+              >
+                ⚠ Acknowledge override
+              </Button>
+            ) : (
+              <span className="dq-done">✓ Override acknowledged</span>
+            ))}
+        </div>
+      )}
+      <div className="dq-lines">
+        <div className="dq-head">
+          <span>Ordered</span>
+          <span>From the shelf</span>
+          <span>Quantity</span>
+        </div>
+        {row.lines.map(line => (
+          <BenchLine
+            key={line.orderId || line.name}
+            row={row}
+            line={line}
+            shelf={shelf.data && line.drugCode ? shelf.data[line.drugCode] : undefined}
+            isLooking={shelf.loading}
+            differs={differs.includes(line)}
+            dispensing={dispensing}
+            disabled={isBusy || isClosed}
+          />
+        ))}
+      </div>
+      <footer className="dq-foot">
+        {isClosed ? (
+          <span>{closedWord(row)}</span>
+        ) : (
+          <>
+            <Button variant="default" disabled={isBusy} onClick={() => steps.hold(row)}>
+              {isHeld(row) ? 'Continue' : 'Hold'}
+            </Button>
+            <Button variant="subtle" color="gray" disabled={isBusy} onClick={() => steps.cancel(row)}>
+              Cancel prescription
+            </Button>
+          </>
+        )}
+        <Button
+          variant="subtle"
+          color="gray"
+          leftSection={<IconMessage size={16} />}
+          disabled={!row.patientId}
+          onClick={() => setIsWriting(true)}
+        >
+          Messages
+        </Button>
+        <span className="dq-sum">
+          <b>
+            {ready.length} of {row.lines.length}
+          </b>{' '}
+          {row.lines.length === 1 ? 'medicine' : 'medicines'}
+          {owing.map(({ line, owing: left }) => (
+            <span key={line.orderId}> · {countText(left, line.unit)} owing</span>
+          ))}
+        </span>
+        <Button variant="default" disabled={!onSkip} onClick={onSkip}>
+          Skip →
+        </Button>
+        <Button
+          type="submit"
+          rightSection={<IconCornerDownLeft size={16} />}
+          loading={dispensing.busyRow === row.id}
+          disabled={isBusy || isClosed || mustAcknowledge || isHeld(row) || ready.length === 0}
+          title={mustAcknowledge ? 'Acknowledge the CDS override before dispensing' : undefined}
+        >
+          Dispense
+        </Button>
+      </footer>
+      {isWriting && <PatientMessagesDialog patient={patient} onClose={() => setIsWriting(false)} />}
+    </form>
+  );
+}

@@ -1,0 +1,102 @@
+import { formatDateTime } from '#core/kit/dates';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { PatientCell } from '#ui/people/PatientCell';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { useRegister } from '#ui/table/useRegister';
+import type { HandedOut } from '../services/handedOut';
+import { pharmacyService } from '../services/pharmacyService';
+import { historyStatus } from './collectionRules';
+import { useUncollectedEntries } from './uncollectedEntries';
+import { useCollect } from './useCollect';
+
+const LIKE_ID = /^[0-9a-f]{8}-[0-9a-f-]+$|^[0-9a-f]{24}$/i;
+const byWhom = ({ dispensedBy }: HandedOut) =>
+  LIKE_ID.test(dispensedBy) ? `…${dispensedBy.slice(-6)}` : dispensedBy;
+
+const columns: Column<HandedOut>[] = [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.patient,
+    cell: row => <PatientCell patient={row.person} />,
+  },
+  { id: 'order', title: 'Order ID', value: row => row.rxId },
+  { id: 'medicine', title: 'Medication', value: row => row.medication, whole: true },
+  { id: 'quantity', title: 'Qty', value: row => row.quantity && `${row.quantity} ${row.unit}`.trim() },
+  { id: 'by', title: 'Dispensed By', value: byWhom },
+  { id: 'at', title: 'Date', value: row => row.dispensedAt, cell: row => formatDateTime(row.dispensedAt) },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => historyStatus(row).label,
+    cell: row => {
+      const { label, color } = historyStatus(row);
+      return <Tag color={color}>{label}</Tag>;
+    },
+  },
+];
+
+const notifiedText = ({ notifiedAt, notificationCount }: HandedOut) =>
+  notifiedAt
+    ? `Last notified ${formatDateTime(notifiedAt)}${notificationCount ? ` · ${notificationCount} sent` : ''}`
+    : 'Notify the patient that this is ready';
+
+/** Everything that this pharmacy has handed out, the latest first. */
+export function DispensingHistory({ user }: { user: StoredSessionUser }) {
+  const register = useRegister({
+    name: 'pharmacy history',
+    load: async (query, signal) => {
+      const page = await pharmacyService.getAllDispensingHistory(query, signal);
+      const own = [user.id, user._id];
+      return {
+        ...page,
+        rows: page.rows.map(row =>
+          own.includes(row.dispensedBy) ? { ...row, dispensedBy: user.name || 'You' } : row,
+        ),
+      };
+    },
+    size: 20,
+    ordered: true,
+    changes: ['dispensing'],
+  });
+  const entries = useUncollectedEntries();
+  const { collect, notify, isCollecting, isNotifying, errors } = useCollect(user, [register]);
+  return (
+    <>
+      {errors.map((action, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
+        <ActionError key={at} of={action} />
+      ))}
+      <Register
+        of={register}
+        label="Dispensing history"
+        columns={columns}
+        people
+        search="Patient, medicine or order"
+        exportAs="dispensing-history"
+        next={row => {
+          if (!row.id || !historyStatus(row).isWaiting) return undefined;
+          const own = entries.find(entry => entry.dispensingId === row.id);
+          const item = own ?? { dispensingId: row.id, rxId: row.rxId, patient: row.patient };
+          return { label: 'Collect', disabled: isCollecting(row.id), onClick: () => collect(item) };
+        }}
+        actions={row =>
+          row.id && historyStatus(row).isWaiting
+            ? [
+                {
+                  label: 'Notify',
+                  hint: notifiedText(row),
+                  disabled: isNotifying(row.id),
+                  onClick: () => notify(row.id),
+                },
+              ]
+            : []
+        }
+        empty="Nothing was dispensed yet"
+      />
+    </>
+  );
+}

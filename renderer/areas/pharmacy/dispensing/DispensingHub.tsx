@@ -1,0 +1,75 @@
+import { UnstyledButton } from '@mantine/core';
+import { useKept } from '#ui/data/useKept';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { DispensingHistory } from './DispensingHistory';
+import { DispensingQueue } from './DispensingQueue';
+import { OwingsPage } from './OwingsPage';
+import { isHeld } from './queueRules';
+import { ReadyForCollection } from './ReadyForCollection';
+import { useDispensingQueue } from './useDispensingQueue';
+import './dispensing.css';
+
+const HUB_TABS = [
+  { value: 'queue', label: 'Queue' },
+  { value: 'owings', label: 'Owings' },
+] as const;
+type HubTab = (typeof HUB_TABS)[number]['value'];
+
+const QUEUE_VIEWS = [
+  { value: 'list', label: 'List' },
+  { value: 'bench', label: 'Bench' },
+  { value: 'collection', label: 'Collection' },
+  { value: 'history', label: 'History' },
+] as const;
+type QueueView = (typeof QUEUE_VIEWS)[number]['value'];
+
+interface DispensingHubProps extends ScreenProps {
+  initialTab?: HubTab;
+}
+
+/** The counter: what is to be dispensed, what waits for its patient, and what is still owed. */
+export function DispensingHub({ initialTab, onNavigate, user }: DispensingHubProps) {
+  const [tab, setTab] = useKept<HubTab>('pharmacy dispensing', 'queue', initialTab);
+  const [view, setView] = useKept<QueueView>('pharmacy queue view', 'list');
+  const queue = useDispensingQueue();
+  const { rows, figures, referred } = queue;
+  const held = rows.filter(isHeld).length;
+  const urgent = rows.filter(row => row.isUrgent).length;
+  const facts = queue.queue.data && [
+    `${rows.length - held} waiting`,
+    urgent > 0 && `${urgent} urgent`,
+    held > 0 && `${held} on hold`,
+    figures?.medianWait !== undefined &&
+      `median wait ${Math.round(figures.medianWait)} min${figures.target === undefined ? '' : `, target ${figures.target} min`}`,
+    figures?.newCount !== undefined && `${figures.newCount} new`,
+  ];
+  const detail = (
+    <>
+      {facts ? facts.filter(Boolean).join(' · ') : ' '}
+      {referred > 0 && (
+        <>
+          {' · '}
+          <UnstyledButton className="dq-link" onClick={() => onNavigate('referrals')}>
+            {referred} referred out, undecided
+          </UnstyledButton>
+        </>
+      )}
+    </>
+  );
+  return (
+    <>
+      <PageHeader title="Dispensing" detail={detail}>
+        {tab === 'queue' && <ViewTabs label="View" value={view} onChange={setView} options={QUEUE_VIEWS} />}
+        <ViewTabs label="Section" value={tab} onChange={setTab} options={HUB_TABS} />
+      </PageHeader>
+      {tab === 'owings' && <OwingsPage />}
+      {tab === 'queue' && view === 'collection' && <ReadyForCollection user={user} />}
+      {tab === 'queue' && view === 'history' && <DispensingHistory user={user} />}
+      {tab === 'queue' && (view === 'list' || view === 'bench') && (
+        <DispensingQueue state={queue} view={view} user={user} onBench={() => setView('bench')} />
+      )}
+    </>
+  );
+}

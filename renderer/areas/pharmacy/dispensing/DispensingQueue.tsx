@@ -1,0 +1,83 @@
+import { Alert, Select } from '@mantine/core';
+import { useState } from 'react';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { SearchBox } from '#ui/page/Toolbar';
+import { Bench } from './Bench';
+import { JustDispensedNotice } from './JustDispensedNotice';
+import { QueueList } from './QueueList';
+import { useDispense } from './useDispense';
+import type { QueueState } from './useDispensingQueue';
+import { useQueueSteps } from './useQueueSteps';
+
+interface DispensingQueueProps {
+  state: QueueState;
+  view: 'list' | 'bench';
+  user: StoredSessionUser;
+  onBench: () => void;
+}
+
+/** Prescriptions waiting to be dispensed: as a list, or one after the other with the shelf beside them. */
+export function DispensingQueue({ state, view, user, onBench }: DispensingQueueProps) {
+  const [openId, open] = useState('');
+  const dispensing = useDispense({ user, reload: state.queue });
+  const steps = useQueueSteps(state.queue);
+  const filters = (
+    <>
+      <SearchBox {...state.search} placeholder="Patient or prescription" />
+      <Select
+        size={view === 'bench' ? 'xs' : undefined}
+        w={view === 'bench' ? undefined : 170}
+        aria-label="Department"
+        placeholder="All Departments"
+        clearable
+        data={state.departments}
+        {...state.department}
+      />
+      <Select
+        size={view === 'bench' ? 'xs' : undefined}
+        w={view === 'bench' ? undefined : 140}
+        aria-label="Priority"
+        placeholder="All Priority"
+        clearable
+        data={[
+          { value: 'urgent', label: 'Urgent' },
+          { value: 'routine', label: 'Routine' },
+        ]}
+        {...state.priority}
+      />
+    </>
+  );
+  const parts = { state, dispensing, steps, filters };
+  return (
+    <>
+      {state.areRecallsUnknown && (
+        <Alert role="alert" color="yellow" mb="sm">
+          The open recalls could not be loaded: recalled stock is not marked here.
+        </Alert>
+      )}
+      {steps.errors.map((action, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
+        <ActionError key={at} of={action} />
+      ))}
+      <ActionError of={dispensing.problem} />
+      <ActionError of={dispensing.recordWitness} />
+      {dispensing.just && (
+        <JustDispensedNotice user={user} of={dispensing.just} onClose={dispensing.closeJust} />
+      )}
+      {view === 'bench' ? (
+        <Bench {...parts} openId={openId} onOpen={open} />
+      ) : (
+        <QueueList
+          {...parts}
+          onOpen={row => {
+            open(row.id);
+            onBench();
+          }}
+        />
+      )}
+      {dispensing.dialogs}
+      {steps.dialog}
+    </>
+  );
+}

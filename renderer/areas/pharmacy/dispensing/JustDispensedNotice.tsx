@@ -1,0 +1,81 @@
+import { Alert, Button, Group } from '@mantine/core';
+import { IconPackage } from '@tabler/icons-react';
+import { formatDay } from '#core/kit/dates';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { countText } from '../services/countedUnits';
+import { useUncollectedEntries } from './uncollectedEntries';
+import { useCollect } from './useCollect';
+import type { JustDispensed } from './useDispense';
+
+interface JustDispensedNoticeProps {
+  of: JustDispensed;
+  user: StoredSessionUser;
+  onClose: () => void;
+}
+
+/** What has left the shelf: the patient stands at the counter and takes it along, or is told later. */
+export function JustDispensedNotice({
+  of: { row, entries, batches },
+  user,
+  onClose,
+}: JustDispensedNoticeProps) {
+  const waiting = useUncollectedEntries();
+  const collecting = useCollect(user);
+  const left = entries.filter(({ dispensingId }) =>
+    waiting.some(entry => entry.dispensingId === dispensingId),
+  );
+  const collectAll = async () => {
+    for (const entry of left) if (!(await collecting.collect(entry))) return;
+    onClose();
+  };
+  return (
+    <Alert
+      role="status"
+      color="good"
+      mb="sm"
+      icon={<IconPackage size={18} />}
+      withCloseButton
+      closeButtonLabel="Close message"
+      onClose={onClose}
+      title={`${row.patient}: ${entries.map(each => `${countText(each.quantity, each.unit)} of ${each.medications}`).join(', ')}`}
+    >
+      {collecting.errors.map((action, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
+        <ActionError key={at} of={action} />
+      ))}
+      <Group gap="sm">
+        {batches.length > 0 && (
+          <span>
+            From{' '}
+            {batches
+              .map(
+                batch =>
+                  `${batch.batchNumber}: ${batch.quantity} (expires ${formatDay(batch.expiryDate.slice(0, 10))})`,
+              )
+              .join(', ')}
+          </span>
+        )}
+        {left.length > 0 && (
+          <Button
+            size="xs"
+            loading={left.some(entry => collecting.isCollecting(entry.dispensingId))}
+            onClick={collectAll}
+          >
+            Mark Collected
+          </Button>
+        )}
+        {left[0] && (
+          <Button
+            size="xs"
+            variant="default"
+            loading={collecting.isNotifying(left[0].dispensingId)}
+            onClick={() => collecting.notify(left[0]!.dispensingId)}
+          >
+            Notify
+          </Button>
+        )}
+      </Group>
+    </Alert>
+  );
+}

@@ -1,0 +1,65 @@
+import { NumberInput, Text } from '@mantine/core';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { countText } from '../services/countedUnits';
+import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import type { Dispensing } from './useDispense';
+
+interface QuantitiesDialogProps {
+  row: PharmacyPrescriptionRow;
+  dispensing: Dispensing;
+  onClose: () => void;
+}
+
+/** How much of each medicine of one prescription is handed out. */
+export function QuantitiesDialog({ row, dispensing, onClose }: QuantitiesDialogProps) {
+  const first: Record<string, string | number> = Object.fromEntries(
+    row.lines.map(line => [line.orderId, dispensing.typed[line.orderId] ?? outstandingOf(line) ?? '']),
+  );
+  const draft = useDraft({
+    first,
+    save: async quantities => dispensing.setQuantities(quantities),
+    done: false,
+    onDone: onClose,
+  });
+  return (
+    <FormDialog
+      title="Quantities"
+      sub={`${row.patient} · ${row.rxId}`}
+      draft={draft}
+      submit="Save quantities"
+      onClose={onClose}
+    >
+      {row.lines.map(line => {
+        const { strength, frequency, route } = line.facts;
+        const prescribed = outstandingOf(line);
+        const given = draft.values[line.orderId];
+        const isChanged = given !== '' && Number(given) !== prescribed;
+        return (
+          <NumberInput
+            key={line.orderId}
+            label={line.name}
+            description={
+              <>
+                {[strength, frequency, route].filter(Boolean).join(' · ')}
+                {prescribed !== undefined && (
+                  <span className="dq-prescribed" data-changed={isChanged || undefined}>
+                    Doctor prescribed: {countText(prescribed, line.unit)}
+                  </span>
+                )}
+              </>
+            }
+            min={0}
+            allowDecimal={false}
+            allowNegative={false}
+            mb="md"
+            rightSection={<Text size="xs">{line.unit}</Text>}
+            rightSectionWidth={84}
+            inputWrapperOrder={['label', 'description', 'input', 'error']}
+            {...draft.field(line.orderId)}
+          />
+        );
+      })}
+    </FormDialog>
+  );
+}

@@ -1,0 +1,180 @@
+import { Button, NumberInput } from '@mantine/core';
+import { type ReactNode, useMemo, useState } from 'react';
+import { Tag } from '#ui/badges/Tag';
+import { Loaded } from '#ui/data/Loaded';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageCard } from '#ui/page/PageCard';
+import { Toolbar } from '#ui/page/Toolbar';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { CdsBadge } from '../prescriptions/CdsBadge';
+import { prescriptionColumns as columns } from '../prescriptions/prescriptionColumns';
+import { countText } from '../services/countedUnits';
+import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import { QuantitiesDialog } from './QuantitiesDialog';
+import { QueueMarks } from './QueueMarks';
+import { closedWord, isHeld, needsAcknowledging } from './queueRules';
+import type { Dispensing } from './useDispense';
+import type { QueueState } from './useDispensingQueue';
+import type { QueueSteps } from './useQueueSteps';
+import '../prescriptions/prescriptions.css';
+
+type Row = PharmacyPrescriptionRow;
+
+interface QueueListProps {
+  state: QueueState;
+  dispensing: Dispensing;
+  steps: QueueSteps;
+  filters: ReactNode;
+  onOpen: (row: Row) => void;
+}
+
+/** How much is handed out: a box for one medicine, a dialog for several. */
+function QuantityControl({
+  row,
+  dispensing,
+  onEdit,
+}: {
+  row: Row;
+  dispensing: Dispensing;
+  onEdit: () => void;
+}) {
+  const [line] = row.lines;
+  const isWrong = row.lines.some(each => dispensing.isWrong(each.orderId));
+  if (!line || closedWord(row)) return null;
+  if (row.lines.length > 1)
+    return (
+      <Button
+        size="compact-xs"
+        variant="default"
+        color={isWrong ? 'red' : undefined}
+        disabled={dispensing.busy}
+        onClick={onEdit}
+      >
+        Edit Quantities ({row.lines.length})
+      </Button>
+    );
+  return (
+    <span className="dq-amount">
+      <NumberInput
+        size="xs"
+        w={64}
+        aria-label={`Qty of ${line.name}`}
+        placeholder="—"
+        min={1}
+        allowDecimal={false}
+        allowNegative={false}
+        hideControls
+        disabled={dispensing.busy}
+        error={isWrong}
+        value={dispensing.typed[line.orderId] ?? outstandingOf(line) ?? ''}
+        onChange={value => dispensing.setQuantities({ [line.orderId]: value })}
+      />
+      {countText(2, line.unit).replace(/^\S+\s/, '')}
+    </span>
+  );
+}
+
+/** The whole queue at a glance; a row leads to the bench. */
+export function QueueList({ state, dispensing, steps, filters, onOpen }: QueueListProps) {
+  const [edited, edit] = useState<Row>();
+  const { recalls } = state;
+  const shown = useMemo(
+    (): Column<Row>[] => [
+      columns.rx,
+      columns.patient,
+      {
+        ...columns.medicines,
+        cell: row => (
+          <span className="ui-whole">
+            {columns.medicines.cell?.(row)}
+            <small className="rx-more">from {row.doctor}</small>
+            <span className="dq-marks">
+              <QueueMarks of={row} recalls={recalls} />
+            </span>
+          </span>
+        ),
+      },
+      {
+        id: 'quantity',
+        title: 'Qty',
+        cell: row => <QuantityControl row={row} dispensing={dispensing} onEdit={() => edit(row)} />,
+      },
+      { ...columns.cds, cell: row => <CdsBadge of={row} missing="—" /> },
+      {
+        id: 'override',
+        title: 'Override',
+        cell: row =>
+          !row.hasOverride ? (
+            '—'
+          ) : needsAcknowledging(row) ? (
+            <Button
+              size="compact-xs"
+              variant="light"
+              color="warning"
+              title="Review and acknowledge this CDS override before dispensing"
+              onClick={() => steps.review(row)}
+            >
+              ⚠ Acknowledge
+            </Button>
+          ) : (
+            <Tag color="good">✓ Acknowledged</Tag>
+          ),
+      },
+      columns.turnaround,
+    ],
+    [recalls, dispensing, steps],
+  );
+  const isBusy = dispensing.busy || steps.busy;
+  return (
+    <PageCard flush>
+      <Toolbar>{filters}</Toolbar>
+      <Loaded from={state.queue} failed="The queue could not be loaded.">
+        {() => (
+          <DataTable
+            name="pharmacy queue"
+            label="Dispensing queue"
+            rows={state.rows}
+            columns={shown}
+            people
+            critical={row => row.isUrgent}
+            onOpen={onOpen}
+            openLabel=""
+            next={row => {
+              if (closedWord(row)) return undefined;
+              if (isHeld(row)) return { label: 'Continue', disabled: isBusy, onClick: () => steps.hold(row) };
+              const mustAcknowledge = needsAcknowledging(row);
+              return {
+                label: dispensing.busyRow === row.id ? 'Dispensing…' : 'Dispense',
+                disabled: isBusy || mustAcknowledge,
+                hint: mustAcknowledge ? 'Acknowledge the CDS override before dispensing' : undefined,
+                onClick: () => dispensing.dispense(row, row.lines, true),
+              };
+            }}
+            actions={row =>
+              closedWord(row)
+                ? []
+                : [
+                    !isHeld(row) && { label: 'Hold', disabled: isBusy, onClick: () => steps.hold(row) },
+                    { label: 'Cancel', danger: true, disabled: isBusy, onClick: () => steps.cancel(row) },
+                  ]
+            }
+            empty={
+              <EmptyState
+                type="prescription"
+                size="small"
+                title="No Prescriptions in Queue"
+                description={
+                  state.isSearching
+                    ? 'No prescription matches this search.'
+                    : 'No prescriptions waiting to be dispensed.'
+                }
+              />
+            }
+          />
+        )}
+      </Loaded>
+      {edited && <QuantitiesDialog row={edited} dispensing={dispensing} onClose={() => edit(undefined)} />}
+    </PageCard>
+  );
+}

@@ -1,0 +1,41 @@
+import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import type { RecalledStockKeys } from '../services/recalledStock';
+import { closedWord, holdsRecalled, isHeld, needsAcknowledging } from './queueRules';
+
+/** "14/28 dispensed — 14 owing", for each medicine of which a part was handed out. */
+export const partTexts = ({ lines }: PharmacyPrescriptionRow): string[] =>
+  lines
+    .filter(({ dispensed, prescribed = 0 }) => dispensed > 0 && prescribed > dispensed)
+    .map(
+      ({ dispensed, prescribed = 0 }) =>
+        `⚠ ${dispensed}/${prescribed} dispensed — ${prescribed - dispensed} owing`,
+    );
+
+interface QueueMarksProps {
+  of: PharmacyPrescriptionRow;
+  recalls: RecalledStockKeys;
+}
+
+/** What makes a prescription of the queue unlike the others. */
+export function QueueMarks({ of: row, recalls }: QueueMarksProps) {
+  const closed = closedWord(row);
+  return (
+    <>
+      {row.isUrgent && <Tag color="critical">{row.urgency.toLowerCase() === 'stat' ? 'STAT' : 'Urgent'}</Tag>}
+      {holdsRecalled(row, recalls) && <Tag color="critical">⚠ RECALLED</Tag>}
+      {needsAcknowledging(row) && <Tag color="warning">⚠ Acknowledge override</Tag>}
+      {partTexts(row).map(text => (
+        <Tag key={text} color="warning">
+          {text}
+        </Tag>
+      ))}
+      {isHeld(row) && <Tag>On hold</Tag>}
+      {closed && (
+        <Tag title={closed === 'Referred Out' ? 'Sent to external pharmacy' : undefined}>{closed}</Tag>
+      )}
+      <SyncPendingBadge item={row} />
+    </>
+  );
+}

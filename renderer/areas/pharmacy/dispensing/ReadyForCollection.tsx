@@ -1,0 +1,119 @@
+import { formatDateTime } from '#core/kit/dates';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { type FilteredHere, useRegister } from '#ui/table/useRegister';
+import type { HandedOut } from '../services/handedOut';
+import { pharmacyService } from '../services/pharmacyService';
+import { bucketOf, daysWaiting, UNCOLLECTED_AGING_BUCKETS } from './collectionRules';
+import { useCollect } from './useCollect';
+
+const columns: Column<HandedOut>[] = [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.patient,
+    cell: row => <PatientCell patient={row.person} />,
+  },
+  { id: 'rx', title: 'Rx ID', value: row => row.rxId },
+  { id: 'medicine', title: 'Medication', value: row => row.medication, whole: true },
+  { id: 'quantity', title: 'Qty', value: row => row.quantity && `${row.quantity} ${row.unit}`.trim() },
+  {
+    id: 'at',
+    title: 'Dispensed At',
+    value: row => row.dispensedAt,
+    cell: row => formatDateTime(row.dispensedAt),
+  },
+  {
+    id: 'aging',
+    title: 'Aging',
+    value: row => daysWaiting(row),
+    cell: row => {
+      const days = daysWaiting(row);
+      const bucket = UNCOLLECTED_AGING_BUCKETS.find(each => each.value === bucketOf(row));
+      return days === undefined ? '—' : <Tag color={bucket?.color}>{days}d</Tag>;
+    },
+  },
+  {
+    id: 'notified',
+    title: 'Notified',
+    value: row => row.notifiedAt,
+    cell: row => formatDateTime(row.notifiedAt),
+  },
+];
+
+const FILTERS = { bucket: 'all' };
+const HERE: FilteredHere<HandedOut, typeof FILTERS> = {
+  textOf: row => `${row.patient} ${row.medication} ${row.rxId}`,
+  fits: (row, { bucket }) => bucket === 'all' || bucketOf(row) === bucket,
+};
+
+const load = async (_query: object, signal?: AbortSignal) => ({
+  rows: await pharmacyService.getUncollected(signal),
+});
+
+/** What was dispensed and still lies at the counter. */
+export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
+  const register = useRegister({
+    name: 'pharmacy collection',
+    load,
+    filters: FILTERS,
+    here: HERE,
+    size: 25,
+    changes: ['dispensing-queue', 'dispensing'],
+  });
+  const { collect, notify, isCollecting, isNotifying, errors } = useCollect(user, [register]);
+  const all = register.loaded.data?.rows ?? [];
+  const count = (bucket: string) => all.filter(row => bucketOf(row) === bucket).length;
+  const item = (row: HandedOut) => ({ dispensingId: row.id, rxId: row.rxId, patient: row.patient });
+  return (
+    <>
+      {errors.map((action, at) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
+        <ActionError key={at} of={action} />
+      ))}
+      <Register
+        of={register}
+        label="Ready for Collection"
+        columns={columns}
+        people
+        search="Search patient, medicine or Rx ID…"
+        critical={row => bucketOf(row) === 'overdue'}
+        next={row => ({
+          label: isCollecting(row.id) ? 'Collecting…' : 'Mark Collected',
+          disabled: !row.id || isCollecting(row.id),
+          onClick: () => collect(item(row)),
+        })}
+        actions={row => [
+          {
+            label: row.notifiedAt ? 'Re-notify' : 'Notify',
+            disabled: !row.id || isNotifying(row.id),
+            onClick: () => notify(row.id),
+          },
+        ]}
+        empty={
+          <EmptyState
+            type="prescription"
+            size="small"
+            title="No Items Awaiting Collection"
+            description="All dispensed items have been collected."
+          />
+        }
+      >
+        <ViewTabs
+          label="How long it waits"
+          options={[
+            { value: 'all', label: 'All', count: all.length },
+            ...UNCOLLECTED_AGING_BUCKETS.map(({ value, label }) => ({ value, label, count: count(value) })),
+          ]}
+          {...register.field('bucket')}
+        />
+      </Register>
+    </>
+  );
+}

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import { prescriptionRowOf } from '../services/prescriptionRows';
+import { isRecalled, recalledStockKeys } from '../services/recalledStock';
+import { dispenseProblem, missingQuantities, quantityOf, shortLines } from './queueRules';
+import { findInStock, shelfOf } from './shelf';
+
+const { lines } = prescriptionRowOf({
+  _id: 'p',
+  orderIds: ['a', 'b', 'c'],
+  medicationNames: ['A', 'B', 'C'],
+  quantitiesToDispense: [10, 20, null],
+  medications: [{ orderId: 'a', totalDispensed: 4 }, { orderId: 'b' }, { orderId: 'c' }],
+});
+
+test('what is still outstanding is handed out; less than that stays owing', () => {
+  expect(lines.map(line => quantityOf(line, { b: '15' }))).toEqual([6, 15, undefined]);
+  expect(missingQuantities(lines, { b: '' }).map(line => line.name)).toEqual(['B', 'C']);
+  expect(shortLines(lines, { b: 15, c: 3 }).map(({ line, owing }) => [line.name, owing])).toEqual([['B', 5]]);
+});
+
+test('a medicine is found by its whole name; one that is only alike has to be confirmed', () => {
+  const stock = ['Vitamin B12', 'Amoxicillin-clavulanate', 'Paracetamol'].map(medicineName => ({
+    medicineName,
+    strength: '500 mg',
+  }));
+  const found = (name: string) => {
+    const match = findInStock(name, stock);
+    return match && [match.item.medicineName, match.isExact];
+  };
+  expect(found('paracetamol  (500 mg)')).toEqual(['Paracetamol', true]);
+  expect(found('Paracetamol 250 mg')).toEqual(['Paracetamol', false]);
+  expect([found('Vitamin B1'), found('Amoxi')]).toEqual([undefined, undefined]);
+});
+
+test('the shelf offers what expires first, without expired and recalled batches', () => {
+  const batch = (batchNumber: string, expiryDate: string, quantity: number) => ({
+    drugCode: 'P1',
+    medicineName: 'P',
+    batchNumber,
+    expiryDate,
+    quantity,
+  });
+  const recalls = recalledStockKeys([
+    { drugCode: 'DRUG-p1', batchNumbers: ['Bad'] },
+    { drugCode: 'X', status: 'closed' },
+  ]);
+  const stock = [
+    batch('LATE', '2091-01-01', 5),
+    batch('BAD', '2088-01-01', 9),
+    batch('OLD', '2020-01-01', 9),
+    batch('SOON', '2090-01-01', 7),
+  ];
+  expect(shelfOf(stock, 'P1', recalls)).toMatchObject({ batchNumber: 'SOON', left: 12 });
+  expect([
+    isRecalled(recalls, 'P1'),
+    isRecalled(recalls, 'X'),
+    isRecalled(recalledStockKeys([{ drugCode: 'drug-X' }]), 'x', 'any'),
+  ]).toEqual([false, false, true]);
+});
+
+test('a refusal is told with its figures', () => {
+  const refused = (code: string, data = {}) => dispenseProblem({ data: { code, ...data } }, 'Aspirin', 30);
+  expect(refused('INSUFFICIENT_STOCK', { totalAvailable: 12 })).toBe(
+    'Not enough stock: 12 available across all batches, 30 requested.',
+  );
+  expect(refused('INSUFFICIENT_STOCK')).toContain('"Aspirin"');
+  expect(refused('STRENGTH_FORM_MISMATCH', { prescribed: '20 mg' })).toContain(
+    '(prescribed 20 mg, available —)',
+  );
+});

@@ -1,0 +1,101 @@
+import { asNumber, asText } from '#core/kit/answers';
+import { PHARMACY_CODES } from '../services/pharmacyCodes';
+import { pharmacyErrorBody, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
+import {
+  outstandingOf,
+  type PharmacyPrescriptionRow,
+  type PrescriptionLine,
+} from '../services/prescriptionRows';
+import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
+
+type Row = PharmacyPrescriptionRow;
+
+/** What was typed for an order; an order without an entry gets all that is still to be handed out. */
+export type TypedQuantities = Readonly<Record<string, string | number>>;
+
+const plain = (status: string) => status.toLowerCase().replaceAll('_', '-');
+const GONE = [
+  'dispensed',
+  'completed',
+  'collected',
+  'ready-for-collection',
+  'cancelled',
+  'returned',
+  'rejected',
+];
+
+export const isQueued = ({ status }: Row): boolean => !GONE.includes(plain(status));
+export const isHeld = ({ status }: Row): boolean => ['on-hold', 'held'].includes(plain(status));
+
+/** It stands in the queue for information only. */
+export const closedWord = ({ status }: Row): string =>
+  ({ discontinued: 'Discontinued', 'referred-out': 'Referred Out' })[plain(status)] ?? '';
+
+export const needsAcknowledging = (row: Row): boolean => row.hasOverride && !row.isOverrideAcknowledged;
+
+export const holdsRecalled = (row: Row, keys: RecalledStockKeys): boolean =>
+  row.lines.some(line => isRecalled(keys, line.drugCode, line.batchNumber));
+
+export const fitsSearch = (row: Row, search: string): boolean =>
+  `${row.patient} ${row.rxId}`.toLowerCase().includes(search.trim().toLowerCase());
+
+export function quantityOf(line: PrescriptionLine, typed: TypedQuantities): number | undefined {
+  const given = typed[line.orderId];
+  return given === undefined ? outstandingOf(line) : asNumber(given);
+}
+
+/** The lines that nobody could hand out like this: without a quantity above zero. */
+export const missingQuantities = (
+  lines: readonly PrescriptionLine[],
+  typed: TypedQuantities,
+): PrescriptionLine[] => lines.filter(line => !((quantityOf(line, typed) ?? 0) > 0));
+
+export interface ShortLine {
+  line: PrescriptionLine;
+  prescribed: number;
+  toDispense: number;
+  owing: number;
+}
+
+/** What stays owing, of what is still outstanding: earlier part fills count. */
+export const shortLines = (lines: readonly PrescriptionLine[], typed: TypedQuantities): ShortLine[] =>
+  lines.flatMap(line => {
+    const [outstanding, toDispense] = [outstandingOf(line) ?? 0, quantityOf(line, typed) ?? 0];
+    const owing = outstanding - toDispense;
+    return outstanding > 0 && owing > 0 ? [{ line, prescribed: outstanding, toDispense, owing }] : [];
+  });
+
+export function missingText(row: Row, missing: readonly PrescriptionLine[]): string {
+  if (row.lines.length === 1)
+    return `Enter the quantity to dispense for "${row.medications}" before dispensing.`;
+  return `Enter a quantity for: ${missing.map(line => line.name).join(', ')} — use "Edit Quantities" on this row.`;
+}
+
+/** Why something was not handed out, in the words for the person at the counter. */
+export function dispenseProblem(error: unknown, name: string, quantity: number): string {
+  const body = pharmacyErrorBody(error);
+  const figure = (value: unknown) => asText(value) || '—';
+  const available = asNumber(body.totalAvailable);
+  switch (pharmacyErrorCode(error)) {
+    case PHARMACY_CODES.overDispense:
+      return `That would dispense more than was prescribed for "${name}". Check the quantity — earlier partial dispenses count toward the total.`;
+    case PHARMACY_CODES.quantityNotAboveZero:
+      return 'Quantity must be greater than zero.';
+    case PHARMACY_CODES.notEnoughStock:
+      return available === undefined
+        ? `Not enough stock across all batches to dispense "${name}".`
+        : `Not enough stock: ${available} available across all batches, ${asNumber(body.requestedQuantity) ?? quantity} requested.`;
+    case PHARMACY_CODES.productDiffers:
+      return `Strength or form differs from the prescription (prescribed ${figure(body.prescribed)}, available ${figure(body.available)}). A prescriber must authorise the substitution.`;
+    case PHARMACY_CODES.repeatTooEarly:
+      return 'This repeat is not due yet. Record an override reason to fill early.';
+    default:
+      return pharmacyErrorMessage(error, 'Failed to dispense medication. Please try again.');
+  }
+}
+
+/** Whether what was typed is to blame: its field is then marked. */
+export const isQuantityProblem = (error: unknown): boolean =>
+  [PHARMACY_CODES.overDispense, PHARMACY_CODES.quantityNotAboveZero].some(
+    code => code === pharmacyErrorCode(error),
+  );

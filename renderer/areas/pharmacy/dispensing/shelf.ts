@@ -1,0 +1,148 @@
+import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
+import { asNumber, asText, firstOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { pharmacyService } from '../services/pharmacyService';
+import type { PrescriptionLine } from '../services/prescriptionRows';
+import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
+import type { StockItem } from '../services/stockCalls';
+
+/** The product on the shelf that a line of a prescription gets. */
+export interface StockMatch {
+  drugCode: string;
+  batchNumber: string;
+  expiryDate: string;
+  unit: string;
+  stockName: string;
+  /** Otherwise somebody has to say that it is the medicine that was ordered. */
+  isExact: boolean;
+}
+
+export type NoMatch = 'lookup-failed' | 'no-match' | 'no-code' | 'no-name';
+export type MatchAnswer = StockMatch | { reason: NoMatch; stockName?: string };
+
+const nameOf = (item: StockItem): string =>
+  asText(firstOf(item.drugName, item.medicineName, item.name)).trim();
+const codeOf = (item: StockItem): string => {
+  const code = asText(firstOf(item.drugCode, item.barcode)).trim();
+  return code.toUpperCase() === 'N/A' ? '' : code;
+};
+
+/** Letters and digits alone: "Vitamin B1" is not "Vitamin B12". */
+const plain = (text: string) =>
+  text
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, ' ')
+    .trim();
+const fullName = (item: StockItem) => [nameOf(item), asText(item.strength)].filter(Boolean).join(' ');
+const begins = (text: string, start: string) => text === start || text.startsWith(`${start} `);
+
+/** The same name with the same strength first, then a name that is the beginning of the other. */
+export function findInStock(
+  wanted: string,
+  items: readonly StockItem[],
+): { item: StockItem; isExact: boolean } | undefined {
+  const name = plain(wanted);
+  const same = items.find(item => plain(fullName(item)) === name);
+  if (same) return { item: same, isExact: true };
+  const alike = items.find(item => {
+    const own = plain(nameOf(item));
+    return own !== '' && (begins(name, own) || begins(own, name));
+  });
+  return alike && { item: alike, isExact: false };
+}
+
+const none: StockItem[] = [];
+
+/** What the pharmacy calls a medicine that was ordered by its name alone. */
+export async function matchQueueRowToStock(line: PrescriptionLine): Promise<MatchAnswer> {
+  const { name, drugCode, batchNumber, expiryDate, unit } = line;
+  if (drugCode) return { drugCode, batchNumber, expiryDate, unit, stockName: name, isExact: true };
+  if (!name || name.toUpperCase() === 'N/A') return { reason: 'no-name' };
+  const search = name.split(/[\s,]+/)[0];
+  const { getAllStock, getStockInventory } = pharmacyService;
+  let wasRead = false;
+  let withoutCode: string | undefined;
+  for (const read of [getAllStock, getStockInventory]) {
+    for (const query of [
+      { page: 1, limit: 100, search },
+      { page: 1, limit: 100 },
+    ]) {
+      const items = await read(query).then(
+        page => page.rows,
+        () => none,
+      );
+      wasRead ||= items.length > 0;
+      const found = findInStock(name, items);
+      if (!found) continue;
+      const { item, isExact } = found;
+      const stockName = fullName(item);
+      if (codeOf(item)) {
+        const batch = { batchNumber: asText(item.batchNumber), expiryDate: asText(item.expiryDate) };
+        return { ...batch, drugCode: codeOf(item), unit: asText(item.unit) || unit, stockName, isExact };
+      }
+      withoutCode ??= stockName;
+    }
+  }
+  if (withoutCode) return { reason: 'no-code', stockName: withoutCode };
+  return { reason: wasRead ? 'no-match' : 'lookup-failed' };
+}
+
+export function noMatchText(answer: { reason: NoMatch; stockName?: string }, name: string): string {
+  const { reason, stockName = name } = answer;
+  if (reason === 'lookup-failed')
+    return 'Could not read Stock / Inventory, so the drug code needed to dispense is unavailable. Check the connection and retry.';
+  if (reason === 'no-code')
+    return `"${stockName}" is in stock but has no drug code set. Edit the stock item to add one.`;
+  if (reason === 'no-name') return 'This order has no medication name, so it cannot be matched to stock.';
+  return `"${name}" was not found in Stock / Inventory. Add it before dispensing.`;
+}
+
+/** What lies ready for a line: the batch that is taken first, and how much there is in all. */
+export interface ShelfItem {
+  medicineId: string;
+  facts: MedicineFacts;
+  batchNumber: string;
+  expiryDate: string;
+  left: number;
+  isControlled: boolean;
+}
+
+/** The usable batches of a medicine: neither empty, expired nor recalled. One is good through its last day. */
+export function shelfOf(
+  items: readonly StockItem[],
+  drugCode: string,
+  recalls: RecalledStockKeys,
+): ShelfItem | undefined {
+  const own = items.filter(item => codeOf(item).toLowerCase() === drugCode.toLowerCase());
+  const count = (item: StockItem) =>
+    asNumber(firstOf(item.remainingQuantity, item.quantity, item.quantityOnHand)) ?? 0;
+  const usable = own
+    .filter(item => count(item) > 0 && (!item.expiryDate || item.expiryDate.slice(0, 10) >= today()))
+    .filter(item => !isRecalled(recalls, drugCode, item.batchNumber))
+    .sort((a, b) => asText(a.expiryDate).localeCompare(asText(b.expiryDate)));
+  const shown = usable[0] ?? own[0];
+  if (!shown) return undefined;
+  return {
+    medicineId: asText(shown.medicineId),
+    facts: medicineFactsOf(shown),
+    batchNumber: usable[0] ? asText(shown.batchNumber) : '',
+    expiryDate: usable[0] ? asText(shown.expiryDate) : '',
+    left: usable.reduce((sum, item) => sum + count(item), 0),
+    isControlled: shown.isControlledDrug === true,
+  };
+}
+
+export const readShelf = async (
+  drugCode: string,
+  recalls: RecalledStockKeys,
+  signal?: AbortSignal,
+): Promise<ShelfItem | undefined> => {
+  const { rows } = await pharmacyService.getStockInventory({ search: drugCode, limit: 50 }, signal);
+  return shelfOf(rows, drugCode, recalls);
+};
+
+/** A prescriber has to agree to another strength; where either is unknown, the server decides. */
+export const strengthDiffers = (line: PrescriptionLine, shelf: ShelfItem | undefined): boolean => {
+  const [ordered, there] = [line.facts.strength, shelf?.facts.strength].map(text => plain(text ?? ''));
+  return Boolean(ordered && there) && ordered !== there;
+};

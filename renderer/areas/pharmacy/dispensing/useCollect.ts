@@ -1,0 +1,62 @@
+import { isRecord } from '#core/kit/answers';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { useAction } from '#ui/data/useAction';
+import { Toast } from '#ui/feedback/Toast';
+import { PHARMACY_CODES } from '../services/pharmacyCodes';
+import { pharmacyErrorBody, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyService } from '../services/pharmacyService';
+import { removeUncollected } from './uncollectedEntries';
+
+interface Collected {
+  dispensingId: string;
+  rxId: string;
+  patient: string;
+}
+
+type Lists = readonly { reload: () => Promise<void> }[];
+
+/** Somebody else has given it out already: that is no failure. */
+function isCollectedAlready(error: unknown): boolean {
+  const message = pharmacyErrorBody(error).message ?? (isRecord(error) ? error.message : '');
+  return (
+    pharmacyErrorCode(error) === PHARMACY_CODES.alreadyCollected ||
+    /already been collected/i.test(String(message))
+  );
+}
+
+/** The patient takes a medicine along, or is told that it is ready. */
+export function useCollect(user: StoredSessionUser, reload: Lists = []) {
+  const collect = useAction(
+    async ({ dispensingId, rxId, patient }: Collected) => {
+      try {
+        await pharmacyService.collectMedication({ dispensingId, collectedBy: user.id || (user._id ?? '') });
+      } catch (error) {
+        if (!isCollectedAlready(error))
+          throw new Error(
+            pharmacyErrorMessage(error, 'Failed to mark medication as collected. Please try again.'),
+          );
+      }
+      removeUncollected(dispensingId);
+      return `Collected: ${rxId || patient || 'Patient'}`;
+    },
+    { reload, done: text => text },
+  );
+  const notify = useAction(
+    async (dispensingId: string) => {
+      try {
+        await pharmacyService.notifyReady(dispensingId);
+      } catch (error) {
+        throw new Error(pharmacyErrorMessage(error, 'Could not send the reminder.'));
+      }
+      Toast.success('Patient notified that the medication is ready.', 4000);
+    },
+    { reload, done: false },
+  );
+  return {
+    collect: (item: Collected) => collect.run(item),
+    notify: (dispensingId: string) => notify.run(dispensingId),
+    isCollecting: (dispensingId: string) => collect.running?.[0].dispensingId === dispensingId,
+    isNotifying: (dispensingId: string) => notify.running?.[0] === dispensingId,
+    errors: [collect, notify],
+  };
+}

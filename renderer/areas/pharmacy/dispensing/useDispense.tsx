@@ -1,0 +1,239 @@
+import { useRef, useState } from 'react';
+import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
+import { useWitness } from '#ui/clinical/WitnessDialog';
+import { useAction } from '#ui/data/useAction';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { Toast } from '#ui/feedback/Toast';
+import { countText } from '../services/countedUnits';
+import type { BatchAllocation } from '../services/dispensingCalls';
+import { PHARMACY_CODES } from '../services/pharmacyCodes';
+import { pharmacyErrorCode } from '../services/pharmacyErrors';
+import { pharmacyService } from '../services/pharmacyService';
+import type { PharmacyPrescriptionRow, PrescriptionLine } from '../services/prescriptionRows';
+import { DispenseQuestion } from './DispenseQuestion';
+import {
+  dispenseProblem,
+  isQuantityProblem,
+  missingQuantities,
+  missingText,
+  quantityOf,
+  type TypedQuantities,
+} from './queueRules';
+import { matchQueueRowToStock, noMatchText, readShelf, type StockMatch } from './shelf';
+import { addUncollected, type UncollectedEntry } from './uncollectedEntries';
+
+type Row = PharmacyPrescriptionRow;
+
+interface Request {
+  row: Row;
+  lines: readonly PrescriptionLine[];
+}
+
+/** What was handed out just now, and from which batches. */
+export interface JustDispensed {
+  row: Row;
+  entries: readonly UncollectedEntry[];
+  batches: readonly BatchAllocation[];
+}
+
+const NO_WITNESS = 'This is a controlled drug — a witness must be recorded before it can be dispensed.';
+
+/** Hands out what stands on a prescription: checks, questions, the witness, and what the server says to it. */
+export function useDispense({
+  user,
+  reload,
+}: {
+  user: StoredSessionUser;
+  reload: { reload: () => Promise<void> };
+}) {
+  const [typed, setTyped] = useState<TypedQuantities>({});
+  const [wrong, setWrong] = useState<readonly string[]>([]);
+  const [refusals, setRefusals] = useState<Readonly<Record<string, string>>>({});
+  const [problem, setProblem] = useState('');
+  const [asked, setAsked] = useState<Request>();
+  const [just, setJust] = useState<JustDispensed>();
+  const prompt = usePrompt();
+  const witness = useWitness(pharmacyService.witnessVerify);
+  const handed = useRef<UncollectedEntry[]>([]);
+
+  /** The entry in the register comes first; the server finds it when the medicine leaves the shelf. */
+  const recordWitness = async (row: Row, line: PrescriptionLine, drugCode: string): Promise<boolean> => {
+    const quantity = quantityOf(line, typed) ?? 0;
+    const shelf = await readShelf(drugCode, new Set());
+    const second = await witness.ask({
+      action: `Hand out ${countText(quantity, line.unit)} of ${line.name} to ${row.patient}`,
+    });
+    if (!second) return false;
+    const { dose, frequency, route } = line.facts;
+    await pharmacyService.createControlledLog({
+      medicineId: shelf?.medicineId,
+      medicineName: line.name,
+      quantityDispensed: quantity,
+      units: line.unit,
+      movementType: 'supply',
+      orderId: line.orderId,
+      patientId: row.patientId,
+      patientName: row.patient,
+      prescribingDoctor: row.doctor,
+      ...{ dose, frequency, route },
+      witnessName: second.witnessName,
+      witnessId: second.witnessUserId,
+      witnessToken: second.witnessToken,
+    });
+    return true;
+  };
+
+  const dispenseQueueLine = async (
+    row: Row,
+    line: PrescriptionLine,
+    quantity: number,
+    skipOwing: boolean,
+  ) => {
+    const match = await matchQueueRowToStock(line);
+    if ('reason' in match) throw new Error(noMatchText(match, line.name));
+    if (!match.isExact && !(await isSame(line, match)))
+      throw new Error(`"${match.stockName}" was not confirmed as the medicine that was ordered.`);
+    const send = () =>
+      pharmacyService.dispense({
+        orderId: line.orderId,
+        drugCode: match.drugCode,
+        drugName: line.name === 'N/A' ? match.stockName : line.name,
+        quantityOrdered: quantity,
+        quantityDispensed: quantity,
+        unit: match.unit || line.unit || 'tablets',
+        dispensedBy: user.id || (user._id ?? ''),
+        ...(match.batchNumber && { batchNumber: match.batchNumber }),
+        ...(match.expiryDate && { expiryDate: match.expiryDate }),
+        ...(getFacilityId() && { facilityId: getFacilityId() }),
+        ...(skipOwing && { skipOwing: true as const }),
+      });
+    const askWitness = async () => {
+      if (!(await recordWitness(row, line, match.drugCode))) throw new Error(NO_WITNESS);
+    };
+    if (line.isControlled && line.witness?.quantity !== quantity) await askWitness();
+    try {
+      return await send();
+    } catch (error) {
+      // Only the server may know that it is a controlled drug.
+      if (pharmacyErrorCode(error) !== PHARMACY_CODES.witnessNeeded) throw error;
+      await askWitness();
+      return send();
+    }
+  };
+  const isSame = (line: PrescriptionLine, { stockName }: StockMatch) =>
+    prompt.confirm({
+      title: 'Is this the medicine that was ordered?',
+      message: `Ordered: ${line.name}. On the shelf: ${stockName}.`,
+      confirmLabel: `Dispense ${stockName}`,
+      cancelLabel: 'Do not dispense',
+      danger: true,
+    });
+
+  const sending = useAction(
+    async ({ row, lines }: Request, skipOwing: boolean) => {
+      handed.current = [];
+      const batches: BatchAllocation[] = [];
+      const refused: Record<string, string> = {};
+      const marked: string[] = [];
+      // One after the other: two lines may want the last of the same batch.
+      for (const line of lines) {
+        const quantity = quantityOf(line, typed) ?? 0;
+        try {
+          const { dispensingId, batchAllocations } = await dispenseQueueLine(row, line, quantity, skipOwing);
+          if (batchAllocations.length > 1) batches.push(...batchAllocations);
+          handed.current.push({
+            ...{ dispensingId, id: row.id, rxId: row.rxId, patient: row.patient, medications: line.name },
+            ...{
+              dosage: line.facts.dose ?? '',
+              unit: line.unit,
+              quantity,
+              dispensedAt: new Date().toISOString(),
+            },
+          });
+        } catch (error) {
+          refused[line.orderId] = dispenseProblem(error, line.name, quantity);
+          if (isQuantityProblem(error)) marked.push(line.orderId);
+        }
+      }
+      setRefusals(refused);
+      setWrong(marked);
+      const failed = lines.filter(line => refused[line.orderId]);
+      const entries = handed.current;
+      addUncollected(entries.filter(entry => entry.dispensingId));
+      if (entries.length > 0) setJust({ row, entries, batches });
+      if (failed.length === 0) Toast.success(`Dispensed ${row.rxId} for ${row.patient}`);
+      else if (lines.length === 1) setProblem(refused[failed[0]!.orderId]!);
+      else
+        setProblem(
+          `Dispensed ${entries.length} of ${lines.length} medications. Failed: ${failed
+            .map(line => `${line.name} (${refused[line.orderId]})`)
+            .join('; ')}`,
+        );
+      setTyped(before => Object.fromEntries(Object.entries(before).filter(([id]) => refused[id])));
+    },
+    { reload, done: false },
+  );
+
+  const confirm = (skipOwing: boolean) => {
+    const request = asked;
+    setAsked(undefined);
+    if (request) void sending.run(request, skipOwing);
+  };
+
+  return {
+    typed,
+    setQuantities: (quantities: TypedQuantities) => {
+      setTyped(before => ({ ...before, ...quantities }));
+      setWrong(before => before.filter(id => !(id in quantities)));
+    },
+    isWrong: (orderId: string) => wrong.includes(orderId),
+    refusalOf: (orderId: string) => refusals[orderId],
+    /** Hands out the given lines; `ask` where patient, allergies and shelf are not in sight. */
+    dispense: (row: Row, lines: readonly PrescriptionLine[] = row.lines, ask = false) => {
+      if (sending.busy) return;
+      setJust(undefined);
+      setProblem('');
+      const missing = missingQuantities(lines, typed);
+      setWrong(missing.map(line => line.orderId));
+      if (missing.length > 0) return setProblem(missingText(row, missing));
+      const request = { row, lines };
+      if (ask || DispenseQuestion.isNeeded(lines, typed)) setAsked(request);
+      else void sending.run(request, false);
+    },
+    recordWitness: useAction(
+      async (row: Row, line: PrescriptionLine) => {
+        const match = await matchQueueRowToStock(line);
+        if ('reason' in match) throw new Error(noMatchText(match, line.name));
+        return recordWitness(row, line, match.drugCode);
+      },
+      { reload, done: false },
+    ),
+    busyRow: sending.running?.[0].row.id,
+    busy: sending.busy,
+    just,
+    closeJust: () => setJust(undefined),
+    problem: {
+      error: problem || sending.error,
+      clearError: () => {
+        setProblem('');
+        sending.clearError();
+      },
+    },
+    dialogs: (
+      <>
+        {witness.dialog}
+        {asked && (
+          <DispenseQuestion
+            row={asked.row}
+            lines={asked.lines}
+            typed={typed}
+            onDispense={confirm}
+            onClose={() => setAsked(undefined)}
+          />
+        )}
+      </>
+    ),
+  };
+}
+
+export type Dispensing = ReturnType<typeof useDispense>;

@@ -1,0 +1,70 @@
+import { formatDateTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { statusActionOf } from '#ui/dialogs/statusActions';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { pharmacyService } from '../services/pharmacyService';
+import { isFinished, isTaskOverdue, type PharmacyTask, taskTypeLabel } from './taskRules';
+
+const step = statusActionOf<PharmacyTask>();
+
+const complete = step({
+  label: 'Complete',
+  tone: 'good',
+  warn: false,
+  ask: { notes: { kind: 'note', label: 'Notes' } },
+  send: (task, { notes }) => pharmacyService.completeTask(task.id, notes),
+  done: 'Task completed',
+  failed: 'Failed to update task',
+});
+const skip = step({
+  label: 'Skip',
+  warn: task => `“${task.description}” will not be done.`,
+  keep: 'Keep task',
+  ask: { reason: { kind: 'reason', missing: 'A reason is required to skip a task' } },
+  send: (task, { reason }) => pharmacyService.skipTask(task.id, reason),
+  done: 'Task skipped',
+  failed: 'Failed to update task',
+});
+
+const capitals = (text: string) =>
+  text.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
+
+interface PharmacyTaskCardProps {
+  task: PharmacyTask;
+  reload: { reload: () => Promise<void> };
+}
+
+/** One duty: what, who, until when, and how it ended. */
+export function PharmacyTaskCard({ task, reload }: PharmacyTaskCardProps) {
+  const isLate = isTaskOverdue(task);
+  return (
+    <article
+      className="pht-card"
+      data-late={isLate || undefined}
+      data-finished={isFinished(task) || undefined}
+    >
+      <div>
+        <p>
+          <Tag color="info">{taskTypeLabel(task.taskType).toUpperCase()}</Tag>
+          {isLate && <Tag color="critical">OVERDUE</Tag>}
+          <Tag>{capitals(task.status)}</Tag>
+          <SyncPendingBadge item={task} />
+        </p>
+        <h3>{task.description}</h3>
+        <small>
+          Assignee: {task.assignee || 'Unassigned'} · Due: {formatDateTime(task.dueAt)}
+          {task.outcome && ` · ${task.outcome}`}
+        </small>
+      </div>
+      {!isFinished(task) && (
+        <StatusActions
+          of={task}
+          actions={[complete, skip]}
+          about={`${taskTypeLabel(task.taskType)} · ${task.description}`}
+          reload={reload}
+        />
+      )}
+    </article>
+  );
+}

@@ -1,0 +1,134 @@
+import { Button } from '@mantine/core';
+import { IconDownload } from '@tabler/icons-react';
+import { useState } from 'react';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { saveCsv } from '#ui/files/saveFile';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { StatTiles } from '#ui/page/StatTiles';
+import { Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { DataTable } from '#ui/table/DataTable';
+import { prescriptionColumns as columns } from '../prescriptions/prescriptionColumns';
+import { usePrescriptionActions } from '../prescriptions/usePrescriptionActions';
+import { pharmacyService } from '../services/pharmacyService';
+import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
+import { loadHomeFigures } from './homeFigures';
+import { DASHBOARD_RX_FILTERS, EXPORTED, fitsFilter, type RxFilter } from './homeList';
+import { homeTiles } from './homeTiles';
+import '../prescriptions/prescriptions.css';
+
+const SHOWN = [
+  columns.rx,
+  columns.patient,
+  columns.medicines,
+  columns.prescriber,
+  columns.cds,
+  columns.turnaround,
+];
+const SIZE = 10;
+
+/** Where the pharmacy stands now, and the prescriptions that nobody has looked at yet. */
+export function PharmacyHome({ onNavigate }: ScreenProps) {
+  const [period, setPeriod] = useKept<PharmacyPeriod>('pharmacy period', 'daily');
+  const [filter, setFilter] = useKept<RxFilter>('pharmacy home filter', 'all');
+  const [page, setPage] = useState(1);
+  const figures = useLoaded({
+    remember: 'pharmacy home figures',
+    choice: [period],
+    load: signal => loadHomeFigures(period, signal),
+    changes: ['orders', 'dispensing', 'stock-inventory'],
+  });
+  const list = useLoaded({
+    remember: 'pharmacy home list',
+    choice: [period, filter],
+    view: [page],
+    load: async signal => {
+      const asked = filter === 'all' ? {} : { filter };
+      const found = await pharmacyService.getPendingPrescriptions(
+        { page, limit: SIZE, period, ...asked },
+        signal,
+      );
+      return { ...found, rows: found.rows.filter(row => fitsFilter(row, filter)) };
+    },
+    changes: ['orders', 'prescriptions'],
+  });
+  const actions = usePrescriptionActions({ reload: [list, figures] });
+  const { data } = list;
+  const save = useAction(
+    () =>
+      saveCsv(
+        `pharmacy-prescriptions-${period === 'yearly' ? 'annually' : period}.csv`,
+        data?.rows ?? [],
+        EXPORTED,
+      ),
+    { done: false, failed: 'Could not export data. Please try again.' },
+  );
+  const openPatient = (patientId: string) =>
+    onNavigate('patient-profile', { patientId, returnTo: 'dashboard' });
+  return (
+    <>
+      <PageHeader title="Pharmacy">
+        <ViewTabs label="Period" value={period} onChange={setPeriod} options={PHARMACY_PERIODS} />
+      </PageHeader>
+      <StatTiles tiles={homeTiles(figures, onNavigate)} most={4} />
+      {actions.notices}
+      <ActionError of={save} />
+      <PageCard title="Awaiting review" count={data?.counts.all ?? data?.total} flush>
+        <Toolbar
+          right={
+            <Button
+              variant="default"
+              leftSection={<IconDownload size={16} />}
+              disabled={!data?.rows.length}
+              loading={save.busy}
+              onClick={() => save.run()}
+            >
+              Export
+            </Button>
+          }
+        >
+          <ViewTabs
+            label="Which"
+            value={filter}
+            onChange={chosen => {
+              setFilter(chosen);
+              setPage(1);
+            }}
+            options={DASHBOARD_RX_FILTERS.map(({ count, ...option }) => ({
+              ...option,
+              count: data?.counts[count],
+            }))}
+          />
+        </Toolbar>
+        <Loaded from={list} failed="The prescriptions could not be loaded.">
+          {({ rows, total }) => (
+            <DataTable
+              label="Prescriptions awaiting review"
+              rows={rows}
+              columns={SHOWN}
+              people
+              critical={row => row.isUrgent}
+              next={row => actions.next(row, 'pending')}
+              actions={row => [
+                ...actions.more(row, 'pending'),
+                row.patientId !== '' && {
+                  label: 'Medicines of the patient',
+                  onClick: () => openPatient(row.patientId),
+                },
+              ]}
+              pages={{ page, size: SIZE, total: total ?? rows.length, onPage: setPage }}
+              empty={filter === 'all' ? 'No prescriptions wait for review' : 'None of them waits for review'}
+            />
+          )}
+        </Loaded>
+      </PageCard>
+      {actions.dialogs}
+    </>
+  );
+}

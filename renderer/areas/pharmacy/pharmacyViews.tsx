@@ -1,0 +1,30 @@
+import { given, type ViewTable, view, visits } from '#ui/shell/viewTable';
+import { pharmacyScreens } from './screens';
+
+declare module '#ui/shell/views' {
+  interface Views {
+    prescriptions: { tab?: string };
+    'dispensing-queue': { tab?: 'queue' | 'owings' };
+    'pharmacy-tasks': object;
+  }
+}
+
+// Everybody begins on it, so it comes while they are still being signed in.
+import('./home/PharmacyHome').catch(() => {});
+
+export const views: ViewTable = {
+  dashboard: view(pharmacyScreens.home),
+  prescriptions: view(pharmacyScreens.prescriptions, {
+    props: context => ({ initialTab: given(context, 'prescriptions')?.tab }),
+    fresh: visits('prescriptions'),
+    afresh: options => Boolean(options?.tab),
+  }),
+  'dispensing-queue': view(pharmacyScreens.dispensing, {
+    props: context => ({ initialTab: given(context, 'dispensing-queue')?.tab }),
+    fresh: visits('dispensing-queue'),
+    afresh: options => Boolean(options?.tab),
+  }),
+  referrals: view(pharmacyScreens.referrals),
+  'pharmacy-tasks': view(pharmacyScreens.tasks),
+  calendar: view(pharmacyScreens.calendar, { toggle: true }),
+};

@@ -1,0 +1,99 @@
+import { Button, Checkbox, Text } from '@mantine/core';
+import { useState } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import type { Fields } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { MedicineLine } from '#ui/clinical/MedicineLine';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { PatientTitle } from '#ui/people/PatientBar';
+import { countText } from '../services/countedUnits';
+import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import { type CdsAlertTier, cdsAlertTier } from './cdsAlertTier';
+
+interface PrescriptionReviewProps {
+  row: PharmacyPrescriptionRow;
+  busy: boolean;
+  onApprove: (orderIds: string[]) => void;
+  onReturn: () => void;
+  onClose: () => void;
+}
+
+const tierOf = (issue: string): CdsAlertTier => cdsAlertTier(issue.split(':')[0]);
+
+/** All that a pharmacist looks at before a prescription may be dispensed. */
+export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: PrescriptionReviewProps) {
+  const patient: Fields = { ...row.person, _id: row.patientId };
+  const { allergies } = usePatientAllergies(patient);
+  const [left, setLeft] = useState<readonly string[]>([]);
+  const [isCleared, setIsCleared] = useState(false);
+  const chosen = row.lines.filter(line => line.orderId && !left.includes(line.orderId));
+  const blocks = row.detectedIssues.some(issue => tierOf(issue).block) || cdsAlertTier(row.cdsSeverity).block;
+  const tick = (orderId: string, on: boolean) =>
+    setLeft(on ? left.filter(each => each !== orderId) : [...left, orderId]);
+  return (
+    <Dialog
+      title={<PatientTitle title={`Review ${row.rxId}`} patient={patient} allergies={allergies} />}
+      size={720}
+      busy={busy}
+      onClose={onClose}
+      onSubmit={() =>
+        chosen.length > 0 && (!blocks || isCleared) && onApprove(chosen.map(line => line.orderId))
+      }
+      foot={
+        <>
+          <Button variant="default" mr="auto" onClick={onClose} disabled={busy}>
+            Close
+          </Button>
+          <Button variant="default" onClick={onReturn} disabled={busy}>
+            Return
+          </Button>
+          <Button type="submit" loading={busy} disabled={chosen.length === 0 || (blocks && !isCleared)}>
+            {chosen.length === row.lines.length
+              ? 'Approve'
+              : `Approve ${chosen.length} of ${row.lines.length}`}
+          </Button>
+        </>
+      }
+    >
+      <Text size="sm" c="dimmed" mb="sm">
+        from {row.doctor} · {row.department} · {formatDateTime(row.createdAtRaw)}
+      </Text>
+      {row.detectedIssues.length > 0 && (
+        <ul className="rx-issues" aria-label="Found by decision support">
+          {row.detectedIssues.map(issue => {
+            const { label, block } = tierOf(issue);
+            return (
+              <li key={issue} data-grave={block || undefined}>
+                <Tag color={block ? 'critical' : 'warning'}>{label}</Tag>
+                <span>{issue.slice(issue.indexOf(':') + 1).trim()}</span>
+              </li>
+            );
+          })}
+        </ul>
+      )}
+      {row.lines.map(line => (
+        <div className="rx-line" key={line.orderId || line.name}>
+          <Checkbox
+            aria-label={`Approve ${line.name}`}
+            checked={chosen.includes(line)}
+            disabled={!line.orderId || row.lines.length === 1}
+            onChange={event => tick(line.orderId, event.currentTarget.checked)}
+          />
+          <MedicineLine of={line.facts} />
+          <Text size="sm" fw={600}>
+            {line.prescribed === undefined ? 'Quantity not given' : countText(line.prescribed, line.unit)}
+          </Text>
+        </div>
+      ))}
+      {blocks && (
+        <Checkbox
+          my="md"
+          checked={isCleared}
+          onChange={event => setIsCleared(event.currentTarget.checked)}
+          label="I have settled this with the prescriber"
+        />
+      )}
+    </Dialog>
+  );
+}

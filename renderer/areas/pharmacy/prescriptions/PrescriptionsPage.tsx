@@ -1,0 +1,129 @@
+import { Button, Select } from '@mantine/core';
+import { useMemo } from 'react';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { Register } from '#ui/table/Register';
+import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import type { PrescriptionPage } from '../services/dispensingCalls';
+import { pharmacyService } from '../services/pharmacyService';
+import { hasLeft } from '../services/prescriptionRows';
+import { CDS_SEVERITY_STYLES } from '../vocabulary';
+import { prescriptionColumns as columns } from './prescriptionColumns';
+import { usePrescriptionActions } from './usePrescriptionActions';
+import './prescriptions.css';
+
+/** The lists of the prescriptions page, in the order of a prescription's way. */
+export const PHARMACY_ORDER_TABS = [
+  { value: 'pending', label: 'Pending', empty: 'No prescriptions wait for review' },
+  { value: 'approved', label: 'Approved', empty: 'Nothing waits to be dispensed' },
+  { value: 'stock-hold', label: 'Stock hold', empty: 'No prescription waits for stock' },
+  { value: 'awaiting-collection', label: 'Awaiting collection', empty: 'Everything was collected' },
+  { value: 'completed', label: 'Completed', empty: 'Nothing was completed yet' },
+  { value: 'returned', label: 'Returned', empty: 'Nothing was returned' },
+] as const;
+
+const FILTERS = { tab: 'pending', cdsSeverity: '' };
+
+async function load(
+  { tab = 'pending', ...query }: RegisterQuery<typeof FILTERS>,
+  signal?: AbortSignal,
+): Promise<PrescriptionPage> {
+  const page =
+    tab === 'pending'
+      ? await pharmacyService.getPendingPrescriptions(query, signal)
+      : await pharmacyService.getPrescriptions({ tab, ...query }, signal);
+  return { ...page, rows: page.rows.filter(row => !hasLeft(row, tab)) };
+}
+
+const PENDING = [
+  columns.rx,
+  columns.patient,
+  columns.medicines,
+  columns.prescriber,
+  columns.cds,
+  columns.received,
+];
+const OTHERS = [
+  columns.rx,
+  columns.patient,
+  columns.medicines,
+  columns.prescriber,
+  columns.status,
+  columns.received,
+];
+
+interface PrescriptionsPageProps extends ScreenProps {
+  initialTab?: string;
+}
+
+/** Prescriptions of the facility, by how far they have come. */
+export function PrescriptionsPage({ initialTab, onNavigate }: PrescriptionsPageProps) {
+  const filters = useMemo(() => ({ ...FILTERS, tab: initialTab ?? FILTERS.tab }), [initialTab]);
+  const register = useRegister({
+    name: initialTab ? undefined : 'pharmacy prescriptions',
+    load,
+    filters,
+    size: 25,
+    ordered: true,
+    changes: ['orders', 'prescriptions', 'dispensing'],
+  });
+  const { tab } = register.filters;
+  const actions = usePrescriptionActions({ reload: [register] });
+  const isPending = tab === 'pending';
+  const openPatient = (patientId: string) =>
+    onNavigate('patient-profile', { patientId, returnTo: 'prescriptions' });
+  return (
+    <>
+      <PageHeader title="Prescriptions" />
+      {actions.notices}
+      <Register
+        of={register}
+        label="Prescriptions"
+        columns={isPending ? PENDING : OTHERS}
+        people
+        search="Patient, medicine or Rx ID"
+        critical={row => row.isUrgent}
+        empty={PHARMACY_ORDER_TABS.find(each => each.value === tab)?.empty}
+        next={row => actions.next(row, tab)}
+        actions={row => [
+          ...actions.more(row, tab),
+          row.patientId !== '' && {
+            label: 'Medicines of the patient',
+            onClick: () => openPatient(row.patientId),
+          },
+        ]}
+        chosen={
+          isPending && actions.canVerify
+            ? (rows, unchoose) => (
+                <>
+                  <Button variant="default" disabled={actions.busy} onClick={() => actions.openReturn(rows)}>
+                    Return
+                  </Button>
+                  <Button
+                    loading={actions.busy}
+                    onClick={async () => (await actions.approveAll(rows)) && unchoose()}
+                  >
+                    Approve {rows.length}
+                  </Button>
+                </>
+              )
+            : undefined
+        }
+      >
+        <ViewTabs label="State" options={PHARMACY_ORDER_TABS} {...register.field('tab')} />
+        {isPending && (
+          <Select
+            aria-label="CDS severity"
+            placeholder="CDS severity"
+            w={160}
+            clearable
+            data={CDS_SEVERITY_STYLES.options}
+            {...register.field('cdsSeverity')}
+          />
+        )}
+      </Register>
+      {actions.dialogs}
+    </>
+  );
+}

@@ -1,0 +1,23 @@
+import { asText, firstOf, isRecord } from '#core/kit/answers';
+
+export interface CdsAlertTier {
+  key: 'contra' | 'major' | 'moderate' | 'minor';
+  label: string;
+  /** Nobody approves on without having settled it. */
+  block: boolean;
+}
+
+const TIERS: readonly [means: RegExp, tier: CdsAlertTier][] = [
+  [/contra|critical/, { key: 'contra', label: 'Contraindicated', block: true }],
+  [/major|severe|high/, { key: 'major', label: 'Major', block: true }],
+  [/moderate|medium/, { key: 'moderate', label: 'Moderate', block: false }],
+];
+
+/** How a single finding of decision support is taken while a prescription is reviewed. */
+export function cdsAlertTier(alert: unknown): CdsAlertTier {
+  const given = isRecord(alert)
+    ? firstOf(alert.level, alert.name, alert.value, alert.label, alert.severity)
+    : alert;
+  const words = asText(given).toLowerCase();
+  return TIERS.find(([means]) => means.test(words))?.[1] ?? { key: 'minor', label: 'Minor', block: false };
+}

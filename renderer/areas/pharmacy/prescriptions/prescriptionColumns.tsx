@@ -1,0 +1,97 @@
+import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { PatientCell } from '#ui/people/PatientCell';
+import type { Column } from '#ui/table/tableRules';
+import { countText } from '../services/countedUnits';
+import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import { pharmacyOrderStatusBadge } from '../vocabulary';
+import { CdsBadge } from './CdsBadge';
+import { agoText, durationText, othersText, turnaroundHint, waitedMinutes } from './prescriptionWords';
+
+type Columns = Record<string, Column<PharmacyPrescriptionRow>>;
+
+/** A medicine with what is given of it; the others of the same prescription below. */
+function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
+  const [first] = row.lines;
+  const count = first && outstandingOf(first);
+  const others = othersText(row);
+  return (
+    <span className="ui-whole">
+      {row.medications}
+      {first && count !== undefined && ` · ${countText(count, first.unit)}`}
+      {others && (
+        <small className="rx-more" title={row.lines.map(line => line.name).join('\n')}>
+          + {row.lines.length - 1} more: {others}
+        </small>
+      )}
+    </span>
+  );
+}
+
+/** The columns of every list of prescriptions; a screen takes those that its work needs. */
+export const prescriptionColumns = {
+  rx: { id: 'rx', title: 'Rx ID', value: row => row.rxId, width: 92 },
+  patient: {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.patient,
+    cell: row => (
+      <PatientCell
+        patient={row.person}
+        mark={
+          <>
+            {row.isRefill && <Tag>Refill</Tag>}
+            <SyncPendingBadge item={row} showText={false} />
+          </>
+        }
+      />
+    ),
+  },
+  medicines: {
+    id: 'medicines',
+    title: 'Medication',
+    value: row => row.medications,
+    cell: row => <Medicines of={row} />,
+  },
+  prescriber: {
+    id: 'prescriber',
+    title: 'Prescriber',
+    value: row => [row.doctor, row.specialty || row.department].filter(Boolean).join(' · '),
+  },
+  cds: { id: 'cds', title: 'CDS', value: row => row.cdsSeverity, cell: row => <CdsBadge of={row} /> },
+  status: {
+    id: 'status',
+    title: 'Status',
+    value: row => pharmacyOrderStatusBadge(row.status).label,
+    cell: ({ status }) => {
+      const { label, color } = pharmacyOrderStatusBadge(status);
+      return (
+        <Tag color={color} dot>
+          {label}
+        </Tag>
+      );
+    },
+  },
+  received: {
+    id: 'received',
+    title: 'Received',
+    value: row => row.createdAtRaw,
+    cell: row => agoText(row.createdAtRaw) || '—',
+  },
+  turnaround: {
+    id: 'turnaround',
+    title: 'Turnaround',
+    value: row => waitedMinutes(row),
+    align: 'left',
+    cell: row => (
+      <span title={turnaroundHint(row)} data-late={row.isOverdue || undefined} className="rx-wait">
+        {durationText(waitedMinutes(row)) || '—'}
+        {row.isOverdue && ' · overdue'}
+      </span>
+    ),
+  },
+} satisfies Columns as Columns &
+  Record<
+    'rx' | 'patient' | 'medicines' | 'prescriber' | 'cds' | 'status' | 'received' | 'turnaround',
+    Column<PharmacyPrescriptionRow>
+  >;

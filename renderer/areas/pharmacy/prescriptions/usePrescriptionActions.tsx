@@ -1,0 +1,208 @@
+import { Alert } from '@mantine/core';
+import { useState } from 'react';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
+import { Toast } from '#ui/feedback/Toast';
+import type { RowAction } from '#ui/table/RowMenu';
+import { ReferOutModal } from '../referrals/ReferOutModal';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyService } from '../services/pharmacyService';
+import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import { NOT_PERMITTED, usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
+import {
+  type BatchActionResult,
+  type Decision,
+  decideEach,
+  partialText,
+  summariseBatchResults,
+} from './decisions';
+import { PrescriptionReview } from './PrescriptionReview';
+import { recheckText } from './recheckText';
+
+type Row = PharmacyPrescriptionRow;
+type Open = { kind: 'review' | 'return' | 'refer'; rows: readonly Row[] };
+
+interface Lists {
+  reload: readonly { reload: () => Promise<void> }[];
+}
+
+const QUEUED: Record<Decision, string> = {
+  approve: 'No connection — the approval was queued locally and will sync when you are back online.',
+  return: 'No connection — the return was queued locally and will sync when you are back online.',
+};
+const WHY = ['Dose is not clear', 'Interaction', 'Allergy', 'Not available', 'Ordered twice'];
+
+const nameIn = (row: Row) => (orderId: string) =>
+  row.lines.find(line => line.orderId === orderId)?.name ?? row.medications;
+
+/** Nothing at all was decided: that is a failure, not a part of it. */
+function failWhole(results: readonly BatchActionResult[]): void {
+  if (results.length > 0 && results.every(each => !each.ok)) throw new Error(results[0]!.message);
+}
+
+/** What a pharmacist decides about prescriptions, on whichever list they stand. */
+export function usePrescriptionActions({ reload }: Lists) {
+  const { permissions } = usePharmacyCapabilities();
+  const [open, setOpen] = useState<Open>();
+  const [notice, setNotice] = useState('');
+  const close = () => setOpen(undefined);
+
+  const tell = (row: Row, results: readonly BatchActionResult[], kind: Decision, done: string) => {
+    const partial = partialText(results, kind, nameIn(row));
+    setNotice(partial);
+    if (results.some(each => each.queued)) Toast.info(QUEUED[kind], 6000);
+    else if (!partial) Toast.success(done);
+  };
+
+  const approve = useAction(
+    async (row: Row, orderIds: readonly string[]) => {
+      const results = await decideEach(orderIds, pharmacyService.approvePrescription);
+      failWhole(results);
+      tell(row, results, 'approve', `Approved for ${row.patient}: it is in the dispensing queue now.`);
+    },
+    {
+      reload,
+      done: false,
+      failed: 'Failed to approve prescription. Please try again.',
+      onDone: close,
+      onFailed: close,
+    },
+  );
+  const approveAll = useAction(
+    async (rows: readonly Row[]) => {
+      const results = await pharmacyService.batchApprovePrescriptions(rows.flatMap(orderIdsOf));
+      const told = results.map(({ orderId, ...each }) => ({ id: orderId, queued: false, ...each }));
+      const { success, notice: failed } = summariseBatchResults(told, 'approve');
+      if (success) Toast.success(success, 5000);
+      setNotice(failed);
+    },
+    { reload, done: false },
+  );
+  const recheck = useAction(
+    async (row: Row) => {
+      const checked = await pharmacyService.recheckStock(row.lines[0]?.orderId || row.id);
+      setNotice(recheckText(row.medications, checked));
+      if (checked.unlocked) Toast.success(`${row.rxId} can be reviewed again.`);
+    },
+    { reload, done: false, failed: 'Could not re-check stock.' },
+  );
+  const refill = useAction(
+    (row: Row) => decideEach(orderIdsOf(row), pharmacyService.refillPrescription).then(failWhole),
+    {
+      reload,
+      done: 'Refill created: it waits for review',
+    },
+  );
+
+  const giveBack = async (rows: readonly Row[], reason: string) => {
+    const results = await decideEach(rows.flatMap(orderIdsOf), id =>
+      pharmacyService.returnPrescription(id, { reason }),
+    );
+    failWhole(results);
+    const [row] = rows;
+    if (rows.length === 1 && row) tell(row, results, 'return', `Returned to ${row.doctor}`);
+    else {
+      const { success, notice: failed } = summariseBatchResults(results, 'return');
+      if (success) Toast.success(success, 5000);
+      setNotice(failed);
+    }
+  };
+
+  const busy = approve.busy || approveAll.busy || recheck.busy || refill.busy;
+  const [first] = open?.rows ?? [];
+  const mayVerify = {
+    disabled: busy || !permissions.canVerify,
+    hint: permissions.canVerify ? undefined : NOT_PERMITTED,
+  };
+  const referOut = (row: Row, hint: string): RowAction => ({
+    ...{ label: 'Refer out', hint, disabled: busy },
+    onClick: () => setOpen({ kind: 'refer', rows: [row] }),
+  });
+  const errors = [approve, approveAll, recheck, refill];
+
+  return {
+    busy,
+    canVerify: permissions.canVerify,
+    review: (row: Row): RowAction => ({
+      ...{ label: 'Review', ...mayVerify },
+      onClick: () => setOpen({ kind: 'review', rows: [row] }),
+    }),
+    openReturn: (rows: readonly Row[]) => setOpen({ kind: 'return', rows }),
+    approveAll: (rows: readonly Row[]) => approveAll.run(rows),
+    next: (row: Row, tab: string): RowAction | undefined => {
+      if (tab === 'pending')
+        return { label: 'Review', ...mayVerify, onClick: () => setOpen({ kind: 'review', rows: [row] }) };
+      if (tab === 'stock-hold')
+        return {
+          label: recheck.running?.[0] === row ? 'Checking…' : 'Re-check stock',
+          hint: 'This order was flagged out-of-stock when it was written. Re-check it against current inventory — stock may have arrived since.',
+          disabled: busy,
+          onClick: () => recheck.run(row),
+        };
+      if (tab === 'approved')
+        return {
+          label: refill.running?.[0] === row ? 'Refilling…' : 'Refill',
+          hint: 'Create a refill order from this prescription',
+          disabled: busy,
+          onClick: () => refill.run(row),
+        };
+      return undefined;
+    },
+    more: (row: Row, tab: string): RowAction[] => {
+      if (tab === 'stock-hold')
+        return [referOut(row, 'Refer this prescription to a pharmacy that has stock')];
+      if (tab !== 'pending') return [];
+      const back = { label: 'Return', ...mayVerify, onClick: () => setOpen({ kind: 'return', rows: [row] }) };
+      return [back, referOut(row, 'Refer this prescription to an external pharmacy')];
+    },
+    /** What went wrong or was done in part: above the list. */
+    notices: (
+      <>
+        {errors.map((action, at) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: always the same four
+          <ActionError key={at} of={action} />
+        ))}
+        {notice && (
+          <Alert role="alert" color="yellow" mb="md" withCloseButton onClose={() => setNotice('')}>
+            {notice}
+          </Alert>
+        )}
+      </>
+    ),
+    dialogs: open && first && (
+      <>
+        {open.kind === 'review' && (
+          <PrescriptionReview
+            key={first.id}
+            row={first}
+            busy={approve.busy}
+            onApprove={orderIds => approve.run(first, orderIds)}
+            onReturn={() => setOpen({ kind: 'return', rows: [first] })}
+            onClose={close}
+          />
+        )}
+        {open.kind === 'return' && (
+          <ReasonDialog
+            title="Return to the prescriber"
+            sub={
+              open.rows.length === 1
+                ? `${first.patient} · ${first.rxId} · ${first.medications}`
+                : `${open.rows.length} prescriptions`
+            }
+            message="The prescriber is told the reason and has to order anew."
+            reasons={WHY}
+            confirmLabel="Return"
+            onConfirm={reason => giveBack(open.rows, reason)}
+            done={false}
+            failed="Failed to return the prescription to the prescriber. Please try again."
+            reload={reload}
+            onClose={close}
+          />
+        )}
+        {open.kind === 'refer' && <ReferOutModal order={first} reload={reload} onClose={close} />}
+      </>
+    ),
+    messageOf: pharmacyErrorMessage,
+  };
+}

@@ -1,0 +1,59 @@
+import { asNumber, asText, firstOf } from '#core/kit/answers';
+import { pharmacyService } from '../services/pharmacyService';
+import type { CandidatePharmacy } from '../services/referralCalls';
+
+/** A pharmacy that may take a prescription over. */
+export interface OfferedPharmacy {
+  id: string;
+  name: string;
+  place: string;
+  phone: string;
+  /** "stocked", "out_of_stock", "unconfirmed", or nothing where nobody asked. */
+  stockStatus: string;
+  quantityOnHand?: number;
+  sameNetwork: boolean;
+}
+
+const offered = (pharmacy: CandidatePharmacy): OfferedPharmacy => {
+  const { id, _id, facilityId, pharmacyId, city, district, region, address } = pharmacy;
+  return {
+    id: asText(firstOf(id, _id, facilityId, pharmacyId)),
+    name: asText(firstOf(pharmacy.name, pharmacy.facilityName)) || 'Pharmacy',
+    place: asText(firstOf(city, district, region, address)),
+    phone: asText(pharmacy.phone),
+    stockStatus: asText(pharmacy.stockStatus),
+    quantityOnHand: asNumber(pharmacy.quantityOnHand),
+    sameNetwork: pharmacy.sameNetwork === true,
+  };
+};
+
+const BEST_FIRST = ['stocked', 'unconfirmed'];
+const rank = ({ stockStatus }: OfferedPharmacy) =>
+  (BEST_FIRST.indexOf(stockStatus) + BEST_FIRST.length + 1) % (BEST_FIRST.length + 1);
+
+/**
+ * Who could fill it: first those whose books were asked for this medicine, else every pharmacy outside. Without a
+ * connection the list of last time is searched.
+ */
+export async function findPharmacies(
+  medicine: string,
+  search: string,
+  signal?: AbortSignal,
+): Promise<OfferedPharmacy[]> {
+  const typed = search.trim();
+  const candidates = medicine
+    ? await pharmacyService.getCandidatePharmacies(medicine, 50, signal).catch(() => [])
+    : [];
+  const all = () => pharmacyService.getExternalPharmacies('', signal);
+  const found =
+    candidates.length > 0
+      ? candidates
+      : typed
+        ? await pharmacyService.getExternalPharmacies(typed, signal).catch(all)
+        : await all();
+  const word = typed.toLowerCase();
+  return found
+    .map(offered)
+    .filter(each => `${each.name} ${each.place} ${each.phone}`.toLowerCase().includes(word))
+    .sort((a, b) => rank(a) - rank(b));
+}

@@ -1,0 +1,56 @@
+import { activityLogService } from '#areas/facility/services/activityLogService';
+import { pharmacyService } from '../services/pharmacyService';
+import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import { REFER_OUT_REASONS, wordOf } from './referralWords';
+
+/** What somebody fills in to hand a prescription to another pharmacy. */
+export interface ReferOutRequest {
+  targetPharmacyId: string;
+  targetPharmacyName: string;
+  reason: string;
+  /** Only for "other". */
+  description: string;
+  urgency: string;
+  pickupPreference: string;
+  note: string;
+  shareClinicalNotes: boolean;
+  patientNotified: boolean;
+}
+
+/** Sends every medicine of the prescription on; the audit trail hears of it once the server has it. */
+export async function submitReferOut(row: PharmacyPrescriptionRow, request: ReferOutRequest): Promise<void> {
+  const { targetPharmacyId, targetPharmacyName, reason, urgency, pickupPreference } = request;
+  const [description, note] = [request.description.trim(), request.note.trim()];
+  const isOther = reason === 'other';
+  const details = {
+    reason,
+    ...(isOther && { reasonNote: description }),
+    urgency,
+    pickupPreference,
+    ...(note && { note }),
+    shareAllergiesAndMeds: true,
+    shareClinicalNotes: request.shareClinicalNotes,
+    patientNotified: request.patientNotified,
+  };
+  for (const orderId of orderIdsOf(row)) {
+    const answer = await pharmacyService.referOutOrder(orderId, targetPharmacyId, details);
+    if (answer._isLocal) continue;
+    const parts = [
+      isOther ? description : wordOf(REFER_OUT_REASONS, reason),
+      `to ${targetPharmacyName}`,
+      `urgency: ${urgency}`,
+      `pickup: ${pickupPreference}`,
+      `clinical notes shared: ${request.shareClinicalNotes ? 'yes' : 'no'}`,
+      'patient informed: yes',
+      note && `note: ${note}`,
+    ];
+    void activityLogService.log({
+      action: 'REFER_OUT',
+      module: 'pharmacy',
+      page: 'referrals',
+      resourceType: 'pharmacy_order',
+      resourceId: orderId,
+      reason: parts.filter(Boolean).join(' · '),
+    });
+  }
+}

@@ -1,0 +1,10 @@
+import { screen } from '#ui/shell/screen';
+
+export const pharmacyScreens = {
+  home: screen(() => import('./home/PharmacyHome').then(m => m.PharmacyHome)),
+  prescriptions: screen(() => import('./prescriptions/PrescriptionsPage').then(m => m.PrescriptionsPage)),
+  dispensing: screen(() => import('./dispensing/DispensingHub').then(m => m.DispensingHub)),
+  referrals: screen(() => import('./referrals/PharmacyReferralsPage').then(m => m.PharmacyReferralsPage)),
+  tasks: screen(() => import('./duties/PharmacyTasksPage').then(m => m.PharmacyTasksPage)),
+  calendar: screen(() => import('./calendar/PharmacyCalendar').then(m => m.PharmacyCalendar)),
+};
