@@ -1,6 +1,6 @@
 import { setSessionScope } from '#core/session/sessionStore';
-import { DashboardToCome } from '#dashboards/DashboardToCome';
+import { RadiologyApp } from '#dashboards/radiology/RadiologyApp';
 import { mountPage } from '../mountPage';
 
 setSessionScope('radiology');
-mountPage(() => <DashboardToCome page="radiology" roleLabel="Radiology" />);
+mountPage(RadiologyApp);

@@ -22,6 +22,8 @@ interface RoleViewsProps extends SignedInPerson {
   /** The sidebar; an entry leads to the view of its identifier. */
   navItems: ShellNavItem[];
   table: ViewTable;
+  /** What opens first, where the role has no dashboard of its own. */
+  home?: ViewName;
   around?: ComponentType<AroundViewsProps>;
   /** What else the frame shows for this role. */
   frame?: Pick<
@@ -35,9 +37,16 @@ interface RoleViewsProps extends SignedInPerson {
 const Bare = ({ children }: AroundViewsProps) => children;
 
 /** A role's dashboard once somebody is signed in: one frame that stays, and the views of a table inside it. */
-export function RoleViews({ navItems, table, around: Around = Bare, frame, ...props }: RoleViewsProps) {
+export function RoleViews({
+  navItems,
+  table,
+  home = 'dashboard',
+  around: Around = Bare,
+  frame,
+  ...props
+}: RoleViewsProps) {
   const { user, onLogout, onUserUpdate, roleLabel, researchFrom } = props;
-  const views = useViews(table);
+  const views = useViews(table, home);
   const { view, openedFrom } = views.navigation;
   const [place, showPlace] = useState<readonly string[]>([]);
   const standing = useMemo(() => ({ showPlace }), []);
@@ -72,7 +81,7 @@ export function RoleViews({ navItems, table, around: Around = Bare, frame, ...pr
       user={user}
       navItems={entries}
       selectedNav={view}
-      activeNavId={under ?? 'dashboard'}
+      activeNavId={under ?? home}
       onNavClick={id => navigate(id as ViewName)}
       onProfileClick={table.profile && (() => navigate('profile'))}
       onLogout={onLogout}

@@ -1,0 +1,41 @@
+import { Alert } from '@mantine/core';
+import type { ReactNode } from 'react';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
+import type { ImagingWork } from './useImagingWork';
+
+/** The list, once one of its two sources is there, and a word about the other. */
+export function WorkLoaded({ work, children }: { work: ImagingWork; children: ReactNode }) {
+  const { own, referred } = work;
+  const sources = [
+    ['The imaging requests of this facility could not be loaded.', own],
+    ['The requests of other facilities could not be loaded.', referred],
+  ] as const;
+  const isWaiting = sources.every(([, source]) => source.data === undefined && !source.error);
+  const hasSome = sources.some(([, source]) => source.data !== undefined);
+  return (
+    <>
+      {sources.map(([what, source]) =>
+        source.data === undefined ? (
+          source.error && (
+            <LoadFailed
+              key={what}
+              what={what}
+              error={source.error}
+              onRetry={source.reload}
+              busy={source.refreshing}
+            />
+          )
+        ) : (
+          <Oldness key={what} from={source} />
+        ),
+      )}
+      {sources.some(([, source]) => source.data?.isCut) && (
+        <Alert color="yellow" m="md">
+          There are more examinations than are shown here.
+        </Alert>
+      )}
+      {isWaiting ? <SkeletonRows /> : hasSome && children}
+    </>
+  );
+}

@@ -1,0 +1,154 @@
+import { useMemo } from 'react';
+import { formatDay, formatTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { useKept } from '#ui/data/useKept';
+import { useToday } from '#ui/data/useToday';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { Timeline } from '#ui/page/Timeline';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { identityFacts } from '#ui/people/patientIdentity';
+import { DataTable } from '#ui/table/DataTable';
+import { searchRows } from '#ui/table/registerRules';
+import type { Column } from '#ui/table/tableRules';
+import { IMAGING_REQUEST_STATUSES, RADIOLOGY_MODALITIES } from '../../shared/imaging/imagingWords';
+import { LAB_PRIORITIES } from '../../shared/requests/turnaround';
+import { aboutExamination, imagingSteps } from '../imagingSteps';
+import { type ImagingWork, useImagingWork } from '../useImagingWork';
+import { WorkLoaded } from '../WorkLoaded';
+import { modalityColumn, patientColumn, priorityColumn, statusColumn } from '../worklistColumns';
+import { isReferred, rowKey, searchedText, type WorklistRow } from '../worklistRules';
+import {
+  APPOINTMENT_TABS,
+  type AppointmentTab,
+  appointmentsIn,
+  fitsAppointmentTab,
+} from './appointmentRules';
+
+const time: Column<WorklistRow> = {
+  id: 'time',
+  title: 'Time',
+  value: row => row.scheduledAt && new Date(row.scheduledAt),
+  width: 104,
+  cell: row => (
+    <span className="lab-two">
+      <b>{formatTime(row.scheduledAt)}</b>
+      <small>{formatDay(row.scheduledAt)}</small>
+    </span>
+  ),
+};
+const room: Column<WorklistRow> = { id: 'room', title: 'Room', value: row => row.room || '—' };
+const columns = [time, patientColumn, modalityColumn, priorityColumn, room, statusColumn];
+const narrow = [time, patientColumn, statusColumn];
+
+/** The day's examinations by their time, and what is done with each. */
+export function AppointmentsSection() {
+  const work = useImagingWork();
+  const today = useToday();
+  const [tab, setTab] = useKept<AppointmentTab>('imaging appointments', 'today');
+  const [search, setSearch] = useKept('imaging appointments search', '');
+  const panel = useSidePanel<WorklistRow>();
+  const status = useStatusActions<WorklistRow>({ about: aboutExamination, reload: work });
+
+  const fitting = useMemo(
+    () => searchRows(appointmentsIn(work.rows), search, searchedText),
+    [work.rows, search],
+  );
+  const rows = fitting.filter(row => fitsAppointmentTab(row, tab, today));
+  const { open } = panel;
+  const current = open && (work.rows.find(row => rowKey(row) === rowKey(open)) ?? open);
+  return (
+    <>
+      <PageHeader title="Appointments" />
+      <ActionError of={status} />
+      <WithSidePanel
+        panel={
+          current && (
+            <AppointmentPanel key={rowKey(current)} row={current} work={work} onClose={panel.close} />
+          )
+        }
+      >
+        <PageCard flush>
+          <Toolbar>
+            <SearchBox
+              value={search}
+              onChange={setSearch}
+              placeholder="Patient, number or body part"
+              width={250}
+            />
+            <ViewTabs
+              label="Day"
+              value={tab}
+              onChange={setTab}
+              options={APPOINTMENT_TABS.map(option => ({
+                ...option,
+                count: fitting.filter(row => fitsAppointmentTab(row, option.value, today)).length,
+                color: option.value === 'missed' ? 'urgent' : undefined,
+              }))}
+            />
+          </Toolbar>
+          <WorkLoaded work={work}>
+            <DataTable
+              name="imaging appointments"
+              label="Imaging appointments"
+              rows={rows}
+              columns={current ? narrow : columns}
+              rowKey={rowKey}
+              people
+              pageSize={25}
+              onOpen={panel.show}
+              openLabel=""
+              openKey={current && rowKey(current)}
+              next={row => status.rowActions(row, imagingSteps(row))[0]}
+              actions={row => status.rowActions(row, imagingSteps(row)).slice(1)}
+              filtered={search.trim() !== ''}
+              onClearFilters={() => setSearch('')}
+              empty={tab === 'today' ? 'No examination is booked for today' : 'No appointments'}
+            />
+          </WorkLoaded>
+        </PageCard>
+      </WithSidePanel>
+      {status.dialog}
+    </>
+  );
+}
+
+interface AppointmentPanelProps {
+  row: WorklistRow;
+  work: ImagingWork;
+  onClose: () => void;
+}
+
+const AppointmentPanel = ({ row, work, onClose }: AppointmentPanelProps) => (
+  <SidePanel
+    title={row.patientName}
+    sub={identityFacts(row.patient).join(' · ')}
+    onClose={onClose}
+    foot={
+      imagingSteps(row).length > 0 && (
+        <StatusActions of={row} actions={imagingSteps(row)} about={aboutExamination(row)} reload={work} />
+      )
+    }
+  >
+    <FactList
+      facts={[
+        ['Status', <IMAGING_REQUEST_STATUSES.Badge key="status" of={row.status} />],
+        ['Time', `${formatDay(row.scheduledAt)}, ${formatTime(row.scheduledAt)}`],
+        ['Examination', [RADIOLOGY_MODALITIES.label(row.modality), row.bodyPart].join(' · ')],
+        ['Priority', LAB_PRIORITIES.label(row.priority)],
+        ['Room', row.room],
+        ['Technologist', row.technologistName],
+        ['Referring physician', row.sourceLabel],
+        ['Contrast medium', !isReferred(row) && (row.requiresContrast ? 'Required' : 'Not required')],
+        ['Clinical notes', row.clinicalNotes, true],
+        ['Instructions for the patient', row.patientInstructions, true],
+      ]}
+    />
+    <Timeline events={row.timeline} />
+  </SidePanel>
+);

@@ -1,0 +1,172 @@
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { imagingRequestsService } from '../services/imagingRequestsService';
+import { radiologyPortalService } from '../services/radiologyPortalService';
+import { isReferred, type WorklistRow } from './worklistRules';
+
+const step = statusActionOf<WorklistRow>();
+
+const when = {
+  kind: 'dateTime',
+  label: 'Date and time',
+  max: '',
+  missing: 'Please choose a date and time.',
+} as const;
+const room = { kind: 'text', label: 'Room', required: false } as const;
+const NOT_SCHEDULED = 'Failed to schedule this request. Please try again.';
+const NOT_MOVED = 'Failed to reschedule this appointment. Please try again.';
+const NOT_UPDATED = 'Failed to update this appointment. Please try again.';
+const NOT_CHANGED = 'Failed to update this request. Please try again.';
+
+const scheduled = ({ patientName }: WorklistRow) => `Appointment made for ${patientName}`;
+
+const scheduleOwn = step({
+  label: 'Schedule',
+  tone: 'main',
+  warn: false,
+  ask: { scheduledAt: when, place: room },
+  send: ({ id }, { scheduledAt, place }) =>
+    imagingRequestsService.scheduleRequest(id, {
+      scheduledAt,
+      ...(place && { schedulingLocation: place }),
+    }),
+  done: scheduled,
+  failed: NOT_SCHEDULED,
+});
+
+const scheduleReferred = step({
+  label: 'Schedule',
+  tone: 'main',
+  warn: false,
+  ask: {
+    scheduledAt: when,
+    technologist: { kind: 'person', label: 'Technologist', staffRole: 'Radiographer', required: false },
+    place: room,
+    instructions: { kind: 'note', label: 'Instructions for the patient' },
+  },
+  send({ id }, { scheduledAt, technologist, place, instructions }) {
+    const assignedTechnologistId = technologist
+      ? asText(firstOf(idOf(technologist.userId), idOf(technologist)))
+      : '';
+    return radiologyPortalService.schedulePortalRequest({
+      itemId: id,
+      scheduledAt,
+      ...(assignedTechnologistId && { assignedTechnologistId }),
+      ...(place && { roomLabel: place }),
+      ...(instructions && { patientInstructions: instructions }),
+    });
+  },
+  done: scheduled,
+  failed: NOT_SCHEDULED,
+});
+
+const reschedule = step({
+  label: 'Reschedule',
+  warn: false,
+  ask: { scheduledAt: when },
+  send: (row, { scheduledAt }) =>
+    isReferred(row)
+      ? radiologyPortalService.reschedulePortalAppointment(row.id, scheduledAt)
+      : imagingRequestsService.scheduleRequest(row.id, { scheduledAt }),
+  done: ({ patientName }) => `Appointment rescheduled for ${patientName}.`,
+  failed: NOT_MOVED,
+});
+
+const start = step({
+  label: 'Start',
+  tone: 'main',
+  warn: false,
+  send: row =>
+    isReferred(row)
+      ? radiologyPortalService.completePortalAppointment(row.id)
+      : imagingRequestsService.markPerformed(row.id),
+  done: ({ patientName }) => `Procedure started for ${patientName}.`,
+  failed: NOT_UPDATED,
+});
+
+const noShow = step({
+  label: 'No show',
+  title: 'Mark this patient as No Show?',
+  warn: ({ patientName }) => `${patientName} did not come. A new time can be given afterwards.`,
+  submit: 'Mark as No Show',
+  send: row =>
+    isReferred(row)
+      ? radiologyPortalService.markPortalNoShow(row.id)
+      : imagingRequestsService.markNoShow(row.id),
+  done: ({ patientName }) => `${patientName} marked as No Show.`,
+  failed: NOT_UPDATED,
+});
+
+const accept = step({
+  label: 'Accept',
+  tone: 'main',
+  warn: false,
+  send: ({ id }) => radiologyPortalService.acceptPortalRequest(id),
+  done: ({ refId }) => `${refId} accepted`,
+  failed: NOT_CHANGED,
+});
+
+const reject = step({
+  label: 'Reject',
+  tone: 'critical',
+  title: 'Reject this request?',
+  warn: ({ patientName }) => `${patientName} is not examined here, and whoever asked for it is told.`,
+  keep: 'Keep request',
+  submit: 'Reject request',
+  send: ({ id }) => radiologyPortalService.rejectPortalRequest(id),
+  done: ({ refId }) => `${refId} rejected`,
+  failed: NOT_CHANGED,
+});
+
+const cancelRequest = step({
+  label: 'Cancel request',
+  tone: 'critical',
+  title: 'Cancel this request?',
+  warn: ({ patientName }) =>
+    `${patientName} is not examined. It has to be ordered anew to be done after all.`,
+  keep: 'Keep request',
+  send: ({ id }) => imagingRequestsService.cancelRequest(id),
+  done: ({ refId }) => `${refId} cancelled`,
+  failed: NOT_CHANGED,
+});
+
+const cancelAppointment = step({
+  label: 'Cancel appointment',
+  tone: 'critical',
+  title: 'Cancel this appointment?',
+  warn: row =>
+    isReferred(row)
+      ? `${row.patientName} is not examined here.`
+      : `${row.patientName} is not examined, and the request ends with it.`,
+  keep: 'Keep appointment',
+  send: row =>
+    isReferred(row)
+      ? radiologyPortalService.cancelPortalAppointment(row.id)
+      : imagingRequestsService.cancelRequest(row.id),
+  done: ({ patientName }) => `Appointment for ${patientName} has been cancelled.`,
+  failed: 'Failed to cancel this appointment. Please try again.',
+});
+
+type Steps = Readonly<Record<string, readonly StatusAction<WorklistRow>[]>>;
+
+const OWN: Steps = {
+  // Most X-rays are taken at once, without an appointment.
+  requested: [scheduleOwn, { ...start, tone: undefined }, cancelRequest],
+  scheduled: [start, reschedule, noShow, cancelAppointment],
+  no_show: [scheduleOwn, cancelRequest],
+};
+const REFERRED: Steps = {
+  new: [accept, reject],
+  accepted: [scheduleReferred, reject],
+  scheduled: [start, reschedule, noShow, cancelAppointment],
+  no_show: [{ ...reschedule, tone: 'main' }, cancelAppointment],
+};
+
+/** What can be done next with an examination, before its pictures are read. */
+export function imagingSteps(row: WorklistRow): readonly StatusAction<WorklistRow>[] {
+  const table = isReferred(row) ? REFERRED : OWN;
+  return (Object.hasOwn(table, row.status) && table[row.status]) || [];
+}
+
+export const aboutExamination = ({ patientName, refId, bodyPart }: WorklistRow): string =>
+  [patientName, refId, bodyPart.replace(/^[-—]+$/, '')].filter(Boolean).join(' · ');

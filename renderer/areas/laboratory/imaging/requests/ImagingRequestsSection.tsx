@@ -1,0 +1,149 @@
+import { Button, Select } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useCallback, useDeferredValue, useMemo, useState } from 'react';
+import { ActionError } from '#ui/data/ActionError';
+import { useKept } from '#ui/data/useKept';
+import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { DataTable } from '#ui/table/DataTable';
+import { searchRows } from '#ui/table/registerRules';
+import { RADIOLOGY_MODALITIES } from '../../shared/imaging/imagingWords';
+import { aboutExamination, imagingSteps } from '../imagingSteps';
+import { useImagingWork } from '../useImagingWork';
+import { WorkLoaded } from '../WorkLoaded';
+import { worklistColumns } from '../worklistColumns';
+import { rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
+import { NewRequestDialog } from './NewRequestDialog';
+import { StudyReportView } from './StudyReportView';
+import { fitsTab, WORKLIST_TABS, type WorklistTab } from './worklistTabs';
+
+const ANY = { tab: 'open' as WorklistTab, modality: '', origin: '' };
+const ORIGINS = [
+  { value: 'in-house', label: 'In-house' },
+  { value: 'referred', label: 'Referred' },
+];
+
+/** The department's work: what has to be scheduled, taken and read, whoever asked for it. */
+export function ImagingRequestsSection() {
+  const work = useImagingWork();
+  const [filters, setFilters] = useKept('imaging worklist', ANY);
+  const [search, setSearch] = useKept('imaging worklist search', '');
+  const [opened, setOpened] = useState<WorklistRow>();
+  const [isLogging, setIsLogging] = useState(false);
+  const status = useStatusActions<WorklistRow>({ about: aboutExamination, reload: work });
+  const set = (changes: Partial<typeof ANY>) => setFilters(before => ({ ...before, ...changes }));
+
+  const typed = useDeferredValue(search);
+  const { modality, origin, tab } = filters;
+  const fitting = useMemo(() => {
+    const chosen = work.rows.filter(
+      row => (!modality || row.modality === modality) && (!origin || row.origin === origin),
+    );
+    return searchRows(chosen, typed, searchedText);
+  }, [work.rows, modality, origin, typed]);
+  const rows = useMemo(() => fitting.filter(row => fitsTab(row, tab)), [fitting, tab]);
+
+  const next = useCallback(
+    (row: WorklistRow) => {
+      const [first] = status.rowActions(row, imagingSteps(row));
+      if (first) return first;
+      const label = stageOf(row) === 'reporting' ? 'Write report' : 'View';
+      return { label, onClick: () => setOpened(row) };
+    },
+    [status],
+  );
+
+  if (opened) {
+    const close = () => setOpened(undefined);
+    return (
+      <StudyReportView
+        key={rowKey(opened)}
+        id={opened.id}
+        origin={opened.origin}
+        onDone={close}
+        onBack={close}
+      />
+    );
+  }
+  return (
+    <>
+      <PageHeader title="Imaging Requests">
+        <Button leftSection={<IconPlus size={16} />} onClick={() => setIsLogging(true)}>
+          Log request
+        </Button>
+      </PageHeader>
+      <ActionError of={status} />
+      <PageCard flush>
+        <Toolbar
+          right={
+            <>
+              <Select
+                aria-label="Modality"
+                placeholder="Modality"
+                data={RADIOLOGY_MODALITIES.options}
+                value={modality || null}
+                onChange={value => set({ modality: value ?? '' })}
+                clearable
+                w={150}
+              />
+              <Select
+                aria-label="Origin"
+                placeholder="Origin"
+                data={ORIGINS}
+                value={origin || null}
+                onChange={value => set({ origin: value ?? '' })}
+                clearable
+                w={130}
+              />
+            </>
+          }
+        >
+          <SearchBox
+            value={search}
+            onChange={setSearch}
+            placeholder="Patient, number or body part"
+            width={250}
+          />
+          <ViewTabs
+            label="Stage"
+            value={tab}
+            onChange={value => set({ tab: value })}
+            options={WORKLIST_TABS.map(option => ({
+              ...option,
+              count: fitting.filter(row => fitsTab(row, option.value)).length,
+            }))}
+          />
+        </Toolbar>
+        <WorkLoaded work={work}>
+          <DataTable
+            name="imaging worklist"
+            label="Imaging requests"
+            rows={rows}
+            columns={worklistColumns}
+            rowKey={rowKey}
+            people
+            pageSize={20}
+            critical={row => row.priority === 'stat' && stageOf(row) !== 'done' && stageOf(row) !== 'closed'}
+            onOpen={setOpened}
+            openLabel=""
+            next={next}
+            actions={row => status.rowActions(row, imagingSteps(row)).slice(1)}
+            filtered={search.trim() !== '' || modality !== '' || origin !== ''}
+            onClearFilters={() => {
+              setSearch('');
+              set({ modality: '', origin: '' });
+            }}
+            empty={tab === 'open' ? 'No examination is waiting' : 'None'}
+          />
+        </WorkLoaded>
+      </PageCard>
+      {status.dialog}
+      {isLogging && (
+        <NewRequestDialog onLogged={() => void work.reload()} onClose={() => setIsLogging(false)} />
+      )}
+    </>
+  );
+}

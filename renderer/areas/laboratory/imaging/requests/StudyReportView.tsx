@@ -1,0 +1,187 @@
+import { ActionIcon, Alert, Text } from '@mantine/core';
+import { IconArrowLeft } from '@tabler/icons-react';
+import { useState } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { getUserDisplayName } from '#core/display/names';
+import { asText } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { getCurrentUser } from '#core/session/sessionStore';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { Timeline } from '#ui/page/Timeline';
+import { PatientBar } from '#ui/people/PatientBar';
+import { imagingRequestsService } from '../../services/imagingRequestsService';
+import { pacsService } from '../../services/pacsService';
+import { radiologyPortalService } from '../../services/radiologyPortalService';
+import { IMAGING_REQUEST_STATUSES, RADIOLOGY_MODALITIES } from '../../shared/imaging/imagingWords';
+import { ReportForm } from '../../shared/imaging/ReportForm';
+import { amended, checkReport, type ReportDraft, reportToSend } from '../../shared/imaging/reportRules';
+import { SignedReport } from '../../shared/imaging/SignedReport';
+import { StudyPictures } from '../../shared/imaging/StudyPictures';
+import { LAB_PRIORITIES } from '../../shared/requests/turnaround';
+import { aboutExamination, imagingSteps } from '../imagingSteps';
+import { isReferred, stageOf, type WorklistRow } from '../worklistRules';
+import { loadStudy, type Study } from './loadStudy';
+
+const BACK = 'Back to the imaging requests';
+
+interface StudyReportViewProps extends Pick<WorklistRow, 'id' | 'origin'> {
+  /** Called once the report is published. */
+  onDone: () => void;
+  onBack: () => void;
+}
+
+/** One examination: what was asked, its pictures, and the report that the radiologist writes and signs. */
+export function StudyReportView({ id, origin, onDone, onBack }: StudyReportViewProps) {
+  const study = useLoaded({
+    choice: [id, origin],
+    load: signal => loadStudy(id, origin, signal),
+    changes: ['imaging-requests', 'radiology-portal-requests', 'radiology-portal-results'],
+  });
+  return (
+    <>
+      {!study.data && (
+        <PageHeader
+          title="Examination"
+          back={
+            <ActionIcon aria-label={BACK} size="lg" onClick={onBack}>
+              <IconArrowLeft size={20} />
+            </ActionIcon>
+          }
+        />
+      )}
+      <Loaded from={study} failed="Failed to load this study. Please try again.">
+        {loaded => <LoadedStudy study={loaded} reload={study} onDone={onDone} onBack={onBack} />}
+      </Loaded>
+    </>
+  );
+}
+
+interface LoadedStudyProps extends Pick<StudyReportViewProps, 'onDone' | 'onBack'> {
+  study: Study;
+  reload: { reload: () => Promise<void> };
+}
+
+function LoadedStudy({ study, reload, onDone, onBack }: LoadedStudyProps) {
+  const { row, report } = study;
+  const { id, patient } = row;
+  const isForOthers = isReferred(row);
+  const known = usePatientAllergies(isForOthers ? null : patient);
+  const [untold, setUntold] = useState(false);
+
+  const send = (written: ReturnType<typeof reportToSend>, studyInstanceUid = study.studyInstanceUid) =>
+    isForOthers
+      ? radiologyPortalService.submitPortalResult(id, {
+          ...written,
+          ...(studyInstanceUid && { studyInstanceUid }),
+        })
+      : imagingRequestsService.addReport(id, written);
+  const draft = useDraft<ReportDraft, unknown>({
+    first: {
+      findings: report.findings ?? '',
+      impression: report.impression ?? '',
+      recommendations: report.recommendations ?? '',
+      resultStatus: report.resultStatus ?? '',
+      studyInstanceUid: '',
+    },
+    check: written => checkReport(written, !isForOthers),
+    save: written => send(reportToSend(written), written.studyInstanceUid || undefined),
+    done: `Report published for ${row.patientName}`,
+    failed: 'Failed to publish this result. Please try again.',
+    reload,
+    onDone: (_, waits) => {
+      // Whoever treats the patient cannot know of it before the server does.
+      if (waits && draft.values.resultStatus === 'critical') setUntold(true);
+      else onDone();
+    },
+  });
+  const file = async (picture: File) => {
+    if (isForOthers) {
+      const { studyInstanceUid } = await pacsService.uploadStudy(picture);
+      draft.change({ studyInstanceUid });
+      return;
+    }
+    const uploaded = asText((await pacsService.uploadDicom(picture))?.ParentStudy);
+    if (!uploaded) throw new Error('Upload succeeded but no study id was returned.');
+    await imagingRequestsService.linkPacs(id, uploaded);
+    await reload.reload();
+  };
+  const amend = (addition: string, resultStatus: string) => {
+    const author = getUserDisplayName(getCurrentUser() ?? {}, 'Radiology');
+    return send(amended(report, addition, { author, at: new Date(), resultStatus })).then(reload.reload);
+  };
+
+  const stage = stageOf(row);
+  const steps = imagingSteps(row);
+  return (
+    <>
+      <PatientBar
+        patient={patient}
+        {...(isForOthers ? { allergies: { kind: 'notAsked' } } : known)}
+        onBack={onBack}
+        backLabel={BACK}
+        place={isForOthers ? 'for another facility' : undefined}
+      />
+      {untold && (
+        <Alert color="red" title="Nobody has been told of this critical result yet" mb="md" role="alert">
+          The report waits on this computer until there is a connection. Tell {row.sourceLabel} now, by
+          telephone or in person.
+        </Alert>
+      )}
+      <div className="im-two">
+        <div>
+          <PageCard
+            title={`${RADIOLOGY_MODALITIES.label(row.modality)} · ${row.bodyPart}`}
+            tools={<IMAGING_REQUEST_STATUSES.Badge of={row.status} />}
+          >
+            <FactList
+              facts={[
+                ['Clinical notes', row.clinicalNotes, true],
+                ['Request', row.refId],
+                ['Priority', LAB_PRIORITIES.label(row.priority)],
+                ['Requested by', row.sourceLabel],
+                ['Requested', row.requestedAt && formatDateTime(row.requestedAt)],
+                ['Scheduled', row.scheduledAt && formatDateTime(row.scheduledAt)],
+                ['Room', row.room],
+                ['Technologist', row.technologistName],
+                ['Contrast medium', row.requiresContrast && 'Required'],
+                ['Instructions for the patient', row.patientInstructions, true],
+              ]}
+            />
+            <StatusActions of={row} actions={steps} about={aboutExamination(row)} reload={reload} />
+          </PageCard>
+          <PageCard title="What has happened">
+            <Timeline events={row.timeline} />
+          </PageCard>
+        </div>
+        <div>
+          <PageCard title="Images">
+            <StudyPictures
+              orthancStudyId={study.orthancStudyId}
+              studyInstanceUid={draft.values.studyInstanceUid || study.studyInstanceUid}
+              onFile={stage === 'closed' ? undefined : file}
+            />
+          </PageCard>
+          <PageCard title="Report">
+            {stage === 'done' ? (
+              <SignedReport report={report} onAmend={amend} />
+            ) : stage === 'reporting' ? (
+              <ReportForm draft={draft} needsImpression={!isForOthers} />
+            ) : (
+              <Text size="sm" c="dimmed">
+                {stage === 'closed'
+                  ? 'There is no report: the examination did not take place.'
+                  : 'The report can be written once the pictures are taken.'}
+              </Text>
+            )}
+          </PageCard>
+        </div>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,155 @@
+import { Button } from '@mantine/core';
+import { IconHistory } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { formatDateTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { useKept } from '#ui/data/useKept';
+import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { DataTable } from '#ui/table/DataTable';
+import { searchRows } from '#ui/table/registerRules';
+import type { Column } from '#ui/table/tableRules';
+import { radiologyPortalService } from '../../services/radiologyPortalService';
+import { aboutExamination } from '../imagingSteps';
+import { StudyReportView } from '../requests/StudyReportView';
+import { useImagingWork } from '../useImagingWork';
+import { WorkLoaded } from '../WorkLoaded';
+import { modalityColumn, patientColumn, statusColumn } from '../worklistColumns';
+import { rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
+import { AuditLog } from './AuditLog';
+import { DispatchDialog } from './DispatchDialog';
+import { fitsResultTab, isToDispatch, isUntold, RESULT_TABS, type ResultTab, resultsIn } from './resultRules';
+
+const columns: Column<WorklistRow>[] = [
+  patientColumn,
+  { id: 'ref', title: 'Request', value: row => row.refId },
+  modalityColumn,
+  { id: 'part', title: 'Body part', value: row => row.bodyPart, whole: true },
+  statusColumn,
+  {
+    id: 'result',
+    title: 'Result',
+    cell: row =>
+      row.isCritical ? (
+        <Tag color="critical">{isUntold(row) ? 'Critical, nobody told yet' : 'Critical'}</Tag>
+      ) : (
+        '—'
+      ),
+  },
+  { id: 'by', title: 'Verified by', value: row => row.verifiedBy || '—' },
+  {
+    id: 'at',
+    title: 'Time',
+    value: row => row.resultedAt && new Date(row.resultedAt),
+    cell: row => formatDateTime(row.resultedAt),
+  },
+];
+
+const tell = statusActionOf<WorklistRow>()({
+  label: 'Tell the doctor',
+  tone: 'main',
+  title: 'Critical result',
+  warn: ({ sourceLabel, patientName }) =>
+    `Call ${sourceLabel} about ${patientName} first. Then write down whom you told.`,
+  ask: { note: { kind: 'text', label: 'Whom you told, and what they read back' } },
+  needsConnection: true,
+  submit: 'They know of it',
+  send: ({ id }, { note }) => radiologyPortalService.notifyPortalCritical(id, { note }),
+  done: 'Critical result passed on',
+});
+
+/** What was taken or read, and the way of each report to whoever asked for it. */
+export function ResultsDispatchSection() {
+  const work = useImagingWork();
+  const [tab, setTab] = useKept<ResultTab>('imaging results', 'waiting');
+  const [search, setSearch] = useKept('imaging results search', '');
+  const [opened, setOpened] = useState<WorklistRow>();
+  const [isLogOpen, setIsLogOpen] = useState(false);
+  const status = useStatusActions<WorklistRow>({ about: aboutExamination, reload: work });
+  const dispatch: StatusAction<WorklistRow> = {
+    label: 'Dispatch',
+    tone: 'main',
+    dialog: (row, onClose) => <DispatchDialog row={row} reload={work} onClose={onClose} />,
+  };
+  const steps = (row: WorklistRow) =>
+    status.rowActions(row, [...(isUntold(row) ? [tell] : []), ...(isToDispatch(row) ? [dispatch] : [])]);
+
+  const fitting = useMemo(() => searchRows(resultsIn(work.rows), search, searchedText), [work.rows, search]);
+  const rows = fitting.filter(row => fitsResultTab(row, tab));
+
+  if (opened) {
+    const close = () => setOpened(undefined);
+    return (
+      <StudyReportView
+        key={rowKey(opened)}
+        id={opened.id}
+        origin={opened.origin}
+        onDone={close}
+        onBack={close}
+      />
+    );
+  }
+  return (
+    <>
+      <PageHeader title="Results Dispatch">
+        <Button variant="default" leftSection={<IconHistory size={16} />} onClick={() => setIsLogOpen(true)}>
+          Audit log
+        </Button>
+      </PageHeader>
+      <ActionError of={status} />
+      <PageCard flush>
+        <Toolbar>
+          <SearchBox
+            value={search}
+            onChange={setSearch}
+            placeholder="Patient, number or body part"
+            width={250}
+          />
+          <ViewTabs
+            label="Stage"
+            value={tab}
+            onChange={setTab}
+            options={RESULT_TABS.map(option => ({
+              ...option,
+              count: fitting.filter(row => fitsResultTab(row, option.value)).length,
+            }))}
+          />
+        </Toolbar>
+        <WorkLoaded work={work}>
+          <DataTable
+            name="imaging results"
+            label="Imaging results"
+            rows={rows}
+            columns={columns}
+            rowKey={rowKey}
+            people
+            pageSize={25}
+            critical={isUntold}
+            onOpen={setOpened}
+            openLabel=""
+            next={row =>
+              steps(row)[0] ?? {
+                label: stageOf(row) === 'reporting' ? 'Write report' : 'View',
+                onClick: () => setOpened(row),
+              }
+            }
+            actions={row => [
+              ...steps(row).slice(1),
+              steps(row).length > 0 && { label: 'View report', onClick: () => setOpened(row) },
+            ]}
+            filtered={search.trim() !== ''}
+            onClearFilters={() => setSearch('')}
+            empty={tab === 'waiting' ? 'Every report has left' : 'None'}
+          />
+        </WorkLoaded>
+      </PageCard>
+      {status.dialog}
+      {isLogOpen && <AuditLog onClose={() => setIsLogOpen(false)} />}
+    </>
+  );
+}

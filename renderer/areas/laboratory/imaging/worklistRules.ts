@@ -1,0 +1,226 @@
+import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import type { TimelineEvent } from '#ui/page/Timeline';
+import type { IdentifiedPatient } from '#ui/people/patientIdentity';
+import type { ImagingAuditEvent, ImagingRequest } from '../services/imagingRequestsService';
+import type { PortalAuditEvent, RadiologyPortalItem } from '../services/radiologyPortalService';
+import { IMAGING_REQUEST_STATUSES } from '../shared/imaging/imagingWords';
+
+/** One examination, whoever asked for it: the facility's own clinicians, or another facility. */
+export interface WorklistRow {
+  /** Both kinds may use the same identifiers: never compare them without `origin`. */
+  id: string;
+  origin: 'in-house' | 'referred';
+  /** Its place on the whole list, as people call it out: "007". None where it stands alone. */
+  number?: string;
+  patient: IdentifiedPatient & { _id?: string };
+  patientName: string;
+  /** Who asked for it. */
+  sourceLabel: string;
+  refId: string;
+  modality: string;
+  bodyPart: string;
+  priority: string;
+  status: string;
+  requestedAt?: string;
+  scheduledAt?: string;
+  clinicalNotes: string;
+  room: string;
+  technologistName: string;
+  patientInstructions: string;
+  requiresContrast: boolean;
+  timeline: TimelineEvent[];
+  verifiedBy?: string;
+  resultedAt?: string;
+  /** A result that somebody has to be told at once. */
+  isCritical: boolean;
+  /** Somebody was told. */
+  isAcknowledged: boolean;
+  isDispatched: boolean;
+}
+
+export const rowKey = ({ origin, id }: WorklistRow): string => `${origin} ${id}`;
+export const isReferred = ({ origin }: Pick<WorklistRow, 'origin'>): boolean => origin === 'referred';
+
+const joined = (person: Fields) => [person.firstName, person.lastName].map(asText).filter(Boolean).join(' ');
+
+/** "Dr. Daniel Okuk", an address where there is no name. */
+export function clinicianOf({ requestingClinicianName, requestingClinician }: ImagingRequest): string {
+  const person = isRecord(requestingClinician) ? requestingClinician : {};
+  const name = requestingClinicianName || joined(person);
+  return name ? `Dr. ${name}` : asText(person.email) || '—';
+}
+
+const MOMENTS: [field: keyof ImagingRequest & string, title: string][] = [
+  ['requestedAt', 'Request submitted'],
+  ['scheduledAt', 'Appointment scheduled'],
+  ['performedAt', 'Procedure started'],
+  ['reportedAt', 'Report published'],
+];
+
+/** What has happened to an examination, as far as its dates tell. */
+export const studyTimeline = (request: ImagingRequest): TimelineEvent[] =>
+  MOMENTS.flatMap(([field, title]) => {
+    const at = asText(request[field]);
+    return at ? [{ title, at }] : [];
+  });
+
+export function toWorklistRow(request: ImagingRequest): WorklistRow {
+  const { patient, studyDescription, bodyPart, clinicalIndication, specialInstructions } = request;
+  const embedded = isRecord(patient) ? patient : undefined;
+  const patientName = (embedded ? joined(embedded) : asText(request.patientName)) || 'Unknown Patient';
+  const status = asText(request.status) || 'requested';
+  return {
+    id: idOf(request),
+    origin: 'in-house',
+    patient: { _id: asText(request.patientId), ...embedded, name: patientName },
+    patientName,
+    sourceLabel: clinicianOf(request),
+    refId: request.requestNumber || '—',
+    modality: request.modality || 'x_ray',
+    bodyPart: bodyPart || studyDescription || '--',
+    priority: (request.priority || 'routine').toLowerCase(),
+    status,
+    requestedAt: firstOf(request.requestedAt, request.createdAt),
+    scheduledAt: request.scheduledAt || undefined,
+    clinicalNotes: clinicalIndication || specialInstructions || '',
+    room: request.schedulingLocation || '',
+    technologistName: '',
+    patientInstructions: specialInstructions || '',
+    requiresContrast: request.requiresContrast === true,
+    timeline: studyTimeline(request),
+    verifiedBy: request.reportedByName,
+    resultedAt: firstOf(request.reportedAt, request.performedAt),
+    isCritical: request.resultStatus === 'critical',
+    // The doctor who asked for it has it in the patient's record.
+    isAcknowledged: status === 'dispatched',
+    isDispatched: status === 'dispatched',
+  };
+}
+
+export function toReferredWorklistRow(item: RadiologyPortalItem): WorklistRow {
+  const patientName = item.patientName || 'Unknown Patient';
+  return {
+    id: item.itemId || idOf(item),
+    origin: 'referred',
+    patient: { name: patientName, mrn: item.patientId },
+    patientName,
+    sourceLabel: item.referringDoctorName ? `Dr. ${item.referringDoctorName}` : 'External referral',
+    refId: item.requestNumber || '—',
+    modality: item.modality || '--',
+    bodyPart: '—',
+    priority: (item.priority || 'routine').toLowerCase(),
+    status: item.status || 'new',
+    requestedAt: asText(item.createdAt) || undefined,
+    scheduledAt: item.scheduledAt || undefined,
+    clinicalNotes: item.notes || '',
+    room: item.roomLabel || '',
+    technologistName: item.assignedTechnologistName || '',
+    patientInstructions: item.patientInstructions || '',
+    requiresContrast: false,
+    timeline: (item.timeline ?? []).map(({ status, at, note }) => ({
+      title: IMAGING_REQUEST_STATUSES.label(status),
+      at,
+      detail: note,
+    })),
+    verifiedBy: item.verifiedBy,
+    resultedAt: item.resultedAt,
+    isCritical: item.isCritical === true || item.resultFlag === 'CRITICAL',
+    isAcknowledged: item.criticalAcknowledged === true,
+    isDispatched: item.dispatched === true,
+  };
+}
+
+/** What the list is asked for: each status belongs to one of them. */
+export const STAGES = {
+  waiting: ['requested', 'new', 'accepted', 'no_show'],
+  scheduled: ['scheduled'],
+  reporting: ['in_progress', 'completed'],
+  done: ['reported', 'resulted', 'dispatched'],
+  closed: ['cancelled', 'rejected'],
+} as const;
+export type Stage = keyof typeof STAGES;
+
+export function stageOf({ status }: Pick<WorklistRow, 'status'>): Stage {
+  const found = Object.entries(STAGES).find(([, states]) => (states as readonly string[]).includes(status));
+  // What nobody knows yet is work until somebody says otherwise.
+  return (found?.[0] as Stage) ?? 'waiting';
+}
+
+export const isOpen = (row: WorklistRow): boolean => !['done', 'closed'].includes(stageOf(row));
+
+const URGENCY = ['stat', 'urgent'];
+const urgency = ({ priority }: WorklistRow) => {
+  const place = URGENCY.indexOf(priority);
+  return place < 0 ? URGENCY.length : place;
+};
+
+/** Work first, the most urgent and then the oldest of it; below it what is done, the newest first. */
+export function ordered(rows: readonly WorklistRow[]): WorklistRow[] {
+  const timeOf = (row: WorklistRow) => row.requestedAt ?? '';
+  return rows
+    .toSorted((a, b) => {
+      const [aOpen, bOpen] = [isOpen(a), isOpen(b)];
+      if (aOpen !== bOpen) return aOpen ? -1 : 1;
+      return aOpen
+        ? urgency(a) - urgency(b) || timeOf(a).localeCompare(timeOf(b))
+        : timeOf(b).localeCompare(timeOf(a));
+    })
+    .map((row, index) => ({ ...row, number: String(index + 1).padStart(3, '0') }));
+}
+
+export const searchedText = ({ patient, patientName, refId, bodyPart, sourceLabel }: WorklistRow): string =>
+  [patientName, patient.mrn, patient.veltoId, refId, bodyPart, sourceLabel].join(' ');
+
+/** Something that happened in the department, to whichever kind of examination. */
+export interface AuditEntry {
+  id: string;
+  at?: string;
+  type: string;
+  actor?: string;
+  note?: string;
+  requestNumber?: string;
+  patientName?: string;
+  origin: WorklistRow['origin'];
+}
+
+const TONES: Record<string, string> = {
+  ...Object.fromEntries(['scheduled', 'accepted', 'dispatched', 'reported'].map(type => [type, 'good'])),
+  ...Object.fromEntries(['rejected', 'cancelled', 'no_show', 'critical'].map(type => [type, 'critical'])),
+  ...Object.fromEntries(['acknowledged', 'critical_ack', 'rescheduled'].map(type => [type, 'violet'])),
+};
+export const auditTone = (type: string): string => (Object.hasOwn(TONES, type) && TONES[type]) || 'info';
+
+const inWords = (type: string) => type.replaceAll('_', ' ');
+export const auditTitle = (type: string): string =>
+  inWords(type).replace(/(^|\s)\S/g, letter => letter.toUpperCase());
+
+/** Both kinds together, the newest first. */
+export function auditEntries(
+  own: readonly ImagingAuditEvent[],
+  referred: readonly PortalAuditEvent[],
+): AuditEntry[] {
+  const told = ({ at, note, requestNumber, patientName }: ImagingAuditEvent | PortalAuditEvent) => ({
+    ...{ at, note, requestNumber, patientName },
+  });
+  return [
+    ...own.map(event => ({
+      ...told(event),
+      id: `ih-${idOf(event)}`,
+      type: event.action ?? '',
+      actor: event.performedByName,
+      origin: 'in-house' as const,
+    })),
+    ...referred.map(event => ({
+      ...told(event),
+      id: `ref-${idOf(event)}`,
+      type: event.status ?? '',
+      origin: 'referred' as const,
+    })),
+  ].toSorted((a, b) => (b.at ?? '').localeCompare(a.at ?? ''));
+}
+
+/** "Samuel Tau — reported" */
+export function describeAuditEntry({ origin, actor, note, type, patientName }: AuditEntry): string {
+  if (origin === 'in-house' && actor) return `${actor} — ${note || inWords(type)}`;
+  return note || `${patientName || 'Patient'} — ${inWords(type)}`;
+}

@@ -1,0 +1,67 @@
+import { asText } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+
+/** What a radiologist writes about pictures. */
+export interface ReportDraft {
+  findings: string;
+  impression: string;
+  recommendations: string;
+  /** Empty until somebody has chosen: nobody may take an unread picture for a normal one. */
+  resultStatus: string;
+  /** Under which number the pictures are found, where they came with this report. */
+  studyInstanceUid: string;
+}
+
+interface Written {
+  findings?: unknown;
+  impression?: unknown;
+  recommendations?: unknown;
+  resultStatus?: unknown;
+}
+
+export const EMPTY_REPORT: ReportDraft = {
+  findings: '',
+  impression: '',
+  recommendations: '',
+  resultStatus: '',
+  studyInstanceUid: '',
+};
+
+/** An examination for somebody else may go without an impression. */
+export function checkReport(
+  { findings, impression, resultStatus }: ReportDraft,
+  needsImpression: boolean,
+): Partial<Record<keyof ReportDraft, string>> {
+  const both = 'Findings and Impression are required to sign the report.';
+  return {
+    ...(!findings.trim() && { findings: needsImpression ? both : 'Findings are required.' }),
+    ...(needsImpression && findings.trim() && !impression.trim() && { impression: both }),
+    ...(!resultStatus && { resultStatus: 'Say whether this is normal.' }),
+  };
+}
+
+/** The report as it is sent: what is blank is left out. */
+export function reportToSend({ findings, impression, recommendations, resultStatus }: ReportDraft) {
+  return {
+    findings: findings.trim(),
+    ...(impression.trim() && { impression: impression.trim() }),
+    ...(recommendations.trim() && { recommendations: recommendations.trim() }),
+    resultStatus,
+  };
+}
+
+/** A signed report stays word for word; what is added stands under it, with who added it and when. */
+export function amended(
+  report: Written,
+  addition: string,
+  { author, at, resultStatus }: { author: string; at: Date; resultStatus: string },
+) {
+  const { findings, impression, recommendations } = report;
+  const head = `Amendment of ${formatDateTime(at)} by ${author}:`;
+  return {
+    findings: `${asText(findings)}\n\n${head}\n${addition.trim()}`,
+    ...(asText(impression) && { impression: asText(impression) }),
+    ...(asText(recommendations) && { recommendations: asText(recommendations) }),
+    resultStatus,
+  };
+}

@@ -1,0 +1,29 @@
+import { RoleDashboard } from '../RoleDashboard';
+import { RADIOLOGY_NAV_ITEMS } from './radiologyNav';
+import { AroundRadiologyViews, radiologyViews } from './radiologyViews';
+
+export const RADIOLOGY_ROLES = [
+  'radiologist',
+  'radiographer',
+  'radiology_technician',
+  'radiology',
+  'admin',
+  'super_admin',
+  'superadmin',
+];
+
+/** The imaging department's page: sign-in, and behind it the department's views. */
+export const RadiologyApp = () => (
+  <RoleDashboard
+    page="radiology"
+    title="Radiology Dashboard"
+    roleLabel="Radiology"
+    admits={roles => roles.some(role => RADIOLOGY_ROLES.includes(role))}
+    refusal="Your account does not have radiology access. Some features may be restricted."
+    navItems={RADIOLOGY_NAV_ITEMS}
+    home="imaging-requests"
+    table={radiologyViews}
+    around={AroundRadiologyViews}
+    frame={{ showNotifications: false, collapsible: true, containerClassName: 'admin-dashboard-container' }}
+  />
+);
