@@ -19,8 +19,6 @@ const theatres = (initialTab: string) =>
 const diagnostics = (initialSection: string) =>
   view(notBuilt('externalDiagnostics', 'External Diagnostics'), { props: () => ({ initialSection }) });
 
-const referrals = view(notBuilt('referrals', 'Referrals'));
-
 /**
  * The administrators' and front desk's views that no area has brought yet. An area takes a row over by naming it
  * in its `adminViews.tsx`, with the same habits; the row here can then go.
@@ -67,8 +65,6 @@ const waiting: ViewTable = {
   tracking: diagnostics('tracking'),
   worklists: diagnostics('worklists'),
   mpi: diagnostics('mpi'),
-  referrals,
-  dataSharing: referrals,
   registry: view(notBuilt('registry', 'Birth/Child Management'), { offered: isBirthManagementEnabled }),
   deceased: view(notBuilt('deceased', 'Deceased Management'), { offered: isDeathManagementEnabled }),
   postmortem: view(notBuilt('postmortem', 'Autopsy Management'), {

@@ -18,7 +18,6 @@ const waiting: ViewTable = {
   'birth-child-management': view(notBuiltPage('Birth/Child Management'), {
     offered: isBirthManagementEnabled,
   }),
-  referrals: view(notBuiltPage('Referrals')),
   departmentWorkspace: view(notBuiltPage('My Department')),
   theatreBookings: view(notBuiltPage('Theatre Bookings')),
   postmortem: view(notBuiltPage('Post-mortem Examinations'), {

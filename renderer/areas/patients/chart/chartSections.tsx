@@ -150,7 +150,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
       {
         id: 'consultations',
         label: 'Referrals and consultations',
-        draw: () => <ReferralsSection {...who} consultations={consultations} />,
+        draw: () => <ReferralsSection {...who} consultations={consultations} readOnly={readOnly} />,
       },
       {
         id: 'immunisations',

@@ -18,6 +18,7 @@ import { useBarHeight } from '../chart/useBarHeight';
 import { RecordDialog } from '../shared/cards/RecordDialog';
 import { AssignStaffModal } from '../shared/care-team/AssignStaffModal';
 import { isPatientClosed, isPatientDeceased } from '../shared/patientState';
+import { ReferralComposer } from '../shared/referralViews';
 import { assignmentSteps, confirmAssignStaff } from './assignStaff';
 import { DischargeDialog, NicuHistoryCard, stayToEnd, TriageAssessmentModal } from './dischargeFromProfile';
 import { EditPatientDialog } from './edit/EditPatientDialog';
@@ -26,7 +27,6 @@ import { HealthIdDialog } from './header/HealthIdDialog';
 import { ProfileHeader } from './header/ProfileHeader';
 import { ProfileHeaderActions } from './header/ProfileHeaderActions';
 import { ProfileSidebar } from './header/ProfileSidebar';
-import { LaterDialog } from './LaterDialog';
 import { ProfileTabs } from './ProfileTabs';
 import { candidateIdsOf } from './profileView';
 import { ProfileVitalsRow } from './sections/ProfileVitalsRow';
@@ -237,7 +237,12 @@ function PatientProfile(props: FullPatientProfileProps & { patient: Fields }) {
           onClose={close}
         />
       )}
-      {open === 'refer' && <LaterDialog what="Writing referrals" onClose={close} />}
+      {open === 'refer' && (
+        <ReferralComposer
+          patient={{ id: patientId, name: view.name, mrn: asText(view.mrn) }}
+          onClose={close}
+        />
+      )}
     </AdminDashboardShell>
   );
 }

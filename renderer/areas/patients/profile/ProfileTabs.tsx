@@ -139,7 +139,7 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
         </>
       ),
     ],
-    ['referrals', 'Referrals', () => <ReferralsSection {...patient} />],
+    ['referrals', 'Referrals', () => <ReferralsSection {...patient} readOnly={readOnly} />],
     ['immunizations', 'Immunizations', () => <ImmunizationsSection patientId={patientId} view={view} />],
     [
       'forms',

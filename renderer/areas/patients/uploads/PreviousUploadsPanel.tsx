@@ -1,6 +1,10 @@
 import { Alert, Anchor, Button, Chip, Group } from '@mantine/core';
 import { IconUpload, IconWorld } from '@tabler/icons-react';
 import { useState } from 'react';
+import {
+  canReviewOverseasSummary,
+  isFhirSummaryDocument,
+} from '#areas/referrals/services/overseasSummariesService';
 import { hasRoleGroup } from '#core/access/accessControl';
 import { getCurrentUser, type StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
@@ -9,11 +13,7 @@ import { DocumentViewerModal } from '#ui/documents/viewer/DocumentViewerModal';
 import { PageCard } from '#ui/page/PageCard';
 import { type PreviousUpload, previousUploadsService } from '../services/previousUploadsService';
 import { previousUploadCategory } from '../shared/previousUploadCategories';
-import {
-  canReviewOverseasSummary,
-  isFhirSummaryDocument,
-  OverseasSummaryImportDialog,
-} from './overseasSummaries';
+import { OverseasSummaryImportDialog } from '../shared/referralViews';
 import { PreviousUploadForm } from './PreviousUploadForm';
 import {
   EditPreviousUploadDialog,

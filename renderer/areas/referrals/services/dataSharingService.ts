@@ -87,8 +87,12 @@ const givesAccess = ({ status }: DataSharingRequest) => status === 'approved' ||
 
 /** Whether records of a patient may be seen across facilities, and where there are any. */
 export const dataSharingService = {
-  requestShare: async (body: object): Promise<DataSharingRequest> =>
-    recordOf<DataSharingRequest>(await apiClient.post('/data-sharing/requests', body, { collection })) ?? {},
+  /** Waits on this device without a connection, but for an emergency: access that only waits is none. */
+  requestShare: async (body: { route?: unknown } & Fields): Promise<DataSharingRequest> => {
+    const noOffline = body.route === 'break_glass';
+    const answer = await apiClient.post('/data-sharing/requests', body, { collection, noOffline });
+    return recordOf<DataSharingRequest>(answer) ?? {};
+  },
   /** Addressed to this facility, as owner of the records or as the one that referred the patient. */
   getIncoming: async (query: object = {}, signal?: AbortSignal): Promise<DataSharingRequest[]> =>
     expectList<DataSharingRequest>(await readOnline('/data-sharing/incoming', query, signal), 'requests'),

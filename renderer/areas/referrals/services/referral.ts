@@ -129,6 +129,7 @@ export interface ReferralBoxQuery {
   /** Referral number, patient, hospital number or department. */
   q?: string;
   channel?: 'external' | 'velto';
+  pathway?: 'internal';
 }
 
 /** A patient on the way in. */

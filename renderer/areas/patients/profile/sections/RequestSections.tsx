@@ -1,3 +1,4 @@
+import { Button } from '@mantine/core';
 import { type ReactNode, useState } from 'react';
 import {
   type ConsultationRequest,
@@ -7,6 +8,7 @@ import { imagingRequestsService } from '#areas/laboratory/services/imagingReques
 import { type Referral, referralsService } from '#areas/referrals/services/referralsService';
 import { idOf, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -16,8 +18,9 @@ import { inWords } from '../../shared/cards/cardVocabulary';
 import { ImagingRequestCard, imagingName } from '../../shared/cards/ImagingRequestCard';
 import { RecordDialog } from '../../shared/cards/RecordDialog';
 import { ReferralCard } from '../../shared/cards/ReferralCard';
-import { consultationFacts, imagingFacts, referralFacts } from '../../shared/cards/recordFacts';
+import { consultationFacts, imagingFacts } from '../../shared/cards/recordFacts';
 import { VisitCard } from '../../shared/cards/VisitCard';
+import { ReferralCaseDetail, ReferralComposer } from '../../shared/referralViews';
 
 interface OfPatient {
   patientId: string;
@@ -62,8 +65,12 @@ export function ReferralsSection({
   patientId,
   patientName,
   consultations: own,
-}: OfPatient & { consultations?: ReactNode }) {
+  readOnly = false,
+}: OfPatient & { consultations?: ReactNode; readOnly?: boolean }) {
   const [open, setOpen] = useState<Opened>();
+  const [caseId, setCaseId] = useState<string>();
+  const [isReferring, setIsReferring] = useState(false);
+  const user = getCurrentUser();
   const referrals = useLoaded({
     choice: [patientId],
     load: async signal =>
@@ -82,7 +89,18 @@ export function ReferralsSection({
   });
   return (
     <>
-      <PageCard title="Referrals" count={referrals.data?.length} flush>
+      <PageCard
+        title="Referrals"
+        count={referrals.data?.length}
+        flush
+        tools={
+          !readOnly && (
+            <Button size="xs" variant="default" onClick={() => setIsReferring(true)}>
+              New referral
+            </Button>
+          )
+        }
+      >
         <Loaded from={referrals} failed="The referrals could not be loaded." empty="No referrals">
           {rows => (
             <div className="pc-list">
@@ -90,7 +108,7 @@ export function ReferralsSection({
                 <ReferralCard
                   key={idOf(referral)}
                   referral={referral}
-                  onOpen={() => setOpen({ title: 'Referral', facts: referralFacts(referral) })}
+                  onOpen={() => setCaseId(idOf(referral))}
                 />
               ))}
             </div>
@@ -127,6 +145,21 @@ export function ReferralsSection({
         </Loaded>
       </PageCard>
       {open && <RecordDialog {...open} sub={patientName} onClose={() => setOpen(undefined)} />}
+      {caseId && user && (
+        <ReferralCaseDetail
+          referralId={caseId}
+          user={user}
+          onClose={() => setCaseId(undefined)}
+          onStatusUpdated={referrals.reload}
+        />
+      )}
+      {isReferring && (
+        <ReferralComposer
+          patient={{ id: patientId, name: patientName }}
+          onClose={() => setIsReferring(false)}
+          onReferralCreated={referrals.reload}
+        />
+      )}
     </>
   );
 }

@@ -1,10 +1,9 @@
 import type { ConsultationRequest } from '#areas/doctor/services/consultationRequestsService';
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
-import type { Referral } from '#areas/referrals/services/referralsService';
 import { firstOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import type { Fact } from '#ui/page/FactList';
-import { firstRaised, inWords, referralStatus } from './cardVocabulary';
+import { firstRaised, inWords } from './cardVocabulary';
 
 const time = (value: string | undefined) => (value ? formatDateTime(value) : undefined);
 
@@ -20,17 +19,6 @@ export const imagingFacts = (request: ImagingRequest): Fact[] => [
   ['Findings', request.findings],
   ['Impression', request.impression],
   ['Recommendations', request.recommendations],
-];
-
-export const referralFacts = (referral: Referral): Fact[] => [
-  ['Number', referral.referralNumber],
-  ['Status', referralStatus.label(referral.status)],
-  ['Priority', firstRaised(referral.priority)],
-  ['Date', time(firstOf(referral.referralDate, referral.date, referral.createdAt))],
-  ['To', firstOf(referral.referredToFacilityName, referral.referredToFacility, referral.referralToFacility)],
-  ['Referred by', referral.referringClinician?.name],
-  ['Reason', firstOf(referral.reasonForReferral, referral.reasonShort)],
-  ['Clinical summary', referral.clinicalSummary],
 ];
 
 export const consultationFacts = (request: ConsultationRequest): Fact[] => [

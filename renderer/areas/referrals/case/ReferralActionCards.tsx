@@ -1,0 +1,169 @@
+import { Button, Group } from '@mantine/core';
+import {
+  IconAlertTriangle,
+  IconArrowsExchange,
+  IconCalendar,
+  IconCheck,
+  IconChevronDown,
+  IconChevronRight,
+  IconChevronUp,
+  IconFlag,
+  IconHelp,
+  IconUser,
+  IconX,
+} from '@tabler/icons-react';
+import { useState } from 'react';
+import { idOf } from '#core/kit/answers';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import type { Referral } from '../services/referral';
+import { referralsService } from '../services/referralsService';
+import {
+  ACTION_GROUPS,
+  buildReferralActionPayload,
+  REFERRAL_ACTIONS,
+  type ReferralActionForm,
+  validateReferralAction,
+} from '../shared/referralActions';
+import { EVENT_TITLES } from '../shared/referralEvents';
+import { ActionFields } from './ActionFields';
+
+const ACTION_ICONS: Readonly<Record<string, typeof IconCheck>> = {
+  decline: IconX,
+  cancel: IconX,
+  request_info: IconHelp,
+  redirect: IconArrowsExchange,
+  assign: IconUser,
+  schedule: IconCalendar,
+  complete: IconFlag,
+  record_outcome: IconFlag,
+  no_show: IconAlertTriangle,
+  mark_lost: IconAlertTriangle,
+};
+
+interface ReferralActionCardsProps {
+  referral: Referral;
+  question?: string;
+  onDone: () => void;
+}
+
+/** The steps that the server lets this person take now, each with the form that it asks for. */
+export function ReferralActionCards({ referral, question, onDone }: ReferralActionCardsProps) {
+  const [open, setOpen] = useState<string>();
+  const [form, setForm] = useState<ReferralActionForm>({});
+  const [isTouched, setIsTouched] = useState(false);
+  const guard = useUnsaved(isTouched);
+  const choose = (code: string | undefined) => {
+    setOpen(code);
+    setForm({});
+    setIsTouched(false);
+  };
+  const perform = useAction(
+    async (code: string, entered: ReferralActionForm) => {
+      const problem = validateReferralAction(code, entered);
+      if (problem) throw new Error(problem);
+      await referralsService.act(idOf(referral), buildReferralActionPayload(code, entered));
+      return code;
+    },
+    {
+      done: code => EVENT_TITLES[code] ?? 'Saved',
+      failed: 'The step could not be taken.',
+      onDone: () => {
+        guard.saved();
+        choose(undefined);
+        onDone();
+      },
+    },
+  );
+  const press = (code: string) => {
+    perform.clearError();
+    if (REFERRAL_ACTIONS[code]?.fields.length === 0) void perform.run(code, {});
+    else guard.leave(() => choose(code === open ? undefined : code));
+  };
+
+  const offered = (referral.availableActions ?? []).filter(code => REFERRAL_ACTIONS[code]);
+  const groups = ACTION_GROUPS.map(group => ({
+    ...group,
+    codes: offered.filter(code => (REFERRAL_ACTIONS[code]?.group ?? 'respond') === group.key),
+  })).filter(({ codes }) => codes.length > 0);
+
+  return (
+    <div className="rf-actions">
+      {!open && <ActionError of={perform} mb={0} />}
+      {groups.map(({ key, label, codes }) => (
+        <section key={key} className="rf-actions" aria-label={label}>
+          <h4>{label}</h4>
+          {codes.map(code => {
+            const action = REFERRAL_ACTIONS[code]!;
+            const isOpen = code === open;
+            const asks = action.fields.length > 0;
+            const Icon = ACTION_ICONS[code] ?? IconCheck;
+            const Mark = asks ? (isOpen ? IconChevronUp : IconChevronDown) : IconChevronRight;
+            return (
+              <div key={code} className="rf-action" data-tone={action.tone} data-open={isOpen || undefined}>
+                <button
+                  type="button"
+                  aria-expanded={asks ? isOpen : undefined}
+                  disabled={perform.busy}
+                  onClick={() => press(code)}
+                >
+                  <Icon size={18} aria-hidden="true" />
+                  <span>
+                    <b>{action.label}</b>
+                    <small>{action.desc}</small>
+                  </span>
+                  <Mark size={16} aria-hidden="true" />
+                </button>
+                {isOpen && (
+                  <form
+                    className="rf-fields"
+                    noValidate
+                    onSubmit={event => {
+                      event.preventDefault();
+                      void perform.run(code, form);
+                    }}
+                  >
+                    <ActionFields
+                      {...{ action, referral, question, form }}
+                      disabled={perform.busy}
+                      change={changes => {
+                        setForm(before => ({ ...before, ...changes }));
+                        // The reply that was written before is no change.
+                        if (form.counterReferral || !changes.counterReferral) setIsTouched(true);
+                      }}
+                    />
+                    {action.warn && (
+                      <p className="rf-note" data-kind="warn">
+                        {action.warn}
+                      </p>
+                    )}
+                    <ActionError of={perform} mb={0} />
+                    <Group justify="flex-end" gap="xs">
+                      <Button
+                        size="xs"
+                        variant="default"
+                        disabled={perform.busy}
+                        onClick={() => guard.leave(() => choose(undefined))}
+                      >
+                        Back
+                      </Button>
+                      <Button
+                        type="submit"
+                        size="xs"
+                        color={action.tone === 'critical' ? 'red' : undefined}
+                        loading={perform.busy}
+                      >
+                        {action.label}
+                      </Button>
+                    </Group>
+                  </form>
+                )}
+              </div>
+            );
+          })}
+        </section>
+      ))}
+    </div>
+  );
+}

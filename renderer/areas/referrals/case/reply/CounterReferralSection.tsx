@@ -1,0 +1,171 @@
+import { Button, Group } from '@mantine/core';
+import { useEffect, useState } from 'react';
+import { asText, idOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { getFacilityId } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { keep, keptValue } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FactList } from '#ui/page/FactList';
+import type { CounterReferral, Referral } from '../../services/referral';
+import { receivingFacilityOf, referralsService } from '../../services/referralsService';
+import {
+  buildCounterReferralPayload,
+  COUNTER_REFERRAL_FIELDS,
+  validateCounterReferral,
+} from '../../shared/counterReferralRules';
+import { dotted } from '../../shared/joinedText';
+import { CaseSection } from '../CaseSection';
+import { CounterReferralFields } from './CounterReferralFields';
+import { OverseasSummaryFill } from './OverseasSummaryFill';
+
+/** A reply that is not saved yet, until its author signs out: closing the case does not lose it. */
+const counterReferralDrafts = {
+  get: (referralId: string) => keptValue<CounterReferral | undefined>(`reply to referral ${referralId}`),
+  set: (referralId: string, form: CounterReferral | undefined) =>
+    keep(`reply to referral ${referralId}`, form),
+};
+
+const SLIP_IN = ['sent', 'received', 'pending', 'closed'];
+const REPLYING = ['accepted', 'scheduled', 'arrived', 'in_care', 'completed', 'closed', 'discharged'];
+
+/** The receiver replies; from outside the network the sender types the returned slip in. */
+export function mayReply(referral: Referral, here: string | null | undefined): boolean {
+  const { channel, status = '', referredFromFacility } = referral;
+  if (!here) return false;
+  return channel === 'external'
+    ? referredFromFacility === here && SLIP_IN.includes(status)
+    : receivingFacilityOf(referral) === here && REPLYING.includes(status);
+}
+
+interface CounterReferralSectionProps {
+  referral: Referral;
+  refreshKey?: unknown;
+  onChanged: () => void;
+  onEditingChange?: (isEditing: boolean) => void;
+}
+
+/** What the other side found and did. */
+export function CounterReferralSection(props: CounterReferralSectionProps) {
+  const { referral, refreshKey, onChanged, onEditingChange } = props;
+  const id = idOf(referral);
+  const isOutside = referral.channel === 'external';
+  const mayEdit = mayReply(referral, getFacilityId());
+  const [draft, setDraft] = useState(() => counterReferralDrafts.get(id));
+  const reply = useLoaded({
+    choice: [id],
+    view: [refreshKey],
+    // Nothing written yet is an answer too.
+    load: async signal => (await referralsService.getCounterReferral(id, signal)) ?? null,
+  });
+  const isEditing = draft !== undefined && mayEdit;
+  useEffect(() => {
+    onEditingChange?.(isEditing);
+    return () => onEditingChange?.(false);
+  }, [isEditing, onEditingChange]);
+
+  const edit = (form: CounterReferral | undefined) => {
+    counterReferralDrafts.set(id, form);
+    setDraft(form);
+  };
+  const save = useAction(
+    async (form: CounterReferral) => {
+      const problem = validateCounterReferral(form);
+      if (problem) throw new Error(problem);
+      return referralsService.saveCounterReferral(
+        id,
+        buildCounterReferralPayload({ ...form, returnForFollowUp: false }),
+      );
+    },
+    {
+      reload: reply,
+      done: 'Counter-referral saved',
+      failed: 'Could not save the counter-referral.',
+      onDone: () => {
+        edit(undefined);
+        onChanged();
+      },
+    },
+  );
+  if (reply.data === null && !mayEdit) return null;
+
+  const nothingYet = isOutside
+    ? 'When the reply slip comes back, type it in here.'
+    : 'Not written yet. It is sent to the referring facility when you complete the referral.';
+  return (
+    <CaseSection title="Counter-referral" sub={isEditing && 'Draft — not saved yet.'}>
+      <Loaded from={reply} failed="The counter-referral could not be loaded.">
+        {saved =>
+          isEditing ? (
+            <>
+              {isOutside && (
+                <OverseasSummaryFill
+                  patientId={referral.patientId || idOf(referral.patient)}
+                  form={draft}
+                  onFill={edit}
+                  disabled={save.busy}
+                />
+              )}
+              <CounterReferralFields form={draft} onChange={edit} disabled={save.busy} />
+              <ActionError of={save} mt="md" />
+              <Group justify="flex-end" gap="xs" mt="md">
+                <Button
+                  variant="default"
+                  disabled={save.busy}
+                  onClick={() => {
+                    edit(undefined);
+                    save.clearError();
+                  }}
+                >
+                  Cancel
+                </Button>
+                <Button loading={save.busy} onClick={() => save.run(draft)}>
+                  Save
+                </Button>
+              </Group>
+            </>
+          ) : (
+            <>
+              {saved ? <Reply of={saved} /> : <p className="rf-hint">{nothingYet}</p>}
+              {mayEdit && (
+                <div className="rf-tools">
+                  <Button
+                    size="xs"
+                    variant="default"
+                    onClick={() => edit({ ...saved, returnForFollowUp: false })}
+                  >
+                    {saved ? 'Amend' : isOutside ? 'Type in the reply slip' : 'Write now'}
+                  </Button>
+                </div>
+              )}
+            </>
+          )
+        }
+      </Loaded>
+    </CaseSection>
+  );
+}
+
+function Reply({ of: reply }: { of: CounterReferral }) {
+  const { seenAt, authorName, source, reviewDate, admissionId } = reply;
+  return (
+    <>
+      <p className="rf-hint">
+        {dotted(
+          seenAt && `Seen ${formatDay(seenAt, 'short')}`,
+          authorName && `by ${authorName}`,
+          source === 'manual_entry' && 'from the returned reply slip',
+          reviewDate && `review ${formatDay(reviewDate, 'short')}`,
+        )}
+      </p>
+      <FactList
+        facts={COUNTER_REFERRAL_FIELDS.map(({ key, label, rows }) => [label, asText(reply[key]), rows > 1])}
+      />
+      {admissionId && (
+        <p className="rf-hint">The discharge summary of the admission is on the patient’s record.</p>
+      )}
+    </>
+  );
+}

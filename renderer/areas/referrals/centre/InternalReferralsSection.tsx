@@ -1,0 +1,128 @@
+import { Select } from '@mantine/core';
+import { useState } from 'react';
+import { firstOf, idOf } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { PatientCell } from '#ui/people/PatientCell';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { useTableView } from '#ui/table/useTableView';
+import { PriorityTag, patientOfRow, StatusTag } from '../inbox/boxColumns';
+import type { ReferralBoxRow } from '../services/referral';
+import { referralsService } from '../services/referralsService';
+import { DepartmentReferralDetailsModal } from '../shared/DepartmentReferralDetailsModal';
+import { ReferralCaseDetail } from '../shared/referralDialogs';
+import { REFERRAL_STATUSES } from '../vocabulary';
+
+const columns: Column<ReferralBoxRow>[] = [
+  {
+    id: 'patient',
+    title: 'Patient',
+    sortable: false,
+    cell: row => <PatientCell patient={patientOfRow(row)} />,
+  },
+  { id: 'referral', title: 'Referral', sortable: false, value: row => row.referralNumber },
+  {
+    id: 'way',
+    title: 'From → To department',
+    sortable: false,
+    cell: row => (
+      <span className="rf-cell">
+        {row.fromDepartmentName || '—'} → {row.toDepartmentName || '—'}
+        <small>{row.assigneeName}</small>
+      </span>
+    ),
+  },
+  { id: 'priority', title: 'Priority', sortable: false, cell: row => <PriorityTag of={row.priority} /> },
+  { id: 'status', title: 'Status', sortable: false, cell: row => <StatusTag of={row.status} /> },
+  {
+    id: 'sent',
+    title: 'Sent',
+    sortable: false,
+    value: row => formatDay(firstOf(row.sentAt, row.createdAt), 'short'),
+  },
+];
+
+/** Referrals between the departments of this hospital. */
+export function InternalReferralsSection({ user }: { user: StoredSessionUser }) {
+  const [status, setStatus] = useState<string | null>(null);
+  const [shown, show] = useState<ReferralBoxRow>();
+  const [openId, setOpenId] = useState<string>();
+  const view = useTableView({ size: 20 });
+  const { page, limit, search: q } = view.query;
+  const referrals = useLoaded({
+    view: [page, limit, q, status],
+    // Without the pathway the list would hold what other facilities send as well.
+    load: signal =>
+      referralsService.getInbox(
+        {
+          scope: 'facility',
+          channel: 'velto',
+          pathway: 'internal',
+          status: status ?? 'all',
+          page,
+          limit,
+          ...(q && { q }),
+        },
+        signal,
+      ),
+    changes: ['referrals'],
+  });
+  return (
+    <PageCard flush>
+      <Toolbar>
+        <SearchBox
+          value={view.search}
+          onChange={view.setSearch}
+          placeholder="Search patient, ref # or department…"
+        />
+        <Select
+          aria-label="Status"
+          w={170}
+          clearable
+          placeholder="Any status"
+          data={REFERRAL_STATUSES.options}
+          value={status}
+          onChange={value => {
+            setStatus(value);
+            view.toFirstPage();
+          }}
+        />
+      </Toolbar>
+      <Loaded from={referrals} failed="Could not load internal referrals.">
+        {({ rows, total = rows.length }) => (
+          <DataTable
+            {...view.table(total)}
+            onSort={undefined}
+            label="Internal referrals"
+            rows={rows}
+            columns={columns}
+            people
+            next={row => ({ label: 'Act', onClick: () => setOpenId(idOf(row)) })}
+            onOpen={show}
+            empty="No internal referrals across the hospital's departments."
+          />
+        )}
+      </Loaded>
+      {shown && (
+        <DepartmentReferralDetailsModal
+          referral={shown}
+          onClose={() => show(undefined)}
+          onAct={() => setOpenId(idOf(shown))}
+        />
+      )}
+      {openId && (
+        <ReferralCaseDetail
+          referralId={openId}
+          user={user}
+          onClose={() => setOpenId(undefined)}
+          onStatusUpdated={referrals.reload}
+        />
+      )}
+    </PageCard>
+  );
+}

@@ -1,0 +1,213 @@
+import { useState } from 'react';
+import { patientOf } from '#areas/patients/services/patientRecord';
+import { patientService } from '#areas/patients/services/patientService';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { latestVitals } from '#areas/patients/shared/vitals/latestVitals';
+import { isAdminUser } from '#core/access/accessControl';
+import { asText, type Fields, idOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { getCurrentUser, getFacilityName } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { waitingText } from '#ui/data/tellDone';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import { Toast } from '#ui/feedback/Toast';
+import { Steps } from '#ui/page/Steps';
+import { PatientTitle } from '#ui/people/PatientBar';
+import { TransferLogisticsFields } from '../case/transfer/TransferLogisticsFields';
+import { EMPTY_TRANSFER } from '../case/transfer/transferRules';
+import type { HistoryPreview, Referral } from '../services/referral';
+import { referralsService } from '../services/referralsService';
+import { HistorySharingPanel } from '../sharing/HistorySharingPanel';
+import { vitalsToAttach } from './attachedVitals';
+import { DestinationStep } from './DestinationStep';
+import { PrintAfterSending } from './PrintAfterSending';
+import { ReasonStep } from './ReasonStep';
+import { ReviewStep } from './ReviewStep';
+import {
+  buildReferralPayload,
+  type ComposerStep,
+  type ReferralDraft,
+  type ReferralMode,
+  referralCreateErrorMessage,
+  validateReferralStep,
+  visibleComposerSteps,
+} from './referralDraft';
+import { sendAttachments } from './sendAttachments';
+import { useDestination } from './useDestination';
+import '../referrals.css';
+
+export interface ReferredPatient {
+  id?: string;
+  _id?: string;
+  name?: string;
+  mrn?: string;
+}
+
+/** Where a referral begins, as the screen that opens it knows it. */
+export interface ReferralStartPreset {
+  mode?: ReferralMode;
+  /** Codes of department templates: "GYNECOLOGY", "EMERGENCY". */
+  departmentTemplates?: readonly string[];
+  outsideSearch?: string;
+  priority?: string;
+  reasonShort?: string;
+  reasonForReferral?: string;
+}
+
+export interface ReferralComposerProps {
+  patient: ReferredPatient;
+  preset?: ReferralStartPreset;
+  onClose: () => void;
+  /** The referral as the server, or this device, has it. */
+  onReferralCreated?: (referral: Referral) => void;
+}
+
+const PATHWAYS: Partial<Record<ReferralMode, string>> = { outside: 'external', return: 'back_referral' };
+const READING_TIME = 7000;
+
+/** What is told of a referral that the server has. */
+function tellSent(mode: ReferralMode, { status, referralNumber = '' }: Referral): void {
+  if (status === 'pending_share_approval') {
+    const which = referralNumber && `${referralNumber} `;
+    Toast.warning(
+      `Referral ${which}saved. It shares more history than clinicians can share alone, so it will be sent once an Admin approves it.`,
+      READING_TIME,
+    );
+  } else if (mode !== 'outside' && referralNumber) Toast.success(`Referral ${referralNumber} sent.`);
+}
+
+/** Sends a patient to another department, facility or country, with the history that should go along. */
+export function ReferralComposer({ patient, preset, onClose, onReferralCreated }: ReferralComposerProps) {
+  const patientId = idOf(patient);
+  const [first] = useState<ReferralDraft>(() => ({
+    patientId,
+    mode: preset?.mode ?? 'internal',
+    priority: preset?.priority ?? 'routine',
+    reasonShort: preset?.reasonShort,
+    reasonForReferral: preset?.reasonForReferral,
+    referralDate: today(),
+  }));
+  const [draft, setDraft] = useState(first);
+  const [files, setFiles] = useState<File[]>([]);
+  const [preview, setPreview] = useState<HistoryPreview>();
+  const [printed, setPrinted] = useState<Referral>();
+  const guard = useUnsaved((draft !== first || files.length > 0) && !printed);
+  const change = (changes: Partial<ReferralDraft>) => setDraft(before => ({ ...before, ...changes }));
+
+  const record = useLoaded({
+    choice: [patientId],
+    load: async signal => patientOf(await patientService.getById(patientId, signal)) ?? null,
+  });
+  const vitals = useLoaded({
+    choice: [patientId],
+    load: async signal => latestVitals(await patientService.getLatestVitals(patientId, signal)),
+  });
+  const known = { ...patient, ...(record.data as Fields | undefined) };
+  const { allergies } = usePatientAllergies({ _id: patientId, allergies: record.data?.allergies });
+
+  const destination = useDestination({ ...draft, vitals: vitalsToAttach(vitals.data) });
+  const { judged } = destination;
+  const { mode } = judged;
+
+  const send = useAction(
+    async () => {
+      try {
+        return await referralsService.create(buildReferralPayload(judged));
+      } catch (error) {
+        throw new Error(referralCreateErrorMessage(error));
+      }
+    },
+    {
+      done: false,
+      onDone: async (referral, waits) => {
+        guard.saved();
+        const id = idOf(referral);
+        if (waits) Toast.warning(waitingText('Referral saved'), READING_TIME);
+        else tellSent(mode, referral);
+        const isOnItsWay = referral.status !== 'pending_share_approval' && id && !waits;
+        if (mode === 'outside' && isOnItsWay) setPrinted(referral);
+        else onClose();
+        if (files.length > 0 && id) {
+          const warning = await sendAttachments(id, patientId, files, waits);
+          if (warning) Toast.warning(warning, 6000);
+        }
+        onReferralCreated?.(referral);
+      },
+    },
+  );
+  const step = { draft: judged, change, busy: send.busy };
+  const patientDepartments = [asText(record.data?.department)].filter(Boolean);
+  const content: Record<ComposerStep, () => React.ReactNode> = {
+    reason: () => <ReasonStep {...step} files={files} onFiles={setFiles} />,
+    destination: () => (
+      <DestinationStep
+        {...step}
+        destination={destination}
+        patientDepartments={patientDepartments}
+        departmentTemplates={preset?.departmentTemplates}
+        outsideSearch={preset?.outsideSearch}
+      />
+    ),
+    share: () => (
+      <HistorySharingPanel
+        patientId={patientId}
+        priority={judged.priority}
+        pathway={PATHWAYS[mode]}
+        scope={judged.historyScope}
+        onScopeChange={historyScope => change({ historyScope })}
+        consent={judged.consent}
+        onConsentChange={consent => change({ consent })}
+        isAdmin={isAdminUser(getCurrentUser())}
+        onPreview={setPreview}
+      />
+    ),
+    transfer: () => (
+      <TransferLogisticsFields
+        form={judged.transfer ?? EMPTY_TRANSFER}
+        onChange={transfer => change({ transfer })}
+        disabled={send.busy}
+      />
+    ),
+    review: () => (
+      <ReviewStep
+        draft={judged}
+        destination={destination}
+        preview={preview}
+        files={files}
+        facilityName={getFacilityName() ?? undefined}
+      />
+    ),
+  };
+  const title = printed ? 'Papers for the patient' : 'New referral';
+  return (
+    <Dialog
+      title={<PatientTitle title={title} patient={known} allergies={allergies} />}
+      size={880}
+      busy={send.busy}
+      onLeave={guard.leave}
+      onClose={onClose}
+    >
+      {printed ? (
+        <PrintAfterSending referral={printed} onClose={onClose} />
+      ) : (
+        <>
+          <ActionError of={send} />
+          <Steps
+            steps={visibleComposerSteps(mode, judged.priority).map(({ key, label }) => ({
+              id: key,
+              label,
+              content: content[key](),
+              problem: validateReferralStep(key, judged) || undefined,
+            }))}
+            submit="Send referral"
+            busy={send.busy}
+            onSubmit={() => send.run()}
+          />
+        </>
+      )}
+    </Dialog>
+  );
+}

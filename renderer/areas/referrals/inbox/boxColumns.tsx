@@ -1,0 +1,121 @@
+import { asText, firstOf, isRecord } from '#core/kit/answers';
+import { formatDateTime, formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { PatientCell } from '#ui/people/PatientCell';
+import type { Column } from '#ui/table/tableRules';
+import type { ReferralBoxRow } from '../services/referral';
+import { dotted } from '../shared/joinedText';
+import { formatSlaClock, REFERRAL_SLA_STATUSES } from '../shared/slaClock';
+import { levelDirection, REFERRAL_PRIORITY_STYLES, referralStatusStyle } from '../vocabulary';
+
+export type Box = 'inbox' | 'outbox';
+
+const WAITING_OUTSIDE = ['pending', 'sent', 'received'];
+
+/** The other end of a referral, as this facility sees it. */
+export function otherSide(row: ReferralBoxRow, box: Box): { place: string; detail: string } {
+  const isIn = box === 'inbox';
+  const facility = isIn ? row.fromFacilityName : row.toFacilityName;
+  return {
+    place: row.pathway === 'internal' ? 'This facility' : facility || '—',
+    detail: dotted(
+      isIn ? row.fromDepartmentName : row.toDepartmentName,
+      row.pathway === 'back_referral' && 'back-referral',
+      row.channel === 'external' && 'outside Velto',
+    ),
+  };
+}
+
+/** What has to happen by when: an answer in the network, an outcome from outside. */
+export function dueText(row: ReferralBoxRow, now: Date): string {
+  const { status = '', overdue } = row;
+  if (row.channel === 'external') {
+    if (!row.outcomeDueAt || !WAITING_OUTSIDE.includes(status)) return '';
+    return overdue ? 'Outcome overdue — follow up' : `Outcome due ${formatDay(row.outcomeDueAt, 'short')}`;
+  }
+  if (REFERRAL_SLA_STATUSES.includes(status)) return formatSlaClock(row.slaDueAt, now);
+  return status === 'scheduled' && row.scheduledAt ? formatDateTime(row.scheduledAt) : '';
+}
+
+export function PriorityTag({ of: priority }: { of: unknown }) {
+  return (
+    <REFERRAL_PRIORITY_STYLES.Badge of={REFERRAL_PRIORITY_STYLES.has(priority) ? priority : 'routine'} />
+  );
+}
+
+export function StatusTag({ of: status }: { of: unknown }) {
+  const { label, color } = referralStatusStyle(status);
+  return <Tag color={color}>{label}</Tag>;
+}
+
+export const patientOfRow = (row: ReferralBoxRow) => ({
+  ...(isRecord(row.patient) ? row.patient : {}),
+  patientName: row.patientName,
+  mrn: row.patientMrn,
+});
+
+export const boxColumns = (box: Box, now: Date): Column<ReferralBoxRow>[] => [
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => row.patientName,
+    sortable: false,
+    cell: row => <PatientCell patient={patientOfRow(row)} />,
+  },
+  {
+    id: 'referral',
+    title: 'Referral',
+    sortable: false,
+    cell: row => (
+      <span className="rf-cell">
+        {row.referralNumber || '—'}
+        <small>{formatDay(firstOf(row.sentAt, row.createdAt), 'short')}</small>
+      </span>
+    ),
+  },
+  {
+    id: 'side',
+    title: box === 'inbox' ? 'From' : 'To',
+    sortable: false,
+    cell: row => {
+      const { place, detail } = otherSide(row, box);
+      const { arrow, label } = levelDirection(row.pathway === 'internal' ? 'internal' : row.direction);
+      return (
+        <span className="rf-cell">
+          <span>
+            <i title={label}>{arrow}</i> {place}
+          </span>
+          <small>{detail}</small>
+        </span>
+      );
+    },
+  },
+  { id: 'reason', title: 'Reason', sortable: false, value: row => row.reason },
+  { id: 'priority', title: 'Priority', sortable: false, cell: row => <PriorityTag of={row.priority} /> },
+  {
+    id: 'status',
+    title: 'Status',
+    sortable: false,
+    cell: row => (
+      <span className="rf-cell">
+        <StatusTag of={row.status} />
+        {row.openQuestion && <small className="rf-open">Question open</small>}
+      </span>
+    ),
+  },
+  {
+    id: 'owner',
+    title: box === 'inbox' ? 'Triage / owner' : 'Receiver',
+    sortable: false,
+    cell: row => {
+      const due = dueText(row, now);
+      const owner = asText(row.assigneeName) || (box === 'inbox' ? 'Unassigned' : row.toFacilityName);
+      return (
+        <span className="rf-cell">
+          {due && <span className={row.overdue ? 'rf-late' : undefined}>{due}</span>}
+          <small>{owner}</small>
+        </span>
+      );
+    },
+  },
+];
