@@ -58,7 +58,6 @@ const columns: Column<EmergencyVisit>[] = [
     title: 'Triage',
     value: visit => levelOfVisit(visit),
     align: 'left',
-    width: 150,
     cell: visit => {
       const level = levelOfVisit(visit);
       return level ? <LevelMark level={level} word={TRIAGE_LEVELS[`level_${level}`]!} /> : 'Not triaged';
@@ -78,13 +77,27 @@ const columns: Column<EmergencyVisit>[] = [
         <ED_VISIT_STATUSES.Badge of={statusOf(visit)} />
       ),
   },
-  { id: 'bed', title: 'Bed', value: visit => asText(visit.bedNumber) || '—' },
-  { id: 'doctor', title: 'Doctor', value: visit => asText(visit.doctorName) || 'Not assigned' },
+  {
+    id: 'bed',
+    title: 'Bed, doctor',
+    value: visit => [visit.bedNumber, visit.doctorName].map(asText).filter(Boolean).join(', '),
+    cell: visit => (
+      <>
+        {asText(visit.bedNumber) || 'No bed'}
+        <small className="em-second">{asText(visit.doctorName) || 'Not assigned'}</small>
+      </>
+    ),
+  },
   {
     id: 'came',
     title: 'Here since',
     value: cameAt,
-    cell: visit => `${formatTime(cameAt(visit))} · ${waitText(cameAt(visit))}`,
+    cell: visit => (
+      <>
+        {formatTime(cameAt(visit))}
+        <small className="em-second">{waitText(cameAt(visit))}</small>
+      </>
+    ),
   },
 ];
 
@@ -187,7 +200,7 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
       )}
       {opened?.what === 'triage' && (
         <TriageAssessmentModal
-          patient={personOf(opened.visit)}
+          patient={{ ...personOf(opened.visit), chiefComplaint: opened.visit.chiefComplaint }}
           emergencyVisitId={idOf(opened.visit)}
           onSuccess={() => void visits.reload()}
           onClose={close}

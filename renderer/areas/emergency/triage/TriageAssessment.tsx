@@ -64,12 +64,15 @@ export function TriageAssessment({
   const ageDays = ageDaysOf(person);
   const steps = useMemo(() => triageSteps(ageDays), [ageDays]);
   const fields = steps.flatMap(step => step.fields);
+  const told = asText(firstOf(patient.chiefComplaint, patient.reasonForVisit));
   const finish = () => {
     onSuccess?.();
     onClose();
   };
   const draft = useDraft({
     first: EMPTY_TRIAGE,
+    // Without one the patient would leave the list of those who wait for triage, and stand nowhere by urgency.
+    check: ({ category }) => (category ? {} : { category: 'Choose a triage category' }),
     save: async form => {
       const problem = rangeProblem(fields, form.texts) ?? Object.values(pressure(form.texts))[0];
       if (problem) throw new Error(problem);
@@ -104,12 +107,20 @@ export function TriageAssessment({
       submit="Save triage"
       onClose={onClose}
     >
-      <TextInput label="What happened" size="md" mb="sm" data-autofocus {...field('complaint')} />
+      <TextInput
+        label="What happened"
+        description={told && `At registration: ${told}`}
+        size="md"
+        mb="sm"
+        data-autofocus
+        {...field('complaint')}
+      />
       <TriageLevels
         label="Triage category"
         levels={categories}
         value={values.category}
         onChange={category => change({ category })}
+        error={field('category').error}
         disabled={draft.busy}
       />
       {CATEGORIES_WITH_ACTIONS.includes(values.category) && (
