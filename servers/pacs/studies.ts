@@ -4,7 +4,7 @@ import { Answer, fileAnswer, listed, refuse } from '../kit/answers';
 import { type Call, routes } from '../kit/routes';
 import type { Fields } from '../kit/table';
 import { type Study, studies, studyIdsOf } from '../sample/studies';
-import { viewerPage } from './viewerPage';
+import { viewerPage } from '../shared/viewerPage';
 
 const table = (call: Call) => call.table<Study>('studies');
 
