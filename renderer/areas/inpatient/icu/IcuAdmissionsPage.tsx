@@ -43,10 +43,10 @@ const SCOPES: { value: IcuScope; label: string; hint: string }[] = [
 
 const isCritical = (stay: IcuAdmission) => latestOf(stay)?.isCriticalAlert === true;
 
-const TwoLines = ({ first, second }: { first: ReactNode; second: string }) => (
+const TwoLines = ({ first, second, most }: { first: ReactNode; second: string; most?: number }) => (
   <span>
     {first}
-    <Text span display="block" size="xs" c="gray.7">
+    <Text span display="block" size="xs" c="gray.7" maw={most} truncate={Boolean(most)} title={second}>
       {second}
     </Text>
   </span>
@@ -63,7 +63,7 @@ const columns: Column<IcuAdmission>[] = [
     id: 'bed',
     title: 'Bed / Ward',
     value: stay => `${bedOfStay(stay)} / ${wardOfStay(stay)}`,
-    cell: stay => <TwoLines first={bedOfStay(stay)} second={wardOfStay(stay)} />,
+    cell: stay => <TwoLines first={bedOfStay(stay)} second={wardOfStay(stay)} most={100} />,
   },
   {
     id: 'admitted',
@@ -79,7 +79,7 @@ const columns: Column<IcuAdmission>[] = [
     title: 'Diagnosis',
     value: stay => asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—',
     cell: stay => (
-      <Text size="sm" lineClamp={2} w={120} style={{ whiteSpace: 'normal' }}>
+      <Text size="sm" lineClamp={2} w={108} style={{ whiteSpace: 'normal' }}>
         {asText(firstOf(stay.admissionDiagnosis, stay.diagnosis)) || '—'}
       </Text>
     ),
