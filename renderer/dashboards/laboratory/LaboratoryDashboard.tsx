@@ -1,21 +1,34 @@
-import { notBuiltPage } from '#ui/shell/notBuilt';
+import { useMemo } from 'react';
+import { useLabCounts } from '#areas/laboratory/shared/useLabCounts';
 import { RoleViews, type SignedInPerson } from '#ui/shell/RoleViews';
-import { type AreaViews, joinAround, joinViews, view } from '#ui/shell/viewTable';
-import { homeEntry } from '../homeEntry';
+import { type AreaViews, joinAround, joinViews } from '#ui/shell/viewTable';
+import { LabDashboardErrorBoundary } from './LabDashboardErrorBoundary';
+import { laboratoryNav } from './laboratoryNav';
+import { waiting } from './laboratoryViews';
 
 const added = import.meta.glob<AreaViews>('../../areas/*/laboratoryViews.tsx', { eager: true });
-const views = joinViews({ dashboard: view(notBuiltPage('Laboratory dashboard')) }, added);
+const views = joinViews(waiting, added);
 const Around = joinAround(added);
-const navItems = [homeEntry];
+const frame = { isLab: true };
+
+function LabDashboard(signedIn: SignedInPerson) {
+  const { pending, awaiting } = useLabCounts();
+  const navItems = useMemo(() => laboratoryNav(pending, awaiting), [pending, awaiting]);
+  return (
+    <RoleViews
+      {...signedIn}
+      roleLabel="Laboratory"
+      navItems={navItems}
+      table={views}
+      around={Around}
+      frame={frame}
+    />
+  );
+}
 
 /** What the page of this role shows once somebody is signed in. */
 export const LaboratoryDashboard = (signedIn: SignedInPerson) => (
-  <RoleViews
-    {...signedIn}
-    roleLabel="Laboratory"
-    navItems={navItems}
-    table={views}
-    around={Around}
-    frame={{ isLab: true }}
-  />
+  <LabDashboardErrorBoundary>
+    <LabDashboard {...signedIn} />
+  </LabDashboardErrorBoundary>
 );

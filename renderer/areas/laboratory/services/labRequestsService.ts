@@ -192,8 +192,13 @@ export const labRequestsService = {
     const found = isRecord(answer) ? firstOf(answer.data, answer) : answer;
     return isRecord(found) && isRecord(found.test) ? [found] : expectList<LabResult>(answer, 'results');
   },
-  saveResultValues: (id: string, values: ResultValues): Promise<unknown> =>
-    lisClient.patch(labAt('resultValues', id), values, ofResult(id)),
+  /** With the request, so that lists here know that its results wait on this device. */
+  saveResultValues: (id: string, values: ResultValues, requestId?: string): Promise<unknown> =>
+    lisClient.patch(
+      labAt('resultValues', id),
+      values,
+      ofResult(id, { status: 'entered', ...(requestId && { requestId }) }),
+    ),
   completeResult: (id: string): Promise<unknown> =>
     lisClient.patch(labAt('completeResult', id), {}, ofResult(id)),
   verifyResult: (id: string): Promise<unknown> =>

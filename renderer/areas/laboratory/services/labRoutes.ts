@@ -21,6 +21,10 @@ export const LAB_ROUTES = {
   patientDetails: '/laboratory/requests/:id/patient',
   previousResults: '/laboratory/requests/:id/previous-results',
   resultSections: '/laboratory/requests/:id/result-sections',
+  // What patients owe the laboratory
+  invoices: '/laboratory/invoices',
+  // What lies on the laboratory's shelves
+  inventory: '/laboratory/inventory',
 } as const;
 
 export type LabRoute = keyof typeof LAB_ROUTES;

@@ -1,0 +1,166 @@
+import { Autocomplete, Button, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
+import { IconPrinter } from '@tabler/icons-react';
+import { useState } from 'react';
+import { apiErrorMessage } from '#core/kit/errors';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { ScanField, type Scanned } from '#ui/inputs/ScanField';
+import { PageCard } from '#ui/page/PageCard';
+import { patientName } from '#ui/people/patientFacts';
+import { identityFacts } from '#ui/people/patientIdentity';
+import { labRequestsService } from '../services/labRequestsService';
+import { labPatient } from '../shared/requests/labIdentity';
+import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
+import { SpecimenLabel } from '../shared/specimens/SpecimenLabel';
+import { sampleTypeOf, TUBES } from '../shared/specimens/specimenChoices';
+import { printSpecimenLabel } from '../shared/specimens/specimenLabel';
+import { useBarcode } from '../shared/specimens/useBarcode';
+import { findSample, needsSample, type SampleRow, takesResults } from './sampleRules';
+
+interface CollectCardProps {
+  /** Everything that may be scanned. */
+  rows: readonly SampleRow[];
+  chosen: SampleRow | undefined;
+  onChoose: (row: SampleRow | undefined) => void;
+  onEnterResults: (row: SampleRow) => void;
+  collectors: readonly string[];
+  /** Who is signed in. */
+  collector: string;
+}
+
+const NOT_FOUND = 'No matching request found. Enter a valid Patient ID, Barcode, or Request ID.';
+
+/** A scan finds, marks and shows whom; only then somebody collects. */
+export function CollectCard(props: CollectCardProps) {
+  const { rows, chosen, onChoose, onEnterResults, collectors } = props;
+  const [tube, setTube] = useState('Purple (EDTA)');
+  const [collector, setCollector] = useState(props.collector);
+  const [notes, setNotes] = useState('');
+  const canCollect = chosen !== undefined && needsSample(chosen);
+  const { barcode, generating, setBarcode } = useBarcode(canCollect ? chosen.requestId : '');
+
+  const find = (code: string): Scanned => {
+    if (!code.trim()) return { text: 'Please enter a Patient ID or scan a barcode.', color: 'warning' };
+    const { row, more } = findSample(rows, code);
+    if (!row) return { text: NOT_FOUND, color: 'critical' };
+    onChoose(row);
+    const name = patientName(labPatient(row.whose));
+    if (needsSample(row)) return { text: more > 0 ? `${name}, and ${more} more to collect` : name };
+    return takesResults(row)
+      ? { text: `${name}: sample collected ${row.timeSlot}` }
+      : { text: `${name}: results were entered already`, color: 'warning' };
+  };
+  const collect = useAction(
+    async (row: SampleRow) => {
+      if (!barcode.trim()) throw new Error('Enter or scan a barcode.');
+      try {
+        await labRequestsService.collectSample(row.requestId, {
+          barcode: barcode.trim(),
+          sampleType: sampleTypeOf(tube),
+          containerType: tube,
+          ...(collector.trim() && { collectedByName: collector.trim() }),
+          ...(notes.trim() && { notes: notes.trim() }),
+        });
+      } catch (failure) {
+        throw new Error(apiErrorMessage(failure, 'Failed to collect sample'));
+      }
+      return row;
+    },
+    {
+      done: row => `Sample collected successfully for ${patientName(labPatient(row.whose))}.`,
+      onDone: () => {
+        setNotes('');
+        onChoose(undefined);
+      },
+    },
+  );
+  const print = useAction(printSpecimenLabel, { done: false });
+  const patient = chosen && labPatient(chosen.whose);
+  const specimen = chosen &&
+    patient && {
+      patient,
+      barcode: barcode.trim(),
+      tests: chosen.testLabel,
+      isStat: priorityOf(chosen) === 'stat',
+    };
+
+  return (
+    <PageCard title="Collect a sample">
+      <ScanField placeholder="Scan or type an ID" size="md" everywhere onScan={find} />
+      {chosen && patient && (
+        <div className="sc-found">
+          <div>
+            <strong>{patientName(patient)}</strong>
+            <LAB_PRIORITIES.Badge of={priorityOf(chosen)} />
+          </div>
+          <Text size="sm">{identityFacts(patient).join(' · ')}</Text>
+          {chosen.place && <Text size="sm">{chosen.place}</Text>}
+          <Text size="sm" fw={600} mt={6}>
+            {chosen.testLabel}
+          </Text>
+        </div>
+      )}
+      {chosen && takesResults(chosen) && (
+        <Button fullWidth onClick={() => onEnterResults(chosen)}>
+          Enter Results
+        </Button>
+      )}
+      {canCollect && specimen && (
+        <>
+          <SimpleGrid cols={2} spacing="sm">
+            <Select
+              label="Tube"
+              allowDeselect={false}
+              data={Object.keys(TUBES)}
+              value={tube}
+              onChange={value => setTube(value ?? tube)}
+            />
+            <Autocomplete
+              label="Collected by"
+              data={[...new Set(collectors)]}
+              value={collector}
+              onChange={setCollector}
+            />
+            <TextInput
+              label="Barcode"
+              placeholder={generating ? 'Generating...' : 'Enter or scan barcode'}
+              disabled={generating}
+              value={barcode}
+              onChange={event => setBarcode(event.currentTarget.value)}
+            />
+            <TextInput
+              label="Notes"
+              placeholder="Optional"
+              value={notes}
+              onChange={event => setNotes(event.currentTarget.value)}
+            />
+          </SimpleGrid>
+          <div className="sc-label">
+            <SpecimenLabel {...specimen} />
+          </div>
+          <ActionError of={print} />
+          <ActionError of={collect} />
+          <div className="sc-acts">
+            <Button
+              variant="default"
+              leftSection={<IconPrinter size={16} />}
+              disabled={!barcode.trim()}
+              loading={print.busy}
+              onClick={() => print.run(specimen)}
+            >
+              Print Label
+            </Button>
+            <Button disabled={generating} loading={collect.busy} onClick={() => collect.run(chosen)}>
+              Collect Sample
+            </Button>
+          </div>
+        </>
+      )}
+      {!chosen && (
+        <Text size="sm" c="dimmed">
+          Scan a wristband, a request or a tube, or choose a row.
+        </Text>
+      )}
+    </PageCard>
+  );
+}

@@ -1,0 +1,254 @@
+import { Alert, Select } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { Row, Rows } from '#ui/page/Rows';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { type FilteredHere, useRegister } from '#ui/table/useRegister';
+import { ResultEntryDialog } from '../results/ResultEntryDialog';
+import { labCatalogService } from '../services/labCatalogService';
+import { labEquipmentService } from '../services/labEquipmentService';
+import { labRequestsService } from '../services/labRequestsService';
+import { labStaffService } from '../services/labStaffService';
+import { LabPatientCell, labPatientName } from '../shared/requests/LabPatientCell';
+import { PriorityCell } from '../shared/requests/PriorityCell';
+import { LAB_PRIORITIES, turnaroundStatus } from '../shared/requests/turnaround';
+import { useMinute } from '../shared/requests/useMinute';
+import { inWords } from '../shared/specimens/specimenChoices';
+import { CollectCard } from './CollectCard';
+import { loadSamples } from './loadSamples';
+import { SampleStatus } from './SampleStatus';
+import {
+  fitsSamples,
+  isCompleted,
+  isInSampleTab,
+  isWork,
+  needsSample,
+  type SampleFilters,
+  type SampleRow,
+  type SampleTab,
+  searchedText,
+  takesResults,
+} from './sampleRules';
+import { aboutSample, sampleSteps } from './sampleSteps';
+import './samples.css';
+
+const TABS: { value: SampleTab; label: string }[] = [
+  { value: 'all', label: 'All' },
+  { value: 'urgent', label: 'Urgent' },
+  { value: 'awaiting', label: 'Awaiting' },
+  { value: 'collected', label: 'Collected' },
+];
+const PERIODS = [
+  { value: 'daily', label: 'Daily' },
+  { value: 'weekly', label: 'Weekly' },
+  { value: 'monthly', label: 'Monthly' },
+];
+const CHANGES = ['lab-samples', 'lab-requests', 'lab-results'];
+
+const columns: Column<SampleRow>[] = [
+  { id: 'number', title: 'No.', width: 52, cell: row => <span className="sc-number">{row.position}</span> },
+  {
+    id: 'priority',
+    title: 'Priority',
+    width: 118,
+    cell: row => <PriorityCell of={row} turnaround={turnaroundStatus(row.whose)} />,
+  },
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: row => labPatientName(row.whose),
+    cell: row => <LabPatientCell of={row.whose} external={row.isEdpOrder} />,
+  },
+  { id: 'tests', title: 'Tests', value: row => row.testLabel, whole: true },
+  { id: 'status', title: 'Status', value: row => row.status, cell: row => <SampleStatus of={row} /> },
+];
+const exported: Column<SampleRow>[] = [
+  { id: 'barcode', title: 'Barcode', value: row => row.barcode },
+  { id: 'patient', title: 'Patient', value: row => labPatientName(row.whose) },
+  { id: 'id', title: 'Patient ID', value: row => row.veltoId },
+  { id: 'tests', title: 'Tests', value: row => row.testLabel },
+  { id: 'status', title: 'Status', value: row => inWords(row.status) },
+  { id: 'at', title: 'Collected', value: row => (row.collectionTime ? new Date(row.collectionTime) : null) },
+  { id: 'by', title: 'Collected by', value: row => row.doctor },
+];
+
+const EVERYTHING: SampleFilters = { tab: 'all', urgency: '', test: '', period: 'daily' };
+const HERE: FilteredHere<SampleRow, SampleFilters> = {
+  textOf: searchedText,
+  fits: (row, filters) => fitsSamples(row, filters),
+  sent: ['period'],
+  limit: 5000,
+  which: 'newest',
+};
+
+/** The bench: what waits for a sample, the samples, and what was found in them. */
+export function SampleCollectionsView({ user }: ScreenProps) {
+  const now = useMinute();
+  const [chosenId, setChosenId] = useState<string>();
+  const [measured, setMeasured] = useState<SampleRow>();
+  const register = useRegister({
+    name: 'samples',
+    filters: EVERYTHING,
+    load: ({ period }, signal) => loadSamples(period, signal),
+    changes: CHANGES,
+    here: HERE,
+  });
+  const stats = useLoaded({
+    load: signal => labRequestsService.getSampleStats({}, signal),
+    changes: CHANGES,
+  });
+  const workload = useLoaded({
+    load: signal => labRequestsService.getPhlebotomistWorkload({}, signal),
+    changes: ['lab-samples', 'lab-requests'],
+  });
+  const instruments = useLoaded({
+    load: signal => labEquipmentService.getAll({ limit: 100 }, { noOffline: true, signal }),
+  });
+  const staff = useLoaded({ load: signal => labStaffService.list({ limit: 200, status: 'active' }, signal) });
+  const names = useLoaded({ load: () => labCatalogService.getTestNameMap() });
+  const steps = useStatusActions<SampleRow>({ about: aboutSample, reload: register });
+
+  const all = useMemo(() => (register.loaded.data?.rows ?? []).filter(isWork), [register.loaded.data]);
+  const chosen = all.find(({ id }) => id === chosenId);
+  const { period } = register.filters;
+  const count = (tab: SampleTab) =>
+    register.loaded.data &&
+    all.filter(row => isInSampleTab(row, tab) && fitsSamples(row, { ...EVERYTHING, period })).length;
+  const tests = useMemo(() => [...new Set(all.flatMap(row => row.testLabel.split(', ')))].sort(), [all]);
+  // The time that has gone is part of each row.
+  const rows = useMemo(
+    () =>
+      now
+        ? register.rows.map((row, index) => ({ ...row, position: String(index + 1).padStart(3, '0') }))
+        : [],
+    [register.rows, now],
+  );
+  const next = (row: SampleRow) => {
+    if (needsSample(row)) return { label: 'Collect', onClick: () => setChosenId(row.id) };
+    return takesResults(row) ? { label: 'Enter Results', onClick: () => setMeasured(row) } : undefined;
+  };
+  const people = (staff.data ?? [])
+    .map(({ name, firstName, lastName, email }) =>
+      asText(firstOf(name, [firstName, lastName].filter(Boolean).join(' '), email)),
+    )
+    .filter(Boolean);
+  const tools = (instruments.data ?? [])
+    .map(each => ({
+      value: idOf(each),
+      label: asText(firstOf(each.name, each.equipmentName)) || 'Equipment',
+    }))
+    .filter(({ value }) => value);
+  const today = stats.data;
+  const missing = register.loaded.data?.missing ?? [];
+
+  return (
+    <>
+      <PageHeader
+        title="Sample collections"
+        detail={
+          today &&
+          `Today: ${today.todaysQueue} in the queue · ${today.awaitingCollection} awaiting collection · ${today.collectedToday} collected · ${today.rejectedSamples} rejected`
+        }
+      >
+        <Select
+          aria-label="Period"
+          w={120}
+          allowDeselect={false}
+          data={PERIODS}
+          {...register.field('period')}
+        />
+      </PageHeader>
+      {missing.length > 0 && (
+        <Alert role="alert" color="warning" mb="md">
+          Missing here, since they could not be loaded: {missing.join(' and ')}.
+        </Alert>
+      )}
+      <ActionError of={steps} />
+      <div className="sc-columns">
+        <Register
+          of={{ ...register, rows }}
+          label="Samples"
+          columns={columns}
+          exportAs="samples"
+          exportColumns={exported}
+          search="Patient or number"
+          people
+          critical={row => !isCompleted(row) && turnaroundStatus(row.whose, now).status === 'breached'}
+          openKey={chosenId}
+          next={next}
+          actions={row => steps.rowActions(row, sampleSteps)}
+          empty="No samples and no requests that wait for one"
+          failed="The samples could not be loaded."
+        >
+          <ViewTabs
+            label="Samples"
+            options={TABS.map(tab => ({ ...tab, count: count(tab.value) }))}
+            {...register.field('tab')}
+          />
+          <Select
+            aria-label="Urgency"
+            placeholder="All Urgency"
+            clearable
+            w={130}
+            data={LAB_PRIORITIES.options}
+            {...register.field('urgency')}
+          />
+          <Select
+            aria-label="Test type"
+            placeholder="All Test Types"
+            clearable
+            searchable
+            w={160}
+            data={tests}
+            {...register.field('test')}
+          />
+        </Register>
+        <div className="sc-side">
+          <CollectCard
+            rows={all}
+            chosen={chosen}
+            onChoose={row => setChosenId(row?.id)}
+            onEnterResults={setMeasured}
+            collectors={people}
+            collector={user.name}
+          />
+          <PageCard title="Phlebotomists today" flush>
+            <Loaded
+              from={workload}
+              failed="The workload could not be loaded."
+              empty="Nobody has collected a sample yet today"
+            >
+              {list => (
+                <Rows label="Phlebotomists today" rows={list} pageSize={6}>
+                  {each => (
+                    <Row key={idOf(each)} title={asText(each.name)}>
+                      {asText(firstOf(each.collected, each.count, each.total))} collected
+                    </Row>
+                  )}
+                </Rows>
+              )}
+            </Loaded>
+          </PageCard>
+        </div>
+      </div>
+      {steps.dialog}
+      {measured && (
+        <ResultEntryDialog
+          sample={measured}
+          names={names.data ?? {}}
+          instruments={tools}
+          onClose={() => setMeasured(undefined)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,36 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { inWords } from '../shared/specimens/specimenChoices';
+import { isCompleted, type SampleRow } from './sampleRules';
+
+const statuses = vocabulary({
+  awaiting: ['Awaiting', 'warning'],
+  pending: ['Awaiting', 'warning'],
+  approved: ['Awaiting', 'warning'],
+  recollect: ['Recollect', 'warning'],
+  collected: ['Collected', 'good'],
+  sample_collected: ['Collected', 'good'],
+  labeled: ['Labeled', 'indigo'],
+  in_progress: ['In Progress', 'info'],
+  completed: ['Completed', 'good'],
+  rejected: ['Rejected', 'critical'],
+  cancelled: ['Cancelled', 'neutral'],
+});
+
+const raised = (text: string) => text.replace(/\b[a-z]/g, letter => letter.toUpperCase());
+
+/** How far a sample is; under it where the patient is, or when and by whom it was taken. */
+export function SampleStatus({ of }: { of: SampleRow }) {
+  const { status, place, timeSlot, doctor, isWaiting, whose } = of;
+  const word = status === '—' || !status ? 'Unknown' : status.toLowerCase();
+  const condition = status === 'recollect' && inWords(whose.specimenCondition);
+  const detail = isWaiting ? [condition, place] : [timeSlot, doctor === '—' ? '' : doctor];
+  return (
+    <span className="lab-two">
+      <statuses.Badge of={statuses.has(word) ? word : raised(inWords(word))} dot />
+      <small>{detail.filter(Boolean).join(' · ')}</small>
+      {isCompleted(of) && <span className="sc-done">Results entered</span>}
+      <SyncPendingBadge item={of} />
+    </span>
+  );
+}

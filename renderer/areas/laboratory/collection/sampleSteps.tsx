@@ -1,0 +1,92 @@
+import { Select, Textarea } from '@mantine/core';
+import { apiErrorMessage } from '#core/kit/errors';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { labRequestsService } from '../services/labRequestsService';
+import { labPatientName } from '../shared/requests/LabPatientCell';
+import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
+import { SPECIMEN_CONDITIONS } from '../shared/specimens/specimenChoices';
+import { type SampleRow, takesResults } from './sampleRules';
+
+export const aboutSample = ({ whose, testLabel, barcode }: SampleRow): string =>
+  [labPatientName(whose), testLabel, barcode].filter(Boolean).join(' · ');
+
+const step = statusActionOf<SampleRow>();
+
+const rejectStep = step({
+  label: 'Reject',
+  tone: 'critical',
+  when: takesResults,
+  title: 'Reject specimen for recollection',
+  warn: () => 'This sample is given up, and another one has to be taken from the patient.',
+  ask: {
+    condition: {
+      kind: 'choice',
+      label: 'Condition',
+      first: 'hemolyzed',
+      options: SPECIMEN_CONDITIONS.options,
+    },
+    reason: { kind: 'note', label: 'Reason' },
+  },
+  submit: 'Reject specimen',
+  keep: 'Keep specimen',
+  send: async ({ requestId, id }, { condition, reason }) => {
+    const request = requestId || id;
+    if (!request) throw new Error('Cannot determine request ID for this sample.');
+    try {
+      return await labRequestsService.rejectSpecimen(request, { condition, ...(reason && { reason }) });
+    } catch (failure) {
+      throw new Error(apiErrorMessage(failure, 'Failed to reject specimen. Please try again.'));
+    }
+  },
+  done: ({ whose }) => `Specimen of ${labPatientName(whose)} rejected. It waits for another sample.`,
+});
+
+const deleteStep = step({
+  label: 'Delete',
+  tone: 'critical',
+  when: ({ isWaiting }) => !isWaiting,
+  title: 'Delete this sample?',
+  warn: () => 'The sample leaves the list for good. To have it taken again, reject it instead.',
+  submit: 'Delete sample',
+  keep: 'Keep sample',
+  send: ({ id }) => labRequestsService.deleteSample(id),
+  done: 'Sample deleted',
+});
+
+function EditSampleDialog({ sample, onClose }: { sample: SampleRow; onClose: () => void }) {
+  const draft = useDraft({
+    first: { priority: priorityOf(sample) as string, notes: sample.notes },
+    save: ({ priority, notes }) => labRequestsService.updateSample(sample.id, { priority, notes }),
+    done: 'Sample changed',
+    onDone: onClose,
+  });
+  return (
+    <FormDialog
+      title="Edit sample"
+      sub={aboutSample(sample)}
+      draft={draft}
+      submit="Save changes"
+      onClose={onClose}
+    >
+      <Select
+        label="Urgency"
+        allowDeselect={false}
+        data={LAB_PRIORITIES.options}
+        mb="sm"
+        {...draft.field('priority')}
+      />
+      <Textarea label="Notes" rows={3} {...draft.field('notes')} />
+    </FormDialog>
+  );
+}
+
+const editStep: StatusAction<SampleRow> = {
+  label: 'Edit',
+  when: takesResults,
+  dialog: (sample, onClose) => <EditSampleDialog sample={sample} onClose={onClose} />,
+};
+
+/** What else can be done with a sample, beside entering its results. */
+export const sampleSteps: readonly StatusAction<SampleRow>[] = [editStep, rejectStep, deleteStep];

@@ -1,0 +1,153 @@
+import { Button, Text } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { useState } from 'react';
+import { watchQueuedWrites } from '#core/offline/queuedWrites';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { PageCard } from '#ui/page/PageCard';
+import { Row, Rows } from '#ui/page/Rows';
+import { labRequestsService } from '../services/labRequestsService';
+import { type CriticalEntry, notifyLabel, toCriticalEntry } from './dispatchRules';
+import { UnresolvedIdentityChip } from './UnresolvedIdentityChip';
+
+const CHANGES = ['lab-results', 'lab-requests'];
+const READ = { changes: CHANGES, every: 30_000 };
+
+const Whose = ({ of: { patient, reference } }: { of: CriticalEntry }) =>
+  patient ? (
+    patient
+  ) : (
+    <>
+      <UnresolvedIdentityChip who="patient" hint={`Chase this request: ${reference}`} /> {reference}
+    </>
+  );
+
+/** What somebody of the laboratory has to take note of. */
+export function CriticalResults() {
+  const results = useLoaded({
+    load: async signal => (await labRequestsService.getCriticalResults(signal)).map(toCriticalEntry),
+    ...READ,
+  });
+  const acknowledge = useAction((id: string) => labRequestsService.acknowledgeCritical(id), {
+    reload: results,
+    done: 'Critical result acknowledged',
+    failed: 'Failed to acknowledge. Please try again.',
+  });
+  return (
+    <PageCard title="Critical results" count={results.data?.length} flush>
+      <ActionError of={acknowledge} />
+      <Loaded
+        from={results}
+        failed="The critical results could not be loaded."
+        empty="No critical result waits for acknowledgement"
+      >
+        {rows => (
+          <Rows label="Critical results" rows={rows} pageSize={4}>
+            {entry => (
+              <Row
+                key={entry.id}
+                critical
+                title={<Whose of={entry} />}
+                detail={
+                  <>
+                    {entry.test}{' '}
+                    <Text span fw={700} c="red.7" size="sm">
+                      {entry.value}
+                    </Text>{' '}
+                    · {entry.time}
+                  </>
+                }
+              >
+                <Button
+                  size="compact-sm"
+                  variant="light"
+                  disabled={acknowledge.busy}
+                  onClick={() => acknowledge.run(entry.id)}
+                >
+                  {acknowledge.running?.[0] === entry.id ? 'Acknowledging...' : 'Acknowledge'}
+                </Button>
+              </Row>
+            )}
+          </Rows>
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}
+
+/** Critical values whose ordering clinician has not been told. */
+export function CriticalValues() {
+  const [waiting, setWaiting] = useState<ReadonlySet<string>>(new Set());
+  const values = useLoaded({
+    load: async signal => (await labRequestsService.getCriticalValues({}, signal)).map(toCriticalEntry),
+    ...READ,
+  });
+  const notify = useAction(
+    async (entry: CriticalEntry) => {
+      const { waits } = await watchQueuedWrites(() => labRequestsService.notifyDoctorCritical(entry.id));
+      // Nobody is told by a note that waits on this device.
+      if (waits) setWaiting(before => new Set([...before, entry.id]));
+    },
+    {
+      reload: values,
+      done: 'Clinician notified',
+      failed: 'Failed to notify doctor. Please try again.',
+    },
+  );
+  return (
+    <PageCard title="Clinician to be notified" count={values.data?.length} flush>
+      <ActionError of={notify} />
+      <Loaded
+        from={values}
+        failed="The critical values could not be loaded."
+        empty="Everybody has been told of their critical values"
+      >
+        {rows => (
+          <Rows label="Clinician to be notified" rows={rows} pageSize={4}>
+            {entry => {
+              const label = notifyLabel(entry);
+              const isQueued = waiting.has(entry.id);
+              return (
+                <Row
+                  key={entry.id}
+                  critical
+                  icon={<IconAlertTriangle size={18} color="var(--mantine-color-red-6)" />}
+                  title={<Whose of={entry} />}
+                  detail={
+                    <>
+                      {entry.test}{' '}
+                      <Text span fw={700} c="red.7" size="sm">
+                        {entry.value}
+                      </Text>
+                      {entry.criticality && ` ← ${entry.criticality}`}
+                      {entry.threshold && <div>Critical threshold: {entry.threshold}</div>}
+                      {isQueued && (
+                        <Text size="xs" fw={600} c="yellow.8">
+                          No connection: nobody has been told yet. Call the ward.
+                        </Text>
+                      )}
+                      {!entry.isNotifiable && <div>Call back the ward manually — ref {entry.reference}.</div>}
+                      <Button
+                        mt={6}
+                        size="compact-sm"
+                        variant="light"
+                        color="red"
+                        title={label}
+                        disabled={!entry.isNotifiable || notify.busy || isQueued}
+                        onClick={() => notify.run(entry)}
+                      >
+                        {notify.running?.[0] === entry ? 'Notifying...' : label}
+                      </Button>
+                    </>
+                  }
+                />
+              );
+            }}
+          </Rows>
+        )}
+      </Loaded>
+    </PageCard>
+  );
+}

@@ -1,0 +1,257 @@
+import { Button, Select } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import { useState } from 'react';
+import { statusOf } from '#core/http/ApiError';
+import { isRecord } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
+import { PageHeader } from '#ui/page/PageHeader';
+import { StatTiles } from '#ui/page/StatTiles';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
+import type { ScreenProps } from '#ui/shell/screen';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { useRegister } from '#ui/table/useRegister';
+import { labCatalogService } from '../services/labCatalogService';
+import type { LabReport } from '../services/labRecords';
+import { labRequestsService } from '../services/labRequestsService';
+import { LabReportView } from '../shared/report/LabReportView';
+import { EdpBadge } from '../shared/requests/LabPatientCell';
+import { labPatient } from '../shared/requests/labIdentity';
+import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
+import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
+import { CriticalResults, CriticalValues } from './CriticalLists';
+import {
+  DISPATCH_STATUSES,
+  type DispatchRow,
+  isDispatched,
+  statusCode,
+  toDispatchRow,
+} from './dispatchRules';
+import { UnresolvedIdentityChip } from './UnresolvedIdentityChip';
+import './dispatch.css';
+
+const CAN_NOTIFY = 'Nobody is named on the request, but its sender can be notified';
+const CANNOT = 'Nobody is known who ordered this: call the ward with the reference';
+
+const columns: Column<DispatchRow>[] = [
+  {
+    id: 'patient',
+    title: 'Patient',
+    sortable: false,
+    cell: row => {
+      const reference = [row.rxId, row.patientMrnDisplay && `MRN ${row.patientMrnDisplay}`].filter(Boolean);
+      return row.patientLabel ? (
+        <span className="lab-two">
+          <PatientCell
+            patient={{ ...labPatient(row), patientName: row.patientLabel }}
+            mark={row.isExternal && <EdpBadge />}
+          />
+          <small className="lab-reference">{row.rxId}</small>
+        </span>
+      ) : (
+        <span className="lab-two" title={`Chase this request: ${row.rxId}`}>
+          <UnresolvedIdentityChip who="patient" hint={`Chase this request: ${row.rxId}`} />
+          <b>{reference.join(' · ')}</b>
+        </span>
+      );
+    },
+  },
+  { id: 'tests', title: 'Tests', value: row => row.testLabel, whole: true, sortable: false },
+  {
+    id: 'doctor',
+    title: 'Clinician',
+    sortable: false,
+    cell: row =>
+      row.doctor || (
+        <UnresolvedIdentityChip who="clinician" hint={row.doctorNotifiable ? CAN_NOTIFY : CANNOT} />
+      ),
+  },
+  {
+    id: 'urgency',
+    title: 'Urgency',
+    sortable: false,
+    width: 96,
+    cell: row => <LAB_PRIORITIES.Badge of={priorityOf(row)} />,
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    sortable: false,
+    cell: row => (
+      <span className="lab-two">
+        {row.hasCritical && !isDispatched(row) ? (
+          <Tag color="critical">
+            <IconAlertTriangle size={12} aria-hidden /> Critical
+          </Tag>
+        ) : (
+          <DISPATCH_STATUSES.Badge of={statusCode(row.status)} />
+        )}
+        <small>{row.completedTime}</small>
+        <SyncPendingBadge item={row} />
+      </span>
+    ),
+  },
+];
+
+const TABS = [
+  { value: 'all', label: 'All' },
+  { value: 'pending', label: 'Pending' },
+  { value: 'critical', label: 'Critical' },
+  { value: 'dispatched', label: 'Dispatched' },
+];
+const EVERYTHING = { tab: 'pending', period: 'week' };
+
+/** Sends one result to whoever ordered it; true where that waits on this device. */
+async function send({ id }: DispatchRow): Promise<boolean> {
+  try {
+    const answer = await labRequestsService.dispatchResult(id, { method: 'fhir' });
+    return isRecord(answer) && answer._isLocal === true;
+  } catch (failure) {
+    // Somebody else was quicker: it has arrived all the same.
+    if (statusOf(failure) === 400 && /already dispatched/i.test(apiErrorMessage(failure))) return false;
+    throw new Error('Failed to dispatch result. Please try again.');
+  }
+}
+
+/** Finished results go back to whoever ordered them; what is critical is told at once. */
+export function ResultsDispatchView({ onNavigate }: ScreenProps) {
+  const [report, setReport] = useState<LabReport>();
+  const [sent, setSent] = useState<ReadonlyMap<string, Partial<DispatchRow>>>(new Map());
+  const register = useRegister({
+    name: 'results dispatch',
+    filters: EVERYTHING,
+    size: 25,
+    ordered: true,
+    load: async ({ page, limit, tab, period }, signal) => {
+      const [names, found] = await Promise.all([
+        labCatalogService.getTestNameMap(),
+        labRequestsService.getDispatchQueue({ page, limit, tab, timeRange: timeRangeOf(period) }, signal),
+      ]);
+      return { rows: found.rows.map(row => toDispatchRow(row, names)), total: found.total };
+    },
+    changes: ['lab-requests', 'lab-results'],
+  });
+  const overview = useLoaded({
+    load: signal => labRequestsService.getDispatchOverview({}, signal),
+    changes: ['lab-requests', 'lab-results'],
+  });
+  const dispatch = useAction(
+    async (wanted: readonly DispatchRow[]) => {
+      for (const row of wanted) {
+        const isLocal = await send(row);
+        setSent(before => new Map(before).set(row.id, { status: 'dispatched', _isLocal: isLocal }));
+      }
+      return wanted.length;
+    },
+    {
+      reload: [register, overview],
+      done: count => (count === 1 ? 'Result dispatched' : `${count} results dispatched`),
+    },
+  );
+  const open = useAction(async (id: string) => setReport(await labRequestsService.getReport(id)), {
+    done: false,
+    failed: 'Could not load the report. Please try again.',
+  });
+  const rows = register.rows.map(row => (sent.has(row.id) ? { ...row, ...sent.get(row.id) } : row));
+  const counts = overview.data ?? (overview.error ? null : undefined);
+  const figure = (name: 'pendingDispatch' | 'dispatchedToday' | 'criticalValues' | 'awaitingVerification') =>
+    counts ? counts[name] : counts;
+  const { email = 0, print = 0, fhir = 0 } = counts?.dispatchMethods ?? {};
+
+  return (
+    <>
+      <PageHeader title="Results dispatch">
+        <Select
+          aria-label="Period"
+          w={160}
+          allowDeselect={false}
+          data={LAB_PERIODS}
+          {...register.field('period')}
+        />
+      </PageHeader>
+      <StatTiles
+        tiles={[
+          {
+            label: 'Pending dispatch',
+            value: figure('pendingDispatch'),
+            ...register.tile({ tab: 'pending' }),
+          },
+          {
+            label: 'Dispatched today',
+            value: figure('dispatchedToday'),
+            detail:
+              counts &&
+              `${counts.dispatchedThisWeek} this week · ${counts.dispatchedThisMonth} this month · ${counts.dispatchedAllTime.toLocaleString('en')} in all`,
+            ...register.tile({ tab: 'dispatched' }),
+          },
+          { label: 'Critical values', value: figure('criticalValues'), color: 'critical' },
+          { label: 'Awaiting verification', value: figure('awaitingVerification') },
+          {
+            label: 'Sent by',
+            value: counts && `${fhir + email + print}`,
+            detail: counts && `${fhir} health record · ${email} e-mail · ${print} print`,
+          },
+        ]}
+      />
+      <ActionError of={dispatch} />
+      <ActionError of={open} />
+      <div className="lab-dispatch">
+        <Register
+          of={{ ...register, rows }}
+          label="Results to dispatch"
+          columns={columns}
+          people
+          critical={row => row.hasCritical && !isDispatched(row)}
+          onOpen={row => open.run(row.id)}
+          openLabel="Report"
+          next={row =>
+            isDispatched(row)
+              ? undefined
+              : {
+                  label: dispatch.running?.[0].some(({ id }) => id === row.id)
+                    ? 'Dispatching...'
+                    : 'Dispatch Now',
+                  disabled: dispatch.busy,
+                  onClick: () => dispatch.run([row]),
+                }
+          }
+          actions={row => [
+            { label: 'View Report', onClick: () => open.run(row.id) },
+            Boolean(row.patientId) && {
+              label: 'Open patient',
+              onClick: () => onNavigate('labPatientDetails', { request: row }),
+            },
+          ]}
+          chosen={(chosen, unchoose) => {
+            const ready = chosen.filter(row => !isDispatched(row));
+            return (
+              <Button
+                size="xs"
+                disabled={ready.length === 0}
+                loading={dispatch.busy}
+                onClick={async () => (await dispatch.run(ready)) && unchoose()}
+              >
+                Dispatch {ready.length} {ready.length === 1 ? 'result' : 'results'}
+              </Button>
+            );
+          }}
+          empty="No result waits to be sent"
+          failed="The dispatch queue could not be loaded."
+        >
+          <ViewTabs label="Results" options={TABS} {...register.field('tab')} />
+        </Register>
+        <div className="lab-dispatch-side">
+          <CriticalValues />
+          <CriticalResults />
+        </div>
+      </div>
+      {report && <LabReportView report={report} onClose={() => setReport(undefined)} />}
+    </>
+  );
+}

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { isDispatched, notifyLabel, toCriticalEntry, toDispatchRow } from './dispatchRules';
+
+test('a result that was sent says so, whatever else the server says of it', () => {
+  const sent = toDispatchRow({ id: 'a', status: 'completed', dispatchedAt: '2026-12-30T08:00:00Z' });
+  expect([isDispatched(sent), isDispatched(toDispatchRow({ id: 'b', status: 'completed' }))]).toEqual([
+    true,
+    false,
+  ]);
+});
+
+test('nobody is named while it is not certain who it is, and no record is taken for a name', () => {
+  const row = toDispatchRow({
+    id: 'a',
+    patientName: 'Mary Kila',
+    patientIdentityResolved: false,
+    doctor: { name: 'x' },
+    externalOrderId: 'EDP-7',
+  });
+  expect(row).toMatchObject({ patientLabel: '', doctor: '', doctorNotifiable: false, rxId: 'EDP-7' });
+});
+
+test.each([
+  [
+    { id: '12345678-9', value: 0, unit: 'x' },
+    'Result 12345678',
+    '0 x',
+    'Cannot notify — no clinician on request',
+  ],
+  [
+    { id: 'a', request: { requestNumber: 'LAB-7' }, doctorId: 'd' },
+    'LAB-7',
+    '—',
+    'Notify ordering clinician',
+  ],
+  [
+    { id: 'a', patientMrn: 'MRN7', requestedById: 'd', requestedByName: 'Daniel Okuk', value: 6.8 },
+    'MRN7',
+    '6.8',
+    'Notify Daniel Okuk',
+  ],
+])('critical value %#', (entry, reference, value, label) => {
+  const shown = toCriticalEntry(entry);
+  expect([shown.reference, shown.value, notifyLabel(shown)]).toEqual([reference, value, label]);
+});

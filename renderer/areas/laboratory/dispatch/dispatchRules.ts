@@ -1,0 +1,119 @@
+import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { vocabulary } from '#ui/badges/vocabulary';
+import { labCatalogService, type TestNames } from '../services/labCatalogService';
+import type { LabRequest } from '../services/labRecords';
+import { displayRequestPatientId, testNames } from '../shared/requests/labIdentity';
+
+const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
+/** Names are texts; some servers put a whole record into their place. */
+const nameIn = (...values: unknown[]): string => firstOf(...values.map(value => asText(value).trim())) ?? '';
+
+/** A finished request on its way back to whoever ordered it. */
+export interface DispatchRow extends LabRequest {
+  id: string;
+  /** Empty while nobody knows whose it is. */
+  patientLabel: string;
+  patientMrnDisplay: string;
+  rxId: string;
+  isExternal: boolean;
+  /** Empty while nobody knows who ordered it. */
+  doctor: string;
+  doctorNotifiable: boolean;
+  testLabel: string;
+  urgency: string;
+  status: string;
+  hasCritical: boolean;
+  completedTime: string;
+}
+
+const isNotifiable = ({ requestedBy, requestedById, doctorId }: Fields): boolean =>
+  Boolean(firstOf(requestedBy, requestedById, doctorId));
+
+export function toDispatchRow(request: LabRequest, names: TestNames = {}): DispatchRow {
+  const patient = inside(request.patient);
+  const id = idOf(request);
+  const number = displayRequestPatientId(request);
+  const { patientIdentityResolved, clinicianIdentityResolved, dispatchedAt, approvalStatus } = request;
+  return {
+    ...request,
+    id,
+    patientLabel:
+      patientIdentityResolved === false
+        ? ''
+        : nameIn(request.patientName, patient.name, patient.display, inside(request.subject).display),
+    patientMrnDisplay: number === '—' ? '' : number,
+    rxId: asText(firstOf(request.requestNumber, request.externalOrderId, id)) || '—',
+    isExternal: Boolean(approvalStatus) && approvalStatus !== 'NOT_REQUIRED' && request.isExternal === true,
+    doctor:
+      clinicianIdentityResolved === false
+        ? ''
+        : nameIn(request.requestingClinicianName, request.doctorName, request.doctor),
+    doctorNotifiable: isNotifiable(request),
+    testLabel: labCatalogService.resolveTestLabel(request.tests, names, testNames(request) || '—'),
+    urgency: asText(firstOf(request.priority, request.urgency)) || 'routine',
+    status: dispatchedAt ? 'dispatched' : asText(request.status) || '—',
+    hasCritical: request.hasCriticalResults === true,
+    completedTime: request.completedAt ? formatDateTime(request.completedAt) : '',
+  };
+}
+
+export const DISPATCH_STATUSES = vocabulary({
+  pending: ['Pending', 'warning'],
+  completed: ['Ready', 'info'],
+  ready: ['Ready', 'info'],
+  in_progress: ['In Progress', 'info'],
+  critical: ['Critical', 'critical'],
+  dispatched: ['Dispatched', 'good'],
+});
+
+export const statusCode = (status: string): string => status.toLowerCase().replace(/\s+/g, '_');
+export const isDispatched = ({ status }: DispatchRow): boolean => statusCode(status) === 'dispatched';
+
+/** A critical value of which somebody has to take note, or be told. */
+export interface CriticalEntry {
+  id: string;
+  /** Empty while nobody knows whose it is. */
+  patient: string;
+  reference: string;
+  test: string;
+  value: string;
+  time: string;
+  clinician: string;
+  isNotifiable: boolean;
+  /** "high" or "low". */
+  criticality: string;
+  threshold: string;
+}
+
+export function toCriticalEntry(entry: Fields): CriticalEntry {
+  const { request, patient, value, unit, valueUnit, thresholdValue, thresholdUnit } = entry;
+  const id = asText(firstOf(entry.resultId, entry.id, entry._id));
+  const number = firstOf(
+    entry.requestNumber,
+    inside(request).requestNumber,
+    entry.patientMrn,
+    inside(patient).mrn,
+    inside(request).patientMrn,
+  );
+  const isKnown = entry.patientIdentityResolved !== false;
+  const isClinicianKnown = entry.clinicianIdentityResolved !== false;
+  const withUnit = (amount: unknown, its: unknown) => [amount, its].map(asText).filter(Boolean).join(' ');
+  return {
+    id,
+    patient: isKnown ? nameIn(entry.patientName, inside(patient).name, patient) : '',
+    reference: asText(number) || `Result ${id.slice(0, 8)}`,
+    test: nameIn(entry.testName, inside(entry.test).name, entry.observationCode) || '—',
+    value: firstOf(value) === undefined ? '—' : withUnit(value, firstOf(valueUnit, unit)),
+    time: formatDateTime(asText(firstOf(entry.createdAt, entry.resultDate)), 'short', ''),
+    clinician: isClinicianKnown ? nameIn(entry.requestedByName, entry.requestingClinicianName) : '',
+    isNotifiable: isNotifiable(entry),
+    criticality: asText(entry.criticality),
+    threshold: firstOf(thresholdValue) === undefined ? '' : withUnit(thresholdValue, thresholdUnit),
+  };
+}
+
+export const CANNOT_NOTIFY = 'Cannot notify — no clinician on request';
+
+export const notifyLabel = ({ isNotifiable: can, clinician }: CriticalEntry): string =>
+  !can ? CANNOT_NOTIFY : clinician ? `Notify ${clinician}` : 'Notify ordering clinician';

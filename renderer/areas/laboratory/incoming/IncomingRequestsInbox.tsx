@@ -1,0 +1,234 @@
+import { Alert, Select } from '@mantine/core';
+import { useMemo, useState } from 'react';
+import { getLaboratoryScope } from '#core/session/requestScope';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { PageHeader } from '#ui/page/PageHeader';
+import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { type FilteredHere, useRegister } from '#ui/table/useRegister';
+import { labRequestsService } from '../services/labRequestsService';
+import { lisDepartmentsService } from '../services/lisDepartmentsService';
+import { LabPatientCell, labPatientName } from '../shared/requests/LabPatientCell';
+import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
+import { mayReview } from '../shared/requests/labRoles';
+import { PriorityCell } from '../shared/requests/PriorityCell';
+import { aboutRequest, approveStep } from '../shared/requests/requestSteps';
+import { LAB_PRIORITIES, turnaroundStatus } from '../shared/requests/turnaround';
+import { useMinute } from '../shared/requests/useMinute';
+import { CollectSampleDialog } from '../shared/specimens/CollectSampleDialog';
+import { IncomingRequestPanel } from './IncomingRequestPanel';
+import {
+  fitsInbox,
+  type InboxFilters,
+  type InboxTab,
+  type IncomingRequestRow,
+  isInTab,
+  requestAge,
+  requestOffers,
+  requestStatusPill,
+  searchedText,
+  testsIn,
+} from './inboxRules';
+import { loadInbox } from './loadInbox';
+import { StatusPillBadge } from './StatusPillBadge';
+
+const TABS: { value: InboxTab; label: string }[] = [
+  { value: 'pending', label: 'Pending' },
+  { value: 'approved', label: 'Approved' },
+  { value: 'rejected', label: 'Recollect' },
+  { value: 'all', label: 'All' },
+];
+
+const columns: Column<IncomingRequestRow>[] = [
+  {
+    id: 'priority',
+    title: 'Priority',
+    width: 132,
+    sortable: false,
+    cell: row => <PriorityCell of={row} turnaround={turnaroundStatus(row)} />,
+  },
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: labPatientName,
+    cell: row => <LabPatientCell of={row} external={row._isExternalOrder} />,
+  },
+  { id: 'tests', title: 'Tests', value: row => row.testLabel, whole: true },
+  {
+    id: 'from',
+    title: 'Requested',
+    value: row => row.doctor,
+    cell: row => (
+      <span className="lab-two">
+        <span>{row.doctor === '—' ? row.rxId : row.doctor}</span>
+        <small>
+          {row.referredFromLaboratoryName
+            ? `Referred from ${row.referredFromLaboratoryName}`
+            : requestAge(row)}
+        </small>
+      </span>
+    ),
+  },
+  { id: 'status', title: 'Status', cell: row => <StatusPillBadge of={row} /> },
+];
+const exported: Column<IncomingRequestRow>[] = [
+  { id: 'number', title: 'Request', value: row => row.rxId },
+  { id: 'patient', title: 'Patient', value: labPatientName },
+  { id: 'id', title: 'Patient ID', value: row => row.veltoId },
+  { id: 'tests', title: 'Tests', value: row => row.testLabel },
+  { id: 'doctor', title: 'Requested by', value: row => row.doctor },
+  { id: 'at', title: 'Requested', value: row => row.dateTime },
+  { id: 'urgency', title: 'Priority', value: row => row.urgency },
+  { id: 'status', title: 'Status', value: row => requestStatusPill(row).label },
+];
+
+type Filters = InboxFilters & { period: string };
+const EVERYTHING: Filters = { tab: 'pending', urgency: '', test: '', period: 'month' };
+const HERE: FilteredHere<IncomingRequestRow, Filters> = {
+  textOf: searchedText,
+  fits: fitsInbox,
+  sent: ['period'],
+  limit: 5000,
+  which: 'newest',
+};
+const accept = approveStep('Accept & Assign');
+
+/** Where requests arrive: they are accepted, rejected or referred, and their samples collected. */
+export function IncomingRequestsInbox({ user }: ScreenProps) {
+  const now = useMinute();
+  const [collecting, setCollecting] = useState<IncomingRequestRow>();
+  const panel = useSidePanel<IncomingRequestRow>();
+  const register = useRegister({
+    name: 'incoming requests',
+    filters: EVERYTHING,
+    load: ({ period }, signal) => loadInbox(timeRangeOf(period), signal),
+    changes: ['lab-requests', 'lab-samples'],
+    here: HERE,
+  });
+  const { period } = register.filters;
+  const figures = useLoaded({
+    view: [period],
+    load: signal =>
+      labRequestsService.getStatistics({ timeRange: timeRangeOf(period), ...getLaboratoryScope() }, signal),
+    changes: ['lab-requests'],
+  });
+  const departments = useLoaded({ load: signal => lisDepartmentsService.getAll({}, signal) });
+  const steps = useStatusActions<IncomingRequestRow>({ about: aboutRequest, reload: register });
+
+  const all = register.loaded.data?.rows;
+  // What is open beside the list is shown as it stands now.
+  const open = panel.open && (all?.find(({ id }) => id === panel.open?.id) ?? panel.open);
+  const tests = useMemo(
+    () => [...new Set((all ?? []).filter(row => isInTab(row, 'all')).flatMap(testsIn))].sort(),
+    [all],
+  );
+  // The time that has gone is part of each row.
+  const rows = useMemo(() => (now ? register.rows.map(row => ({ ...row })) : []), [register.rows, now]);
+  const reviews = mayReview(user);
+  const next = (row: IncomingRequestRow) => {
+    const offers = requestOffers(row);
+    if (offers === 'collect')
+      return {
+        label: row.specimenRejected ? 'Recollect' : 'Collect',
+        onClick: () => setCollecting(row),
+      };
+    return offers === 'review' && reviews
+      ? { label: 'Accept', onClick: () => steps.start(accept, row) }
+      : undefined;
+  };
+  const stats = figures.data;
+  const missing = register.loaded.data?.missing ?? [];
+
+  return (
+    <>
+      <PageHeader
+        title="Test requests"
+        detail={
+          stats &&
+          `${stats.newRequests} new · ${stats.pending} pending · ${stats.approved} approved · ${stats.total} in all${
+            departments.data?.length ? ` · ${departments.data.length} departments` : ''
+          }`
+        }
+      >
+        <Select
+          aria-label="Period"
+          w={160}
+          allowDeselect={false}
+          data={LAB_PERIODS}
+          {...register.field('period')}
+        />
+      </PageHeader>
+      {missing.length > 0 && (
+        <Alert role="alert" color="warning" mb="md">
+          Missing here, since they could not be loaded: {missing.join(' and ')}.
+        </Alert>
+      )}
+      <WithSidePanel
+        panel={
+          open && (
+            <IncomingRequestPanel
+              key={open.id}
+              request={open}
+              mayReview={reviews}
+              onCollect={() => setCollecting(open)}
+              onClose={panel.close}
+              reload={register}
+            />
+          )
+        }
+      >
+        <Register
+          of={{ ...register, rows }}
+          label="Test requests"
+          columns={columns}
+          exportAs="test-requests"
+          exportColumns={exported}
+          search="Patient, number or doctor"
+          people
+          critical={row => turnaroundStatus(row, now).status === 'breached'}
+          openKey={open?.id}
+          onOpen={panel.show}
+          openLabel=""
+          next={next}
+          empty="No requests here"
+          failed="The test requests could not be loaded."
+        >
+          <ViewTabs
+            label="Requests"
+            options={TABS.map(tab => ({ ...tab, count: all?.filter(row => isInTab(row, tab.value)).length }))}
+            {...register.field('tab')}
+          />
+          <Select
+            aria-label="Urgency"
+            placeholder="All Urgency"
+            clearable
+            w={140}
+            data={LAB_PRIORITIES.options}
+            {...register.field('urgency')}
+          />
+          <Select
+            aria-label="Test type"
+            placeholder="All Test Types"
+            clearable
+            searchable
+            w={180}
+            data={tests}
+            {...register.field('test')}
+          />
+        </Register>
+      </WithSidePanel>
+      {steps.dialog}
+      {collecting && (
+        <CollectSampleDialog
+          request={collecting}
+          tests={collecting.testLabel}
+          onClose={() => setCollecting(undefined)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import type { LabRequest } from '../services/labRecords';
+import { displayPatientId, displayRequestPatientId } from '../shared/requests/labIdentity';
+import { turnaroundStatus } from '../shared/requests/turnaround';
+import {
+  fitsInbox,
+  type InboxTab,
+  isInTab,
+  mergeIncoming,
+  requestAge,
+  requestOffers,
+  requestStatusPill,
+  toIncomingRequestRow,
+} from './inboxRules';
+
+const row = (fields: LabRequest) => toIncomingRequestRow({ id: 'r1', patientName: 'Mary Kila', ...fields });
+const tabsOf = (fields: LabRequest) =>
+  (['pending', 'approved', 'rejected', 'all'] as InboxTab[]).filter(tab => isInTab(row(fields), tab));
+const NOW = Date.parse('2026-12-30T10:00:00Z');
+const ago = (minutes: number) => new Date(NOW - minutes * 60_000).toISOString();
+
+test.each<[string, LabRequest, string[], string, string]>([
+  ['a new one', {}, ['pending', 'all'], 'Pending', 'review'],
+  ['an approved one', { status: 'approved' }, ['approved', 'all'], 'Approved', 'collect'],
+  [
+    'approved by itself',
+    { status: 'pending', approvalStatus: 'AUTO_APPROVED' },
+    ['all'],
+    'Approved',
+    'collect',
+  ],
+  [
+    'a sample that was refused',
+    { status: 'approved', specimenRejected: true, specimenCondition: 'too_old' },
+    ['rejected'],
+    'Recollect · too old',
+    'collect',
+  ],
+  ['sent without another state', { status: 'approved', dispatchedAt: ago(5) }, [], 'Approved', 'nothing'],
+  [
+    'cancelled after a refused sample',
+    { status: 'cancelled', specimenRejected: true },
+    [],
+    'Recollect',
+    'nothing',
+  ],
+  ['an urgent one', { priority: 'STAT' }, ['pending', 'all'], 'STAT', 'review'],
+])('%s stands where it belongs and offers its next step', (_, fields, tabs, label, offers) => {
+  expect(tabsOf(fields)).toEqual(tabs);
+  expect(requestStatusPill(row(fields)).label).toBe(label);
+  expect(requestOffers(row(fields))).toBe(offers);
+});
+
+test('an order that arrived without its content never shows', () => {
+  const hollow = { id: 'x', source: 'fhir_api' };
+  expect(isInTab(toIncomingRequestRow(hollow), 'all')).toBe(false);
+  expect(isInTab(toIncomingRequestRow({ ...hollow, testName: 'Glucose' }), 'all')).toBe(true);
+});
+
+test('an outside order that the laboratory has already stands there once, and what is urgent comes first', () => {
+  const rows = mergeIncoming(
+    [
+      { id: 'a', requestDate: ago(10) },
+      { id: 'b', requestDate: ago(50) },
+    ],
+    [{ id: 'a' }, { id: 'c', priority: 'stat', orderDate: ago(1) }],
+  );
+  expect(rows.map(({ id, _isExternalOrder }) => [id, _isExternalOrder])).toEqual([
+    ['c', true],
+    ['b', undefined],
+    ['a', undefined],
+  ]);
+});
+
+test('filters: urgency word by word, tests by the names that are shown', () => {
+  const order = { id: 'r1', priority: 'URGENT', tests: ['FBC', { testName: 'Glucose' }] };
+  const urgent = toIncomingRequestRow(order, false, { FBC: 'Full blood count' });
+  const fits = (filters: object) => fitsInbox(urgent, { tab: 'all', urgency: '', test: '', ...filters });
+  expect([fits({ urgency: 'urgent' }), fits({ urgency: 'stat' })]).toEqual([true, false]);
+  expect([fits({ test: 'Full Blood Count' }), fits({ test: 'Blood' })]).toEqual([true, false]);
+});
+
+test.each([
+  [{ priority: 'stat', requestDate: ago(30) }, 'on_track', '30 min / 60 min'],
+  [{ priority: 'stat', requestDate: ago(75) }, 'breached', '75 min / 60 min'],
+  [{ priority: 'stat', requestDate: ago(90), completedAt: ago(0) }, 'late', '90 min ⚠'],
+  [{ requestDate: ago(90), dispatchedAt: ago(0) }, 'on_time', '90 min ✓'],
+  [{ priority: 'stat' }, 'unknown', '—'],
+])('turnaround of %o is %s', (request, status, label) => {
+  expect(turnaroundStatus(request, NOW)).toMatchObject({ status, label });
+});
+
+test.each([
+  [0.2, 'just now'],
+  [1.5, '2 mins ago'],
+  [59.6, '1 hr ago'],
+  [3000, '2 days ago'],
+])('%d minutes ago', (minutes, text) => {
+  expect(requestAge(row({ requestDate: ago(minutes) }), NOW)).toBe(text);
+});
+
+test.each([
+  [['NAT-1234', 'VEL-0002'], 'VEL-0002', 'VEL-0002'],
+  [['QLD-DL-77', '12345'], 'QLD-DL-77', '—'],
+  [['FHIR-abc'], '—', '—'],
+  [['960f69ee-5f9b-4fa2-ae6f-a7e52b2242a0', 'H-77'], 'H-77', 'H-77'],
+])('of the numbers %j people see theirs', ([mrn, veltoId], home, inbox) => {
+  const entry = { patient: { mrn, veltoId } };
+  expect([displayPatientId(entry), displayRequestPatientId(entry)]).toEqual([home, inbox]);
+});

@@ -1,0 +1,31 @@
+import { given, type ViewTable, view } from '#ui/shell/viewTable';
+import { laboratoryScreens } from './screens';
+import type { LabRequest } from './services/labRecords';
+
+declare module '#ui/shell/views' {
+  interface Views {
+    'incoming-requests': Record<never, never>;
+    'sample-collections': Record<never, never>;
+    'results-dispatch': Record<never, never>;
+    labPatients: Record<never, never>;
+    /** The patient behind a request. */
+    labPatientDetails: { request: LabRequest };
+    labEquipment: Record<never, never>;
+  }
+}
+
+export const views: ViewTable = {
+  dashboard: view(laboratoryScreens.home),
+  'incoming-requests': view(laboratoryScreens.incomingRequests),
+  'sample-collections': view(laboratoryScreens.sampleCollections),
+  'results-dispatch': view(laboratoryScreens.resultsDispatch),
+  labPatients: view(laboratoryScreens.patientHistory),
+  labPatientDetails: view(laboratoryScreens.patientDetail, {
+    props: context => ({
+      request: given(context, 'labPatientDetails')?.request,
+      onBack: () => context.onNavigate('results-dispatch'),
+    }),
+    keep: (options, former) => options ?? former,
+  }),
+  labEquipment: view(laboratoryScreens.equipmentAndTests),
+};

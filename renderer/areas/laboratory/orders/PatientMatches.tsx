@@ -1,0 +1,49 @@
+import { Button } from '@mantine/core';
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { Row, Rows } from '#ui/page/Rows';
+import { StoredAvatar } from '#ui/people/StoredAvatar';
+import { MATCH_TYPES, matchAge, matchName, matchNumber, type PatientMatch } from './lookupRules';
+
+interface PatientMatchesProps {
+  label: string;
+  matches: readonly PatientMatch[];
+  busy: boolean;
+  onTake: (match: PatientMatch) => void;
+}
+
+/** People who may be meant, with what tells them apart. */
+export function PatientMatches({ label, matches, busy, onTake }: PatientMatchesProps) {
+  return (
+    <Rows label={label} rows={matches} pageSize={8}>
+      {match => {
+        const name = matchName(match);
+        const number = matchNumber(match);
+        const isElsewhere = match._source === 'ehr';
+        const place = [match.phoneNumber, match.village].map(asText).filter(Boolean).join(' · ');
+        const photo = firstOf(match.avatar, match.profilePhoto, match.profilePicture, match.photo);
+        return (
+          <Row
+            key={`${match._source} ${idOf(match) || number}`}
+            icon={<StoredAvatar name={name} src={asText(photo) || undefined} />}
+            title={name}
+            detail={
+              <>
+                {[number && `ID: ${number}`, matchAge(match), asText(match.gender) || '—']
+                  .filter(Boolean)
+                  .join(' · ')}
+                {place && <div>{place}</div>}
+              </>
+            }
+          >
+            {match.matchType && <MATCH_TYPES.Badge of={match.matchType} />}
+            {isElsewhere && <Tag color="info">In Velto — add to this lab</Tag>}
+            <Button size="xs" variant="light" disabled={busy} onClick={() => onTake(match)}>
+              {isElsewhere ? 'Add to lab' : 'Select'}
+            </Button>
+          </Row>
+        );
+      }}
+    </Rows>
+  );
+}

@@ -1,0 +1,129 @@
+import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
+import { ageOf } from '#core/kit/dates';
+import { vocabulary } from '#ui/badges/vocabulary';
+import type { Problems } from '#ui/dialogs/useDraft';
+import type { EhrPatientMatch } from '../services/healthRecords';
+import type { LabPatient } from '../services/labPatientsService';
+
+/** Somebody who may be meant: the laboratory's own, or known to the health records alone. */
+export type PatientMatch = (LabPatient & { _source?: 'lis' }) | EhrPatientMatch;
+
+export const MATCH_TYPES = vocabulary({
+  identifier: ['Same ID', 'good'],
+  demographic: ['Same name and birth date', 'good'],
+  phone_dob_gender: ['Same phone and birth date', 'good'],
+  phone: ['Same phone', 'warning'],
+});
+
+const keyOf = (match: Fields): string =>
+  asText(firstOf(match.veltoId, match.nationalId, match.id)).toLowerCase();
+
+/** The laboratory's own first; whom both know stands there once. */
+export function mergeMatches(
+  own: readonly LabPatient[],
+  records: readonly EhrPatientMatch[],
+): PatientMatch[] {
+  const known = new Set(
+    own.flatMap(match => [keyOf(match), asText(match.mrn).toLowerCase()]).filter(Boolean),
+  );
+  return [
+    ...own.map(match => ({ ...match, _source: 'lis' as const })),
+    ...records.filter(match => !known.has(keyOf(match))),
+  ];
+}
+
+export const EMPTY_SEARCH = { firstName: '', lastName: '', dateOfBirth: '', phoneNumber: '' };
+export type PatientSearchForm = typeof EMPTY_SEARCH;
+
+/** Whether enough is known to ask both servers for one person. */
+export const isWholePerson = ({
+  firstName,
+  lastName,
+  dateOfBirth,
+  phoneNumber,
+}: PatientSearchForm): boolean =>
+  [firstName, lastName, dateOfBirth].every(text => text.trim() !== '') ||
+  phoneNumber.replace(/\D/g, '').length >= 6;
+
+export const filled = (fields: Fields): Fields =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => asText(value).trim() !== ''));
+
+export const EMPTY_PATIENT = {
+  firstName: '',
+  lastName: '',
+  dateOfBirth: '',
+  gender: '',
+  phoneNumber: '',
+  village: '',
+  nationalId: '',
+  chronicConditions: '',
+  allergies: [] as string[],
+  regionCode: '',
+  districtCode: '',
+  latitude: null as number | null,
+  longitude: null as number | null,
+};
+export type PatientForm = typeof EMPTY_PATIENT;
+
+export function checkPatient(form: PatientForm): Problems<PatientForm> {
+  const name = 'Please enter patient first and last name';
+  return {
+    firstName: form.firstName.trim() ? undefined : name,
+    lastName: form.lastName.trim() ? undefined : name,
+    dateOfBirth: form.dateOfBirth ? undefined : 'Please enter date of birth',
+    gender: form.gender ? undefined : 'Please select gender',
+    phoneNumber: form.phoneNumber.trim() ? undefined : 'Please enter phone number',
+  };
+}
+
+const oneOf = (words: readonly string[], value: unknown, otherwise: string) => {
+  const word = asText(value).toLowerCase();
+  return words.includes(word) ? word : otherwise;
+};
+
+/** A new patient as the laboratory's server takes one. */
+export function patientBody(form: PatientForm): Fields {
+  const { latitude: lat, longitude: long, allergies, dateOfBirth, gender } = form;
+  const hasPlace = Number.isFinite(lat) && Number.isFinite(long) && !(lat === 0 && long === 0);
+  const { village, chronicConditions, nationalId, regionCode, districtCode } = form;
+  return {
+    firstName: form.firstName.trim(),
+    lastName: form.lastName.trim(),
+    phoneNumber: form.phoneNumber.trim(),
+    dateOfBirth: dateOfBirth.includes('T') ? dateOfBirth : `${dateOfBirth}T00:00:00.000Z`,
+    gender: oneOf(['male', 'female', 'other', 'unknown'], gender, 'unknown'),
+    ...filled({ village, regionCode, districtCode }),
+    ...filled({ chronicConditions: chronicConditions.trim(), nationalId: nationalId.trim() }),
+    ...(allergies.length > 0 && { allergies }),
+    ...(hasPlace && { lat, long }),
+  };
+}
+
+/** What the health records are told of a new patient. */
+export function recordBody(body: Fields): Fields {
+  const { firstName, lastName, gender, dateOfBirth, phoneNumber, nationalId, village } = body;
+  return { firstName, lastName, gender, dateOfBirth, phoneNumber, ...filled({ nationalId, village }) };
+}
+
+/** The laboratory's copy of somebody whom only the health records know. */
+export function copyOfMatch(match: EhrPatientMatch): Fields {
+  const { firstName, lastName, dateOfBirth, gender, veltoId, phoneNumber, nationalId, village } = match;
+  return {
+    firstName,
+    lastName,
+    dateOfBirth,
+    gender: oneOf(['male', 'female', 'other'], gender, 'other'),
+    ...filled({ veltoId, phoneNumber, nationalId, village }),
+  };
+}
+
+export function matchAge(match: Fields): string {
+  const age = ageOf(asText(match.dateOfBirth));
+  return age === undefined || age > 150 ? 'N/A' : `${age} Years`;
+}
+
+export const matchName = ({ name, firstName, lastName }: Fields): string =>
+  asText(name).trim() || [firstName, lastName].map(asText).join(' ').trim() || 'Unknown';
+
+export const matchNumber = (match: Fields): string =>
+  asText(firstOf(match.patientId, match.veltoId, match.nationalId)) || idOf(match).slice(0, 8);

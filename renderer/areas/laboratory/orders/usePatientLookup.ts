@@ -1,0 +1,144 @@
+import { useEffect, useRef, useState } from 'react';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { useAction } from '#ui/data/useAction';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { createEhrPatient, lookupEhrPatients } from '../services/healthRecords';
+import { type LabPatient, labPatientsService } from '../services/labPatientsService';
+import {
+  checkPatient,
+  copyOfMatch,
+  EMPTY_PATIENT,
+  filled,
+  isWholePerson,
+  mergeMatches,
+  type PatientForm,
+  type PatientMatch,
+  type PatientSearchForm,
+  patientBody,
+  recordBody,
+} from './lookupRules';
+
+const SEARCH_FAILED = 'Search failed. Please try again.';
+const CLOSES_AFTER = 2500;
+
+/** Both servers side by side; one that fails only narrows what is found. */
+async function findPerson(fields: Fields): Promise<PatientMatch[]> {
+  const [own, records] = await Promise.all([
+    labPatientsService.searchLabPatientsByDemographics(fields).catch((): LabPatient[] => []),
+    lookupEhrPatients(fields),
+  ]);
+  return mergeMatches(own, records);
+}
+
+interface LookupOptions {
+  onPatient: (patient: LabPatient) => void;
+  onClose: () => void;
+}
+
+/** Finds a patient on both servers, takes them on, or registers them. */
+export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
+  const [matches, setMatches] = useState<PatientMatch[]>();
+  const [duplicates, setDuplicates] = useState<PatientMatch[]>([]);
+  const [registered, setRegistered] = useState<{ patient: LabPatient; number: string }>();
+  const isSure = useRef(false);
+  // A second try after the laboratory failed must not register the same person twice.
+  const inRecords = useRef({ sent: '', number: '' });
+
+  const close = useRef(onClose);
+  useEffect(() => {
+    close.current = onClose;
+  });
+  useEffect(() => {
+    if (!registered) return;
+    const timer = setTimeout(() => close.current(), CLOSES_AFTER);
+    return () => clearTimeout(timer);
+  }, [registered]);
+
+  const search = useAction(
+    async (form: PatientSearchForm) => {
+      const { phoneNumber: phone, dateOfBirth, firstName, lastName } = form;
+      const person = { firstName: firstName.trim(), lastName: lastName.trim(), phone };
+      const day = dateOfBirth.split('T')[0];
+      const given = filled({ ...form });
+      if (Object.keys(given).length === 0) return;
+      setMatches(undefined);
+      const found = isWholePerson(form)
+        ? await findPerson(filled({ ...person, dateOfBirth: day }))
+        : await labPatientsService.searchLabPatients(given);
+      setMatches(found);
+    },
+    { done: false, failed: SEARCH_FAILED, onFailed: () => setMatches(undefined) },
+  );
+
+  const take = useAction(
+    async (match: PatientMatch) =>
+      match._source === 'ehr' ? labPatientsService.createLabPatient(copyOfMatch(match)) : match,
+    {
+      done: false,
+      failed: 'Could not add this patient to the lab. Please try again.',
+      onDone: patient => {
+        onPatient(patient);
+        onClose();
+      },
+    },
+  );
+
+  async function numberInRecords(body: Fields): Promise<string> {
+    const sent = JSON.stringify(recordBody(body));
+    if (inRecords.current.sent === sent) return inRecords.current.number;
+    try {
+      const patient = await createEhrPatient(recordBody(body));
+      const number = asText(firstOf(patient.mrn, patient.veltoId));
+      inRecords.current = { sent, number };
+      return number;
+    } catch {
+      return '';
+    }
+  }
+
+  async function register(form: PatientForm): Promise<LabPatient> {
+    if (!isSure.current) {
+      const { firstName, lastName, dateOfBirth, phoneNumber: phone, nationalId: identifier } = form;
+      const person = { firstName: firstName.trim(), lastName: lastName.trim(), phone, identifier };
+      const found = await findPerson(filled({ ...person, dateOfBirth: dateOfBirth.split('T')[0] }));
+      if (found.length > 0) {
+        setDuplicates(found);
+        throw new Error('Somebody like this is registered already. Is it one of these people?');
+      }
+    }
+    const body = patientBody(form);
+    const veltoId = await numberInRecords(body);
+    try {
+      return await labPatientsService.createLabPatient({ ...body, ...(veltoId && { veltoId }) });
+    } catch (failure) {
+      throw new Error(apiErrorMessage(failure, 'Failed to add patient. Please try again.'));
+    } finally {
+      isSure.current = false;
+    }
+  }
+  const draft = useDraft({
+    first: EMPTY_PATIENT,
+    check: checkPatient,
+    save: register,
+    done: false,
+    onDone: patient => {
+      setDuplicates([]);
+      setRegistered({ patient, number: asText(firstOf(patient.veltoId, patient.mrn)) });
+      onPatient(patient);
+    },
+  });
+
+  return {
+    matches,
+    search,
+    take,
+    draft,
+    duplicates,
+    registered,
+    registerAnyway: () => {
+      isSure.current = true;
+      draft.submit();
+    },
+  };
+}

@@ -1,0 +1,289 @@
+import { Button, Select, Textarea } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
+import { getFacilityId } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { Timeline } from '#ui/page/Timeline';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
+import { identityFacts } from '#ui/people/patientIdentity';
+import type { ScreenProps } from '#ui/shell/screen';
+import { DataTable } from '#ui/table/DataTable';
+import { searchRows } from '#ui/table/registerRules';
+import { ShortPager } from '#ui/table/ShortPager';
+import type { Column } from '#ui/table/tableRules';
+import { usePageOf } from '#ui/table/usePageOf';
+import { NewLabOrder } from '../orders/NewLabOrder';
+import { labCatalogService } from '../services/labCatalogService';
+import type { LabReport, LabRequest } from '../services/labRecords';
+import { labRequestsService } from '../services/labRequestsService';
+import { LabReportView } from '../shared/report/LabReportView';
+import { labPatient } from '../shared/requests/labIdentity';
+import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
+import { readPages } from '../shared/requests/readPages';
+import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
+import { BillCards } from './BillCards';
+import {
+  buildClinicalNotes,
+  type HistoryPatient,
+  type HistoryRow,
+  historyRows,
+  patientsIn,
+  toHistoryRow,
+} from './historyRules';
+import { useVisitResults } from './useVisitResults';
+import { VisitCard } from './VisitCard';
+import './patients.css';
+
+const CHANGES = ['lab-requests', 'lab-results'];
+
+async function loadPatients(period: string, signal: AbortSignal): Promise<HistoryPatient[]> {
+  const scope = getLaboratoryScope();
+  const timeRange = timeRangeOf(period);
+  const [names, own, external] = await Promise.all([
+    labCatalogService.getTestNameMap(),
+    readPages<LabRequest>((page, limit) =>
+      labRequestsService.getAll({ limit, page, timeRange, ...scope }, signal),
+    ),
+    labRequestsService.getPendingExternalOrders({ limit: 100, ...scope }, signal).catch(() => ({ rows: [] })),
+  ]);
+  return patientsIn(
+    historyRows(filterByFacility<LabRequest>(own.rows, getFacilityId()), external.rows, names),
+  );
+}
+
+const columns: Column<HistoryPatient>[] = [
+  {
+    id: 'name',
+    title: 'Patient',
+    value: patient => patient.name,
+    cell: patient => <PatientCell patient={{ ...labPatient(patient.latest), patientName: patient.name }} />,
+  },
+  { id: 'visits', title: 'Requests', value: patient => patient.rows.length, width: 84 },
+];
+
+/** The people from whom the laboratory had requests, each with visits, notes and bills. */
+export function LabPatientHistory(_: ScreenProps) {
+  const [period, setPeriod] = useKept('laboratory patients period', 'month');
+  const [search, setSearch] = useState('');
+  const [chosen, setChosen] = useState<HistoryPatient>();
+  const [isOrdering, setOrdering] = useState(false);
+  const patients = useLoaded({
+    choice: [period],
+    load: signal => loadPatients(period, signal),
+    changes: CHANGES,
+  });
+  const statistics = useLoaded({
+    choice: [period],
+    load: signal => labRequestsService.getStatistics({ timeRange: timeRangeOf(period) }, signal),
+    changes: CHANGES,
+  });
+  const shown = useMemo(
+    () => searchRows(patients.data ?? [], search, ({ name, number }) => `${name} ${number}`),
+    [patients.data, search],
+  );
+  const patient = chosen && (patients.data?.find(({ id }) => id === chosen.id) ?? chosen);
+  const figures = statistics.data;
+  return (
+    <>
+      <PageHeader
+        title="Patients"
+        detail={
+          figures &&
+          `${figures.total} requests${
+            figures.repeatedChange === undefined ? '' : ` · repeated tests ${figures.repeatedChange}%`
+          }`
+        }
+      >
+        <Select
+          aria-label="Period"
+          w={160}
+          allowDeselect={false}
+          data={LAB_PERIODS}
+          value={period}
+          onChange={value => value && setPeriod(value)}
+        />
+        <Button leftSection={<IconPlus size={16} />} onClick={() => setOrdering(true)}>
+          New order
+        </Button>
+      </PageHeader>
+      <div className="lab-patients">
+        <PageCard flush>
+          <Toolbar>
+            <SearchBox value={search} onChange={setSearch} placeholder="Name or number" />
+          </Toolbar>
+          <Loaded from={patients} failed="The patients could not be loaded." empty="Nobody in this period">
+            {() => (
+              <DataTable
+                label="Patients"
+                rows={shown}
+                columns={columns}
+                people
+                openLabel=""
+                openKey={patient?.id}
+                onOpen={setChosen}
+                filtered={search !== ''}
+                onClearFilters={() => setSearch('')}
+              />
+            )}
+          </Loaded>
+        </PageCard>
+        {patient ? (
+          <PatientVisits key={patient.id} patient={patient} />
+        ) : (
+          <PageCard>
+            <EmptyState
+              type="patients"
+              title="Choose a patient"
+              description="Visits, notes and bills stand here."
+            />
+          </PageCard>
+        )}
+      </div>
+      {isOrdering && <NewLabOrder onClose={() => setOrdering(false)} />}
+    </>
+  );
+}
+
+type Tab = 'visits' | 'notes' | 'bills';
+const NOTE_TYPES = { clinical: 'Clinical', lab: 'Laboratory', interpretation: 'Interpretation' };
+
+function PatientVisits({ patient }: { patient: HistoryPatient }) {
+  const [tab, setTab] = useState<Tab>('visits');
+  const [edited, setEdited] = useState<HistoryRow>();
+  const [report, setReport] = useState<LabReport>();
+  const prompt = usePrompt();
+  const patientId = String(patient.latest.patientId ?? '');
+  // The period chose the patient; what is known of them reaches further back.
+  const all = useLoaded({
+    choice: [patientId],
+    when: patientId !== '',
+    load: async signal => {
+      const [names, found] = await Promise.all([
+        labCatalogService.getTestNameMap(),
+        labRequestsService.getByPatient(patientId, { limit: 100 }, signal),
+      ]);
+      return found.map(request => toHistoryRow(request, false, names));
+    },
+    changes: CHANGES,
+  });
+  const visits = all.data?.length ? all.data : patient.rows;
+  const results = useVisitResults(patient.id, visits);
+  const page = usePageOf(visits, 6);
+  const remove = useAction((id: string) => labRequestsService.delete(id), {
+    reload: all,
+    done: 'Record deleted',
+  });
+  const open = useAction(async (id: string) => setReport(await labRequestsService.getReport(id)), {
+    done: false,
+    failed: 'Could not load the report. Please try again.',
+  });
+  const askToDelete = async ({ id, testLabel }: HistoryRow) => {
+    const isSure = await prompt.confirm({
+      title: 'Delete this record?',
+      message: `${patient.name} · ${testLabel}. Nobody can bring it back.`,
+      confirmLabel: 'Delete record',
+      cancelLabel: 'Keep record',
+      danger: true,
+    });
+    if (isSure) await remove.run(id);
+  };
+  const notes = buildClinicalNotes(visits, results.data ?? new Map());
+
+  return (
+    <PageCard
+      title={patient.name}
+      tools={<span>{identityFacts(labPatient(patient.latest)).join(' · ')}</span>}
+    >
+      <ViewTabs
+        label="Of this patient"
+        value={tab}
+        onChange={setTab}
+        options={[
+          { value: 'visits', label: 'Visits', count: visits.length },
+          { value: 'notes', label: 'Clinical notes', count: notes.length },
+          { value: 'bills', label: 'Bills' },
+        ]}
+      />
+      <ActionError of={remove} />
+      <ActionError of={open} />
+      {tab === 'visits' && (
+        <>
+          {page.shown.map(visit => (
+            <VisitCard
+              key={visit.id}
+              visit={visit}
+              report={results.data?.get(visit.id)}
+              loading={results.loading || results.refreshing}
+              fetching={open.running?.[0] === visit.id}
+              onEdit={() => setEdited(visit)}
+              onDelete={() => void askToDelete(visit)}
+              onReport={() => open.run(visit.id)}
+            />
+          ))}
+          <ShortPager {...page} label="Visits" />
+        </>
+      )}
+      {tab === 'notes' && (
+        <div className="lab-notes">
+          <Timeline
+            empty="Nothing was written about these requests."
+            events={notes.map(note => ({
+              id: note.id,
+              title: NOTE_TYPES[note.type],
+              at: note.date,
+              who: note.doctor === '—' ? undefined : note.doctor,
+              detail: note.testLabel,
+              note: note.text,
+            }))}
+          />
+        </div>
+      )}
+      {tab === 'bills' && <BillCards patientId={patientId} />}
+      {edited && <EditRequestDialog request={edited} onClose={() => setEdited(undefined)} />}
+      {report && <LabReportView report={report} saves onClose={() => setReport(undefined)} />}
+    </PageCard>
+  );
+}
+
+function EditRequestDialog({ request, onClose }: { request: HistoryRow; onClose: () => void }) {
+  const draft = useDraft({
+    first: {
+      priority: priorityOf(request) as string,
+      notes: String(request.notes ?? request.clinicalNotes ?? request.clinicalIndication ?? ''),
+    },
+    save: ({ priority, notes }) => labRequestsService.update(request.id, { priority, notes }),
+    done: 'Request changed',
+    onDone: onClose,
+  });
+  return (
+    <FormDialog
+      title="Edit request"
+      sub={`${request.patientLabel} · ${request.testLabel}`}
+      draft={draft}
+      submit="Save changes"
+      onClose={onClose}
+    >
+      <Select
+        label="Priority"
+        allowDeselect={false}
+        data={LAB_PRIORITIES.options}
+        mb="sm"
+        {...draft.field('priority')}
+      />
+      <Textarea label="Notes" rows={3} {...draft.field('notes')} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,214 @@
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import { labCatalogService, type TestNames } from '../services/labCatalogService';
+import type { LabReport, LabRequest } from '../services/labRecords';
+import { displayRequestPatientId, testNames } from '../shared/requests/labIdentity';
+
+const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
+const text = (value: unknown) => asText(value).trim();
+
+/** One request as the history of its patient shows it. */
+export interface HistoryRow extends LabRequest {
+  id: string;
+  _isExternalOrder: boolean;
+  /** The rows of one patient share it. */
+  patientKey: string;
+  patientLabel: string;
+  doctor: string;
+  testLabel: string;
+  dateRaw: string;
+  urgency: string;
+}
+
+/** Namesakes are two people: without any number the birth date has to tell them apart. */
+function keyOf(request: LabRequest): string {
+  const patient = inside(request.patient);
+  const number = asText(firstOf(request.patientId, idOf(patient), request.patientMrn));
+  if (number) return number;
+  const name = asText(firstOf(request.patientName, patient.name));
+  const born = asText(firstOf(patient.dateOfBirth, request.dateOfBirth)).slice(0, 10);
+  return name && born ? `${name} ${born}` : idOf(request);
+}
+
+export function toHistoryRow(request: LabRequest, isExternal: boolean, names: TestNames = {}): HistoryRow {
+  const patient = inside(request.patient);
+  return {
+    ...request,
+    id: idOf(request),
+    _isExternalOrder: isExternal,
+    patientKey: keyOf(request),
+    patientLabel: asText(firstOf(request.patientName, patient.name, request.patientMrn)) || '—',
+    doctor: asText(firstOf(request.requestingClinicianName, request.requestedBy, request.doctorName)) || '—',
+    testLabel: labCatalogService.resolveTestLabel(request.tests, names, testNames(request) || '—'),
+    dateRaw: asText(firstOf(request.requestDate, request.orderDate, request.createdAt)),
+    urgency: asText(firstOf(request.priority, request.urgency)) || 'routine',
+  };
+}
+
+/** The laboratory's own requests, and those outside orders that are not among them. */
+export function historyRows(
+  requests: readonly LabRequest[],
+  external: readonly LabRequest[],
+  names?: TestNames,
+): HistoryRow[] {
+  const known = new Set(requests.map(idOf));
+  return [
+    ...requests.map(request => toHistoryRow(request, false, names)),
+    ...external.filter(order => !known.has(idOf(order))).map(order => toHistoryRow(order, true, names)),
+  ];
+}
+
+const newestFirst = (a: { dateRaw: string }, b: { dateRaw: string }) =>
+  (parseMoment(b.dateRaw)?.getTime() ?? 0) - (parseMoment(a.dateRaw)?.getTime() ?? 0);
+
+/** Somebody from whom the laboratory has had requests. */
+export interface HistoryPatient {
+  id: string;
+  name: string;
+  number: string;
+  /** Their newest request, for what it tells of them. */
+  latest: HistoryRow;
+  rows: HistoryRow[];
+}
+
+export function patientsIn(rows: readonly HistoryRow[]): HistoryPatient[] {
+  const patients = new Map<string, HistoryRow[]>();
+  for (const row of [...rows].sort(newestFirst)) {
+    const own = patients.get(row.patientKey);
+    if (own) own.push(row);
+    else patients.set(row.patientKey, [row]);
+  }
+  return [...patients].map(([id, own]) => {
+    const latest = own[0]!;
+    const number = displayRequestPatientId(latest);
+    return { id, name: latest.patientLabel, number: number === '—' ? '' : number, latest, rows: own };
+  });
+}
+
+export type VisitResults = ReadonlyMap<string, LabReport | null>;
+
+export interface ClinicalNote {
+  id: string;
+  type: 'clinical' | 'lab' | 'interpretation';
+  date: string;
+  doctor: string;
+  text: string;
+  testLabel: string;
+}
+
+function notesOf(row: HistoryRow, report: LabReport | null | undefined): ClinicalNote[] {
+  const note = (type: ClinicalNote['type'], end: string, said: string, more: Partial<ClinicalNote> = {}) => ({
+    id: `${row.id}-${end}`,
+    type,
+    date: row.dateRaw,
+    doctor: row.doctor,
+    text: said,
+    testLabel: row.testLabel,
+    ...more,
+  });
+  const indication = text(row.clinicalIndication);
+  const notes = text(firstOf(row.notes, row.clinicalNotes));
+  const inner = text(row.internalNotes);
+  const found: ClinicalNote[] = [];
+  if (indication) found.push(note('clinical', 'ci', indication));
+  if (notes && notes !== indication) found.push(note('lab', 'ln', notes));
+  if (inner && inner !== notes && inner !== indication) found.push(note('lab', 'in', inner));
+  if (row.specimenRejected && row.rejectionReason)
+    found.push(note('lab', 'rj', `Specimen rejected: ${row.rejectionReason}`));
+  if (!report) return found;
+
+  const tests = report.tests ?? [];
+  const interpretation = text(firstOf(report.interpretation, report.comment, report.notes));
+  const verifier = firstOf(report.verifiedByName, ...tests.map(test => test.verifiedByName), row.doctor);
+  if (interpretation) found.push(note('interpretation', 'ip', interpretation, { doctor: asText(verifier) }));
+  for (const [place, test] of tests.entries()) {
+    const comment = text(firstOf(test.comment, test.interpretation));
+    const name = asText(firstOf(test.name, test.testName));
+    if (comment && comment !== interpretation)
+      found.push(
+        note('interpretation', `tc-${place}`, `${name || 'Test'}: ${comment}`, {
+          testLabel: name || row.testLabel,
+          doctor: asText(test.verifiedByName) || row.doctor,
+        }),
+      );
+  }
+  return found;
+}
+
+/** What was written about a patient's requests and their results, the newest first and nothing twice. */
+export function buildClinicalNotes(rows: readonly HistoryRow[], results: VisitResults): ClinicalNote[] {
+  const notes = new Map<string, ClinicalNote>();
+  for (const note of rows.flatMap(row => notesOf(row, results.get(row.id)))) {
+    const said = `${note.type} ${note.text}`;
+    if (!notes.has(said)) notes.set(said, note);
+  }
+  return [...notes.values()].sort((a, b) => newestFirst({ dateRaw: a.date }, { dateRaw: b.date }));
+}
+
+const words = (code: string) => code.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
+
+export function visitStatus({ specimenRejected, status, dispatchedAt }: HistoryRow) {
+  const state = asText(status).toLowerCase() || 'pending';
+  if (specimenRejected && !['cancelled', 'rejected'].includes(state))
+    return { label: 'Recollect', color: 'critical' };
+  if (state === 'cancelled' || state === 'rejected') return { label: words(state), color: 'critical' };
+  if (state === 'completed' || dispatchedAt) return { label: 'Complete', color: 'good' };
+  return { label: words(state.replace('-', '_')), color: 'info' };
+}
+
+/** Tests that have no result yet. */
+export const pendingTests = ({ testLabel }: HistoryRow): string[] =>
+  testLabel
+    .split(',')
+    .map(name => name.trim())
+    .filter(name => name && name !== '—');
+
+const BILL_STATES: Record<string, [label: string, color: string]> = {
+  PAID: ['Paid', 'good'],
+  OVERDUE: ['Overdue', 'critical'],
+  CANCELLED: ['Cancelled', 'neutral'],
+  CANCELED: ['Cancelled', 'neutral'],
+  PARTIAL: ['Partial', 'warning'],
+  PARTIALLY_PAID: ['Partial', 'warning'],
+};
+
+export interface Bill {
+  id: string;
+  number: string;
+  date: string;
+  status: [label: string, color: string];
+  items: { name: string; amount: number }[];
+  total: number;
+  /** Only where a part is paid. */
+  paid?: number;
+  currency?: string;
+  method: string;
+}
+
+export function toBill(record: Fields): Bill {
+  const id = idOf(record);
+  const items = [record.items, record.lineItems].find(Array.isArray) ?? [];
+  const amountOf = (item: Fields) => asNumber(firstOf(item.amount, item.price)) ?? 0;
+  const total =
+    asNumber(firstOf(record.totalAmount, record.total)) ??
+    items.filter(isRecord).reduce((sum: number, item: Fields) => sum + amountOf(item), 0);
+  const paid = asNumber(firstOf(record.amountPaid, record.paidAmount)) ?? 0;
+  return {
+    id,
+    number: asText(firstOf(record.invoiceNumber, record.number)) || `INV-${id.slice(-6)}`,
+    date: asText(firstOf(record.invoiceDate, record.createdAt)),
+    status: BILL_STATES[asText(record.status).toUpperCase()] ?? ['Pending', 'warning'],
+    items: items.filter(isRecord).map((item: Fields) => {
+      const name = asText(firstOf(item.testName, item.description, item.name)) || 'Test';
+      const quantity = asNumber(item.quantity) ?? 1;
+      return {
+        name: quantity > 1 ? `${name} x${quantity}` : name,
+        amount: asNumber(firstOf(item.amount, item.price, item.total)) ?? 0,
+      };
+    }),
+    total,
+    ...(paid > 0 && paid < total && { paid }),
+    currency: asText(record.currency) || undefined,
+    method: asText(record.paymentMethod),
+  };
+}

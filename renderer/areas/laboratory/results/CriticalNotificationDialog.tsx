@@ -1,0 +1,159 @@
+import { Alert, Button, Input, SegmentedControl, Textarea, TextInput } from '@mantine/core';
+import { IconPhone } from '@tabler/icons-react';
+import { asText, firstOf } from '#core/kit/answers';
+import { ActionError } from '#ui/data/ActionError';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import type { SampleRow } from '../collection/sampleRules';
+import { labRequestsService } from '../services/labRequestsService';
+import { FlagMark } from './FlagMark';
+import { isCritical, type ResultEntryRow, resultFlag } from './resultRules';
+import { SampleHead } from './SampleHead';
+import type { CriticalResultNotice, SavedResults } from './saveResults';
+
+interface CriticalNotificationDialogProps {
+  sample: SampleRow;
+  saved: SavedResults & { lines: readonly ResultEntryRow[] };
+  onDone: () => void;
+}
+
+const METHODS = [
+  { value: 'phone', label: 'Phone' },
+  { value: 'in-person', label: 'In person' },
+  { value: 'message', label: 'Message' },
+];
+
+const columns: Column<ResultEntryRow>[] = [
+  { id: 'test', title: 'Test', cell: line => <b>{line.testName}</b> },
+  {
+    id: 'value',
+    title: 'Result',
+    cell: line => (
+      <span className="lab-saved">
+        <strong>{line.value}</strong> {line.unit}
+      </span>
+    ),
+  },
+  {
+    id: 'range',
+    title: 'Reference range',
+    cell: line => line.referenceRange || <span className="lab-quiet">—</span>,
+  },
+  {
+    id: 'flag',
+    title: 'Flag',
+    cell: line => <FlagMark of={resultFlag(line)} hasRange={line.referenceRange !== ''} />,
+  },
+];
+const keyOfLine = ({ key }: ResultEntryRow) => key;
+
+/** "Dr. Alice Namaliu", where it is known who ordered. */
+function clinicianOf({ whose }: SampleRow): string {
+  const name = asText(firstOf(whose.requestingClinicianName, whose.doctorName, whose.orderedBy));
+  return name && !/^dr\b/i.test(name) ? `Dr. ${name}` : name;
+}
+
+const ValueToRead = ({ testName, value, unit, flag, referenceRange }: CriticalResultNotice) => (
+  <Alert color="critical" p="sm">
+    <div className="lab-read">
+      <span>{testName}</span>
+      <strong>
+        {value} <small>{unit}</small>
+      </strong>
+      <span>{[flag, referenceRange && `range ${referenceRange}`].filter(Boolean).join(' · ')}</span>
+    </div>
+  </Alert>
+);
+
+/** A saved value is critical: whom one told, how, and who read it back. */
+export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNotificationDialogProps) {
+  const prompt = usePrompt();
+  const { notices, lines, failure } = saved;
+  const draft = useDraft({
+    first: { notifiedTo: clinicianOf(sample), method: 'phone', readBackBy: '', notes: '' },
+    check: ({ notifiedTo }) => ({ notifiedTo: notifiedTo.trim() ? undefined : 'Say whom you told' }),
+    save: async ({ notifiedTo, method, readBackBy, notes }) => {
+      const notice = {
+        notifiedTo: notifiedTo.trim(),
+        method,
+        notifiedAt: new Date().toISOString(),
+        ...(readBackBy.trim() && { readBackBy: readBackBy.trim() }),
+        ...(notes.trim() && { notes: notes.trim() }),
+      };
+      // Several values of one panel belong to the same record.
+      const ids = [...new Set(notices.map(({ resultId }) => resultId))];
+      await Promise.all(ids.map(id => labRequestsService.notifyDoctorCritical(id, notice)));
+    },
+    done: 'Notification recorded',
+    failed: 'The notification could not be recorded. Please try again.',
+    onDone,
+  });
+  const leave = async () => {
+    const isSure = await prompt.confirm({
+      title: 'Nobody has been told yet',
+      message:
+        'The result is saved, but no notification is recorded. It stays under "Results dispatch" until somebody is told.',
+      confirmLabel: 'Close without telling',
+      cancelLabel: 'Go back',
+      danger: true,
+    });
+    if (isSure) onDone();
+  };
+
+  return (
+    <Dialog
+      title="Critical result: tell the clinician now"
+      size={960}
+      onClose={onDone}
+      onLeave={() => void leave()}
+      onSubmit={draft.submit}
+      busy={draft.busy}
+    >
+      <SampleHead sample={sample} />
+      {failure && (
+        <Alert role="alert" color="warning" mb="sm" title="Some results are not saved yet">
+          {failure} Tell the clinician first; the values you typed are still there afterwards.
+        </Alert>
+      )}
+      <div className="lab-tell">
+        <div className="lab-lines">
+          <DataTable
+            label="Results"
+            rows={lines}
+            columns={columns}
+            rowKey={keyOfLine}
+            critical={isCritical}
+          />
+        </div>
+        <div className="lab-call">
+          {notices.map(notice => (
+            <ValueToRead key={`${notice.resultId} ${notice.testName}`} {...notice} />
+          ))}
+          <ActionError of={draft} mb={0} />
+          <TextInput
+            label="Notified To (clinician / ward)"
+            withAsterisk
+            data-autofocus
+            placeholder="e.g. Dr. testdoc / Ward 3"
+            {...draft.field('notifiedTo')}
+          />
+          <Input.Wrapper label="Method">
+            <SegmentedControl fullWidth aria-label="Method" data={METHODS} {...draft.field('method')} />
+          </Input.Wrapper>
+          <TextInput
+            label="Read-back confirmed by"
+            placeholder="Name of receiver"
+            {...draft.field('readBackBy')}
+          />
+          <Textarea label="Notes" rows={2} placeholder="Optional" {...draft.field('notes')} />
+          <Button type="submit" fullWidth leftSection={<IconPhone size={16} />} loading={draft.busy}>
+            Record Notification
+          </Button>
+        </div>
+      </div>
+    </Dialog>
+  );
+}

@@ -1,0 +1,17 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+import type { ResultFlag } from './resultRules';
+
+const flags = vocabulary({
+  'CRITICAL HIGH': ['↑ CRITICAL HIGH', 'critical'],
+  'CRITICAL LOW': ['↓ CRITICAL LOW', 'critical'],
+  HIGH: ['↑ HIGH', 'warning'],
+  LOW: ['↓ LOW', 'info'],
+  NORMAL: ['NORMAL', 'good'],
+});
+
+/** How a value stands to its range; without one nobody can say that it is normal. */
+export function FlagMark({ of, hasRange }: { of?: ResultFlag; hasRange: boolean }) {
+  if (!of) return <span className="lab-quiet">{hasRange ? '' : 'No range'}</span>;
+  if (of === 'NORMAL') return <span className="lab-normal">NORMAL</span>;
+  return <flags.Badge of={of} className={of.startsWith('CRITICAL') ? 'lab-critical' : undefined} />;
+}

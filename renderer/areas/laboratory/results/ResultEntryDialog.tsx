@@ -1,0 +1,51 @@
+import { useState } from 'react';
+import type { SampleRow } from '../collection/sampleRules';
+import type { TestNames } from '../services/labCatalogService';
+import { CriticalNotificationDialog } from './CriticalNotificationDialog';
+import { EMPTY_RESULTS, ResultForm } from './ResultForm';
+import type { ResultEntryRow } from './resultRules';
+import type { CriticalResultNotice, SavedResults } from './saveResults';
+
+interface ResultEntryDialogProps {
+  sample: SampleRow;
+  names: TestNames;
+  instruments: readonly { value: string; label: string }[];
+  onClose: () => void;
+}
+
+const keyOf = ({ resultId, testName, value }: CriticalResultNotice) => `${resultId} ${testName} ${value}`;
+
+/** Enters what was found in a sample, and has somebody told of what is critical before anything else. */
+export function ResultEntryDialog(props: ResultEntryDialogProps) {
+  const { onClose } = props;
+  const [draft, setDraft] = useState(EMPTY_RESULTS);
+  const [toTell, setToTell] = useState<SavedResults & { lines: readonly ResultEntryRow[] }>();
+  const [told, setTold] = useState<ReadonlySet<string>>(new Set());
+  if (toTell) {
+    return (
+      <CriticalNotificationDialog
+        {...props}
+        saved={toTell}
+        onDone={() => {
+          setTold(new Set([...told, ...toTell.notices.map(keyOf)]));
+          setToTell(undefined);
+          // What could not be saved is still there to be sent again.
+          if (!toTell.failure) onClose();
+        }}
+      />
+    );
+  }
+  return (
+    <ResultForm
+      {...props}
+      draft={draft}
+      onDraft={setDraft}
+      onSaved={(saved, lines) => {
+        // Saved once more after a failure, a value that was told already is no news.
+        const notices = saved.notices.filter(notice => !told.has(keyOf(notice)));
+        if (notices.length > 0) setToTell({ ...saved, notices, lines });
+        else if (!saved.failure) onClose();
+      }}
+    />
+  );
+}

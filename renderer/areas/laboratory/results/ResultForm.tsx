@@ -1,0 +1,245 @@
+import { Button, Checkbox, Select, TextInput } from '@mantine/core';
+import { type Dispatch, type KeyboardEvent, type SetStateAction, useCallback, useMemo } from 'react';
+import { isRecord } from '#core/kit/answers';
+import { ActionError } from '#ui/data/ActionError';
+import { LoadFailed } from '#ui/data/Loaded';
+import { tellDone } from '#ui/data/tellDone';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { Toast } from '#ui/feedback/Toast';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import type { SampleRow } from '../collection/sampleRules';
+import type { TestNames } from '../services/labCatalogService';
+import { labRequestsService } from '../services/labRequestsService';
+import { FlagMark } from './FlagMark';
+import {
+  isAbnormal,
+  isCritical,
+  linesOfRequest,
+  problemWith,
+  type ResultEntryRow,
+  resultFlag,
+  withResults,
+} from './resultRules';
+import { SampleHead } from './SampleHead';
+import { type SavedResults, saveResults } from './saveResults';
+
+type Entered = Partial<Pick<ResultEntryRow, 'value' | 'abnormal' | 'critical'>>;
+
+/** What was typed so far, by the lines' keys. */
+export interface ResultDraft {
+  entered: Readonly<Record<string, Entered>>;
+  equipmentId: string;
+  notes: string;
+}
+export const EMPTY_RESULTS: ResultDraft = { entered: {}, equipmentId: '', notes: '' };
+
+interface ResultFormProps {
+  sample: SampleRow;
+  names: TestNames;
+  instruments: readonly { value: string; label: string }[];
+  draft: ResultDraft;
+  onDraft: Dispatch<SetStateAction<ResultDraft>>;
+  onSaved: (saved: SavedResults, lines: readonly ResultEntryRow[]) => void;
+  onClose: () => void;
+}
+
+const DONE = 'Results entered successfully. Request moved to dispatch queue.';
+
+/** Enter leads to the next value that is missing, and at last to the button that saves. */
+function toNextValue(event: KeyboardEvent<HTMLInputElement>): void {
+  if (event.key !== 'Enter') return;
+  event.preventDefault();
+  const form = event.currentTarget.form;
+  const values = [...(form?.querySelectorAll<HTMLInputElement>('input[data-result]') ?? [])];
+  const at = values.indexOf(event.currentTarget);
+  const next = [...values.slice(at + 1), ...values.slice(0, at)].find(input => !input.value.trim());
+  (next ?? form?.querySelector<HTMLElement>('button[type="submit"]'))?.focus();
+}
+
+function columnsFor(change: (line: ResultEntryRow, entered: Entered) => void): Column<ResultEntryRow>[] {
+  return [
+    {
+      id: 'test',
+      title: 'Test',
+      cell: line => (
+        <span className="lab-test">
+          <b>{line.testName}</b>
+          {line.panel && <small>{line.panel}</small>}
+        </span>
+      ),
+    },
+    {
+      id: 'value',
+      title: 'Result',
+      width: 200,
+      cell: line => (
+        <TextInput
+          aria-label={line.testName}
+          data-result
+          data-autofocus={line.key === '0' || undefined}
+          w={176}
+          autoComplete="off"
+          rightSection={line.unit && <span className="lab-unit">{line.unit}</span>}
+          rightSectionWidth={line.unit ? 84 : undefined}
+          classNames={{ input: 'lab-value' }}
+          error={isCritical(line)}
+          value={line.value}
+          onChange={event => change(line, { value: event.currentTarget.value })}
+          onKeyDown={toNextValue}
+        />
+      ),
+    },
+    {
+      id: 'range',
+      title: 'Reference range',
+      width: 130,
+      cell: line => line.referenceRange || <span className="lab-quiet">—</span>,
+    },
+    {
+      id: 'flag',
+      title: 'Flag',
+      width: 150,
+      cell: line => <FlagMark of={resultFlag(line)} hasRange={line.referenceRange !== ''} />,
+    },
+    {
+      id: 'abnormal',
+      title: 'Abnormal',
+      align: 'center',
+      cell: line => (
+        <Checkbox
+          aria-label={`${line.testName} is abnormal`}
+          checked={isAbnormal(line)}
+          onChange={event => change(line, { abnormal: event.currentTarget.checked })}
+        />
+      ),
+    },
+    {
+      id: 'critical',
+      title: 'Critical',
+      align: 'center',
+      cell: line => (
+        <Checkbox
+          aria-label={`${line.testName} is critical`}
+          color="critical"
+          checked={isCritical(line)}
+          onChange={event => change(line, { critical: event.currentTarget.checked })}
+        />
+      ),
+    },
+  ];
+}
+
+const keyOfLine = ({ key }: ResultEntryRow) => key;
+
+/** One line for each value of a sample's tests, judged while it is typed. */
+export function ResultForm(props: ResultFormProps) {
+  const { sample, names, instruments, draft, onDraft, onSaved, onClose } = props;
+  const { entered, equipmentId, notes } = draft;
+  const { requestId } = sample;
+  const results = useLoaded({
+    choice: [requestId],
+    when: requestId !== '',
+    load: signal => labRequestsService.getResults(requestId, signal),
+  });
+  const plain = useMemo(
+    () => linesOfRequest(sample.tests, sample.testLabel, names),
+    [sample.tests, sample.testLabel, names],
+  );
+  const known = useMemo(() => withResults(plain, results.data ?? []), [plain, results.data]);
+  const lines = useMemo(
+    () => known.map(line => (entered[line.key] ? { ...line, ...entered[line.key] } : line)),
+    [known, entered],
+  );
+  const change = useCallback(
+    ({ key }: ResultEntryRow, news: Entered) => {
+      // A new value is judged anew, whatever was ticked for the former one.
+      const marks = news.value === undefined ? undefined : { abnormal: undefined, critical: undefined };
+      onDraft(before => ({
+        ...before,
+        entered: { ...before.entered, [key]: { ...before.entered[key], ...marks, ...news } },
+      }));
+    },
+    [onDraft],
+  );
+  const columns = useMemo(() => columnsFor(change), [change]);
+
+  const save = useAction(
+    async () => {
+      if (!requestId) throw new Error('Cannot determine request ID for this sample.');
+      const problem = problemWith(lines);
+      if (problem) throw new Error(problem);
+      return saveResults({ requestId, lines, notes, equipmentId });
+    },
+    {
+      done: false,
+      failed: 'Failed to enter results.',
+      onDone: (saved, waits) => {
+        if (saved.failure) Toast.error(`Some results are not saved yet: ${saved.failure}`);
+        else if (saved.heldBack) Toast.warning(`Results saved, but not released: ${saved.heldBack}`);
+        else if (saved.notices.length === 0) tellDone(DONE, waits);
+        onSaved(saved, lines);
+      },
+    },
+  );
+  const critical = lines.filter(isCritical);
+  const isTyped = Object.values(entered).some(({ value }) => value?.trim()) || notes.trim() !== '';
+
+  return (
+    <Dialog
+      title="Enter Results"
+      size={960}
+      onClose={onClose}
+      onSubmit={() => void save.run()}
+      unsaved={isTyped}
+      busy={save.busy}
+      foot={leave => (
+        <>
+          <span className="lab-foot-note" role="status">
+            {critical.length > 0 &&
+              `${critical.map(line => [line.testName, line.value, line.unit].filter(Boolean).join(' ')).join(', ')} ${
+                critical.length > 1 ? 'are' : 'is'
+              } critical. Once saved, tell the clinician.`}
+          </span>
+          <Button variant="default" onClick={leave} disabled={save.busy}>
+            Cancel
+          </Button>
+          <Button type="submit" loading={save.busy}>
+            Save Results
+          </Button>
+        </>
+      )}
+    >
+      <SampleHead sample={sample} />
+      <ActionError of={save} />
+      {results.data === undefined && isRecord(results.error) && (
+        <LoadFailed
+          error={results.error}
+          what="Units, ranges and critical limits could not be loaded."
+          onRetry={results.reload}
+        />
+      )}
+      <div className="lab-lines">
+        <DataTable label="Results" rows={lines} columns={columns} rowKey={keyOfLine} critical={isCritical} />
+      </div>
+      <div className="lab-below">
+        <Select
+          label="Instrument"
+          placeholder="None"
+          clearable
+          data={instruments}
+          value={equipmentId || null}
+          onChange={value => onDraft({ ...draft, equipmentId: value ?? '' })}
+        />
+        <TextInput
+          label="Notes"
+          placeholder="Optional"
+          value={notes}
+          onChange={event => onDraft({ ...draft, notes: event.currentTarget.value })}
+        />
+      </div>
+    </Dialog>
+  );
+}

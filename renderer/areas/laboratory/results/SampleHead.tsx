@@ -1,0 +1,31 @@
+import { formatDateTime } from '#core/kit/dates';
+import { patientName } from '#ui/people/patientFacts';
+import { identityFacts } from '#ui/people/patientIdentity';
+import type { SampleRow } from '../collection/sampleRules';
+import { labPatient } from '../shared/requests/labIdentity';
+import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
+import './results.css';
+
+/** Whose sample it is: stays in sight while the lines scroll. */
+export function SampleHead({ sample }: { sample: SampleRow }) {
+  const patient = labPatient(sample.whose);
+  const { barcode, requestNumber, sampleType, collectionTime, doctor, place } = sample;
+  const taken = collectionTime && `Collected ${formatDateTime(collectionTime)}`;
+  return (
+    <div className="lab-whose">
+      <div>
+        <strong>{patientName(patient)}</strong>
+        <span>{identityFacts(patient).join(' · ')}</span>
+      </div>
+      <div>
+        <span>
+          <LAB_PRIORITIES.Badge of={priorityOf(sample)} />{' '}
+          {[barcode, requestNumber, sampleType].filter(text => text && text !== '—').join(' · ')}
+        </span>
+        <span>
+          {[taken && (doctor === '—' ? taken : `${taken} by ${doctor}`), place].filter(Boolean).join(' · ')}
+        </span>
+      </div>
+    </div>
+  );
+}

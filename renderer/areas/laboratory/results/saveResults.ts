@@ -1,0 +1,98 @@
+import { isOfflineError } from '#core/http/ApiError';
+import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { labRequestsService } from '../services/labRequestsService';
+import {
+  isCritical,
+  isFlagCritical,
+  pairResults,
+  type ResultEntryRow,
+  resultFlag,
+  valuesOf,
+} from './resultRules';
+
+/** A value of which somebody has to be told. */
+export interface CriticalResultNotice {
+  resultId: string;
+  testName: string;
+  value: string;
+  unit: string;
+  referenceRange: string;
+  flag: string;
+}
+
+export interface SavedResults {
+  notices: CriticalResultNotice[];
+  /** Why the rest could not be saved. */
+  failure?: string;
+  /** Saved, but kept back by the laboratory's server: the doctor does not get it yet. */
+  heldBack?: string;
+}
+
+interface Entry {
+  requestId: string;
+  lines: readonly ResultEntryRow[];
+  notes: string;
+  equipmentId: string;
+}
+
+const flagOfServer = (answer: unknown, fieldName: string): string | undefined => {
+  const { fieldFlags } = recordOf(answer) ?? {};
+  const flag = isRecord(fieldFlags) ? fieldFlags[fieldName] : undefined;
+  return isRecord(flag) && flag.isCritical === true ? asText(flag.flag) || 'Critical' : undefined;
+};
+
+/** The server judges, but without a connection nobody would: what the person saw counts too. */
+function noticesOf(
+  answer: unknown,
+  resultId: string,
+  lines: readonly ResultEntryRow[],
+): CriticalResultNotice[] {
+  const isJudged = recordOf(answer)?.isCritical === true;
+  const critical = lines.filter(
+    line => flagOfServer(answer, line.fieldName) || isCritical(line) || isFlagCritical(line),
+  );
+  return (critical.length > 0 ? critical : isJudged ? lines.slice(0, 1) : []).map(line => ({
+    resultId,
+    testName: line.testName,
+    value: line.value.trim(),
+    unit: line.unit,
+    referenceRange: line.referenceRange,
+    flag:
+      firstOf(flagOfServer(answer, line.fieldName), isFlagCritical(line) && resultFlag(line)) || 'Critical',
+  }));
+}
+
+/** Hands a saved result on to the dispatch queue. */
+async function release(resultId: string): Promise<string | undefined> {
+  try {
+    await labRequestsService.completeResult(resultId);
+    await labRequestsService.verifyResult(resultId);
+    return undefined;
+  } catch (failure) {
+    return isOfflineError(failure) ? undefined : apiErrorMessage(failure);
+  }
+}
+
+/** Saves every value onto its own record. What was saved before a failure stays saved, and is told. */
+export async function saveResults({ requestId, lines, notes, equipmentId }: Entry): Promise<SavedResults> {
+  const results = await labRequestsService.getResults(requestId);
+  if (results.length === 0)
+    throw new Error('No result entity found for this request. The backend may not have created one yet.');
+  const pairs = [...pairResults(lines, results)].filter(([result]) => idOf(result));
+  if (pairs.length === 0) throw new Error('Could not match entered values to result records.');
+  const saved: SavedResults = { notices: [] };
+  for (const [index, [result, own]] of pairs.entries()) {
+    const resultId = idOf(result);
+    try {
+      const values = valuesOf(own, equipmentId, index === 0 ? notes : '');
+      const answer = await labRequestsService.saveResultValues(resultId, values, requestId);
+      saved.notices.push(...noticesOf(answer, resultId, own));
+    } catch (failure) {
+      if (saved.notices.length === 0) throw failure;
+      return { ...saved, failure: apiErrorMessage(failure, 'Failed to enter results.') };
+    }
+    saved.heldBack = (await release(resultId)) ?? saved.heldBack;
+  }
+  return saved;
+}

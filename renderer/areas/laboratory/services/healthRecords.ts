@@ -1,0 +1,66 @@
+import { API_BASE_URL } from '#core/config/settings';
+import { type Answer, exchange } from '#core/http/exchange';
+import { asText, expectRecord, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { queryOf } from '#core/kit/paths';
+import { getLisAuthToken } from '#core/lab/lisClient';
+
+/** Somebody whom the health records know. */
+export interface EhrPatientMatch extends Fields {
+  id: string;
+  veltoId?: string;
+  firstName?: string;
+  lastName?: string;
+  dateOfBirth?: string;
+  gender?: string;
+  phoneNumber?: string;
+  nationalId?: string;
+  village?: string;
+  matchType?: string;
+  _source: 'ehr';
+}
+
+/** The laboratory's people have no session in the health records, which take the laboratory's own for this. */
+function ask(address: string, token: string, init: RequestInit = {}): Promise<Answer> {
+  const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' };
+  return exchange(API_BASE_URL + address, { ...init, headers }, {});
+}
+
+const matchOf = (patient: Fields): EhrPatientMatch => ({
+  id: asText(patient.id),
+  veltoId: asText(firstOf(patient.mrn, patient.veltoId)) || undefined,
+  firstName: asText(patient.firstName),
+  lastName: asText(patient.lastName),
+  dateOfBirth: asText(patient.dateOfBirth) || undefined,
+  gender: asText(patient.gender),
+  phoneNumber: asText(firstOf(patient.phone, patient.phoneNumber)) || undefined,
+  nationalId: asText(patient.nationalId) || undefined,
+  village: asText(patient.village) || undefined,
+  matchType: asText(patient.matchType) || undefined,
+  _source: 'ehr',
+});
+
+/** Whom the health records know by these fields; nobody where they cannot be asked. */
+export async function lookupEhrPatients(fields: Fields): Promise<EhrPatientMatch[]> {
+  const token = getLisAuthToken();
+  const given = Object.entries(fields).map(([name, value]) => [name, asText(value).trim()]);
+  const query = queryOf(Object.fromEntries(given));
+  if (!token || !API_BASE_URL || !query) return [];
+  try {
+    const { ok, body } = await ask(`/patients/global-lookup${query}`, token);
+    return ok ? listOf(body, 'patients').map(matchOf) : [];
+  } catch {
+    return [];
+  }
+}
+
+/** Registers somebody in the health records, so that hospitals find the results later. */
+export async function createEhrPatient(patient: Fields): Promise<Fields> {
+  const token = getLisAuthToken();
+  if (!token || !API_BASE_URL) throw new Error('EHR registry unavailable');
+  const { ok, status, body } = await ask('/patients', token, {
+    method: 'POST',
+    body: JSON.stringify(patient),
+  });
+  if (!ok) throw new Error(`EHR patient create failed (${status})`);
+  return isRecord(body) && isRecord(body.data) ? body.data : expectRecord(body);
+}

@@ -1,0 +1,72 @@
+import { Button } from '@mantine/core';
+import { IconDownload, IconPrinter } from '@tabler/icons-react';
+import { useEffect, useRef } from 'react';
+import { asText } from '#core/kit/answers';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { savePdf } from '#ui/files/pdf';
+import { printElement } from '#ui/files/print';
+import { patientName, patientNumber } from '#ui/people/patientFacts';
+import type { LabReport } from '../../services/labRecords';
+import { labPatient } from '../requests/labIdentity';
+import { LabReportSheet } from './LabReportSheet';
+
+export const reportFileName = ({ requestNumber }: LabReport): string =>
+  `LabReport_${asText(requestNumber) || 'report'}.pdf`;
+
+interface LabReportViewProps {
+  report: LabReport;
+  /** Somebody asked for the file: it is saved once the report stands. */
+  saves?: boolean;
+  onClose: () => void;
+}
+
+/** One request's report, to read, to print and to keep as a file that shows what the screen shows. */
+export function LabReportView({ report, saves = false, onClose }: LabReportViewProps) {
+  const sheet = useRef<HTMLDivElement>(null);
+  const patient = labPatient(report);
+  const output = useAction(
+    async (kind: 'print' | 'save') => {
+      if (!sheet.current) return;
+      const title = `Laboratory report ${asText(report.requestNumber)}`.trim();
+      const foot = [patientName(patient), patientNumber(patient)].filter(Boolean).join(' · ');
+      if (kind === 'print') await printElement(sheet.current, { title, foot });
+      else await savePdf(reportFileName(report), sheet.current, { title, foot });
+    },
+    { done: false, failed: 'The report could not be printed or saved.' },
+  );
+  const { run } = output;
+  useEffect(() => {
+    if (saves) void run('save');
+  }, [saves, run]);
+  return (
+    <Dialog
+      title="Laboratory report"
+      size={760}
+      onClose={onClose}
+      foot={
+        <>
+          <Button
+            variant="default"
+            leftSection={<IconPrinter size={16} />}
+            disabled={output.busy}
+            onClick={() => output.run('print')}
+          >
+            Print
+          </Button>
+          <Button
+            leftSection={<IconDownload size={16} />}
+            loading={output.busy}
+            onClick={() => output.run('save')}
+          >
+            Download PDF
+          </Button>
+        </>
+      }
+    >
+      <ActionError of={output} />
+      <LabReportSheet report={report} sheet={sheet} />
+    </Dialog>
+  );
+}

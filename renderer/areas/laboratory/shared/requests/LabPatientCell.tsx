@@ -1,0 +1,19 @@
+import type { Fields } from '#core/kit/answers';
+import { Tag } from '#ui/badges/Tag';
+import { PatientCell } from '#ui/people/PatientCell';
+import { patientName } from '#ui/people/patientFacts';
+import { labPatient } from './labIdentity';
+
+/** An order that came from an outside diagnostics provider. */
+export const EdpBadge = () => (
+  <Tag color="info" title="External diagnostics provider">
+    EDP
+  </Tag>
+);
+
+/** The patient of a request or sample in a list. */
+export const LabPatientCell = ({ of, external = false }: { of: Fields; external?: boolean }) => (
+  <PatientCell patient={labPatient(of)} mark={external && <EdpBadge />} />
+);
+
+export const labPatientName = (of: Fields): string => patientName(labPatient(of));

@@ -1,0 +1,17 @@
+import type { Fields } from '#core/kit/answers';
+import { LAB_PRIORITIES, priorityOf, type Turnaround } from './turnaround';
+import './requests.css';
+
+/** How soon something is needed, and how much of its time has gone. */
+export function PriorityCell({ of, turnaround }: { of: Fields; turnaround: Turnaround }) {
+  const priority = priorityOf(of);
+  const isLate = turnaround.status === 'late' || turnaround.status === 'breached';
+  return (
+    <span className="lab-two">
+      {priority === 'routine' ? <span>Routine</span> : <LAB_PRIORITIES.Badge of={priority} />}
+      <small data-late={isLate || undefined} title={`TAT target ${turnaround.targetMin}m`}>
+        {turnaround.label}
+      </small>
+    </span>
+  );
+}

@@ -1,0 +1,111 @@
+import { Select, Textarea } from '@mantine/core';
+import { asText, idOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { LoadFailed } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { patientName } from '#ui/people/patientFacts';
+import type { LabRequest } from '../../services/labRecords';
+import { labRequestsService } from '../../services/labRequestsService';
+import { labPatient, testNames } from './labIdentity';
+
+/** A request in a list; orders of outside providers have a decision of their own. */
+export type ListedRequest = LabRequest & { id: string; _isExternalOrder?: boolean };
+
+export const whoseRequest = (request: LabRequest): string => patientName(labPatient(request));
+
+export const aboutRequest = (request: LabRequest): string =>
+  [whoseRequest(request), testNames(request)].filter(Boolean).join(' · ');
+
+async function worded<T>(problem: string, sending: Promise<T>): Promise<T> {
+  try {
+    return await sending;
+  } catch (failure) {
+    throw new Error(`${problem}: ${apiErrorMessage(failure, 'Unknown error')}`);
+  }
+}
+
+const step = statusActionOf<ListedRequest>();
+
+/** "Accept & Assign" in the inbox, "Approve" on the home view. */
+export const approveStep = (label: string): StatusAction<ListedRequest> =>
+  step({
+    label,
+    tone: 'main',
+    warn: () => 'The laboratory takes this request on, and a sample can be collected.',
+    submit: 'Approve request',
+    send: ({ id, _isExternalOrder }) =>
+      worded(
+        'Failed to approve request',
+        _isExternalOrder ? labRequestsService.approveExternalOrder(id) : labRequestsService.approve(id),
+      ),
+    done: request => `Request approved for ${whoseRequest(request)}`,
+  });
+
+export const rejectStep: StatusAction<ListedRequest> = step({
+  label: 'Reject',
+  tone: 'critical',
+  warn: () =>
+    'The tests will not be done, and nobody can take this back. Whoever ordered them sees that the request was rejected; call them if they have to order something else.',
+  submit: 'Reject request',
+  keep: 'Keep request',
+  send: ({ id }) => worded('Failed to reject request', labRequestsService.reject(id)),
+  done: request => `Request of ${whoseRequest(request)} rejected`,
+});
+
+interface ReferOutDialogProps {
+  request: ListedRequest;
+  onClose: () => void;
+}
+
+/** Hands a request to another laboratory. */
+function ReferOutDialog({ request, onClose }: ReferOutDialogProps) {
+  const targets = useLoaded({ load: signal => labRequestsService.getReferralTargets(signal) });
+  const draft = useDraft({
+    first: { target: '', reason: '' },
+    check: ({ target }) => ({ target: target ? undefined : 'Select a laboratory to refer to.' }),
+    save: ({ target, reason }) =>
+      labRequestsService.referOut(request.id, {
+        targetLaboratoryId: target,
+        ...(reason.trim() && { reason: reason.trim() }),
+      }),
+    failed: 'Failed to refer the request. Please try again.',
+    done: `Request of ${whoseRequest(request)} referred`,
+    onDone: onClose,
+  });
+  const laboratories = (targets.data ?? []).map(each => ({ value: idOf(each), label: asText(each.name) }));
+  return (
+    <FormDialog
+      title="Refer Out"
+      sub={aboutRequest(request)}
+      draft={draft}
+      submit="Refer request"
+      onClose={onClose}
+    >
+      {targets.error !== null && targets.data === undefined && (
+        <LoadFailed
+          error={targets.error}
+          what="The other laboratories could not be loaded."
+          onRetry={targets.reload}
+        />
+      )}
+      <Select
+        label="Laboratory"
+        withAsterisk
+        searchable
+        placeholder={targets.loading ? 'Loading…' : 'Choose a laboratory'}
+        data={laboratories}
+        mb="sm"
+        {...draft.field('target')}
+      />
+      <Textarea label="Reason" rows={2} placeholder="Optional" {...draft.field('reason')} />
+    </FormDialog>
+  );
+}
+
+export const referStep: StatusAction<ListedRequest> = {
+  label: 'Refer Out',
+  dialog: (request, onClose) => <ReferOutDialog request={request} onClose={onClose} />,
+};

@@ -1,0 +1,70 @@
+import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import { vocabulary } from '#ui/badges/vocabulary';
+
+export const LAB_PRIORITIES = vocabulary({
+  stat: ['STAT', 'critical'],
+  urgent: ['Urgent', 'urgent'],
+  routine: ['Routine', 'neutral'],
+});
+type Priority = (typeof LAB_PRIORITIES.codes)[number];
+
+/** Minutes from the request to the result. */
+const TARGETS: Record<Priority, number> = { stat: 60, urgent: 300, routine: 1440 };
+
+/** Other servers write "high" or "ASAP"; whatever nobody knows is routine. */
+export function priorityOf(request: Fields): Priority {
+  const word = asText(firstOf(request.priority, request.urgency)).toLowerCase();
+  if (LAB_PRIORITIES.has(word)) return word;
+  return ['high', 'asap', 'emergency'].includes(word) ? 'urgent' : 'routine';
+}
+
+export const isUrgent = (request: Fields): boolean => priorityOf(request) !== 'routine';
+
+/** "45 min", "3 h 20 min", "2 days". */
+export function minutesText(minutes: number): string {
+  const whole = Math.round(minutes);
+  if (whole < 120) return `${whole} min`;
+  if (whole >= 2880) return `${Math.floor(whole / 1440)} days`;
+  const rest = whole % 60;
+  return `${Math.floor(whole / 60)} h${rest > 0 ? ` ${rest} min` : ''}`;
+}
+
+const LOOKS = {
+  unknown: ['#475569', '#F1F5F9'],
+  on_time: ['#15803D', '#DCFCE7'],
+  late: ['#B91C1C', '#FEE2E2'],
+  on_track: ['#B45309', '#FEF3C7'],
+  breached: ['#B91C1C', '#FEE2E2'],
+} as const;
+
+export interface Turnaround {
+  priority: Priority;
+  targetMin: number;
+  elapsedMin?: number;
+  label: string;
+  status: keyof typeof LOOKS;
+  color: string;
+  background: string;
+}
+
+/** How long a request has taken or takes, against the target of its priority. */
+export function turnaroundStatus(request: Fields, now = Date.now()): Turnaround {
+  const priority = priorityOf(request);
+  const targetMin = TARGETS[priority];
+  const told = (status: Turnaround['status'], label: string, elapsedMin?: number): Turnaround => {
+    const [color, background] = LOOKS[status];
+    return { priority, targetMin, elapsedMin, label, status, color, background };
+  };
+  const start = parseMoment(asText(firstOf(request.requestDate, request.createdAt, request.orderDate)));
+  if (!start) return told('unknown', '—');
+  const end = parseMoment(asText(firstOf(request.completedAt, request.dispatchedAt)));
+  const elapsed = ((end?.getTime() ?? now) - start.getTime()) / 60_000;
+  if (end) {
+    return elapsed <= targetMin
+      ? told('on_time', `${minutesText(elapsed)} ✓`, elapsed)
+      : told('late', `${minutesText(elapsed)} ⚠`, elapsed);
+  }
+  const label = `${minutesText(Math.max(0, elapsed))} / ${minutesText(targetMin)}`;
+  return told(elapsed > targetMin ? 'breached' : 'on_track', label, elapsed);
+}

@@ -1,0 +1,42 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+
+export const SAMPLE_TYPES = 'Blood,Serum,Plasma,Urine,Stool,Sputum,Tissue,Swab,CSF,Other'.split(',');
+export const CONTAINER_TYPES =
+  'EDTA,SST,Heparin,Lithium Heparin,Sodium Citrate,Plain/Red Top,Urine Cup,Other'.split(',');
+export const COLLECTION_METHODS =
+  'Venipuncture,Capillary,Arterial,Clean Catch,Catheter,Aspiration,Biopsy,Surgical,Swab,Other'.split(',');
+
+/** The tubes of the bench, with what is then in them. */
+export const TUBES: Readonly<Record<string, string>> = {
+  'Purple (EDTA)': 'Whole Blood (EDTA)',
+  'Red (plain)': 'Serum',
+  'Gold (gel)': 'Serum',
+  'Green (heparin)': 'Plasma (heparin)',
+  'Blue (citrate)': 'Plasma (citrate)',
+  'Grey (fluoride)': 'Plasma (fluoride)',
+  'Culture bottle': 'Blood culture',
+  'Urine cup': 'Urine',
+  'Stool container': 'Stool',
+  'Sputum container': 'Sputum',
+  Swab: 'Swab',
+};
+export const sampleTypeOf = (tube: string): string => TUBES[tube] ?? 'Whole Blood (EDTA)';
+
+/** Why a sample cannot be used. */
+export const SPECIMEN_CONDITIONS = vocabulary({
+  hemolyzed: ['Hemolyzed'],
+  clotted: ['Clotted'],
+  insufficient_volume: ['Insufficient volume'],
+  wrong_container: ['Wrong container'],
+  mislabelled: ['Mislabelled'],
+  unlabelled: ['Unlabelled'],
+  contaminated: ['Contaminated'],
+  too_old: ['Too old'],
+  leaked: ['Leaked'],
+  other: ['Other'],
+});
+
+export const inWords = (code: unknown): string => String(code ?? '').replaceAll('_', ' ');
+
+/** For when the server cannot give one: no two samples of one bench are taken in the same millisecond. */
+export const localBarcode = (): string => `LAB-${Date.now().toString(36).toUpperCase()}`;

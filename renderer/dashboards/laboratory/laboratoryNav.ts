@@ -1,0 +1,26 @@
+import type { ShellNavItem } from '#ui/shell/navItems';
+import { homeEntry } from '../homeEntry';
+
+/** The laboratory's sidebar, in the order in which a sample goes through it. */
+export const laboratoryNav = (pending: number, awaiting: number): ShellNavItem[] => [
+  homeEntry,
+  {
+    id: 'incoming-requests',
+    label: 'Test requests',
+    icon: 'Notepad.svg',
+    ungated: true,
+    badge: pending,
+    badgeTitle: pending === 1 ? '1 request waits for approval' : `${pending} requests wait for approval`,
+  },
+  {
+    id: 'sample-collections',
+    label: 'Sample collections',
+    icon: 'Flask.svg',
+    ungated: true,
+    badge: awaiting,
+    badgeTitle: awaiting === 1 ? '1 sample to collect' : `${awaiting} samples to collect`,
+  },
+  { id: 'results-dispatch', label: 'Results dispatch', icon: 'referral.svg', ungated: true },
+  { id: 'labPatients', label: 'Patients', icon: 'patient.svg', ungated: true },
+  { id: 'labEquipment', label: 'Equipment & tests', icon: 'Microscope.svg', ungated: true },
+];
