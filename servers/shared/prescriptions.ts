@@ -30,7 +30,15 @@ export const ordersHere = (call: Call, ...statuses: string[]): Row[] =>
   statuses
     .flatMap(status => ordersOf(call).by('status', status))
     .filter(order => order.kind === 'medication' && pharmacyOfOrder(call, order) === pharmacyOf(call))
+    // Another pharmacy's until somebody here has accepted it.
+    .filter(order => order.referralStatus !== 'pending')
     .filter(order => isOpenStill(call, order));
+
+/** What was sent on to another pharmacy that has not decided yet. */
+export const ordersSentOn = (call: Call): Row[] =>
+  ordersOf(call)
+    .by('referringFacilityId', pharmacyOf(call))
+    .filter(order => order.referralStatus === 'pending' && order.statusBefore === 'confirmed');
 
 export function needOrder(call: Call, id: unknown): Row {
   const order = ordersOf(call).get(id);
@@ -188,6 +196,19 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
 }
 
 const TOGETHER = 20 * 60_000;
+
+const isUrgent = ({ priority }: Fields) => ['urgent', 'stat', 'asap'].includes(String(priority));
+
+const isHeld = ({ status }: Fields) => status === 'on-hold';
+
+/** In the order of work: urgent ones first, then whoever has waited longest; what is on hold comes last. */
+export const inOrderOfWork = (prescriptions: readonly Fields[]): Fields[] =>
+  [...prescriptions].sort(
+    (a, b) =>
+      Number(isHeld(a)) - Number(isHeld(b)) ||
+      Number(isUrgent(b)) - Number(isUrgent(a)) ||
+      String(a.createdAt).localeCompare(String(b.createdAt)),
+  );
 
 /** What one doctor orders for one patient within minutes is one prescription. */
 export function prescriptionsOf(call: Call, orders: readonly Row[]): Fields[] {

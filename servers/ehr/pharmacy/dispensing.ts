@@ -11,8 +11,10 @@ import { sendToPatient } from '#servers/shared/patientMessages';
 import { pharmacyOf, stockOfPharmacy, takeFromShelf } from '#servers/shared/pharmacyShelves';
 import {
   changeOrder,
+  inOrderOfWork,
   needOrder,
   ordersHere,
+  ordersSentOn,
   prescriptionsOf,
   quantityOf,
   witnessedEntry,
@@ -154,8 +156,8 @@ export default routes(ehr => {
   ehr.sample('owings', owings);
 
   ehr.get(at.pendingDispensing, call => {
-    const orders = ordersHere(call, 'confirmed', 'on-hold', 'discontinued');
-    return paged(found(call, prescriptionsOf(call, orders)), call.query, { limit: 500 });
+    const orders = [...ordersHere(call, 'confirmed', 'on-hold', 'discontinued'), ...ordersSentOn(call)];
+    return paged(inOrderOfWork(found(call, prescriptionsOf(call, orders))), call.query, { limit: 500 });
   });
   ehr.post(at.dispensing, dispense);
   ehr.get(at.dispensing, call => {

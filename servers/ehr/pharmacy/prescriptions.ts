@@ -8,6 +8,7 @@ import { notify } from '#servers/shared/notifications';
 import { usableQuantity } from '#servers/shared/pharmacyShelves';
 import {
   changeOrder,
+  inOrderOfWork,
   needOrder,
   ordersHere,
   prescriptionsOf,
@@ -48,7 +49,7 @@ const isUrgent = ({ priority }: Fields) => ['urgent', 'stat', 'asap'].includes(S
 
 /** `filter` is one of "cds", "urgent" and "overdue". */
 function pending(call: Call) {
-  const all = found(call, prescriptionsOf(call, ordersHere(call, ...TABS.pending!)));
+  const all = inOrderOfWork(found(call, prescriptionsOf(call, ordersHere(call, ...TABS.pending!))));
   const tests: Record<string, (each: Fields) => unknown> = {
     cds: each => each.hasOpenCdsIssue,
     urgent: isUrgent,

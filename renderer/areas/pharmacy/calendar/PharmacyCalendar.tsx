@@ -81,7 +81,7 @@ export function PharmacyCalendar() {
               renderDay={drawDay}
               ariaLabels={calendarLabels}
               maxLevel="month"
-              mt="md"
+              weekendDays={[]}
             />
           </PageCard>
           <PageCard title="Today's Schedule" tools={<span>{formatDay(now)}</span>} flush>

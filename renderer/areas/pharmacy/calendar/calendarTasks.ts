@@ -27,7 +27,7 @@ const TYPES: Readonly<Record<string, readonly [label: string, color: string]>> =
   appointment: ['Appointment', '#059669'],
 };
 const PALETTE = ['#2563eb', '#ea580c', '#0d9488', '#9333ea'];
-const VIDEO = ['video_visit', 'telehealth', 'team_meeting'];
+const VIDEO = ['video_visit', 'telehealth'];
 const OVER = ['completed', 'cancelled', 'declined', 'skipped'];
 const HOUR = 3_600_000;
 

@@ -19,8 +19,8 @@ interface BenchLineProps {
   line: PrescriptionLine;
   shelf: ShelfItem | null | undefined;
   isLooking: boolean;
-  /** Another strength lies on the shelf than was written. */
-  differs: boolean;
+  /** Why it can't be handed out; it is then left out of what is dispensed. */
+  obstacle: string;
   dispensing: Dispensing;
   disabled: boolean;
 }
@@ -72,7 +72,7 @@ function OnShelf({ of: shelf, line }: { of: ShelfItem; line: PrescriptionLine })
 }
 
 /** One medicine: ordered, on the shelf, and the quantity; what stands in its way stays under it. */
-export function BenchLine({ row, line, shelf, isLooking, differs, dispensing, disabled }: BenchLineProps) {
+export function BenchLine({ row, line, shelf, isLooking, obstacle, dispensing, disabled }: BenchLineProps) {
   const outstanding = outstandingOf(line);
   const quantity = quantityOf(line, dispensing.typed);
   const owed = (outstanding ?? 0) - (quantity ?? 0);
@@ -100,7 +100,7 @@ export function BenchLine({ row, line, shelf, isLooking, differs, dispensing, di
         )}
       </div>
       <div>
-        {differs ? (
+        {obstacle ? (
           <p className="dq-refused">
             <b>Cannot be dispensed</b>
             <br />
@@ -111,7 +111,7 @@ export function BenchLine({ row, line, shelf, isLooking, differs, dispensing, di
             <NumberInput
               aria-label={`Quantity of ${line.name}`}
               placeholder="—"
-              w={72}
+              w={64}
               min={0}
               allowDecimal={false}
               allowNegative={false}
@@ -129,11 +129,11 @@ export function BenchLine({ row, line, shelf, isLooking, differs, dispensing, di
             ⚠ Partial — {line.dispensed} of {line.prescribed ?? '?'} already dispensed
           </p>
         )}
-        {!differs && quantity !== undefined && owed > 0 && (
+        {!obstacle && quantity !== undefined && owed > 0 && (
           <p className="dq-owed">{countText(owed, line.unit)} owing</p>
         )}
       </div>
-      {isControlled && !differs && (
+      {isControlled && !obstacle && (
         <div className="dq-note" data-state={isWitnessed ? 'done' : 'needed'}>
           <IconUserCheck size={18} />
           {isWitnessed && line.witness ? (
@@ -156,13 +156,10 @@ export function BenchLine({ row, line, shelf, isLooking, differs, dispensing, di
           )}
         </div>
       )}
-      {(differs || refusal) && (
+      {(obstacle || refusal) && (
         <div className="dq-note" data-state="refused">
           <IconBan size={18} />
-          <span>
-            {refusal ??
-              `Strength or form differs from the prescription (prescribed ${line.facts.strength}, available ${shelf?.facts.strength}). A prescriber must authorise the substitution.`}
-          </span>
+          <span>{refusal ?? obstacle}</span>
         </div>
       )}
     </div>

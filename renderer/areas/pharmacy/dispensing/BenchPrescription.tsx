@@ -14,7 +14,7 @@ import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { BenchLine } from './BenchLine';
 import { closedWord, holdsRecalled, isHeld, needsAcknowledging, shortLines } from './queueRules';
-import { readShelf, type ShelfItem, strengthDiffers } from './shelf';
+import { obstacleOf, readShelf, type ShelfItem } from './shelf';
 import type { Dispensing } from './useDispense';
 import type { QueueSteps } from './useQueueSteps';
 
@@ -44,8 +44,8 @@ export function BenchPrescription({ row, recalls, dispensing, steps, onSkip }: B
     },
     changes: ['stock-inventory'],
   });
-  const differs = row.lines.filter(line => strengthDiffers(line, shelf.data?.[line.drugCode] ?? undefined));
-  const ready = row.lines.filter(line => !differs.includes(line));
+  const obstacles = row.lines.map(line => obstacleOf(line, shelf.data?.[line.drugCode]));
+  const ready = row.lines.filter((_, at) => !obstacles[at]);
   const owing = shortLines(ready, dispensing.typed);
   const isClosed = closedWord(row) !== '';
   const mustAcknowledge = needsAcknowledging(row);
@@ -106,14 +106,14 @@ export function BenchPrescription({ row, recalls, dispensing, steps, onSkip }: B
           <span>From the shelf</span>
           <span>Quantity</span>
         </div>
-        {row.lines.map(line => (
+        {row.lines.map((line, at) => (
           <BenchLine
             key={line.orderId || line.name}
             row={row}
             line={line}
             shelf={shelf.data && line.drugCode ? shelf.data[line.drugCode] : undefined}
             isLooking={shelf.loading}
-            differs={differs.includes(line)}
+            obstacle={obstacles[at] ?? ''}
             dispensing={dispensing}
             disabled={isBusy || isClosed}
           />

@@ -6,6 +6,7 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
+import { countText } from '../services/countedUnits';
 import type { HandedOut } from '../services/handedOut';
 import { pharmacyService } from '../services/pharmacyService';
 import { historyStatus } from './collectionRules';
@@ -25,7 +26,7 @@ const columns: Column<HandedOut>[] = [
   },
   { id: 'order', title: 'Order ID', value: row => row.rxId },
   { id: 'medicine', title: 'Medication', value: row => row.medication, whole: true },
-  { id: 'quantity', title: 'Qty', value: row => row.quantity && `${row.quantity} ${row.unit}`.trim() },
+  { id: 'quantity', title: 'Qty', value: row => row.quantity && countText(row.quantity, row.unit) },
   { id: 'by', title: 'Dispensed By', value: byWhom },
   { id: 'at', title: 'Date', value: row => row.dispensedAt, cell: row => formatDateTime(row.dispensedAt) },
   {

@@ -3,6 +3,7 @@ import { useKept } from '#ui/data/useKept';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import type { PharmacyPeriod } from '../vocabulary';
 import { DispensingHistory } from './DispensingHistory';
 import { DispensingQueue } from './DispensingQueue';
 import { OwingsPage } from './OwingsPage';
@@ -25,6 +26,13 @@ const QUEUE_VIEWS = [
 ] as const;
 type QueueView = (typeof QUEUE_VIEWS)[number]['value'];
 
+const SINCE: Record<PharmacyPeriod, string> = {
+  daily: 'today',
+  weekly: 'this week',
+  monthly: 'this month',
+  yearly: 'this year',
+};
+
 interface DispensingHubProps extends ScreenProps {
   initialTab?: HubTab;
 }
@@ -43,7 +51,7 @@ export function DispensingHub({ initialTab, onNavigate, user }: DispensingHubPro
     held > 0 && `${held} on hold`,
     figures?.medianWait !== undefined &&
       `median wait ${Math.round(figures.medianWait)} min${figures.target === undefined ? '' : `, target ${figures.target} min`}`,
-    figures?.newCount !== undefined && `${figures.newCount} new`,
+    figures?.newCount !== undefined && `${figures.newCount} new ${SINCE[queue.period]}`,
   ];
   const detail = (
     <>

@@ -22,12 +22,13 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
   const [openId, open] = useState('');
   const dispensing = useDispense({ user, reload: state.queue });
   const steps = useQueueSteps(state.queue);
+  const isBench = view === 'bench';
   const filters = (
     <>
-      <SearchBox {...state.search} placeholder="Patient or prescription" />
+      <SearchBox {...state.search} placeholder="Patient or prescription" width={isBench ? 252 : undefined} />
       <Select
-        size={view === 'bench' ? 'xs' : undefined}
-        w={view === 'bench' ? undefined : 170}
+        size={isBench ? 'xs' : undefined}
+        w={isBench ? 123 : 170}
         aria-label="Department"
         placeholder="All Departments"
         clearable
@@ -35,8 +36,8 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
         {...state.department}
       />
       <Select
-        size={view === 'bench' ? 'xs' : undefined}
-        w={view === 'bench' ? undefined : 140}
+        size={isBench ? 'xs' : undefined}
+        w={isBench ? 123 : 140}
         aria-label="Priority"
         placeholder="All Priority"
         clearable
@@ -65,7 +66,7 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
       {dispensing.just && (
         <JustDispensedNotice user={user} of={dispensing.just} onClose={dispensing.closeJust} />
       )}
-      {view === 'bench' ? (
+      {isBench ? (
         <Bench {...parts} openId={openId} onOpen={open} />
       ) : (
         <QueueList

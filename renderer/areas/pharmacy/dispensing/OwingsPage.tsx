@@ -9,6 +9,7 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import { countText } from '../services/countedUnits';
 import type { OwingRecord } from '../services/owings';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
@@ -46,7 +47,7 @@ const columns: Column<OwingRecord>[] = [
       </span>
     ),
   },
-  { id: 'quantity', title: 'Qty owed', value: row => row.quantityOwed },
+  { id: 'quantity', title: 'Qty owed', value: row => countText(row.quantityOwed, row.unit) },
   {
     id: 'created',
     title: 'Date created',

@@ -1,6 +1,5 @@
 import { Button, NumberInput } from '@mantine/core';
 import { type ReactNode, useMemo, useState } from 'react';
-import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
@@ -100,26 +99,27 @@ export function QueueList({ state, dispensing, steps, filters, onOpen }: QueueLi
         title: 'Qty',
         cell: row => <QuantityControl row={row} dispensing={dispensing} onEdit={() => edit(row)} />,
       },
-      { ...columns.cds, cell: row => <CdsBadge of={row} missing="—" /> },
       {
-        id: 'override',
-        title: 'Override',
-        cell: row =>
-          !row.hasOverride ? (
-            '—'
-          ) : needsAcknowledging(row) ? (
-            <Button
-              size="compact-xs"
-              variant="light"
-              color="warning"
-              title="Review and acknowledge this CDS override before dispensing"
-              onClick={() => steps.review(row)}
-            >
-              ⚠ Acknowledge
-            </Button>
-          ) : (
-            <Tag color="good">✓ Acknowledged</Tag>
-          ),
+        ...columns.cds,
+        cell: row => (
+          <span className="dq-cds">
+            <CdsBadge of={row} missing="—" />
+            {row.hasOverride &&
+              (needsAcknowledging(row) ? (
+                <Button
+                  size="compact-xs"
+                  variant="light"
+                  color="warning"
+                  title="Review and acknowledge this CDS override before dispensing"
+                  onClick={() => steps.review(row)}
+                >
+                  ⚠ Acknowledge
+                </Button>
+              ) : (
+                <small>✓ Acknowledged</small>
+              ))}
+          </span>
+        ),
       },
       columns.turnaround,
     ],

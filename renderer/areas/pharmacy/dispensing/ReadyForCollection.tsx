@@ -8,6 +8,7 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
+import { countText } from '../services/countedUnits';
 import type { HandedOut } from '../services/handedOut';
 import { pharmacyService } from '../services/pharmacyService';
 import { bucketOf, daysWaiting, UNCOLLECTED_AGING_BUCKETS } from './collectionRules';
@@ -22,7 +23,7 @@ const columns: Column<HandedOut>[] = [
   },
   { id: 'rx', title: 'Rx ID', value: row => row.rxId },
   { id: 'medicine', title: 'Medication', value: row => row.medication, whole: true },
-  { id: 'quantity', title: 'Qty', value: row => row.quantity && `${row.quantity} ${row.unit}`.trim() },
+  { id: 'quantity', title: 'Qty', value: row => row.quantity && countText(row.quantity, row.unit) },
   {
     id: 'at',
     title: 'Dispensed At',
@@ -33,6 +34,7 @@ const columns: Column<HandedOut>[] = [
     id: 'aging',
     title: 'Aging',
     value: row => daysWaiting(row),
+    align: 'left',
     cell: row => {
       const days = daysWaiting(row);
       const bucket = UNCOLLECTED_AGING_BUCKETS.find(each => each.value === bucketOf(row));

@@ -141,8 +141,11 @@ export const readShelf = async (
   return shelfOf(rows, drugCode, recalls);
 };
 
-/** A prescriber has to agree to another strength; where either is unknown, the server decides. */
-export const strengthDiffers = (line: PrescriptionLine, shelf: ShelfItem | undefined): boolean => {
-  const [ordered, there] = [line.facts.strength, shelf?.facts.strength].map(text => plain(text ?? ''));
-  return Boolean(ordered && there) && ordered !== there;
-};
+/** Why a line can't be handed out as things stand; where the shelf is unknown, the server decides. */
+export function obstacleOf(line: PrescriptionLine, shelf: ShelfItem | null | undefined): string {
+  if (!shelf) return '';
+  const [ordered, there] = [line.facts.strength, shelf.facts.strength];
+  if (ordered && there && plain(ordered) !== plain(there))
+    return `Strength or form differs from the prescription (prescribed ${ordered}, available ${there}). A prescriber must authorise the substitution.`;
+  return shelf.left > 0 ? '' : 'Nothing usable of it is in stock. Order it, or refer the prescription out.';
+}

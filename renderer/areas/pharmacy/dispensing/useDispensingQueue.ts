@@ -73,6 +73,7 @@ export function useDispensingQueue() {
   return {
     queue,
     rows,
+    period,
     figures: figures.data,
     recalls: recalls.data ?? NONE,
     /** Recalled stock would look like any other. */

@@ -86,7 +86,7 @@ export const prescriptionColumns = {
     cell: row => (
       <span title={turnaroundHint(row)} data-late={row.isOverdue || undefined} className="rx-wait">
         {durationText(waitedMinutes(row)) || '—'}
-        {row.isOverdue && ' · overdue'}
+        {row.isOverdue && <small>overdue</small>}
       </span>
     ),
   },

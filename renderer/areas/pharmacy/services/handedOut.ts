@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { countedIn } from './countedUnits';
 import { getOrderPatientName } from './orderNames';
 
 /** Something that was dispensed, waiting at the counter or collected. */
@@ -43,7 +44,7 @@ export function handedOutOf(row: Fields): HandedOut {
     rxId: asText(number) || `…${asText(firstOf(row.orderId, idOf(row))).slice(-6)}`,
     medication: asText(firstOf(row.drugName, row.medicationName, itemOf(row).medicineName)) || 'N/A',
     quantity: asNumber(firstOf(row.quantityDispensed, row.quantity)),
-    unit: asText(row.unit),
+    unit: countedIn(row.unit, row.dosageForm, row.route),
     dispensedAt: asText(firstOf(row.dispensedAt, row.createdAt)),
     dispensedBy: asText(firstOf(row.dispensedByName, by)),
     isCollected:

@@ -1,4 +1,5 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { countedIn } from './countedUnits';
 import { getOrderPatientName } from './orderNames';
 
 /** What the pharmacy still owes a patient after handing out less than was prescribed. */
@@ -39,7 +40,7 @@ export function owingRecordOf(row: Fields): OwingRecord {
         firstOf(row.medicationName, row.medicineName, row.drugName, order.medicationName, order.medicineName),
       ) || 'N/A',
     quantityOwed: asNumber(firstOf(row.quantityOwed, row.owedQuantity, row.quantity)) ?? 0,
-    unit: asText(row.unit),
+    unit: countedIn(row.unit, row.dosageForm, row.route),
     createdAt: asText(firstOf(row.createdAt, row.dateCreated, row.partialFillDate)),
     orderNumber:
       asText(firstOf(row.orderNumber, order.orderNumber)) || (orderId ? `ORD-${orderId.slice(-6)}` : 'N/A'),
