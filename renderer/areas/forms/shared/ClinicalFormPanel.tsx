@@ -1,6 +1,6 @@
 import { Alert, Button, Group, Text } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
-import { useState } from 'react';
+import { type ComponentType, useState } from 'react';
 import { asText, type Fields } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
@@ -18,16 +18,28 @@ import {
   isEmptyAnswer,
   readColumnBindings,
   repeatingSections,
+  takesAnswer,
 } from '../services/formRules';
 import { CustomFormRenderer } from './CustomFormRenderer';
 import { printForm } from './printForm';
 import { useSettledPatient } from './useSettledPatient';
+
+interface ObservationsProps {
+  formCode: string;
+  patientId: string;
+  admissionId?: string;
+  readOnly?: boolean;
+  onSaved?: () => void;
+}
 
 export interface ClinicalFormPanelProps {
   formCode: string;
   patientId: string;
   admissionId?: string;
   currentUserId?: string;
+  readOnly?: boolean;
+  /** Shows and records the lines of forms that are observation sheets. */
+  observations?: ComponentType<ObservationsProps>;
   onSave?: () => void;
   onSign?: () => void;
 }
@@ -36,6 +48,8 @@ const NOT_CONFIGURED =
   'This form type has not been configured yet. Please contact your system administrator to enable it.';
 const NOT_FILLED =
   'Cannot print — the form has not been filled in yet. Please start and complete the form first.';
+
+const ON_SHEET = 'This form is an observation sheet. It is filled in on the patient’s record.';
 
 const isWhole = ({ storageStrategy }: ClinicalFormDefinition) => storageStrategy === 'submission';
 
@@ -91,11 +105,13 @@ async function loadPanel({ formCode, ...patient }: ClinicalFormPanelProps, signa
     clinicalFormsService.listEntries(formCode, whose, signal),
     clinicalFormsService.getContext(formCode, whose, signal).catch(() => null),
   ]);
-  return { definition: withoutRows(definition), entry: entries.rows[0], context };
+  const hasRows = repeatingSections(definition).size > 0;
+  return { definition: withoutRows(definition), hasRows, entry: entries.rows[0], context };
 }
 
 function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean) => void }) {
-  const { formCode, patientId, admissionId, onSave, onSign, onUnsaved } = props;
+  const { formCode, patientId, admissionId, readOnly = false, onSave, onSign, onUnsaved } = props;
+  const { observations: Observations } = props;
   const [isAmending, setIsAmending] = useState(false);
   const panel = useLoaded({
     choice: [formCode, patientId, admissionId],
@@ -124,10 +140,14 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
     if (message.includes('Unknown clinical form')) return <Alert color="warning">{NOT_CONFIGURED}</Alert>;
     return <LoadFailed what="Could not load this form" error={panel.error} onRetry={panel.reload} />;
   }
-  const { definition, entry, context } = panel.data;
+  const { definition, hasRows, entry, context } = panel.data;
+  const sheet = { formCode, patientId, admissionId, readOnly, onSaved: onSave };
+  // Nothing but lines: an empty form with a button that saves nothing would stand here.
+  if (hasRows && !definition.fields.some(takesAnswer))
+    return Observations ? <Observations {...sheet} /> : <Text size="sm">{ON_SHEET}</Text>;
   const before = answersOfRecord(definition, entry);
   const isSigned = entry?.isSigned === true;
-  const isEdited = !isSigned && (!entry || isAmending);
+  const isEdited = !readOnly && !isSigned && (!entry || isAmending);
 
   const toggle = async () => {
     if (!isAmending || (await mayLeave())) setIsAmending(!isAmending);
@@ -151,7 +171,7 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
         >
           Print form
         </Button>
-        {entry && !isSigned && (
+        {entry && !isSigned && !readOnly && (
           <>
             <Button variant="default" size="xs" onClick={toggle}>
               {isAmending ? 'View' : 'Amend'}
@@ -190,6 +210,7 @@ function Panel(props: ClinicalFormPanelProps & { onUnsaved: (isUnsaved: boolean)
         onCancel={entry ? () => setIsAmending(false) : undefined}
         onUnsaved={onUnsaved}
       />
+      {hasRows && Observations && <Observations {...sheet} />}
     </section>
   );
 }

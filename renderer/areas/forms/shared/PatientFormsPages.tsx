@@ -7,7 +7,7 @@ import { mayLeave } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { clinicalFormsService } from '../services/clinicalFormsService';
-import { ClinicalFormPanel } from './ClinicalFormPanel';
+import { ClinicalFormPanel, type ClinicalFormPanelProps } from './ClinicalFormPanel';
 import { ContinuationSheetPanel } from './ContinuationSheetPanel';
 import { InvestigationResultsSheet } from './InvestigationResultsSheet';
 import { PatientFormsTab, type PatientFormsTabProps } from './PatientFormsTab';
@@ -15,6 +15,7 @@ import { isForPatient } from './PrintFormsMenu';
 
 interface PatientFormsPagesProps extends PatientFormsTabProps {
   patientGender?: string;
+  observations?: ClinicalFormPanelProps['observations'];
 }
 
 const PAGES = [
@@ -61,6 +62,8 @@ function BuiltInForms({
   patientId,
   patientGender,
   admissionId,
+  readOnly,
+  observations,
   userId,
 }: PatientFormsPagesProps & { userId?: string }) {
   const [code, setCode] = useState<string | null>(null);
@@ -101,6 +104,8 @@ function BuiltInForms({
           patientId={patientId}
           admissionId={admissionId}
           currentUserId={userId}
+          readOnly={readOnly}
+          observations={observations}
         />
       ) : (
         <Text size="sm" c="dimmed">

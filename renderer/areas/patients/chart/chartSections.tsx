@@ -1,10 +1,11 @@
-import { lazy, type ReactNode, Suspense } from 'react';
+import { type ReactNode, Suspense } from 'react';
 import { idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { PageCard } from '#ui/page/PageCard';
 import { patientNumber } from '#ui/people/patientFacts';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import { ClinicalPhotoGallery } from '../photos/ClinicalPhotoGallery';
+import { PatientForms } from '../profile/PatientForms';
 import { ImagingSection, ReferralsSection } from '../profile/sections/RequestSections';
 import { TreatmentLog } from '../profile/sections/TreatmentLog';
 import { BodyMapsPanel } from '../shared/body-maps/BodyMapModal';
@@ -25,10 +26,6 @@ import { OrdersTab } from './orders/OrdersTab';
 import { ChartOverview } from './overview/ChartOverview';
 import type { PatientChartData } from './usePatientChart';
 import { VisitsTab } from './visits/VisitsTab';
-
-const PatientFormsPages = lazy(async () => ({
-  default: (await import('#areas/forms/shared/PatientFormsPages')).PatientFormsPages,
-}));
 
 export interface ChartSection {
   id: string;
@@ -77,7 +74,7 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
         label: 'Forms',
         draw: () => (
           <Suspense>
-            <PatientFormsPages
+            <PatientForms
               patientId={patientId}
               patientGender={patient.gender}
               encounterId={visit?.id}

@@ -1,5 +1,5 @@
 import { Tabs } from '@mantine/core';
-import { lazy, type ReactNode, Suspense, useState } from 'react';
+import { type ReactNode, Suspense, useState } from 'react';
 import { asText } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
@@ -15,6 +15,7 @@ import { AddVitalsModal, type AddVitalsModalProps } from '../shared/vitals/AddVi
 import { PatientSummaryCard } from '../summary/PatientSummaryCard';
 import { PatientVisitHistory } from '../timeline/PatientVisitHistory';
 import { PreviousUploadsPanel } from '../uploads/PreviousUploadsPanel';
+import { PatientForms } from './PatientForms';
 import { ImmunizationsSection } from './sections/ImmunizationsSection';
 import { OverviewTab } from './sections/OverviewTab';
 import { Procedures } from './sections/Procedures';
@@ -23,10 +24,6 @@ import { StayHistory } from './sections/StayHistory';
 import { TreatmentLog } from './sections/TreatmentLog';
 import { isCriticalResult, medicineColumns, resultColumns, visitColumns } from './sections/tables';
 import type { Profile } from './useProfile';
-
-const PatientFormsPages = lazy(async () => ({
-  default: (await import('#areas/forms/shared/PatientFormsPages')).PatientFormsPages,
-}));
 
 interface ProfileTabsProps {
   profile: Profile;
@@ -146,7 +143,7 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
       'Forms',
       () => (
         <Suspense>
-          <PatientFormsPages
+          <PatientForms
             patientId={patientId}
             patientGender={view.gender}
             encounterId={visit?.id}

@@ -5,6 +5,7 @@ import { type Fields, idOf, recordOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useUnsaved } from '#ui/dialogs/unsaved';
 import { type ClinicalForms, type SheetDefinition, type SheetField, useClinicalForms } from './clinicalForms';
 import { cellText, missingValues, recorderText, repeatingSection, sheetColumns } from './observationRules';
 import './observation-sheet.css';
@@ -162,6 +163,7 @@ function NewObservation(props: NewObservationProps) {
   const { forms, formCode, patientId, admissionId, definition, columns, onRecorded } = props;
   const [answers, setAnswers] = useState<Fields>({});
   const [missing, setMissing] = useState<Record<string, string>>({});
+  useUnsaved(Object.values(answers).some(answer => answer !== undefined && answer !== ''));
   const shown = columns.filter(field => forms.isFieldVisible(field, answers));
   // What was typed into a field that another answer has hidden since is no observation.
   const observed = Object.fromEntries(shown.map(({ code }) => [code, answers[code]]));
