@@ -6,7 +6,7 @@ import type { Fields } from '#core/kit/answers';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { type ClinicalForms, provideClinicalForms, type SheetField } from './clinicalForms';
 import { ObservationSheet } from './ObservationSheet';
-import { cellText } from './observationRules';
+import { cellText, recordedValue } from './observationRules';
 
 const fields: SheetField[] = [
   { code: 'at', label: 'Time', type: 'datetime', required: true },
@@ -104,4 +104,15 @@ test('values are shown as a chart shows them', () => {
     shown('text', ''),
   ]).toEqual(['5 Mar 2026', 'No', '0', '—']);
   expect([shown('select', 'ok'), shown('multiselect', ['ok', 'x'])]).toEqual(['Normal', 'Normal, x']);
+});
+
+test('what a server keeps under the names of its columns is found again', () => {
+  const pulse: SheetField = { code: 'pulse', label: 'Pulse', type: 'number' };
+  const bound = (column: string, group?: string) => ({
+    ...pulse,
+    binding: { kind: 'column', column, group },
+  });
+  expect(recordedValue(bound('heartRate'), { heartRate: 88 })).toBe(88);
+  expect(recordedValue(bound('rate', 'heart'), { heart: { rate: 88 } })).toBe(88);
+  expect(recordedValue(pulse, { pulse: 88 })).toBe(88);
 });

@@ -6,8 +6,16 @@ import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { type ClinicalForms, type SheetDefinition, type SheetField, useClinicalForms } from './clinicalForms';
-import { cellText, missingValues, recorderText, repeatingSection, sheetColumns } from './observationRules';
+import {
+  cellText,
+  missingValues,
+  recordedValue,
+  recorderText,
+  repeatingSection,
+  sheetColumns,
+} from './observationRules';
 import './observation-sheet.css';
 
 interface ObservationSheetProps {
@@ -138,9 +146,11 @@ function Grid({ columns, rows }: { columns: readonly SheetField[]; rows: readonl
             <tr key={idOf(row) || index}>
               <td>{index + 1}</td>
               {columns.map(field => (
-                <td key={field.code}>{cellText(field, row[field.code])}</td>
+                <td key={field.code}>{cellText(field, recordedValue(field, row))}</td>
               ))}
-              <td>{recorderText(row)}</td>
+              <td>
+                {recorderText(row)} <SyncPendingBadge item={row} />
+              </td>
             </tr>
           ))}
         </tbody>

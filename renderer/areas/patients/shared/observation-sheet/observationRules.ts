@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDay, formatTime, parseMoment } from '#core/kit/dates';
 import type { ClinicalForms, SheetDefinition, SheetField } from './clinicalForms';
 
@@ -29,6 +29,13 @@ export function cellText(field: SheetField, value: unknown): string {
   const labelOf = (each: unknown) =>
     field.options?.find(option => option.value === each)?.label ?? asText(each);
   return Array.isArray(value) ? value.map(labelOf).join(', ') : labelOf(value);
+}
+
+/** A server keeps an observation in the columns that its fields are bound to, under other names than their codes. */
+export function recordedValue({ code, binding }: SheetField, row: Fields): unknown {
+  if (!isMissing(row[code]) || !isRecord(binding)) return row[code];
+  const group = row[asText(binding.group)];
+  return (isRecord(group) ? group : row)[asText(binding.column)];
 }
 
 export function recorderText({ recordedByName, recordedByDesignation }: Fields): string {
