@@ -1,4 +1,5 @@
 import { given, type ViewTable, view } from '#ui/shell/viewTable';
+import { bloodBankScreens } from './blood-bank/screens';
 import { laboratoryScreens } from './screens';
 import type { LabRequest } from './services/labRecords';
 
@@ -11,6 +12,7 @@ declare module '#ui/shell/views' {
     /** The patient behind a request. */
     labPatientDetails: { request: LabRequest };
     labEquipment: Record<never, never>;
+    bloodBank: Record<never, never>;
   }
 }
 
@@ -28,4 +30,5 @@ export const views: ViewTable = {
     keep: (options, former) => options ?? former,
   }),
   labEquipment: view(laboratoryScreens.equipmentAndTests),
+  bloodBank: view(bloodBankScreens.bloodBank),
 };

@@ -1,5 +1,4 @@
-import { formatDateTime } from '#core/kit/dates';
-import { Tag } from '#ui/badges/Tag';
+import { formatDay, formatTime } from '#core/kit/dates';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
 import { IMAGING_REQUEST_STATUSES, RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
@@ -11,15 +10,39 @@ export const patientColumn: Column<WorklistRow> = {
   id: 'patient',
   title: 'Patient',
   value: row => row.patientName,
+  cell: row => <PatientCell patient={row.patient} />,
+};
+/** Who asked for it; what comes from other facilities says so. */
+export const sourceColumn: Column<WorklistRow> = {
+  id: 'source',
+  title: 'Requested by',
+  value: row => row.sourceLabel,
   cell: row => (
-    <PatientCell patient={row.patient} mark={isReferred(row) && <Tag color="cyan">Referred</Tag>} />
+    <span className="lab-two">
+      <span>{row.sourceLabel}</span>
+      <small>
+        {row.refId}
+        {isReferred(row) && (
+          <>
+            {' · '}
+            <b style={{ color: 'var(--mantine-color-cyan-8)' }}>Referred</b>
+          </>
+        )}
+      </small>
+    </span>
   ),
 };
-export const modalityColumn: Column<WorklistRow> = {
-  id: 'modality',
-  title: 'Modality',
-  value: row => RADIOLOGY_MODALITIES.label(row.modality),
-  cell: row => <RADIOLOGY_MODALITIES.Badge of={row.modality} dot />,
+/** What is taken, and of which part of the body. */
+export const examinationColumn: Column<WorklistRow> = {
+  id: 'examination',
+  title: 'Examination',
+  value: row => `${RADIOLOGY_MODALITIES.label(row.modality)} ${row.bodyPart}`,
+  cell: row => (
+    <span className="lab-two">
+      <RADIOLOGY_MODALITIES.Badge of={row.modality} dot />
+      {!/^[-—]+$/.test(row.bodyPart) && <span>{row.bodyPart}</span>}
+    </span>
+  ),
 };
 export const priorityColumn: Column<WorklistRow> = {
   id: 'priority',
@@ -47,27 +70,24 @@ const Performed = ({ row }: { row: WorklistRow }) =>
   );
 
 export const worklistColumns: Column<WorklistRow>[] = [
-  { id: 'number', title: 'No.', value: row => row.number, width: 56 },
+  { id: 'number', title: 'No.', value: row => row.number, width: 52 },
   patientColumn,
-  {
-    id: 'source',
-    title: 'Requested by',
-    value: row => row.sourceLabel,
-    cell: row => (
-      <span className="lab-two">
-        <span>{row.sourceLabel}</span>
-        <small>{row.refId}</small>
-      </span>
-    ),
-  },
-  modalityColumn,
-  { id: 'part', title: 'Body part', value: row => row.bodyPart, whole: true },
+  sourceColumn,
+  examinationColumn,
   priorityColumn,
   {
     id: 'scheduled',
     title: 'Scheduled',
     value: row => row.scheduledAt && new Date(row.scheduledAt),
-    cell: row => (row.scheduledAt ? formatDateTime(row.scheduledAt) : '—'),
+    cell: row =>
+      row.scheduledAt ? (
+        <span className="lab-two">
+          <span>{formatTime(row.scheduledAt)}</span>
+          <small>{formatDay(row.scheduledAt)}</small>
+        </span>
+      ) : (
+        '—'
+      ),
   },
   statusColumn,
   { id: 'performed', title: 'Taken', sortable: false, width: 62, cell: row => <Performed row={row} /> },

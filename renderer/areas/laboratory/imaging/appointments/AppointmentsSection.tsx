@@ -21,7 +21,7 @@ import { LAB_PRIORITIES } from '../../shared/requests/turnaround';
 import { aboutExamination, imagingSteps } from '../imagingSteps';
 import { type ImagingWork, useImagingWork } from '../useImagingWork';
 import { WorkLoaded } from '../WorkLoaded';
-import { modalityColumn, patientColumn, priorityColumn, statusColumn } from '../worklistColumns';
+import { examinationColumn, patientColumn, priorityColumn, statusColumn } from '../worklistColumns';
 import { isReferred, rowKey, searchedText, type WorklistRow } from '../worklistRules';
 import {
   APPOINTMENT_TABS,
@@ -43,7 +43,7 @@ const time: Column<WorklistRow> = {
   ),
 };
 const room: Column<WorklistRow> = { id: 'room', title: 'Room', value: row => row.room || '—' };
-const columns = [time, patientColumn, modalityColumn, priorityColumn, room, statusColumn];
+const columns = [time, patientColumn, examinationColumn, priorityColumn, room, statusColumn];
 const narrow = [time, patientColumn, statusColumn];
 
 /** The day's examinations by their time, and what is done with each. */
@@ -74,13 +74,16 @@ export function AppointmentsSection() {
         }
       >
         <PageCard flush>
-          <Toolbar>
-            <SearchBox
-              value={search}
-              onChange={setSearch}
-              placeholder="Patient, number or body part"
-              width={250}
-            />
+          <Toolbar
+            right={
+              <SearchBox
+                value={search}
+                onChange={setSearch}
+                placeholder="Patient, number or body part"
+                width={250}
+              />
+            }
+          >
             <ViewTabs
               label="Day"
               value={tab}

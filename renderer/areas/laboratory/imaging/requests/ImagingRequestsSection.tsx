@@ -80,6 +80,12 @@ export function ImagingRequestsSection() {
         <Toolbar
           right={
             <>
+              <SearchBox
+                value={search}
+                onChange={setSearch}
+                placeholder="Patient, number, part"
+                width={190}
+              />
               <Select
                 aria-label="Modality"
                 placeholder="Modality"
@@ -87,7 +93,7 @@ export function ImagingRequestsSection() {
                 value={modality || null}
                 onChange={value => set({ modality: value ?? '' })}
                 clearable
-                w={150}
+                w={126}
               />
               <Select
                 aria-label="Origin"
@@ -96,17 +102,11 @@ export function ImagingRequestsSection() {
                 value={origin || null}
                 onChange={value => set({ origin: value ?? '' })}
                 clearable
-                w={130}
+                w={112}
               />
             </>
           }
         >
-          <SearchBox
-            value={search}
-            onChange={setSearch}
-            placeholder="Patient, number or body part"
-            width={250}
-          />
           <ViewTabs
             label="Stage"
             value={tab}

@@ -19,7 +19,7 @@ import { aboutExamination } from '../imagingSteps';
 import { StudyReportView } from '../requests/StudyReportView';
 import { useImagingWork } from '../useImagingWork';
 import { WorkLoaded } from '../WorkLoaded';
-import { modalityColumn, patientColumn, statusColumn } from '../worklistColumns';
+import { examinationColumn, patientColumn, sourceColumn, statusColumn } from '../worklistColumns';
 import { rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
 import { AuditLog } from './AuditLog';
 import { DispatchDialog } from './DispatchDialog';
@@ -27,9 +27,8 @@ import { fitsResultTab, isToDispatch, isUntold, RESULT_TABS, type ResultTab, res
 
 const columns: Column<WorklistRow>[] = [
   patientColumn,
-  { id: 'ref', title: 'Request', value: row => row.refId },
-  modalityColumn,
-  { id: 'part', title: 'Body part', value: row => row.bodyPart, whole: true },
+  sourceColumn,
+  examinationColumn,
   statusColumn,
   {
     id: 'result',
@@ -41,12 +40,16 @@ const columns: Column<WorklistRow>[] = [
         '—'
       ),
   },
-  { id: 'by', title: 'Verified by', value: row => row.verifiedBy || '—' },
   {
-    id: 'at',
-    title: 'Time',
+    id: 'verified',
+    title: 'Verified',
     value: row => row.resultedAt && new Date(row.resultedAt),
-    cell: row => formatDateTime(row.resultedAt),
+    cell: row => (
+      <span className="lab-two">
+        <span>{row.verifiedBy || '—'}</span>
+        <small>{formatDateTime(row.resultedAt)}</small>
+      </span>
+    ),
   },
 ];
 
@@ -103,13 +106,16 @@ export function ResultsDispatchSection() {
       </PageHeader>
       <ActionError of={status} />
       <PageCard flush>
-        <Toolbar>
-          <SearchBox
-            value={search}
-            onChange={setSearch}
-            placeholder="Patient, number or body part"
-            width={250}
-          />
+        <Toolbar
+          right={
+            <SearchBox
+              value={search}
+              onChange={setSearch}
+              placeholder="Patient, number or body part"
+              width={250}
+            />
+          }
+        >
           <ViewTabs
             label="Stage"
             value={tab}

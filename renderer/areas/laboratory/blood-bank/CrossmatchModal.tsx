@@ -1,0 +1,97 @@
+import { Alert, Select, Textarea } from '@mantine/core';
+import { idOf } from '#core/kit/answers';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { type BloodUnit, bloodBankService, type TransfusionRequest } from '../services/bloodBankService';
+import {
+  CROSSMATCH_METHODS,
+  fromBloodComponentCode,
+  fromBloodGroupCode,
+  toCrossmatchMethodCode,
+} from '../vocabulary';
+import { requestPatient, unitName } from './bloodRules';
+import { CROSSMATCH_RESULTS } from './bloodWords';
+
+const COMPUTER = 'Computer Crossmatch';
+const PREFILLED =
+  "Pre-filled as Compatible — this candidate already passed ABO/Rh compatibility to be listed. Computer crossmatch here only checks ABO/Rh, not antibody-screen history — override the result if there's a clinical reason to.";
+
+interface CrossmatchModalProps {
+  request: TransfusionRequest;
+  /** The units that are free, and the one whose button was pressed. */
+  candidates: readonly BloodUnit[];
+  unit: BloodUnit;
+  onSuccess: () => void;
+  onClose: () => void;
+}
+
+/** Whether a unit goes with the patient's blood; a compatible one is kept for them from then on. */
+export function CrossmatchModal(props: CrossmatchModalProps) {
+  const { request, candidates, unit, onSuccess, onClose } = props;
+  const draft = useDraft({
+    first: { bloodUnitId: idOf(unit), method: CROSSMATCH_METHODS[0] ?? '', result: '', notes: '' },
+    check: ({ bloodUnitId, result }) => ({
+      ...(!bloodUnitId && { bloodUnitId: 'Please select a candidate blood unit.' }),
+      ...(!result && { result: 'Please select a crossmatch result.' }),
+    }),
+    async save({ bloodUnitId, method, result, notes }) {
+      await bloodBankService.performCrossmatch(idOf(request), {
+        bloodUnitId,
+        method: toCrossmatchMethodCode(method),
+        result,
+        ...(notes.trim() && { notes: notes.trim() }),
+      });
+      return result;
+    },
+    done: result => `Crossmatch recorded: ${result}.`,
+    failed: 'Failed to record crossmatch.',
+    onDone: onSuccess,
+  });
+  const nameOf = (candidate: BloodUnit) => {
+    const blood = [fromBloodGroupCode(candidate.bloodGroup), fromBloodComponentCode(candidate.component)];
+    return `${unitName(candidate)} — ${blood.join(' ')}`;
+  };
+  return (
+    <FormDialog
+      title="Perform Crossmatch"
+      sub={`${requestPatient(request)} · needs ${fromBloodGroupCode(request.bloodGroupRequired)}`}
+      draft={draft}
+      submit="Record Crossmatch"
+      onClose={onClose}
+    >
+      <Select
+        label="Candidate Unit"
+        withAsterisk
+        mb="md"
+        placeholder="Select a unit..."
+        data={candidates.map(candidate => ({ value: idOf(candidate), label: nameOf(candidate) }))}
+        {...draft.field('bloodUnitId')}
+      />
+      <Select
+        label="Method"
+        withAsterisk
+        mb="md"
+        allowDeselect={false}
+        data={CROSSMATCH_METHODS}
+        value={draft.values.method}
+        onChange={method =>
+          draft.change({ method: method ?? '', result: method === COMPUTER ? 'compatible' : '' })
+        }
+      />
+      {draft.values.method === COMPUTER && (
+        <Alert color="yellow" mb="md">
+          {PREFILLED}
+        </Alert>
+      )}
+      <Select
+        label="Result"
+        withAsterisk
+        mb="md"
+        placeholder="Select result..."
+        data={CROSSMATCH_RESULTS.options}
+        {...draft.field('result')}
+      />
+      <Textarea label="Notes" rows={2} {...draft.field('notes')} />
+    </FormDialog>
+  );
+}

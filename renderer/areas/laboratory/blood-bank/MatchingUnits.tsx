@@ -1,0 +1,125 @@
+import { Button, Text } from '@mantine/core';
+import { useState } from 'react';
+import { idOf } from '#core/kit/answers';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useLoaded } from '#ui/data/useLoaded';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { Row, Rows } from '#ui/page/Rows';
+import { type BloodUnit, bloodBankService, type TransfusionRequest } from '../services/bloodBankService';
+import { fromBloodComponentCode } from '../vocabulary';
+import { isFinal, requestPatient, unitName, unitStatus } from './bloodRules';
+import { BLOOD_UNIT_STATUSES } from './bloodWords';
+import { CrossmatchModal } from './CrossmatchModal';
+import { BloodGroup, Expiry } from './stockColumns';
+
+interface MatchingUnitsProps {
+  request: TransfusionRequest;
+  reload: { reload: () => Promise<void> };
+}
+
+/** What the server offers for a request, and what it keeps for it. Nothing is decided from this list. */
+export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
+  const [tested, setTested] = useState<BloodUnit>();
+  const prompt = usePrompt();
+  const id = idOf(request);
+  const units = useLoaded({
+    choice: [id],
+    load: signal => bloodBankService.getMatchingUnits(id, signal),
+    changes: ['bloodUnits', 'transfusionRequests'],
+  });
+  const issue = useAction(
+    async (unit: BloodUnit) => {
+      const isSure = await prompt.confirm({
+        title: 'Issue Blood Unit',
+        message: `Issue unit ${unitName(unit)} for this request? It goes to the ward for ${requestPatient(request)}.`,
+        confirmLabel: 'Issue Unit',
+      });
+      if (!isSure) return '';
+      await bloodBankService.issueUnit(id, idOf(unit));
+      return 'Blood unit issued.';
+    },
+    { done: text => text, failed: 'Failed to issue unit.', reload: [units, reload] },
+  );
+  const isOver = isFinal(request);
+  const free = (units.data ?? []).filter(unit => unitStatus(unit) === 'available');
+  return (
+    <>
+      <ActionError of={issue} />
+      <Loaded
+        from={units}
+        failed="Failed to load matching units for this request."
+        empty={
+          <Text size="sm" c="dimmed">
+            {isOver
+              ? 'No units were crossmatched against this request.'
+              : 'No compatible units currently in stock.'}
+          </Text>
+        }
+      >
+        {rows => (
+          <Rows label="Matching units" rows={rows} pageSize={8}>
+            {unit => (
+              <Row
+                key={idOf(unit)}
+                icon={<BloodGroup of={unit.bloodGroup} />}
+                title={unitName(unit)}
+                detail={
+                  <>
+                    {String(fromBloodComponentCode(unit.component) ?? '—')} · expires <Expiry unit={unit} />
+                  </>
+                }
+              >
+                <MatchStep unit={unit} isOver={isOver} issue={issue} onCrossmatch={() => setTested(unit)} />
+              </Row>
+            )}
+          </Rows>
+        )}
+      </Loaded>
+      {tested && (
+        <CrossmatchModal
+          request={request}
+          candidates={free}
+          unit={tested}
+          onSuccess={() => {
+            setTested(undefined);
+            void Promise.all([units.reload(), reload.reload()]);
+          }}
+          onClose={() => setTested(undefined)}
+        />
+      )}
+    </>
+  );
+}
+
+interface MatchStepProps {
+  unit: BloodUnit;
+  isOver: boolean;
+  issue: { run: (unit: BloodUnit) => Promise<boolean>; busy: boolean; running?: readonly [BloodUnit] };
+  onCrossmatch: () => void;
+}
+
+function MatchStep({ unit, isOver, issue, onCrossmatch }: MatchStepProps) {
+  const state = unitStatus(unit);
+  if (!isOver && state === 'reserved') {
+    return (
+      <Button
+        size="xs"
+        loading={issue.running?.[0] === unit}
+        disabled={issue.busy}
+        onClick={() => void issue.run(unit)}
+      >
+        Issue Unit
+      </Button>
+    );
+  }
+  if (!isOver && state === 'available') {
+    return (
+      <Button size="xs" variant="default" onClick={onCrossmatch}>
+        Perform Crossmatch
+      </Button>
+    );
+  }
+  return <BLOOD_UNIT_STATUSES.Badge of={state} />;
+}

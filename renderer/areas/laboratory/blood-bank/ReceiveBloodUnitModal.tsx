@@ -1,0 +1,100 @@
+import { NumberInput, Select, TextInput } from '@mantine/core';
+import { idOf } from '#core/kit/answers';
+import { today } from '#core/kit/dates';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { RecordSearch } from '#ui/inputs/RecordSearch';
+import { type BloodDonor, bloodBankService } from '../services/bloodBankService';
+import { BLOOD_COMPONENTS, BLOOD_GROUPS, toBloodComponentCode, toBloodGroupCode } from '../vocabulary';
+import { asServerDay, donorName, donorPhone } from './bloodRules';
+
+interface UnitDraft {
+  bloodGroup: string;
+  component: string;
+  volumeMl: number | '';
+  collectionDate: string;
+  expiryDate: string;
+  storageLocation: string;
+  donor: BloodDonor | null;
+}
+
+const check = ({ bloodGroup, component, volumeMl, expiryDate }: UnitDraft): Problems<UnitDraft> => {
+  const both = 'Blood group and component are required.';
+  return {
+    ...(!bloodGroup && { bloodGroup: both }),
+    ...(!component && { component: both }),
+    ...(!(Number(volumeMl) > 0) && { volumeMl: 'Volume is required.' }),
+    ...(!expiryDate && { expiryDate: 'Expiry date is required.' }),
+  };
+};
+
+const drawDonor = (donor: BloodDonor) => (
+  <span className="lab-two">
+    <span>{donorName(donor) || 'Unknown donor'}</span>
+    <small>{[donor.donorNumber, donorPhone(donor)].filter(Boolean).join(' · ')}</small>
+  </span>
+);
+
+interface ModalProps {
+  onSuccess: () => void;
+  onClose: () => void;
+}
+
+/** A bag that came from elsewhere. Nothing is chosen beforehand: a wrong group on a bag kills. */
+export function ReceiveBloodUnitModal({ onSuccess, onClose }: ModalProps) {
+  const draft = useDraft<UnitDraft, unknown>({
+    first: {
+      ...{ bloodGroup: '', component: '', volumeMl: '', expiryDate: '', storageLocation: '', donor: null },
+      collectionDate: today(),
+    },
+    check,
+    save: unit =>
+      bloodBankService.receiveUnit({
+        bloodGroup: toBloodGroupCode(unit.bloodGroup),
+        component: toBloodComponentCode(unit.component),
+        volumeMl: Number(unit.volumeMl),
+        expiryDate: asServerDay(unit.expiryDate),
+        ...(unit.donor && { donorId: idOf(unit.donor) }),
+        ...(unit.collectionDate && { collectionDate: asServerDay(unit.collectionDate) }),
+        ...(unit.storageLocation.trim() && { storageLocation: unit.storageLocation.trim() }),
+      }),
+    done: 'Blood unit received into inventory.',
+    failed: 'Failed to receive unit.',
+    onDone: onSuccess,
+  });
+  return (
+    <FormDialog title="Receive Blood Unit" draft={draft} submit="Receive Unit" onClose={onClose}>
+      <div className="bb-fields">
+        <Select label="Blood Group" withAsterisk data={BLOOD_GROUPS} {...draft.field('bloodGroup')} />
+        <Select label="Component" withAsterisk data={BLOOD_COMPONENTS} {...draft.field('component')} />
+        <NumberInput
+          label="Volume"
+          withAsterisk
+          min={0}
+          hideControls
+          suffix=" mL"
+          placeholder="e.g. 450"
+          {...draft.field('volumeMl')}
+        />
+        <TextInput
+          label="Storage Location"
+          placeholder="e.g. Fridge A, Shelf 3"
+          {...draft.field('storageLocation')}
+        />
+        <DateInput label="Collection Date" {...draft.field('collectionDate')} />
+        <DateInput label="Expiry Date" withAsterisk max="" {...draft.field('expiryDate')} />
+      </div>
+      <RecordSearch<BloodDonor>
+        label="Donor (optional)"
+        placeholder="Search by name, phone, or ID…"
+        what="donors"
+        search={bloodBankService.searchDonors}
+        itemKey={idOf}
+        itemName={donor => donorName(donor) || 'Unknown donor'}
+        drawItem={drawDonor}
+        {...draft.field('donor')}
+      />
+    </FormDialog>
+  );
+}

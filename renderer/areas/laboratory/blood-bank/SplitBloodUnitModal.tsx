@@ -1,0 +1,106 @@
+import { ActionIcon, Button, NumberInput, Select, Text } from '@mantine/core';
+import { IconPlus, IconTrash } from '@tabler/icons-react';
+import { asNumber, idOf } from '#core/kit/answers';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { type BloodUnit, bloodBankService } from '../services/bloodBankService';
+import { BLOOD_COMPONENTS, fromBloodGroupCode, toBloodComponentCode } from '../vocabulary';
+import { asServerDay, type OutputDraft, splitProblem, unitName, volumeOf } from './bloodRules';
+
+const EMPTY: OutputDraft = { component: '', volumeMl: '', expiryDate: '' };
+/** Whole blood is what is parted. */
+const PARTS = BLOOD_COMPONENTS.filter(name => name !== 'Whole Blood');
+
+interface SplitBloodUnitModalProps {
+  unit: BloodUnit;
+  onSuccess: () => void;
+  onClose: () => void;
+}
+
+/** Makes several components of one bag of whole blood, which is then gone. */
+export function SplitBloodUnitModal({ unit, onSuccess, onClose }: SplitBloodUnitModalProps) {
+  const sourceMl = asNumber(unit.volumeMl) ?? 0;
+  const draft = useDraft({
+    first: { outputs: [EMPTY] as readonly OutputDraft[] },
+    async save({ outputs }) {
+      const problem = splitProblem(outputs, sourceMl);
+      if (problem) throw new Error(problem);
+      return bloodBankService.splitUnit(
+        idOf(unit),
+        outputs.map(({ component, volumeMl, expiryDate }) => ({
+          component: String(toBloodComponentCode(component)),
+          volumeMl: Number(volumeMl),
+          ...(expiryDate && { expiryDate: asServerDay(expiryDate) }),
+        })),
+      );
+    },
+    done: 'Unit split into component units.',
+    failed: 'Failed to split unit.',
+    onDone: onSuccess,
+  });
+  const { outputs } = draft.values;
+  const change = (place: number, changes: Partial<OutputDraft>) =>
+    draft.change({
+      outputs: outputs.map((output, index) => (index === place ? { ...output, ...changes } : output)),
+    });
+  const remaining = sourceMl - volumeOf(outputs);
+  return (
+    <FormDialog title="Split Blood Unit" size={640} draft={draft} submit="Split Unit" onClose={onClose}>
+      <Text size="sm" mb="md">
+        Source: <b>{unitName(unit)}</b> — {fromBloodGroupCode(unit.bloodGroup)} whole blood, {sourceMl} mL.
+        Remaining after outputs:{' '}
+        <Text span fw={600} c={remaining < 0 ? 'red.7' : undefined}>
+          {remaining} mL
+        </Text>
+      </Text>
+      {outputs.map((output, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: outputs have no name but their place
+        <fieldset key={index} className="bb-output">
+          <legend>Output {index + 1}</legend>
+          <Select
+            label="Component"
+            withAsterisk
+            data={PARTS}
+            value={output.component || null}
+            onChange={component => change(index, { component: component ?? '' })}
+          />
+          <NumberInput
+            label="Volume"
+            withAsterisk
+            min={1}
+            hideControls
+            suffix=" mL"
+            placeholder="e.g. 200"
+            value={output.volumeMl}
+            onChange={volume => change(index, { volumeMl: asNumber(volume) ?? '' })}
+          />
+          <DateInput
+            label="Expiry Date"
+            max=""
+            value={output.expiryDate}
+            onChange={event => change(index, { expiryDate: event.target.value })}
+          />
+          {outputs.length > 1 && (
+            <ActionIcon
+              aria-label={`Remove output ${index + 1}`}
+              title="Remove"
+              variant="default"
+              size="lg"
+              onClick={() => draft.change({ outputs: outputs.filter((_, place) => place !== index) })}
+            >
+              <IconTrash size={16} />
+            </ActionIcon>
+          )}
+        </fieldset>
+      ))}
+      <Button
+        variant="subtle"
+        leftSection={<IconPlus size={16} />}
+        onClick={() => draft.change({ outputs: [...outputs, EMPTY] })}
+      >
+        Add Component
+      </Button>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,180 @@
+import { useState } from 'react';
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import { type DateValue, formatDateTime, formatDay } from '#core/kit/dates';
+import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { FactList } from '#ui/page/FactList';
+import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { type FilteredHere, useRegister } from '#ui/table/useRegister';
+import { bloodBankService, type TransfusionRequest } from '../services/bloodBankService';
+import { readPages } from '../shared/requests/readPages';
+import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
+import { fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
+import { isCancellable, isClosed, requestPatient, requestStatus } from './bloodRules';
+import { TRANSFUSION_REQUEST_STATUSES } from './bloodWords';
+import { MatchingUnits } from './MatchingUnits';
+import { BloodGroup } from './stockColumns';
+
+const groupOf = ({ bloodGroup, bloodGroupRequired }: TransfusionRequest) =>
+  firstOf(bloodGroup, bloodGroupRequired);
+const componentOf = ({ component, componentRequired }: TransfusionRequest) =>
+  asText(fromBloodComponentCode(firstOf(component, componentRequired))) || '—';
+const askedAt = ({ createdAt, requestedAt }: TransfusionRequest): DateValue =>
+  firstOf(createdAt, requestedAt);
+
+const patient: Column<TransfusionRequest> = {
+  id: 'patient',
+  title: 'Patient',
+  value: requestPatient,
+  whole: true,
+};
+const group: Column<TransfusionRequest> = {
+  id: 'group',
+  title: 'Blood Group',
+  value: request => asText(fromBloodGroupCode(groupOf(request))),
+  cell: request => <BloodGroup of={groupOf(request)} />,
+};
+const status: Column<TransfusionRequest> = {
+  id: 'status',
+  title: 'Status',
+  value: requestStatus,
+  cell: request => <TRANSFUSION_REQUEST_STATUSES.Badge of={requestStatus(request)} />,
+};
+const columns: Column<TransfusionRequest>[] = [
+  patient,
+  group,
+  { id: 'component', title: 'Component', value: componentOf, whole: true },
+  { id: 'units', title: 'Units', value: request => request.unitsRequested ?? '—', align: 'left' },
+  {
+    id: 'urgency',
+    title: 'Urgency',
+    value: request => asText(request.urgency) || 'routine',
+    cell: request => <LAB_PRIORITIES.Badge of={priorityOf(request)} />,
+  },
+  status,
+  {
+    id: 'requested',
+    title: 'Requested',
+    value: request => new Date(String(askedAt(request))),
+    cell: request => formatDay(askedAt(request)),
+  },
+];
+/** Beside the open request there is room for what tells the rows apart. */
+const narrow = [patient, group, status];
+
+const FIRST = { status: 'open' };
+const HERE: FilteredHere<TransfusionRequest, typeof FIRST> = {
+  textOf: requestPatient,
+  fits: (request, { status: wanted }) =>
+    wanted === 'all' || (wanted === 'open' ? isCancellable(request) : requestStatus(request) === wanted),
+};
+const TABS = [
+  { value: 'open', label: 'Open' },
+  ...TRANSFUSION_REQUEST_STATUSES.options,
+  { value: 'all', label: 'All' },
+];
+
+/** Blood that wards ask for: which units go with the patient, and which of them leave. */
+export function TransfusionRequestsScreen() {
+  const panel = useSidePanel<TransfusionRequest>();
+  const [cancelling, setCancelling] = useState<TransfusionRequest>();
+  const requests = useRegister({
+    name: 'transfusion requests',
+    load: (_, signal) => readPages((page, limit) => bloodBankService.getRequests({ page, limit }, signal)),
+    filters: FIRST,
+    here: HERE,
+    size: 25,
+    changes: ['transfusionRequests', 'bloodIssueRecords'],
+  });
+  const rows = requests.loaded.data?.rows ?? [];
+  const open = panel.open && (rows.find(row => idOf(row) === idOf(panel.open)) ?? panel.open);
+  return (
+    <>
+      <WithSidePanel
+        panel={
+          open && <RequestPanel key={idOf(open)} request={open} reload={requests} onClose={panel.close} />
+        }
+      >
+        <Register
+          of={requests}
+          label="Transfusion requests"
+          columns={open ? narrow : columns}
+          search="Patient"
+          failed="Failed to load transfusion requests."
+          onOpen={panel.show}
+          openLabel=""
+          openKey={open && idOf(open)}
+          critical={request => priorityOf(request) === 'stat' && isCancellable(request)}
+          next={request =>
+            isClosed(request)
+              ? undefined
+              : {
+                  label: requestStatus(request) === 'completed' ? 'View Results' : 'View Matches',
+                  onClick: () => panel.show(request),
+                }
+          }
+          actions={request => [
+            isCancellable(request) && {
+              label: 'Cancel',
+              danger: true,
+              onClick: () => setCancelling(request),
+            },
+          ]}
+          empty={
+            <EmptyState
+              type="tasks"
+              title="No Transfusion Requests"
+              description="There are no transfusion requests matching this filter."
+              size="small"
+            />
+          }
+        >
+          <ViewTabs label="Status" options={TABS} {...requests.field('status')} />
+        </Register>
+      </WithSidePanel>
+      {cancelling && (
+        <ReasonDialog
+          title="Cancel Transfusion Request"
+          message={`Cancel this request for ${requestPatient(cancelling).replace(/^—$/, 'this patient')}? Any unit reserved for it will be released back to inventory.`}
+          label="Reason (optional)"
+          placeholder="e.g. Patient no longer requires transfusion, duplicate request..."
+          required={false}
+          confirmLabel="Cancel Request"
+          danger
+          onConfirm={reason => bloodBankService.cancelRequest(idOf(cancelling), reason || undefined)}
+          done="Transfusion request cancelled."
+          failed="Failed to cancel transfusion request."
+          reload={requests}
+          onClose={() => setCancelling(undefined)}
+        />
+      )}
+    </>
+  );
+}
+
+interface RequestPanelProps {
+  request: TransfusionRequest;
+  reload: { reload: () => Promise<void> };
+  onClose: () => void;
+}
+
+const RequestPanel = ({ request, reload, onClose }: RequestPanelProps) => (
+  <SidePanel
+    title={requestPatient(request)}
+    sub={`${request.unitsRequested ?? '?'} × ${asText(fromBloodGroupCode(groupOf(request)))} ${componentOf(request)}`}
+    onClose={onClose}
+  >
+    <FactList
+      facts={[
+        ['Indication', request.indication, true],
+        ['Urgency', LAB_PRIORITIES.label(priorityOf(request))],
+        ['Requested', formatDateTime(askedAt(request))],
+        ['Requested by', asText(request.requestedByName)],
+      ]}
+    />
+    {!isClosed(request) && <MatchingUnits request={request} reload={reload} />}
+  </SidePanel>
+);

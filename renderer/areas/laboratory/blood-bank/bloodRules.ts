@@ -1,0 +1,113 @@
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { addDays, type DateValue, dateOnly, parseMoment } from '#core/kit/dates';
+import type {
+  BloodDonor,
+  BloodInventorySummary,
+  BloodUnit,
+  TransfusionRequest,
+} from '../services/bloodBankService';
+
+/** A calendar day as the server keeps it; `dateOnly` reads it back in every time zone. */
+export const asServerDay = (day: string): string => `${day}T00:00:00.000Z`;
+
+export const unitName = (unit: BloodUnit): string => unit.unitNumber || idOf(unit);
+export const unitStatus = ({ status }: BloodUnit): string => asText(status).toLowerCase() || 'available';
+
+const SOON = 7;
+const GONE = ['issued', 'discarded'];
+
+/** How a unit stands with its last day; blood keeps until that day is over. */
+export function freshness(
+  { expiryDate }: BloodUnit,
+  today: string,
+): 'expired' | 'soon' | 'fresh' | 'unknown' {
+  const last = dateOnly(expiryDate);
+  if (!last) return 'unknown';
+  if (last < today) return 'expired';
+  return last <= addDays(today, SOON) ? 'soon' : 'fresh';
+}
+
+interface StockFigures {
+  total: number;
+  available: number;
+  expiringSoon: number;
+  expired: number;
+  /** Nothing where the server does not tell them apart. */
+  groups?: number;
+}
+
+/** The server's own figures; what it leaves out is counted in the list. */
+export function stockFigures(
+  summary: BloodInventorySummary,
+  units: readonly BloodUnit[],
+  today: string,
+): StockFigures {
+  const stock = units.filter(unit => !GONE.includes(unitStatus(unit)));
+  const count = (state: string) => stock.filter(unit => freshness(unit, today) === state).length;
+  const groups = firstOf(summary.byBloodGroup, summary.groups);
+  return {
+    total: asNumber(firstOf(summary.totalUnits, summary.total)) ?? units.length,
+    available: asNumber(summary.available) ?? units.filter(unit => unitStatus(unit) === 'available').length,
+    expiringSoon: asNumber(summary.expiringSoon) ?? count('soon'),
+    expired: asNumber(summary.expired) ?? count('expired'),
+    ...(isRecord(groups) && Object.keys(groups).length > 0 && { groups: Object.keys(groups).length }),
+  };
+}
+
+/** A part of a bag, as it is typed. */
+export interface OutputDraft {
+  component: string;
+  volumeMl: number | '';
+  /** "YYYY-MM-DD", or empty where the server reckons it. */
+  expiryDate: string;
+}
+
+export const volumeOf = (outputs: readonly OutputDraft[]): number =>
+  outputs.reduce((sum, { volumeMl }) => sum + (volumeMl || 0), 0);
+
+export function splitProblem(outputs: readonly OutputDraft[], sourceMl: number): string | undefined {
+  if (outputs.some(({ component, volumeMl }) => !component || !(Number(volumeMl) >= 1)))
+    return 'Every output needs a component and a volume of at least 1 mL.';
+  const sum = volumeOf(outputs);
+  return sum > sourceMl
+    ? `Output volumes (${sum} mL) exceed the source unit's volume (${sourceMl} mL).`
+    : undefined;
+}
+
+export const donorName = (donor: BloodDonor): string =>
+  asText(donor.name) || [donor.firstName, donor.lastName].map(asText).filter(Boolean).join(' ');
+export const donorPhone = (donor: BloodDonor): string => asText(firstOf(donor.phone, donor.phoneNumber));
+export const lastDonation = (donor: BloodDonor): string | undefined =>
+  firstOf(donor.lastDonationDate, donor.lastDonation);
+
+/** Days that a body needs to make up for a donation. */
+const REST = 90;
+const DAY = 86_400_000;
+
+/** In how many days somebody may give blood again; 0 for at once. */
+export function restDays(donor: BloodDonor, now = Date.now()): number {
+  const last = parseMoment(lastDonation(donor) as DateValue);
+  if (!last) return 0;
+  return Math.max(0, REST - Math.floor((now - last.getTime()) / DAY));
+}
+
+/** Whole blood keeps so many days. */
+const KEEPS = 35;
+export const expiryOf = (collected: string, today: string): string => addDays(collected || today, KEEPS);
+
+export const requestStatus = ({ status }: TransfusionRequest): string =>
+  asText(status).toLowerCase() || 'pending';
+
+/** Nothing more is matched or given out. */
+export const isFinal = (request: TransfusionRequest): boolean =>
+  ['issued', 'completed', 'cancelled', 'rejected'].includes(requestStatus(request));
+export const isClosed = (request: TransfusionRequest): boolean =>
+  ['cancelled', 'rejected'].includes(requestStatus(request));
+export const isCancellable = (request: TransfusionRequest): boolean =>
+  ['pending', 'ready'].includes(requestStatus(request));
+
+export function requestPatient({ patientNameSnapshot, patientName, patient }: TransfusionRequest): string {
+  const person: Fields = isRecord(patient) ? patient : {};
+  const joined = [person.firstName, person.lastName].map(asText).filter(Boolean).join(' ');
+  return asText(firstOf(patientNameSnapshot, patientName, person.name)) || joined || '—';
+}

@@ -1,0 +1,28 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+
+/** What has become of a unit of blood. */
+export const BLOOD_UNIT_STATUSES = vocabulary({
+  available: ['Available', 'good'],
+  reserved: ['Reserved', 'warning'],
+  issued: ['Issued', 'info'],
+  quarantined: ['Quarantined', 'violet'],
+  discarded: ['Discarded', 'critical'],
+  expired: ['Expired', 'critical'],
+});
+
+/** How far a request for blood is. */
+export const TRANSFUSION_REQUEST_STATUSES = vocabulary({
+  pending: ['Pending', 'warning'],
+  ready: ['Ready', 'violet'],
+  issued: ['Issued', 'info'],
+  completed: ['Completed', 'good'],
+  cancelled: ['Cancelled', 'critical'],
+  rejected: ['Rejected', 'neutral'],
+});
+
+/** Whether a unit goes with the patient's own blood. */
+export const CROSSMATCH_RESULTS = vocabulary({
+  compatible: ['Compatible', 'good'],
+  incompatible: ['Incompatible', 'critical'],
+  inconclusive: ['Inconclusive', 'warning'],
+});

@@ -1,0 +1,77 @@
+import { asNumber } from '#core/kit/answers';
+import { dateOnly, formatDay, today } from '#core/kit/dates';
+import type { Column } from '#ui/table/tableRules';
+import type { BloodUnit } from '../services/bloodBankService';
+import { fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
+import { freshness, unitName, unitStatus } from './bloodRules';
+import { BLOOD_UNIT_STATUSES } from './bloodWords';
+import './blood-bank.css';
+
+const dayValue = (value: unknown) => {
+  const day = dateOnly(value as string);
+  return day ? new Date(`${day}T00:00`) : undefined;
+};
+
+/** Blood groups are read across a table: large, and always the same way. */
+export const BloodGroup = ({ of }: { of: unknown }) => (
+  <span className="bb-group">{String(fromBloodGroupCode(of) ?? '') || '—'}</span>
+);
+
+/** The last day on which it may be given. */
+export function Expiry({ unit }: { unit: BloodUnit }) {
+  const state = freshness(unit, today());
+  const words = { expired: ' Expired', soon: ' Expiring soon', fresh: '', unknown: '' }[state];
+  return (
+    <span className="bb-expiry" data-state={state}>
+      {formatDay(dateOnly(unit.expiryDate))}
+      {words && <small>{words}</small>}
+    </span>
+  );
+}
+
+const volume = ({ volumeMl }: BloodUnit) => {
+  const amount = asNumber(volumeMl);
+  return amount === undefined ? '—' : `${amount} mL`;
+};
+
+export const number: Column<BloodUnit> = { id: 'number', title: 'Unit Number', value: unitName, whole: true };
+export const group: Column<BloodUnit> = {
+  id: 'group',
+  title: 'Blood Group',
+  value: unit => String(fromBloodGroupCode(unit.bloodGroup) ?? ''),
+  cell: unit => <BloodGroup of={unit.bloodGroup} />,
+};
+export const component: Column<BloodUnit> = {
+  id: 'component',
+  title: 'Component',
+  value: unit => String(fromBloodComponentCode(unit.component) ?? '') || '—',
+  whole: true,
+};
+export const expiry: Column<BloodUnit> = {
+  id: 'expiry',
+  title: 'Expiry',
+  value: unit => dayValue(unit.expiryDate),
+  cell: unit => <Expiry unit={unit} />,
+};
+export const status: Column<BloodUnit> = {
+  id: 'status',
+  title: 'Status',
+  value: unitStatus,
+  cell: unit => <BLOOD_UNIT_STATUSES.Badge of={unitStatus(unit)} />,
+};
+
+export const stockColumns: Column<BloodUnit>[] = [
+  number,
+  group,
+  component,
+  { id: 'volume', title: 'Volume', value: volume },
+  {
+    id: 'collected',
+    title: 'Collected',
+    value: unit => dayValue(unit.collectionDate),
+    cell: unit => formatDay(dateOnly(unit.collectionDate)),
+  },
+  expiry,
+  { id: 'place', title: 'Place', value: unit => unit.storageLocation || '—' },
+  status,
+];
