@@ -5,6 +5,7 @@ import { SignaturePad } from '#ui/inputs/SignaturePad';
 import { ActionError } from '../../data/ActionError';
 import { Dialog } from '../../dialogs/Dialog';
 import { patientName } from '../../people/patientFacts';
+import { identityFacts } from '../../people/patientIdentity';
 import { DocumentFields } from './DocumentFields';
 import { DocumentPaper } from './DocumentPaper';
 import type { MedicalDocument } from './medicalDocument';
@@ -42,7 +43,7 @@ export function MedicalDocumentDialog({
   return (
     <Dialog
       title={document.title}
-      sub={about.patientName}
+      sub={[about.patientName, ...identityFacts(subject.patient)].join(' · ')}
       size={960}
       unsaved={form.unsaved}
       busy={save.busy}
