@@ -31,6 +31,28 @@ interface Limit {
   adults?: boolean;
 }
 
+type Range = readonly [below: number, above: number];
+type OfChildren = readonly [heartRate: Range, respiratoryRate: Range, systolicBP: Range];
+
+/** From so many years on; the last row that fits holds. */
+const CHILDREN: readonly [years: number, ...OfChildren][] = [
+  [0, [98, 161], [23, 50], [70, 135]],
+  [1, [88, 149], [21, 46], [72, 133]],
+  [2, [76, 142], [18, 38], [74, 135]],
+  [3, [70, 136], [17, 33], [76, 137]],
+  [4, [65, 131], [17, 29], [80, 138]],
+  [6, [60, 123], [16, 27], [84, 141]],
+  [8, [60, 115], [14, 25], [88, 145]],
+  [10, [60, 115], [14, 25], [90, 149]],
+];
+
+function limitsOf({ key, below, above, adults }: Limit, years: number): Range {
+  if (!adults || years >= 12) return [below, above];
+  const [, heartRate, respiratoryRate, systolicBP] = CHILDREN.findLast(([from]) => years >= from)!;
+  const known: Record<string, Range> = { heartRate, respiratoryRate, systolicBP };
+  return known[key] ?? [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY];
+}
+
 const LIMITS: readonly Limit[] = [
   { key: 'heartRate', label: 'Heart rate', unit: 'bpm', below: 40, above: 130, adults: true },
   { key: 'systolicBP', label: 'Systolic BP', unit: 'mmHg', below: 80, above: 180, adults: true },
@@ -43,9 +65,10 @@ const LIMITS: readonly Limit[] = [
 
 /** What in a reading is dangerous; nothing where all is well. */
 export function criticalReasonOf(reading: Fields, years = 40): string | undefined {
-  const found = LIMITS.filter(({ key, below, above, adults }) => {
-    const value = reading[key];
-    return typeof value === 'number' && !(adults && years < 12) && (value < below || value > above);
+  const found = LIMITS.filter(limit => {
+    const value = reading[limit.key];
+    const [below, above] = limitsOf(limit, years);
+    return typeof value === 'number' && (value < below || value > above);
   });
   return found.map(({ key, label, unit }) => `${label} ${reading[key]} ${unit}`).join(', ') || undefined;
 }
@@ -79,15 +102,20 @@ export function icuReadings(sample: Sample): IcuReading[] {
     const isWorse = index % 5 === 0;
     const patient = patients.get(stay.patientId);
     const years = patient ? yearsOf(patient) : 40;
-    const haste = years < 2 ? 1.35 : years < 12 ? 1.15 : 1;
+    /** Between the limits of the age, whoever is well. */
+    const middles = new Map(
+      LIMITS.filter(({ key }) => /Rate$/.test(key)).map(limit => {
+        const [below, above] = limitsOf(limit, years);
+        return [limit.key, (below + above) / 2];
+      }),
+    );
     const phase = dice.int(0, 23);
     return Array.from({ length: HOURS }, (_, back) => {
       const at = now - back * HOUR - dice.int(4, 12) * 60_000;
       const values: Fields = {};
       for (const [key, [middle, swing, step]] of Object.entries(COURSE)) {
-        const isRate = key === 'heartRate' || key === 'respiratoryRate';
-        const course =
-          middle * (isRate ? haste : 1) + swing * Math.sin((back + phase) / 4) + dice.int(-2, 2) * step;
+        const usual = middles.get(key) ?? middle;
+        const course = usual + swing * Math.sin((back + phase) / 4) + dice.int(-2, 2) * step;
         values[key] = Math.round(course / step) / Math.round(1 / step);
       }
       values.spo2 = Math.min(100, Number(values.spo2));

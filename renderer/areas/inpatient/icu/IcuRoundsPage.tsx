@@ -28,11 +28,19 @@ import {
   type SeverityScoreEntry,
   SOFA_COMPONENTS,
 } from '../services/icuAdmissionsService';
-import { formatVitalNumber } from './icuVitals';
+import { formatVitalNumber, ICU_VITAL_FIELDS, judgeIcuVital } from './icuVitals';
 import type { IcuScope } from './loadStays';
 import { SofaForm } from './SofaForm';
 import { shortLabel } from './sofaWords';
-import { admittedAt, bedOfStay, icuPatientName, icuPerson, icuStayStatus, stayStatusOf } from './stayFacts';
+import {
+  admittedAt,
+  ageDaysOfStay,
+  bedOfStay,
+  icuPatientName,
+  icuPerson,
+  icuStayStatus,
+  stayStatusOf,
+} from './stayFacts';
 import { useCriticalVitalsAlerts } from './useCriticalVitalsAlerts';
 import './icu.css';
 
@@ -239,7 +247,7 @@ function StayDetail({ stay }: { stay: IcuAdmission }) {
       </PageCard>
       <PageCard title="Vitals History" flush>
         <Loaded from={vitals} failed="The vitals could not be loaded." empty="No vitals recorded yet.">
-          {rows => <VitalsTable rows={rows} />}
+          {rows => <VitalsTable rows={rows} ageDays={ageDaysOfStay(stay)} />}
         </Loaded>
       </PageCard>
       {isScoring && (
@@ -287,9 +295,10 @@ const pressureOf = ({ systolicBP, diastolicBP }: IcuVitalsReading) =>
   systolicBP === undefined || diastolicBP === undefined ? '—' : `${systolicBP}/${diastolicBP}`;
 
 const AT_ONCE = 24;
+const FIELDS = new Map(ICU_VITAL_FIELDS.map(field => [field.key, field]));
 
 /** A day at first: three days of hours are long, and the chart shows their course better. */
-function VitalsTable({ rows }: { rows: readonly IcuVitalsReading[] }) {
+function VitalsTable({ rows, ageDays }: { rows: readonly IcuVitalsReading[]; ageDays?: number }) {
   const [isAll, setAll] = useState(false);
   return (
     <>
@@ -305,11 +314,17 @@ function VitalsTable({ rows }: { rows: readonly IcuVitalsReading[] }) {
           {rows.slice(0, isAll ? undefined : AT_ONCE).map(reading => (
             <tr key={idOf(reading) || reading.recordedAt}>
               <td>{formatDateTime(reading.recordedAt || reading.createdAt)}</td>
-              <td>{formatVitalNumber(reading.heartRate)}</td>
-              <td>{pressureOf(reading)}</td>
-              {(['map', 'respiratoryRate', 'spo2', 'temperature', 'gcs'] as const).map(key => (
-                <td key={key}>{formatVitalNumber(reading[key])}</td>
-              ))}
+              {(
+                ['heartRate', 'systolicBP', 'map', 'respiratoryRate', 'spo2', 'temperature', 'gcs'] as const
+              ).map(key => {
+                const judged = judgeIcuVital(FIELDS.get(key)!, reading[key], ageDays);
+                return (
+                  <td key={key} className="icu-judged" data-tone={judged?.tone}>
+                    {key === 'systolicBP' ? pressureOf(reading) : formatVitalNumber(reading[key])}
+                    {judged?.tone === 'critical' && ` ${judged.arrow}`}
+                  </td>
+                );
+              })}
               <td>{reading.isCriticalAlert ? <Tag color="critical">Critical</Tag> : '—'}</td>
             </tr>
           ))}
