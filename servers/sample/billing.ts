@@ -1,7 +1,7 @@
 import { type Dice, type Sample, sampleId } from '../kit/sample';
 import type { Invoice, Payment } from '../shared/billing/invoices';
 import { withBalance } from '../shared/billing/invoices';
-import { cents, type Line, money, reckon } from '../shared/billing/money';
+import { cents, type Line, money, reckon, split, sum } from '../shared/billing/money';
 import { type Plan, schedule } from '../shared/billing/plans';
 import type { Encounter } from './encounters';
 import { harbour } from './facilities';
@@ -68,6 +68,12 @@ const lineOf = (id: string, service: PricedService, quantity: number, serviceDat
   serviceDate,
 });
 
+/** In how many parts an invoice is paid, and how many of them were: some patients fall behind. */
+const planTerms = (at: number, age: number) => {
+  const count = [3, 6, 12][at % 3]!;
+  return { count, paid: at % 4 === 0 ? 0 : Math.min(count - 1, Math.floor(age / 30)) };
+};
+
 /** Invoices of two years, the oldest first, so that their numbers grow with the days. */
 export function invoices(sample: Sample): (Invoice & { _id: string })[] {
   const patients = sample
@@ -103,6 +109,8 @@ export function invoices(sample: Sample): (Invoice & { _id: string })[] {
     const isInsured = source === 'hospital' && dice.chance(0.15);
     const half = money(Math.round(cents(totalAmount) / 2));
     const isWhole = status === 'paid' || status === 'refunded';
+    const terms = status === 'on_plan' ? planTerms(at, age) : undefined;
+    const inParts = terms ? sum(split(totalAmount, terms.count).slice(0, terms.paid)) : 0;
     const place = dice.pick(places);
     const doctor = dice.pick(doctors);
     const invoice: Invoice & { _id: string } = {
@@ -122,7 +130,7 @@ export function invoices(sample: Sample): (Invoice & { _id: string })[] {
       ...(doctor && { prescribingDoctorId: doctor.userId, doctorName: doctor.name }),
       lineItems,
       ...sums,
-      paidAmount: isWhole ? totalAmount : status === 'partially_paid' ? half : 0,
+      paidAmount: isWhole ? totalAmount : status === 'partially_paid' ? half : inParts,
       writtenOffAmount:
         status === 'written_off' ? totalAmount : status === 'partially_written_off' ? half : 0,
       balanceAmount: totalAmount,
@@ -159,7 +167,9 @@ export function payments(sample: Sample): object[] {
     .rows<Invoice>('ehr/invoices')
     .filter(invoice => invoice.paidAmount > 0)
     .map((invoice): Payment & { _id: string } => {
-      const isOfShift = open !== undefined && String(invoice.createdAt) >= open.openedAt;
+      // Several drawers are open on a day; large sums are paid at the office.
+      const isSmall = invoice.paidAmount < 300 && invoice._id < '8';
+      const isOfShift = open !== undefined && isSmall && String(invoice.createdAt) >= open.openedAt;
       return {
         _id: sampleId('payment', invoice._id),
         id: sampleId('payment', invoice._id),
@@ -200,11 +210,13 @@ export function deposits(sample: Sample): object[] {
   const dice = sample.dice('deposits');
   const stays = sample
     .rows<Encounter>('ehr/encounters')
-    .filter(stay => stay.type === 'IPD' && stay.facilityId === harbour._id && stay.status === 'active');
+    .filter(stay => stay.type === 'IPD' && stay.facilityId === harbour._id && stay.status === 'active')
+    .slice(0, 60)
+    .sort((a, b) => a.startedAt.localeCompare(b.startedAt));
   const patients = new Map(sample.rows<Patient>('ehr/patients').map(each => [each._id, each]));
-  return stays.slice(0, 60).map((stay, at) => {
+  return stays.map((stay, at) => {
     const _id = sampleId('deposit', at);
-    const status = at < 46 ? 'collected' : at < 54 ? 'refunded' : 'voided';
+    const status = at % 8 === 3 ? 'refunded' : at % 15 === 6 ? 'voided' : 'collected';
     return {
       ...{
         _id,
@@ -273,6 +285,7 @@ const STEPS = ['pending_approval', 'approved', 'rejected', 'applied'];
 export function creditNotes(sample: Sample): object[] {
   const open = withStatus(sample, 'pending').slice(-9);
   const done = withStatus(sample, 'superseded').slice(-6);
+  const days = done.length + open.length;
   return [...done, ...open].map((invoice, at) => {
     const _id = sampleId('credit note', at);
     const [line] = invoice.lineItems;
@@ -284,8 +297,8 @@ export function creditNotes(sample: Sample): object[] {
         { originalLineItemId: line!.id, description: line!.description, creditAmount: line!.netAmount },
       ],
       totalCreditAmount: line!.netAmount,
-      ...(status === 'applied' && { appliedAt: sample.time(-at - 1, 11) }),
-      ...{ facilityId: harbour._id, createdAt: sample.time(-at - 1, 10) },
+      ...(status === 'applied' && { appliedAt: sample.time(at - days, 11) }),
+      ...{ facilityId: harbour._id, createdAt: sample.time(at - days, 10) },
     };
   });
 }
@@ -293,6 +306,7 @@ export function creditNotes(sample: Sample): object[] {
 export function writeOffs(sample: Sample): object[] {
   const open = withStatus(sample, 'overdue').slice(0, 8);
   const done = withStatus(sample, 'written_off').slice(-8);
+  const days = done.length + open.length;
   return [...done, ...open].map((invoice, at) => {
     const _id = sampleId('write-off', at);
     const status = at < done.length ? 'applied' : STEPS[at % 3]!;
@@ -300,38 +314,40 @@ export function writeOffs(sample: Sample): object[] {
       ...{ _id, id: _id, writeOffNumber: numbered('WO', sample.day(), at), invoiceId: invoice._id },
       ...{ reason: 'bad_debt', reasonDetail: '', status },
       amount: status === 'applied' ? invoice.writtenOffAmount : invoice.balanceAmount,
-      ...(status === 'applied' && { appliedAt: sample.time(-at - 1, 11) }),
-      ...{ facilityId: harbour._id, createdAt: sample.time(-at - 1, 10) },
+      ...(status === 'applied' && { appliedAt: sample.time(at - days, 11) }),
+      ...{ facilityId: harbour._id, createdAt: sample.time(at - days, 10) },
     };
   });
 }
 
 export function plans(sample: Sample): object[] {
-  return withStatus(sample, 'on_plan')
-    .slice(-40)
-    .map((invoice, at): Plan & { _id: string } => {
-      const _id = sampleId('payment plan', at);
-      const begun = sample.day(-20 - (at % 5) * 15);
-      const made = schedule(
-        invoice.balanceAmount,
-        at % 2 === 0 ? 12 : 0,
-        [3, 6, 12][at % 3]!,
-        'monthly',
-        begun,
-      );
-      const installments = made.installments.map(each => ({
-        ...each,
-        id: `${_id.slice(0, 8)}-${each.installmentNumber}`,
-        status: each.dueDate < sample.day() ? 'overdue' : 'pending',
-      }));
-      return {
-        ...{ _id, id: _id, planNumber: numbered('PP', begun, at), invoiceId: invoice._id },
-        ...{ patientId: invoice.patientId, patientName: invoice.patientName },
-        ...made,
-        ...{ frequency: 'monthly', status: 'active', paidAmount: 0, paidBefore: 0, installments },
-        ...{ facilityId: harbour._id, createdAt: `${begun}T02:00:00.000Z` },
-      };
+  const today = Date.parse(sample.day());
+  return withStatus(sample, 'on_plan').map((invoice, at): Plan & { _id: string } => {
+    const _id = sampleId('payment plan', at);
+    const age = Math.round((today - Date.parse(invoice.invoiceDate.slice(0, 10))) / 86_400_000);
+    const { count, paid } = planTerms(Number(invoice.invoiceNumber.slice(-6)) - 1, age);
+    const begun = sample.day(5 - age);
+    const made = schedule(invoice.totalAmount, paid === 0 ? 12 : 0, count, 'monthly', begun);
+    const installments = made.installments.map((each, index) => {
+      const isPaid = index < paid;
+      const status = isPaid ? 'paid' : each.dueDate < sample.day() ? 'overdue' : 'pending';
+      const payment = isPaid && { paidAmount: each.amount, paidAt: `${each.dueDate}T02:00:00.000Z` };
+      return { ...each, ...payment, id: `${_id.slice(0, 8)}-${each.installmentNumber}`, status };
     });
+    return {
+      ...{ _id, id: _id, planNumber: numbered('PP', begun, at), invoiceId: invoice._id },
+      ...{ patientId: invoice.patientId, patientName: invoice.patientName },
+      ...made,
+      ...{
+        frequency: 'monthly',
+        status: 'active',
+        paidAmount: invoice.paidAmount,
+        paidBefore: 0,
+        installments,
+      },
+      ...{ facilityId: harbour._id, createdAt: `${begun}T02:00:00.000Z` },
+    };
+  });
 }
 
 const QUOTES = ['draft', 'presented', 'presented', 'converted', 'expired'];
@@ -348,7 +364,7 @@ export function estimates(sample: Sample): object[] {
       ...{ _id, id: _id, estimateNumber: numbered('EST', sample.day(), at) },
       ...{ patientId: patient._id, patientName: patient.fullName, lineItems, ...reckon(lineItems, 0, 10) },
       ...{ validUntil: sample.day(at % 5 === 4 ? -4 : 20), notes: '', status: QUOTES[at % 5] },
-      ...{ facilityId: harbour._id, createdAt: sample.time(-at, 9) },
+      ...{ facilityId: harbour._id, createdAt: sample.time(at - 20, 9) },
     };
   });
 }

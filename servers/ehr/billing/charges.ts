@@ -57,6 +57,7 @@ function accountOf(call: Call, encounterId: string): Fields {
     patientName: patient?.fullName,
     mrn: patient?.mrn,
     dateOfBirth: patient?.dateOfBirth,
+    gender: patient?.gender,
     ward: stay?.ward,
     bedNumber: stay?.bedNumber,
     startedAt: stay?.startedAt,

@@ -14,6 +14,7 @@ import {
   invoiceHere,
   nextNumber,
   textIn,
+  whoIs,
 } from '#servers/shared/billing/invoices';
 import { cents, money, sum } from '#servers/shared/billing/money';
 import { activePlanOf } from '#servers/shared/billing/plans';
@@ -36,9 +37,11 @@ const depositsOf = (call: Call) => call.table<Deposit>('advance-deposits');
 
 const shown = (call: Call, deposit: Deposit & Row) => {
   const invoice = call.table('invoices').get(deposit.appliedToInvoiceId);
-  return invoice
-    ? { ...deposit, invoice: { _id: invoice._id, invoiceNumber: invoice.invoiceNumber } }
-    : deposit;
+  return {
+    ...deposit,
+    patient: whoIs(call, deposit.patientId),
+    ...(invoice && { invoice: { _id: invoice._id, invoiceNumber: invoice.invoiceNumber } }),
+  };
 };
 
 function list(call: Call, patientId?: string) {

@@ -14,6 +14,7 @@ import {
   nextNumber,
   shownInvoice,
   textIn,
+  whoIs,
   writeInvoice,
 } from '#servers/shared/billing/invoices';
 import { cents, type Line, money, reckon, sum } from '#servers/shared/billing/money';
@@ -143,7 +144,7 @@ export default routes(ehr => {
     quotes(call)
       .filter(each => !call.query.status || each.status === call.query.status)
       .sort((a, b) => b.estimateNumber.localeCompare(a.estimateNumber))
-      .map(each => ({ ...each, patient: call.table<Patient>('patients').get(each.patientId) })),
+      .map(each => ({ ...each, patient: whoIs(call, each.patientId) })),
   );
   ehr.post(
     at.estimates,

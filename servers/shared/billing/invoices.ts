@@ -192,24 +192,17 @@ export function writeInvoice(
 }
 
 /** Of a patient what tells them from others of the same name. */
-export function shownInvoice(call: Call, invoice: HeldInvoice): Fields {
-  const patient = call.table<Patient>('patients').get(invoice.patientId);
-  if (!patient) return invoice;
+export function whoIs(call: Call, patientId: unknown): Fields | undefined {
+  const patient = call.table<Patient>('patients').get(patientId);
+  if (!patient) return undefined;
   const { _id, id, firstName, lastName, fullName, gender, dateOfBirth, mrn, veltoId, phoneNumber } = patient;
-  const who = {
-    _id,
-    id,
-    firstName,
-    lastName,
-    name: fullName,
-    gender,
-    dateOfBirth,
-    mrn,
-    veltoId,
-    phoneNumber,
-  };
-  return { ...invoice, patient: who };
+  return { _id, id, firstName, lastName, name: fullName, gender, dateOfBirth, mrn, veltoId, phoneNumber };
 }
+
+export const shownInvoice = (call: Call, invoice: HeldInvoice): Fields => ({
+  ...invoice,
+  patient: whoIs(call, invoice.patientId),
+});
 
 /** Takes or gives back money at the counter; it belongs to the drawer of whoever does it. */
 export function bookPayment(

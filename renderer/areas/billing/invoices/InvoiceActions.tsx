@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react';
+import { useState } from 'react';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type AskingAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
@@ -48,25 +48,22 @@ export function useInvoiceActions({ onEdit, onChanged, reload }: InvoiceActionsO
   });
   const known = policy.data ?? NO_EXTERNAL_POLICY;
 
-  const actionsOf = useMemo(
-    () =>
-      (invoice: InvoiceRecord): RowAction[] => {
-        const open = (name: Opened['name']) => () => setOpened({ name, invoice });
-        const offered: (RowAction | false)[] = [
-          rights.mayChange && mayEdit(invoice) && { label: 'Edit', onClick: () => onEdit(invoice) },
-          rights.mayTakeMoney && mayPay(invoice, known) && { label: 'Pay Invoice', onClick: open('pay') },
-          rights.mayTakeMoney && mayRefund(invoice) && { label: 'Refund', onClick: open('refund') },
-          { label: 'Payers / Claim', onClick: open('payers') },
-          rights.mayChange && {
-            label: 'Delete',
-            danger: true,
-            onClick: () => status.start(deleteInvoice, invoice),
-          },
-        ];
-        return isInactive(invoice) ? [] : offered.filter(action => action !== false);
+  const actionsOf = (invoice: InvoiceRecord): RowAction[] => {
+    if (isInactive(invoice)) return [];
+    const open = (name: Opened['name']) => () => setOpened({ name, invoice });
+    const offered: (RowAction | false)[] = [
+      rights.mayChange && mayEdit(invoice) && { label: 'Edit', onClick: () => onEdit(invoice) },
+      rights.mayTakeMoney && mayPay(invoice, known) && { label: 'Pay Invoice', onClick: open('pay') },
+      rights.mayTakeMoney && mayRefund(invoice) && { label: 'Refund', onClick: open('refund') },
+      { label: 'Payers / Claim', onClick: open('payers') },
+      rights.mayChange && {
+        label: 'Delete',
+        danger: true,
+        onClick: () => status.start(deleteInvoice, invoice),
       },
-    [rights.mayChange, rights.mayTakeMoney, known, onEdit, status.start],
-  );
+    ];
+    return offered.filter(action => action !== false);
+  };
 
   const close = () => setOpened(undefined);
   const changed = () => {

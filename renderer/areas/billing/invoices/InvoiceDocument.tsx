@@ -11,10 +11,10 @@ import { printElement } from '#ui/files/print';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
-import { identityFacts } from '#ui/people/patientIdentity';
 import { Letterhead } from '#ui/print/Letterhead';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
+import { usePatientFacts } from '../shared/usePatientFacts';
 import { INVOICE_STATUSES } from '../vocabulary';
 import { InvoiceLines } from './InvoiceLines';
 import { payerOf } from './invoiceColumns';
@@ -54,6 +54,7 @@ export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocume
     },
   );
   const invoice = loaded.data;
+  const facts = usePatientFacts((invoice ?? row).patient);
   return (
     <>
       <PageHeader
@@ -93,7 +94,7 @@ export function InvoiceDocument({ invoice: row, onBack, actions }: InvoiceDocume
             <div ref={sheet} className="bl-sheet">
               <Letterhead title="Invoice" detail={invoiceLabel(shown)} />
               <p className="bl-sheet-patient">
-                <b>{shown.patientName || 'Unknown patient'}</b> · {identityFacts(shown.patient).join(' · ')}
+                <b>{shown.patientName || 'Unknown patient'}</b> · {facts}
               </p>
               <FactList
                 facts={[

@@ -91,14 +91,16 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
     load: signal => listBillingDoctors({}, signal),
   });
 
-  const draft = useDraft<InvoiceDraft, unknown>({
+  const draft = useDraft<InvoiceDraft, string>({
     first,
     check: form => checkInvoice(form, isNew),
-    save: form => {
+    save: async form => {
       const body = invoiceBody(form, { isNew, number: invoice?.invoiceNumber ?? number.data ?? '' });
-      return invoice ? invoicingService.update(invoice.id, body) : invoicingService.create(body);
+      if (!invoice) return `Invoice ${invoiceLabel(await invoicingService.create(body))} created`;
+      await invoicingService.update(invoice.id, body);
+      return `Invoice ${invoiceLabel(invoice)} saved`;
     },
-    done: isNew ? 'Invoice created' : 'Invoice saved',
+    done: text => text,
     failed: 'Failed to save invoice. Please try again.',
     // Somebody else may have taken the number meanwhile.
     onFailed: () => void number.reload(),
@@ -248,6 +250,7 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
                 searchable
                 clearable
                 {...field('department')}
+                value={values.department || null}
               />
               <DoctorFeePicker label="Prescribing doctor" {...field('doctor')} onChange={chooseDoctor} />
               <DateInput
@@ -289,6 +292,7 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
                   data={INVOICE_PAYMENT_METHODS.options}
                   clearable
                   {...field('paymentMethod')}
+                  value={values.paymentMethod || null}
                 />
                 <TextInput label="Contact number" {...field('contactNumber')} />
                 {isInsured && (

@@ -7,14 +7,14 @@ import './invoice-lines.css';
 type Sum = [label: string, amount: number | undefined, kind?: 'less' | 'strong'];
 
 /** What an invoice charges for and what follows, every amount in one column; all sums are the server's. */
-export function InvoiceLines({ invoice }: { invoice: InvoiceRecord }) {
+export function InvoiceLines({ invoice, paid = 'Paid' }: { invoice: InvoiceRecord; paid?: string }) {
   const { discountPercentage = 0, taxPercentage = 0, balanceAmount = 0 } = invoice;
   const sums: Sum[] = [
     ['Subtotal', invoice.subtotal],
     [`Discount ${discountPercentage}%`, invoice.discountAmount || undefined, 'less'],
     [`Tax ${taxPercentage}%`, invoice.taxAmount || undefined],
     ['Total', invoice.totalAmount, 'strong'],
-    ['Paid before', invoice.paidAmount || undefined, 'less'],
+    [paid, invoice.paidAmount || undefined, 'less'],
     ['Written off', invoice.writtenOffAmount || undefined, 'less'],
     [balanceAmount < 0 ? 'To give back' : 'Due now', Math.abs(balanceAmount), 'strong'],
   ];

@@ -9,11 +9,11 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { identityFacts } from '#ui/people/patientIdentity';
 import { minusMoney, toCents } from '../services/cents';
 import { type AdvanceDeposit, depositsService } from '../services/depositsService';
 import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
+import { usePatientFacts } from '../shared/usePatientFacts';
 import { INVOICE_STATUSES, PAYMENT_METHODS } from '../vocabulary';
 import { InvoiceLines } from './InvoiceLines';
 import { payerOf } from './invoiceColumns';
@@ -43,6 +43,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
     changes: ['invoices'],
   });
   const invoice = fresh.data ?? row;
+  const facts = usePatientFacts(invoice.patient);
   const balance = Math.max(0, balanceOf(invoice));
   const amountOf = ({ amount }: PaymentDraft) => amount ?? balance;
 
@@ -69,7 +70,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
       title={`Pay Invoice ${invoiceLabel(row)}`}
       sub={
         <span className="pay-patient">
-          <b>{invoice.patientName || 'Unknown patient'}</b> · {identityFacts(invoice.patient).join(' · ')}
+          <b>{invoice.patientName || 'Unknown patient'}</b> · {facts}
         </span>
       }
       size={1000}
@@ -90,7 +91,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
               .join(' · ')}
           </p>
           <Loaded from={fresh} failed="The lines of this invoice could not be loaded.">
-            {full => <InvoiceLines invoice={full} />}
+            {full => <InvoiceLines invoice={full} paid="Paid before" />}
           </Loaded>
         </div>
         <div className="pay-till">

@@ -50,6 +50,7 @@ export interface ChargeAccount {
   patientName: string;
   mrn: string;
   dateOfBirth: string;
+  gender: string;
   place: string;
   chargeCount: number;
   runningTotal: number;
@@ -90,6 +91,7 @@ const accountOf = (record: Fields): ChargeAccount => ({
   patientName: asText(record.patientName),
   mrn: asText(record.mrn),
   dateOfBirth: asText(record.dateOfBirth),
+  gender: asText(record.gender),
   place: [record.ward, record.bedNumber].map(asText).filter(Boolean).join(', '),
   chargeCount: asNumber(record.chargeCount) ?? 0,
   runningTotal: asNumber(record.runningTotal) ?? 0,

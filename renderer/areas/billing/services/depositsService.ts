@@ -18,6 +18,8 @@ export interface AdvanceDeposit {
   depositNumber: string;
   patientId: string;
   patientName: string;
+  /** Number and birth date, where the server sends them. */
+  patient: Fields;
   encounterId: string;
   amount: number;
   paymentMethod: string;
@@ -45,6 +47,7 @@ function depositOf(record: Fields): AdvanceDeposit {
     depositNumber: asText(record.depositNumber),
     patientId: asText(firstOf(record.patientId, idOf(record.patient))),
     patientName: asText(record.patientName),
+    patient: { ...(isRecord(record.patient) && record.patient), patientName: record.patientName },
     encounterId: asText(record.encounterId),
     amount: asNumber(record.amount) ?? 0,
     paymentMethod: asText(record.paymentMethod),

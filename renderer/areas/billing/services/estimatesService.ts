@@ -19,6 +19,8 @@ export interface CostEstimate {
   estimateNumber: string;
   patientId: string;
   patientName: string;
+  /** Number and birth date, where the server sends them. */
+  patient: Fields;
   totalAmount: number;
   validUntil: string;
   status: string;
@@ -58,6 +60,7 @@ const estimateOf = (record: Fields): CostEstimate => {
     estimateNumber: asText(record.estimateNumber),
     patientId: asText(firstOf(record.patientId, idOf(patient))),
     patientName: getUserDisplayName(patient) || asText(record.patientName) || 'Unknown patient',
+    patient: { ...patient, patientName: record.patientName },
     totalAmount: asNumber(record.totalAmount) ?? 0,
     validUntil: asText(record.validUntil),
     status: asText(record.status).toLowerCase(),

@@ -121,7 +121,7 @@ interface TotalsProps {
 export function BillTotals({ totals }: TotalsProps) {
   const rows: [label: string, amount: number][] = [
     ['Subtotal', totals.subtotal],
-    ['Discount', -totals.discount],
+    ['Discount', totals.discount],
     ['Tax', totals.tax],
   ];
   return (
@@ -129,7 +129,10 @@ export function BillTotals({ totals }: TotalsProps) {
       {rows.map(([label, amount]) => (
         <div key={label}>
           <dt>{label}</dt>
-          <dd>{amount < 0 ? `− ${formatMoney(-amount)}` : formatMoney(amount)}</dd>
+          <dd>
+            {label === 'Discount' && amount > 0 && '− '}
+            {formatMoney(amount)}
+          </dd>
         </div>
       ))}
       <div>

@@ -1,0 +1,18 @@
+import { patientOf, patientService } from '#areas/patients/services/patientService';
+import { useLoaded } from '#ui/data/useLoaded';
+import { type IdentifiedPatient, identityFacts, patientMrn } from '#ui/people/patientIdentity';
+
+/**
+ * Birth with age, sex and number, for the head of whatever concerns one patient. Rows of money often hold a name only:
+ * the record then says the rest, and until it does nothing is called "not recorded".
+ */
+export function usePatientFacts(patient: IdentifiedPatient & { _id: string }): string {
+  const isKnown = Boolean(patient.dateOfBirth && patient.gender);
+  const record = useLoaded({
+    choice: [patient._id],
+    when: !isKnown && patient._id !== '',
+    load: async signal => patientOf(await patientService.getById(patient._id, signal)) ?? null,
+  });
+  const facts = isKnown ? identityFacts(patient) : record.data && identityFacts(record.data);
+  return (facts ?? [patientMrn(patient)]).join(' · ');
+}
