@@ -42,8 +42,12 @@ import {
 
 /** The shared history as this facility sees it: the receiver gets what was sent, and new results while it is live. */
 function historyOf(call: Call, row: Case): Fields | null {
-  const packet = packetsOf(call).by('referralId', row._id).at(-1);
   const requestedScope = row.requestedScope as Scope | undefined;
+  // What the sample sent before anybody worked here is put together when somebody first looks at it.
+  const unmade = row.sentAt && requestedScope && !row.currentPacketId;
+  const packet =
+    packetsOf(call).by('referralId', row._id).at(-1) ??
+    (unmade ? issuePacket(call, row._id, row.patientId, requestedScope) : undefined);
   if (!packet && !requestedScope) return null;
   const isLive = packet?.scope.liveUpdates === true && !CLOSED.includes(row.status);
   const source = row.referredFromFacility;
@@ -64,7 +68,10 @@ function changeScope(call: Call<'id'>): Fields | null {
   const row = caseOf(call);
   if (!historyOf(call, row)?.canChangeScope)
     refuse(403, 'Only the referring facility changes what is shared');
-  const scope = scopeIn(call.body) ?? refuse(400, 'historyScope should not be empty');
+  const asked = scopeIn(call.body) ?? refuse(400, 'historyScope should not be empty');
+  // Whoever only changes how much is shared leaves the other agreements as they are.
+  const { liveUpdates, onwardSharing } = (row.requestedScope ?? {}) as Partial<Scope>;
+  const scope: Scope = { liveUpdates, onwardSharing, ...asked };
   checkSensitive(call, scope, call.body.sensitiveConsent);
   if (needsApproval(call, scope, row.priority))
     refuse(403, 'This is more than clinicians share alone: ask an Admin to change it', {

@@ -2,9 +2,11 @@ import { hasRole, isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
+import type { NetworkPlace } from '#servers/sample/network';
 import type { Patient } from '#servers/sample/patients';
 import type { StaffMember } from '#servers/sample/staff';
 import { notify } from '../notifications';
+import { directionOf } from './directory';
 
 /** A referral as the server holds it; each side is shown its own of it. */
 export interface StoredReferral {
@@ -147,6 +149,8 @@ export function actionsFor(call: Call, row: StoredReferral): string[] {
   return [...new Set(offered)].filter(action => mayTake(call, action));
 }
 
+const tierOf = (call: Call, id: string) => call.table<NetworkPlace>('referral-network').get(id)?.tier;
+
 /** A row of a box: whose it is, and what the list says of it. */
 export function boxRow(call: Call, row: StoredReferral): Fields {
   const patient = call.table<Patient>('patients').get(row.patientId);
@@ -173,6 +177,9 @@ export function boxRow(call: Call, row: StoredReferral): Fields {
     toFacilityName: row.referredToFacilityName,
     reason: row.reasonShort ?? row.reasonForReferral,
     openQuestion: row.status === 'info_requested',
+    direction:
+      row.referredToFacility &&
+      directionOf(tierOf(call, row.referredFromFacility), tierOf(call, row.referredToFacility)),
   };
 }
 

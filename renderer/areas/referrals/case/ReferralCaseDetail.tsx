@@ -20,6 +20,7 @@ import { dotted } from '../shared/joinedText';
 import { describeReferralEvent } from '../shared/referralEvents';
 import { formatSlaClock, REFERRAL_SLA_STATUSES } from '../shared/slaClock';
 import { useReferralAllergies } from '../shared/useReferralAllergies';
+import { useRefreshed } from '../shared/useRefreshed';
 import { REFERRAL_PRIORITY_STYLES, referralStatusStyle } from '../vocabulary';
 import { AdviceSection } from './AdviceSection';
 import { Attachments } from './Attachments';
@@ -93,11 +94,11 @@ export function ReferralCaseDetail(props: ReferralCaseDetailProps) {
   });
   const events = useLoaded({
     choice: [referralId],
-    view: [refreshKey],
     when: referralId !== '',
     load: signal => referralsService.getEvents(referralId, signal),
     changes: ['referrals'],
   });
+  useRefreshed(events, refreshKey);
   const tell = useRef(onStatusUpdated);
   useEffect(() => {
     tell.current = onStatusUpdated;

@@ -19,7 +19,7 @@ import { InternalReferralsSection } from './InternalReferralsSection';
 import { OverseasCasesSection } from './OverseasCasesSection';
 import { ReferralNetworkSection } from './ReferralNetworkSection';
 
-export type ReferralsTab = 'boxes' | 'internal' | 'overseas' | 'network' | 'records';
+export type ReferralsTab = 'inbox' | 'outbox' | 'internal' | 'overseas' | 'network' | 'records';
 
 interface ReferralsCentrePageProps extends ScreenProps {
   /** What the entry of the menu opens. */
@@ -48,7 +48,7 @@ type Composing = 'choosing' | ReferredPatient | undefined;
 
 function Centre({ user, tab: asked, initialOptions }: ReferralsCentrePageProps) {
   const decides = isAdminOrReceptionist(user);
-  const [tab, setTab] = useKept<ReferralsTab>('referrals tab', 'boxes', asked);
+  const [tab, setTab] = useKept<ReferralsTab>('referrals tab', 'inbox', asked);
   const [composing, compose] = useState<Composing>();
   const [openId, setOpenId] = useState(initialOptions?.referralId);
   const requests = useLoaded({
@@ -58,13 +58,14 @@ function Centre({ user, tab: asked, initialOptions }: ReferralsCentrePageProps) 
   });
   const waiting = requests.data?.filter(each => each.status === 'requested').length;
   const sections: Record<ReferralsTab, (user: StoredSessionUser) => ReactNode> = {
-    boxes: person => <ReferralInboxPanel user={person} />,
+    inbox: person => <ReferralInboxPanel box="inbox" user={person} />,
+    outbox: person => <ReferralInboxPanel box="outbox" user={person} />,
     internal: person => <InternalReferralsSection user={person} />,
     overseas: person => <OverseasCasesSection user={person} />,
     network: () => <ReferralNetworkSection />,
     records: () => <DataSharingRequestsSection />,
   };
-  const shown = tab === 'records' && !decides ? 'boxes' : tab;
+  const shown = tab === 'records' && !decides ? 'inbox' : tab;
   return (
     <>
       <PageHeader title="Referrals">
@@ -78,7 +79,8 @@ function Centre({ user, tab: asked, initialOptions }: ReferralsCentrePageProps) 
           value={shown}
           onChange={setTab}
           options={[
-            { value: 'boxes', label: 'Inbox & outbox' },
+            { value: 'inbox', label: 'Inbox' },
+            { value: 'outbox', label: 'Outbox' },
             { value: 'internal', label: 'Between departments' },
             { value: 'overseas', label: 'Overseas' },
             { value: 'network', label: 'Network' },

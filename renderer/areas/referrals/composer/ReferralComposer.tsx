@@ -186,6 +186,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
     <Dialog
       title={<PatientTitle title={title} patient={known} allergies={allergies} />}
       size={880}
+      className="rf-composer"
       busy={send.busy}
       onLeave={guard.leave}
       onClose={onClose}

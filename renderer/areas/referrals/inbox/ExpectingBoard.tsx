@@ -11,6 +11,7 @@ import type { ExpectingReferral } from '../services/referral';
 import { referralsService } from '../services/referralsService';
 import { dotted } from '../shared/joinedText';
 import { useMinute } from '../shared/useMinute';
+import { useRefreshed } from '../shared/useRefreshed';
 import { TRANSPORT_MODES } from '../vocabulary';
 import { PriorityTag, patientOfRow } from './boxColumns';
 
@@ -117,11 +118,11 @@ export function ExpectingBoard({ refreshKey, onOpen }: ExpectingBoardProps) {
   const now = useMinute();
   const shown = useMemo(() => columns(now), [now]);
   const expected = useLoaded({
-    view: [refreshKey],
     load: signal => referralsService.getExpecting({}, signal),
     changes: ['referrals'],
     every: 60_000,
   });
+  useRefreshed(expected, refreshKey);
   return (
     <Loaded from={expected} failed="Could not load the Expecting board.">
       {rows => (

@@ -128,7 +128,7 @@ function Sharing({ rules, ...props }: SharingProps) {
 
       {scope.preset === 'custom' && (
         <div>
-          <Group gap="xs 20px" role="group" aria-label="Sections">
+          <fieldset className="rf-ticks" aria-label="Sections">
             {options?.sections
               .filter(({ key }) => key !== 'safety_summary' && !PRESET_EXCLUDED_SECTIONS.includes(key))
               .map(({ key, label }) => (
@@ -139,7 +139,7 @@ function Sharing({ rules, ...props }: SharingProps) {
                   onChange={() => change({ sections: toggleListValue(sections, key) })}
                 />
               ))}
-          </Group>
+          </fieldset>
           <div className="rf-short">
             <DateInput
               label="From (leave empty for all dates)"
@@ -163,7 +163,7 @@ function Sharing({ rules, ...props }: SharingProps) {
           <Text size="sm" fw={600} mb={6}>
             Sensitive information (left out unless ticked, and only with the patient’s consent)
           </Text>
-          <Group gap="xs 20px" role="group" aria-label="Sensitive information">
+          <fieldset className="rf-ticks" aria-label="Sensitive information">
             {options.sensitiveCategories.map(({ key, label }) => (
               <Checkbox
                 key={key}
@@ -172,7 +172,7 @@ function Sharing({ rules, ...props }: SharingProps) {
                 onChange={() => change({ includeSensitive: toggleListValue(includeSensitive, key) })}
               />
             ))}
-          </Group>
+          </fieldset>
         </div>
       )}
 

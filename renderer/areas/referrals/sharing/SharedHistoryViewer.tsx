@@ -31,6 +31,7 @@ export function SharedHistoryViewer(props: SharedHistoryViewerProps) {
             key={key}
             type="button"
             aria-expanded={key === open}
+            data-empty={count === 0 || undefined}
             onClick={() => setOpen(key === open ? '' : key)}
           >
             {label} {count}

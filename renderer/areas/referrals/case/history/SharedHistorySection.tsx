@@ -15,6 +15,7 @@ import {
 } from '../../services/historyScope';
 import type { ReferralHistory } from '../../services/referral';
 import { referralsService } from '../../services/referralsService';
+import { useRefreshed } from '../../shared/useRefreshed';
 import { ShareBodyMapsCheckbox } from '../../sharing/ShareBodyMapsCheckbox';
 import { SharedHistoryViewer } from '../../sharing/SharedHistoryViewer';
 import { CaseSection } from '../CaseSection';
@@ -49,9 +50,9 @@ export function SharedHistorySection({ referralId, refreshKey, onChanged }: Shar
   const [isChanging, setIsChanging] = useState(false);
   const history = useLoaded({
     choice: [referralId],
-    view: [refreshKey],
     load: async signal => (await referralsService.getHistory(referralId, signal)) ?? null,
   });
+  useRefreshed(history, refreshKey);
   if (history.data !== undefined && !(history.data && scopeOf(history.data))) return null;
   return (
     <CaseSection title="Shared history" sub={history.data && historyLine(history.data)}>

@@ -11,6 +11,7 @@ import { FactList } from '#ui/page/FactList';
 import { InlineForm } from '#ui/record/InlineForm';
 import type { OverseasCase, Referral } from '../../services/referral';
 import { referralsService } from '../../services/referralsService';
+import { useRefreshed } from '../../shared/useRefreshed';
 import { OVERSEAS_FUNDING_SOURCES, OVERSEAS_STAGES, OVERSEAS_STEPS, VISA_STATUSES } from '../../vocabulary';
 import { CaseSection } from '../CaseSection';
 import {
@@ -35,10 +36,10 @@ export function OverseasCaseSection({ referral, refreshKey, onChanged }: Oversea
   const isOverseas = referral.pathway === 'overseas';
   const found = useLoaded({
     choice: [id],
-    view: [refreshKey],
     when: isOverseas,
     load: async signal => (await referralsService.getOverseas(id, signal)) ?? null,
   });
+  useRefreshed(found, refreshKey);
   if (!isOverseas || found.data === null) return null;
   return (
     <CaseSection title={`Overseas case${found.data?.stageLabel ? ` · ${found.data.stageLabel}` : ''}`}>

@@ -17,6 +17,7 @@ import {
   validateCounterReferral,
 } from '../../shared/counterReferralRules';
 import { dotted } from '../../shared/joinedText';
+import { useRefreshed } from '../../shared/useRefreshed';
 import { CaseSection } from '../CaseSection';
 import { CounterReferralFields } from './CounterReferralFields';
 import { OverseasSummaryFill } from './OverseasSummaryFill';
@@ -56,10 +57,10 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
   const [draft, setDraft] = useState(() => counterReferralDrafts.get(id));
   const reply = useLoaded({
     choice: [id],
-    view: [refreshKey],
     // Nothing written yet is an answer too.
     load: async signal => (await referralsService.getCounterReferral(id, signal)) ?? null,
   });
+  useRefreshed(reply, refreshKey);
   const isEditing = draft !== undefined && mayEdit;
   useEffect(() => {
     onEditingChange?.(isEditing);

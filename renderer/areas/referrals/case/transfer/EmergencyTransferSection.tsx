@@ -16,6 +16,7 @@ import { FactList } from '#ui/page/FactList';
 import type { Referral, ReferralTransfer } from '../../services/referral';
 import { receivingFacilityOf, referralsService } from '../../services/referralsService';
 import { useMinute } from '../../shared/useMinute';
+import { useRefreshed } from '../../shared/useRefreshed';
 import { ARRIVAL_CONDITIONS } from '../../vocabulary';
 import { CaseSection } from '../CaseSection';
 import { TransferLogisticsFields } from './TransferLogisticsFields';
@@ -46,9 +47,9 @@ export function EmergencyTransferSection({ referral, refreshKey, onChanged }: Em
   const [open, setOpen] = useState<OpenForm>();
   const transfer = useLoaded({
     choice: [id],
-    view: [refreshKey],
     load: async signal => (await referralsService.getTransfer(id, signal)) ?? null,
   });
+  useRefreshed(transfer, refreshKey);
   const rights = transferRights(
     { ...referral, referredToFacility: receivingFacilityOf(referral) },
     getFacilityId(),
@@ -192,7 +193,8 @@ function DetailsForm({ id, transfer, onClose, onSaved }: FormProps) {
 function BedForm({ id, onClose, onSaved }: FormProps) {
   const [bedId, setBedId] = useState('');
   const beds = useLoaded({
-    load: async signal => (await bedManagementService.getAvailable({}, signal)).map(bedOptionOf),
+    // All of them: a server's first page ends somewhere in the middle of the hospital.
+    load: async signal => (await bedManagementService.getAvailable({ limit: 1000 }, signal)).map(bedOptionOf),
   });
   const hold = useSaving(() => referralsService.reserveTransferBed(id, bedId), 'Bed held', onSaved);
   if (beds.data?.length === 0) {

@@ -1,4 +1,4 @@
-import { Button, Checkbox, Group, Select, Text, Textarea, TextInput } from '@mantine/core';
+import { Button, Checkbox, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { CALL_AHEAD_OUTCOMES, STABILISATION_CHECKS, TRANSPORT_MODES } from '../../vocabulary';
@@ -61,7 +61,7 @@ export function TransferLogisticsFields({ form, onChange, disabled = false }: Tr
       <Textarea {...text('callAheadNotes', 'Call notes')} autosize minRows={2} maxRows={8} />
 
       <Heading>Before transfer</Heading>
-      <Group gap="xs 20px" role="group" aria-label="Before transfer">
+      <fieldset className="rf-ticks" aria-label="Before transfer">
         {STABILISATION_CHECKS.options.map(({ value, label }) => (
           <Checkbox
             key={value}
@@ -73,7 +73,7 @@ export function TransferLogisticsFields({ form, onChange, disabled = false }: Tr
             }
           />
         ))}
-      </Group>
+      </fieldset>
 
       <Heading>Drugs given before transfer</Heading>
       {form.drugsGiven.map((drug, index) => (
