@@ -16,9 +16,6 @@ import {
 const theatres = (initialTab: string) =>
   view(notBuilt('operatingTheatres', 'Operating Theatres'), { props: () => ({ initialTab }) });
 
-const diagnostics = (initialSection: string) =>
-  view(notBuilt('externalDiagnostics', 'External Diagnostics'), { props: () => ({ initialSection }) });
-
 /**
  * The administrators' and front desk's views that no area has brought yet. An area takes a row over by naming it
  * in its `adminViews.tsx`, with the same habits; the row here can then go.
@@ -58,13 +55,6 @@ const waiting: ViewTable = {
   prnIntervalReview: view(notBuilt('prnIntervalReview', 'PRN Interval Review')),
   drugMaster: view(notBuilt('drugMaster', 'Drug Master')),
   'clinical-library': view(notBuilt('clinical-library', 'Clinical Library')),
-  externalDiagnostics: diagnostics('providers'),
-  providers: diagnostics('providers'),
-  providerCatalog: diagnostics('catalog'),
-  integration: diagnostics('integration'),
-  tracking: diagnostics('tracking'),
-  worklists: diagnostics('worklists'),
-  mpi: diagnostics('mpi'),
   registry: view(notBuilt('registry', 'Birth/Child Management'), { offered: isBirthManagementEnabled }),
   deceased: view(notBuilt('deceased', 'Deceased Management'), { offered: isDeathManagementEnabled }),
   postmortem: view(notBuilt('postmortem', 'Autopsy Management'), {

@@ -22,6 +22,6 @@ export const laboratoryNav = (pending: number, awaiting: number): ShellNavItem[]
   },
   { id: 'results-dispatch', label: 'Results dispatch', icon: 'referral.svg', ungated: true },
   { id: 'labPatients', label: 'Patients', icon: 'patient.svg', ungated: true },
-  { id: 'bloodBank', label: 'Blood bank', icon: 'Hospital.svg', ungated: true },
+  { id: 'bloodBank', label: 'Blood bank', icon: 'droplet.svg', ungated: true },
   { id: 'labEquipment', label: 'Equipment & tests', icon: 'Microscope.svg', ungated: true },
 ];

@@ -1,0 +1,136 @@
+import { asNumber } from '#core/kit/answers';
+import { vocabulary } from '#ui/badges/vocabulary';
+import type { CatalogItem } from '../../services/externalDiagnosticsService';
+import type { CatalogRow } from '../../services/providerCatalogService';
+
+export const CATALOG_MAPPING_STATUSES = vocabulary({
+  mapped: ['Mapped', 'good'],
+  unmapped: ['Unmapped', 'critical'],
+  review: ['Review', 'warning'],
+});
+export const STANDARD_SYSTEMS = ['LOINC', 'DICOM', 'SNOMED CT', 'LOCAL'];
+export const DOMAINS = [
+  { value: 'lab', label: 'Lab' },
+  { value: 'imaging', label: 'Imaging' },
+] as const;
+
+/** Headings that providers write, without spaces, underscores and capitals. */
+const CATALOG_CSV_HEADER_ALIASES: Record<string, keyof CatalogRow> = {
+  ...{ localcode: 'localCode', code: 'localCode', testcode: 'localCode' },
+  ...{ name: 'name', test: 'name', testname: 'name', description: 'name' },
+  ...{ domain: 'domain', type: 'domain' },
+  ...{ standardcode: 'standardCode', loinc: 'standardCode', dicom: 'standardCode' },
+  ...{ standardsystem: 'standardSystem', system: 'standardSystem', codesystem: 'standardSystem' },
+  ...{ price: 'price', cost: 'price', fee: 'price' },
+  ...{ specimen: 'specimenType', specimentype: 'specimenType', sample: 'specimenType' },
+  ...{ modality: 'modality', aoe: 'aoeRequired', aoerequired: 'aoeRequired' },
+};
+
+const fieldOf = (heading: string): keyof CatalogRow | undefined => {
+  const name = heading
+    .trim()
+    .toLowerCase()
+    .replace(/[\s_]+/g, '');
+  return Object.hasOwn(CATALOG_CSV_HEADER_ALIASES, name) ? CATALOG_CSV_HEADER_ALIASES[name] : undefined;
+};
+
+const READERS: Partial<Record<keyof CatalogRow, (cell: string) => unknown>> = {
+  price: cell => asNumber(cell.replace(/,/g, '')),
+  aoeRequired: cell => /^(y|yes|true|1)$/i.test(cell),
+  domain: cell => (/^imaging$/i.test(cell) ? 'imaging' : 'lab'),
+  standardSystem: cell => cell.toUpperCase(),
+};
+
+export interface CatalogSheet {
+  items: CatalogRow[];
+  /** What is left out or worth a look, by its line in the file. */
+  remarks: { line: number; name?: string; text: string; wrong?: boolean }[];
+}
+
+/** The rows of a provider's price list. Those without a code and a name of their own are left out. */
+export function parseCatalogCsv(rows: readonly Readonly<Record<string, string>>[]): CatalogSheet {
+  const sheet: CatalogSheet = { items: [], remarks: [] };
+  for (const [index, row] of rows.entries()) {
+    const item: Record<string, unknown> = {};
+    for (const [heading, cell] of Object.entries(row)) {
+      const field = fieldOf(heading);
+      const text = cell.trim();
+      if (field && text) item[field] = READERS[field]?.(text) ?? (READERS[field] ? undefined : text);
+    }
+    const line = index + 2;
+    const name = typeof item.name === 'string' ? item.name : undefined;
+    if (!item.localCode || !name) {
+      sheet.remarks.push({ line, name, text: 'Needs a local code and a name', wrong: true });
+      continue;
+    }
+    const hasPrice = Object.entries(row).some(
+      ([heading, cell]) => fieldOf(heading) === 'price' && cell.trim(),
+    );
+    if (hasPrice && item.price === undefined)
+      sheet.remarks.push({ line, name, text: 'The price is no number and is left out' });
+    sheet.items.push(item as CatalogRow);
+  }
+  return sheet;
+}
+
+export const NO_VALID_ROWS = 'No valid rows found. Need at least a header row with "localCode" and "name".';
+
+export interface TestDraft {
+  localCode: string;
+  name: string;
+  domain: string;
+  standardSystem: string;
+  standardCode: string;
+  price: number | '';
+  specimenType: string;
+  modality: string;
+  aoeRequired: boolean;
+}
+
+export const NEW_CATALOG_TEST_DEFAULTS: TestDraft = {
+  ...{ localCode: '', name: '', domain: 'lab', standardSystem: 'LOINC', standardCode: '' },
+  ...{ price: '', specimenType: '', modality: '', aoeRequired: false },
+};
+
+export function testToSend(draft: TestDraft): CatalogRow {
+  const { domain, price, aoeRequired } = draft;
+  const [standardCode, specimenType, modality] = [draft.standardCode, draft.specimenType, draft.modality].map(
+    text => text.trim(),
+  );
+  return {
+    localCode: draft.localCode.trim(),
+    name: draft.name.trim(),
+    domain,
+    ...(standardCode && { standardCode, standardSystem: draft.standardSystem }),
+    ...(price !== '' && { price }),
+    ...(domain === 'lab' && specimenType && { specimenType }),
+    ...(domain === 'imaging' && modality && { modality }),
+    aoeRequired,
+  };
+}
+
+export const draftOf = (item: CatalogItem): TestDraft => ({
+  localCode: item.localCode ?? '',
+  name: item.name ?? '',
+  domain: item.domain ?? 'lab',
+  standardSystem: item.standardSystem ?? (item.domain === 'imaging' ? 'DICOM' : 'LOINC'),
+  standardCode: item.standardCode ?? '',
+  price: asNumber(item.price) ?? '',
+  specimenType: item.specimenType ?? '',
+  modality: item.modality ?? '',
+  aoeRequired: item.aoeRequired ?? false,
+});
+
+/** A mapping as it is sent; the name only when somebody has changed it. */
+export function mappingToSend(draft: TestDraft, item: CatalogItem) {
+  const name = draft.name.trim();
+  const { domain, standardSystem, price, aoeRequired } = draft;
+  return {
+    ...(name !== item.name && { name }),
+    ...{ domain, standardSystem, standardCode: draft.standardCode.trim() },
+    ...(price !== '' && { price }),
+    ...(draft.specimenType.trim() && { specimenType: draft.specimenType.trim() }),
+    ...(draft.modality.trim() && { modality: draft.modality.trim() }),
+    aoeRequired,
+  };
+}

@@ -1,0 +1,137 @@
+import { Button, Group, Text, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { asText } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import {
+  diagnosticsExchangeService,
+  type ReconciliationEntry,
+  type UnmatchedResult,
+} from '../../services/diagnosticsExchangeService';
+import { isNormal } from '../../shared/external/externalOrderRules';
+import { knownOr, RECONCILIATION_REASONS, RECONCILIATION_STATUSES } from './exchangeWords';
+import '../external.css';
+
+const resultText = ({ name, localCode, standardCode, value, unit, flag }: UnmatchedResult) => {
+  const measured = [value, unit].map(asText).filter(Boolean).join(' ');
+  return [name || localCode || standardCode, measured, isNormal(flag) ? '' : flag].filter(Boolean).join(' ');
+};
+
+/** Results that were held back. Each is given to its order, or never attached to anybody. */
+export function ReconciliationList({ entries }: { entries: LoadedState<ReconciliationEntry[]> }) {
+  const [linked, setLinked] = useState<ReconciliationEntry>();
+  const prompt = usePrompt();
+  const reject = useAction(
+    async ({ id, placerOrderNumber }: ReconciliationEntry) => {
+      const isSure = await prompt.confirm({
+        title: `Reject the results for ${placerOrderNumber ?? 'this order'}?`,
+        message: 'They are never attached to a patient. The provider would have to send them again.',
+        confirmLabel: 'Reject results',
+        cancelLabel: 'Keep results',
+        danger: true,
+      });
+      if (!isSure) return '';
+      await diagnosticsExchangeService.rejectReconciliation(id, 'Rejected from Integration Monitor');
+      return 'Result rejected — never attached';
+    },
+    { done: text => text, failed: 'Failed to reject', reload: entries },
+  );
+  return (
+    <>
+      <ActionError of={reject} m="md" />
+      <Loaded
+        from={entries}
+        failed="Failed to load integration data"
+        empty="Reconciliation queue is empty — every inbound result matched its patient and order."
+      >
+        {rows => (
+          <div className="ed-stack" style={{ padding: 16 }}>
+            {rows.map(entry => (
+              <section key={entry.id} className="ed-card" aria-label={entry.placerOrderNumber}>
+                <Group gap="sm">
+                  <RECONCILIATION_STATUSES.Badge
+                    of={knownOr(RECONCILIATION_STATUSES, entry.status, 'pending')}
+                  />
+                  <b>{RECONCILIATION_REASONS.label(entry.reason)}</b>
+                  <Text size="xs" c="dimmed">
+                    {formatDateTime(entry.createdAt)}
+                  </Text>
+                </Group>
+                <Text size="sm">
+                  {[
+                    `Order #: ${entry.placerOrderNumber ?? '—'}`,
+                    entry.fillerOrderNumber && `Provider accession: ${entry.fillerOrderNumber}`,
+                    entry.claimedPatientId && `Claimed patient: ${entry.claimedPatientId}`,
+                  ]
+                    .filter(Boolean)
+                    .join(' · ')}
+                </Text>
+                <Text size="sm">{(entry.payload?.results ?? []).map(resultText).join(' · ')}</Text>
+                {entry.resolutionNotes && (
+                  <Text size="sm" c="dimmed">
+                    {entry.resolutionNotes}
+                  </Text>
+                )}
+                {knownOr(RECONCILIATION_STATUSES, entry.status, 'pending') === 'pending' && (
+                  <Group gap="xs">
+                    <Button size="xs" onClick={() => setLinked(entry)}>
+                      Link to Order…
+                    </Button>
+                    <Button
+                      size="xs"
+                      variant="default"
+                      c="red.7"
+                      loading={reject.running?.[0] === entry}
+                      onClick={() => void reject.run(entry)}
+                    >
+                      Reject
+                    </Button>
+                  </Group>
+                )}
+              </section>
+            ))}
+          </div>
+        )}
+      </Loaded>
+      {linked && (
+        <ReconciliationLinkModal entry={linked} reload={entries} onClose={() => setLinked(undefined)} />
+      )}
+    </>
+  );
+}
+
+interface LinkModalProps {
+  entry: ReconciliationEntry;
+  reload: { reload: () => Promise<void> };
+  onClose: () => void;
+}
+
+function ReconciliationLinkModal({ entry, reload, onClose }: LinkModalProps) {
+  const draft = useDraft({
+    first: { placerOrderNumber: entry.placerOrderNumber ?? '' },
+    check: ({ placerOrderNumber }) => ({
+      ...(!placerOrderNumber.trim() && { placerOrderNumber: 'Enter the order number.' }),
+    }),
+    save: ({ placerOrderNumber }) =>
+      diagnosticsExchangeService.resolveReconciliation(entry.id, placerOrderNumber.trim()),
+    done: applied => `Linked — ${applied} result(s) attached`,
+    failed: 'Failed to resolve',
+    reload,
+    onDone: onClose,
+  });
+  return (
+    <FormDialog title="Link Result to Order" draft={draft} submit="Link & Apply" onClose={onClose}>
+      <Text size="sm" mb="md">
+        Enter the correct <b>placer order number</b> (from the patient's External tab or the Outbound Messages
+        list). The quarantined results will be verified against that order and attached — this is audited.
+      </Text>
+      <TextInput label="Order number" placeholder="PLC-…" {...draft.field('placerOrderNumber')} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,80 @@
+import { asText } from '#core/kit/answers';
+import type { ExternalOrderItem } from '../../services/externalDiagnosticsService';
+import type { ManualResult } from '../../services/externalOrderTrackingService';
+import { deriveResultFlag } from './resultFlags';
+
+/** What is typed for one investigation. */
+export interface ResultEntry {
+  value: string;
+  unit: string;
+  referenceRange: string;
+  notes: string;
+  reportText: string;
+  studyInstanceUid: string;
+}
+export type ResultEntries = Readonly<Record<string, ResultEntry>>;
+
+const FIELDS = ['value', 'unit', 'referenceRange', 'notes', 'reportText', 'studyInstanceUid'] as const;
+
+export const isImaging = ({ domain }: ExternalOrderItem): boolean => /^imaging$/i.test(domain ?? '');
+export const isResulted = ({ status }: ExternalOrderItem): boolean => status === 'resulted';
+
+/** What can get a result: a cancelled investigation cannot. */
+export const itemsToResult = (items: readonly ExternalOrderItem[] = []): ExternalOrderItem[] =>
+  items.filter(({ status }) => status !== 'cancelled');
+
+const entryOf = (item: ExternalOrderItem): ResultEntry => {
+  const result: Partial<Record<(typeof FIELDS)[number], unknown>> = (isResulted(item) && item.result) || {};
+  const texts = FIELDS.map(field => [field, asText(result[field])]);
+  return Object.fromEntries(texts) as unknown as ResultEntry;
+};
+
+export const entriesOf = (items: readonly ExternalOrderItem[]): ResultEntries =>
+  Object.fromEntries(items.map(item => [item.id, entryOf(item)]));
+
+const isSame = (a: ResultEntry, b: ResultEntry) => FIELDS.every(field => a[field].trim() === b[field].trim());
+
+function resultOf(item: ExternalOrderItem, entry: ResultEntry): ManualResult {
+  const flag = deriveResultFlag(entry.value, entry.referenceRange);
+  const { id, localCode, standardCode, name } = item;
+  const fields = {
+    ...{ localCode, standardCode, testName: name },
+    ...entry,
+    ...{ flag, studyInstanceUid: entry.studyInstanceUid.trim() },
+  };
+  return { itemId: id, ...Object.fromEntries(Object.entries(fields).filter(([, text]) => text)) };
+}
+
+/** The results that were entered or corrected, or what keeps them from being saved. */
+export function resultsToSend(
+  items: readonly ExternalOrderItem[],
+  entries: ResultEntries,
+): { results: ManualResult[]; problem?: string } {
+  const results: ManualResult[] = [];
+  const missing: string[] = [];
+  for (const item of items) {
+    const entry = entries[item.id] ?? entryOf(item);
+    const saved = isResulted(item) ? entryOf(item) : undefined;
+    if (saved && isSame(entry, saved)) continue;
+    const { value, unit, referenceRange, notes, reportText, studyInstanceUid } = entry;
+    const name = item.name ?? 'a test';
+    if (![value, unit, referenceRange, notes, reportText, studyInstanceUid].some(text => text.trim())) {
+      if (saved) missing.push(name);
+    } else if (!isImaging(item) && !value.trim()) missing.push(name);
+    else results.push(resultOf(item, entry));
+  }
+  if (missing.length > 0)
+    return {
+      results: [],
+      problem: `Enter a result value for ${missing.join(', ')} — a unit, range or note on its own can't be saved.`,
+    };
+  if (results.length > 0) return { results };
+  const problem = items.some(isResulted)
+    ? 'Nothing to save — change a result first.'
+    : 'Enter a value, an imaging report, or link a PACS study for at least one test before saving.';
+  return { results, problem };
+}
+
+/** A study's own number, or the archive's name for it; anything else was mistyped. */
+export const looksLikeStudy = (text: string): boolean =>
+  /^[\d.]+$/.test(text) || /^[\da-f]{8}(-[\da-f]+){2,}$/i.test(text);

@@ -1,0 +1,133 @@
+import { Button, Group, Text } from '@mantine/core';
+import { formatDateTime, formatDay } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { type DedupReviewTask, patientIndexService } from '../services/patientIndexService';
+import { CandidateList } from './CandidateList';
+import { DEDUP_REVIEW_STATUSES } from './registryRules';
+
+const personOf = ({ demographics = {} }: DedupReviewTask) =>
+  [demographics.firstName, demographics.lastName].filter(Boolean).join(' ') || 'Unnamed person';
+
+/** Registrations of which nobody could say at once whether the person is new. */
+export function DedupReview({ tasks }: { tasks: LoadedState<DedupReviewTask[]> }) {
+  const prompt = usePrompt();
+  const resolve = useAction(
+    async (task: DedupReviewTask, patientId?: string) => {
+      if (patientId) {
+        const name = task.matches?.[0]?.name ?? 'this patient';
+        const isSure = await prompt.confirm({
+          title: `Is ${personOf(task)} the same person as ${name}?`,
+          message: 'Everything is then written into one record, and cannot be parted again.',
+          confirmLabel: 'Same person',
+          cancelLabel: 'Go back',
+        });
+        if (!isSure) return '';
+        await patientIndexService.resolveDedupReview(task.id, { action: 'link', patientId });
+        return 'Linked to existing patient';
+      }
+      await patientIndexService.resolveDedupReview(task.id, { action: 'create' });
+      return 'New patient created';
+    },
+    { done: text => text, failed: 'Failed to resolve', reload: tasks },
+  );
+  const reject = useAction(
+    async (task: DedupReviewTask) => {
+      const isSure = await prompt.confirm({
+        title: `Reject the registration of ${personOf(task)}?`,
+        message: 'Nobody is registered then.',
+        confirmLabel: 'Reject registration',
+        cancelLabel: 'Go back',
+        danger: true,
+      });
+      if (!isSure) return '';
+      await patientIndexService.rejectDedupReview(task.id, 'Rejected from MPI review');
+      return 'Registration rejected';
+    },
+    { done: text => text, failed: 'Failed to reject', reload: tasks },
+  );
+  const isBusy = resolve.busy || reject.busy;
+  return (
+    <>
+      <ActionError of={resolve} />
+      <ActionError of={reject} />
+      <Loaded
+        from={tasks}
+        failed="Failed to load review queue"
+        empty="No dedup review tasks. Ambiguous walk-in registrations land here."
+      >
+        {rows => (
+          <div className="ed-stack">
+            {rows.map(task => {
+              const { demographics = {}, matches = [], status = '' } = task;
+              const [best] = matches;
+              const isPending = !DEDUP_REVIEW_STATUSES.has(status) || status === 'pending';
+              return (
+                <section key={task.id} className="ed-card" aria-label={personOf(task)}>
+                  <Group gap="sm">
+                    <DEDUP_REVIEW_STATUSES.Badge of={isPending ? 'pending' : status} />
+                    <b>{personOf(task)}</b>
+                    <Text size="sm" c="gray.7">
+                      {[
+                        demographics.dateOfBirth && `DOB ${formatDay(demographics.dateOfBirth)}`,
+                        demographics.phoneNumber,
+                      ]
+                        .filter(Boolean)
+                        .join(' · ')}
+                    </Text>
+                    <Text size="xs" c="dimmed" ml="auto">
+                      {formatDateTime(task.createdAt)}
+                    </Text>
+                  </Group>
+                  <div>
+                    <Text size="sm">Possible matches:</Text>
+                    <CandidateList candidates={matches} />
+                  </div>
+                  {task.resolutionNotes && (
+                    <Text size="sm" c="dimmed">
+                      {task.resolutionNotes}
+                    </Text>
+                  )}
+                  {isPending && (
+                    <Group gap="xs">
+                      {best && (
+                        <Button
+                          size="xs"
+                          disabled={isBusy}
+                          onClick={() => void resolve.run(task, best.patientId)}
+                        >
+                          Same person — use {best.name}
+                        </Button>
+                      )}
+                      <Button
+                        size="xs"
+                        variant="default"
+                        disabled={isBusy}
+                        onClick={() => void resolve.run(task)}
+                      >
+                        Different person — create new
+                      </Button>
+                      <Button
+                        size="xs"
+                        variant="default"
+                        c="red.7"
+                        ml="auto"
+                        disabled={isBusy}
+                        onClick={() => void reject.run(task)}
+                      >
+                        Reject
+                      </Button>
+                    </Group>
+                  )}
+                </section>
+              );
+            })}
+          </div>
+        )}
+      </Loaded>
+    </>
+  );
+}

@@ -1,0 +1,105 @@
+import { Button, Group, Select, Text, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { AiInsightCallout } from '#ui/feedback/AiInsightCallout';
+import { DateInput } from '#ui/inputs/DateInput';
+import { type MatchAnswer, patientIndexService, type WalkIn } from '../services/patientIndexService';
+import { CandidateList } from './CandidateList';
+import {
+  checkWalkIn,
+  isSamePerson,
+  MATCH_DECISIONS,
+  NEW_WALK_IN,
+  registrationNotice,
+  registrationOutcome,
+} from './registryRules';
+
+const GENDERS = [
+  { value: 'male', label: 'Male' },
+  { value: 'female', label: 'Female' },
+  { value: 'other', label: 'Other' },
+];
+
+/** First the index is searched; only who was looked for can be registered. */
+export function RegisterWalkIn({ reload }: { reload: { reload: () => Promise<void> } }) {
+  const [found, setFound] = useState<{ person: WalkIn; answer: MatchAnswer }>();
+  const [outcome, setOutcome] = useState('');
+  const draft = useDraft<WalkIn, MatchAnswer>({
+    first: NEW_WALK_IN,
+    check: checkWalkIn,
+    async save(person) {
+      setOutcome('');
+      const answer = await patientIndexService.matchPatient(person);
+      setFound({ person, answer });
+      return answer;
+    },
+    done: false,
+    failed: 'Match failed',
+  });
+  const { values, field } = draft;
+  // What was found for a former spelling says nothing about this one.
+  const match = found && isSamePerson(found.person, values) ? found.answer : undefined;
+  const said = isSamePerson(values, NEW_WALK_IN) ? outcome : '';
+  const register = useAction(() => patientIndexService.registerPatient(values), {
+    done: registrationNotice,
+    failed: 'Registration failed',
+    reload,
+    onDone: answer => {
+      setOutcome(registrationOutcome(answer));
+      setFound(undefined);
+      draft.change(NEW_WALK_IN);
+    },
+  });
+  return (
+    <form onSubmit={draft.submit} noValidate>
+      <ActionError of={draft} />
+      <ActionError of={register} />
+      <div className="ed-fields" style={{ marginTop: 0, alignItems: 'start' }}>
+        <TextInput label="First name" withAsterisk {...field('firstName')} />
+        <TextInput label="Last name" withAsterisk {...field('lastName')} />
+        <DateInput label="Date of birth" {...field('dateOfBirth')} />
+        <Select label="Gender" withAsterisk data={GENDERS} {...field('gender')} />
+        <TextInput label="Phone number" type="tel" {...field('phoneNumber')} />
+        <TextInput label="National ID" {...field('nationalId')} />
+        <TextInput label="Village" {...field('village')} />
+        <TextInput label="Email" type="email" {...field('email')} />
+      </div>
+      <Group gap="sm" mb="md">
+        <Button type="submit" variant={match ? 'default' : 'filled'} loading={draft.busy}>
+          Search MPI
+        </Button>
+        <Button
+          disabled={!match || draft.busy}
+          variant={match ? 'filled' : 'default'}
+          loading={register.busy}
+          onClick={() => void register.run()}
+        >
+          Register (server decides)
+        </Button>
+        {!match && !said && (
+          <Text size="sm" c="dimmed">
+            Search first: the person may be known already.
+          </Text>
+        )}
+      </Group>
+      {match && (
+        <section aria-label="Match result">
+          <Group gap="xs" mb="xs">
+            <span>Match result:</span>
+            <MATCH_DECISIONS.Badge of={MATCH_DECISIONS.has(match.decision) ? match.decision : 'new'} />
+            <Text size="sm">best score {Math.round((match.bestScore ?? 0) * 100)}%</Text>
+          </Group>
+          <CandidateList candidates={match.candidates ?? []} />
+          <AiInsightCallout title="AI Match Note" text={match.aiAssessment} />
+        </section>
+      )}
+      {said && (
+        <Text fw={500} role="status">
+          {said}
+        </Text>
+      )}
+    </form>
+  );
+}

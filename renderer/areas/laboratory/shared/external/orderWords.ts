@@ -1,0 +1,40 @@
+import { vocabulary } from '#ui/badges/vocabulary';
+
+/** How far an order and each of its investigations are, as the patient's record says it. */
+export const EXTERNAL_ORDER_STATUSES = vocabulary({
+  ordered: ['Ordered', 'neutral'],
+  sent: ['Sent', 'neutral'],
+  shipped: ['Specimen Shipped', 'info'],
+  collected: ['Collected', 'info'],
+  in_progress: ['In Progress', 'info'],
+  resulted: ['Resulted', 'good'],
+  cancelled: ['Cancelled', 'critical'],
+});
+
+/** The same in the list that follows all orders, which knows more of what can go wrong. */
+export const ORDER_TRACKING_STATUSES = vocabulary({
+  ordered: ['Ordered', 'info'],
+  pending_acceptance: ['Pending Acceptance', 'warning'],
+  rejected: ['Rejected', 'critical'],
+  in_progress: ['In Progress', 'warning'],
+  resulted: ['Resulted', 'good'],
+  cancelled: ['Cancelled', 'critical'],
+  no_show: ['No Show', 'neutral'],
+});
+
+/** A status of either list; without any, an order is only ordered. */
+export function orderStatusOf(status: string | undefined): { label: string; color: string } {
+  const code = status || 'ordered';
+  const words = EXTERNAL_ORDER_STATUSES.has(code) ? EXTERNAL_ORDER_STATUSES : ORDER_TRACKING_STATUSES;
+  return { label: words.label(code).replace('_', ' '), color: words.color(code) };
+}
+
+/** How a value stands to its usual range. */
+export const RESULT_FLAGS = vocabulary({
+  N: ['NORMAL', 'good'],
+  L: ['LOW', 'info'],
+  H: ['HIGH', 'warning'],
+  A: ['ABNORMAL', 'critical'],
+  LL: ['CRITICAL LOW', 'critical'],
+  HH: ['CRITICAL HIGH', 'critical'],
+});
