@@ -90,7 +90,7 @@ export default routes(lis => {
   );
   lis.get('/laboratory/equipment/utilization/bubble-grid', call => {
     const { departmentId, timeFilter, period } = call.query;
-    const dice = new Dice(timeFilter ? 7 : String(period).length);
+    const dice = new Dice(timeFilter ? 5 : String(period).length);
     const hour = Math.min(1, new Date().getHours() / 18);
     return call
       .table<Equipment>('equipment')

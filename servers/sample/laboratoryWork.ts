@@ -202,36 +202,50 @@ function history(sample: Sample, count: number): object[] {
 
 const ALL = 3_000;
 
+interface Request {
+  _id: string;
+  requestNumber: string;
+  status: string;
+  doctorId?: string;
+  requestDate: string;
+  completedAt?: string;
+  dispatchedAt?: string;
+  hasCriticalResults?: boolean;
+  tests: { _id?: string; testCode: string; testName: string }[];
+}
+
+/** What the wards' patients had tested, as the laboratory itself keeps it. */
+const ofWards = (sample: Sample) =>
+  (labRequests(sample) as Request[]).map(request => {
+    // Nobody who came within the hour was asked for later than now.
+    const [requestDate] = [request.requestDate, ago(4)].sort();
+    return {
+      ...request,
+      requestDate,
+      createdAt: requestDate,
+      requestingFacilityId: harbour._id,
+      requestedById: request.doctorId,
+      approvalStatus: 'APPROVED',
+      source: 'FHIR_API',
+      tests: testsOf(request.tests.map(({ testCode }) => testCode)),
+    };
+  });
+
 /** The laboratory's requests: of the wards' patients, of this morning, and of the last half year. */
 export function laboratoryRequests(sample: Sample): object[] {
-  const now = [...labRequests(sample), ...desk(sample)];
+  const now = [...ofWards(sample), ...desk(sample)];
   return [...now, ...history(sample, ALL - now.length)];
 }
 
-interface Request {
-  _id: string;
-  status: string;
-  specimenRejected?: boolean;
-  requestDate: string;
-  completedAt?: string;
-  tests: { _id?: string; testCode: string; testName: string }[];
-  requestNumber: string;
-}
-
-const open = (sample: Sample) =>
-  sample
-    .rows<Request>('lis/requests')
-    .filter(
-      each => ['sample_collected', 'in_progress', 'completed'].includes(each.status) && each.tests[0]?._id,
-    );
+const atWork = (sample: Sample, ...states: string[]) =>
+  sample.rows<Request>('lis/requests').filter(each => !each.dispatchedAt && states.includes(each.status));
 
 export const laboratorySamples = (sample: Sample): object[] =>
-  open(sample).map((request, index) => {
-    const { sampleType = 'blood' } = TESTS.get(request.tests[0]!.testCode) ?? {};
+  atWork(sample, 'sample_collected', 'in_progress', 'completed').map((request, index) => {
+    const { sampleType = 'blood' } = TESTS.get(request.tests[0]?.testCode ?? '') ?? {};
     const _id = sampleId('laboratory sample', request._id);
-    const collectedAt = new Date(
-      Date.parse(request.requestDate) + 0.3 * (Date.now() - Date.parse(request.requestDate)),
-    ).toISOString();
+    const asked = Date.parse(request.requestDate);
+    const collectedAt = new Date(asked + 0.3 * (Date.now() - asked)).toISOString();
     return {
       _id,
       id: _id,
@@ -249,44 +263,41 @@ export const laboratorySamples = (sample: Sample): object[] =>
     };
   });
 
+const CRITICAL: Record<string, number> = { K: 6.8, NA: 114, CREA: 742 };
+
 /** One for each test of the requests that are at work; the finished ones have their values. */
 export function laboratoryResults(sample: Sample): object[] {
   const dice = sample.dice('laboratory results');
-  const critical: Record<string, number> = { K: 6.8, NA: 114, CREA: 742 };
   let told = 0;
-  return sample
-    .rows<Request & { approvalStatus?: string; hasCriticalResults?: boolean }>('lis/requests')
-    .filter(each => ['approved', 'sample_collected', 'in_progress', 'completed'].includes(each.status))
-    .filter(each => each.tests[0]?._id)
-    .flatMap(request => {
-      const isDone = request.status === 'completed';
-      return request.tests.map(({ _id: testId, testCode, testName }, index) => {
-        const fields = TESTS.get(testCode)?.fields ?? [];
-        const isCritical = Boolean(isDone && request.hasCriticalResults && index === told % 3);
-        if (isCritical) told++;
-        const values = fields.map(field => [
-          field.fieldName,
-          isCritical ? critical[testCode] : measured(field, dice),
-        ]);
-        const _id = sampleId('laboratory result', `${request._id} ${testCode}`);
-        return {
-          _id,
-          id: _id,
-          facilityId: LABORATORY_ID,
-          laboratoryId: LABORATORY_ID,
-          requestId: request._id,
-          testId,
-          testCode,
-          testName,
-          status: isDone ? 'verified' : 'pending',
-          ...(isDone && {
-            values: Object.fromEntries(values),
-            isCritical,
-            verifiedByName: 'Linda Vele',
-            resultedAt: request.completedAt,
-          }),
-          createdAt: request.requestDate,
-        };
-      });
+  return atWork(sample, 'approved', 'sample_collected', 'in_progress', 'completed').flatMap(request => {
+    const isDone = request.status === 'completed';
+    const found = isDone && request.hasCriticalResults ? told++ % request.tests.length : -1;
+    return request.tests.map(({ _id: testId, testCode, testName }, index) => {
+      const fields = TESTS.get(testCode)?.fields ?? [];
+      const isCritical = index === found;
+      const values = fields.map(field => [
+        field.fieldName,
+        isCritical ? CRITICAL[testCode] : measured(field, dice),
+      ]);
+      const _id = sampleId('laboratory result', `${request._id} ${testCode}`);
+      return {
+        _id,
+        id: _id,
+        facilityId: LABORATORY_ID,
+        laboratoryId: LABORATORY_ID,
+        requestId: request._id,
+        testId,
+        testCode,
+        testName,
+        status: isDone ? 'verified' : 'pending',
+        ...(isDone && {
+          values: Object.fromEntries(values),
+          isCritical,
+          verifiedByName: 'Linda Vele',
+          resultedAt: request.completedAt,
+        }),
+        createdAt: request.requestDate,
+      };
     });
+  });
 }

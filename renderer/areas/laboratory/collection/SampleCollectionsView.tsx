@@ -8,6 +8,7 @@ import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Row, Rows } from '#ui/page/Rows';
+import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
 import { Register } from '#ui/table/Register';
@@ -19,6 +20,7 @@ import { labEquipmentService } from '../services/labEquipmentService';
 import { labRequestsService } from '../services/labRequestsService';
 import { labStaffService } from '../services/labStaffService';
 import { LabPatientCell, labPatientName } from '../shared/requests/LabPatientCell';
+import { MoreFilters } from '../shared/requests/MoreFilters';
 import { PriorityCell } from '../shared/requests/PriorityCell';
 import { LAB_PRIORITIES, turnaroundStatus } from '../shared/requests/turnaround';
 import { useMinute } from '../shared/requests/useMinute';
@@ -179,8 +181,28 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           label="Samples"
           columns={columns}
           exportAs="samples"
+          tools={
+            <MoreFilters set={[register.filters.urgency, register.filters.test].filter(Boolean).length}>
+              <Select
+                label="Urgency"
+                placeholder="All Urgency"
+                clearable
+                comboboxProps={{ withinPortal: false }}
+                data={LAB_PRIORITIES.options}
+                {...register.field('urgency')}
+              />
+              <Select
+                label="Test type"
+                placeholder="All Test Types"
+                clearable
+                searchable
+                comboboxProps={{ withinPortal: false }}
+                data={tests}
+                {...register.field('test')}
+              />
+            </MoreFilters>
+          }
           exportColumns={exported}
-          search="Patient or number"
           people
           critical={row => !isCompleted(row) && turnaroundStatus(row.whose, now).status === 'breached'}
           openKey={chosenId}
@@ -194,22 +216,11 @@ export function SampleCollectionsView({ user }: ScreenProps) {
             options={TABS.map(tab => ({ ...tab, count: count(tab.value) }))}
             {...register.field('tab')}
           />
-          <Select
-            aria-label="Urgency"
-            placeholder="All Urgency"
-            clearable
-            w={130}
-            data={LAB_PRIORITIES.options}
-            {...register.field('urgency')}
-          />
-          <Select
-            aria-label="Test type"
-            placeholder="All Test Types"
-            clearable
-            searchable
-            w={160}
-            data={tests}
-            {...register.field('test')}
+          <SearchBox
+            value={register.search}
+            onChange={register.setSearch}
+            placeholder="Patient or number"
+            width={172}
           />
         </Register>
         <div className="sc-side">

@@ -24,7 +24,7 @@ import { LabReportView } from '../shared/report/LabReportView';
 import { EdpBadge } from '../shared/requests/LabPatientCell';
 import { labPatient } from '../shared/requests/labIdentity';
 import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
-import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
+import { isUrgent, LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { CriticalResults, CriticalValues } from './CriticalLists';
 import {
   DISPATCH_STATUSES,
@@ -44,25 +44,33 @@ const columns: Column<DispatchRow>[] = [
     id: 'patient',
     title: 'Patient',
     sortable: false,
-    cell: row => {
-      const reference = [row.rxId, row.patientMrnDisplay && `MRN ${row.patientMrnDisplay}`].filter(Boolean);
-      return row.patientLabel ? (
-        <span className="lab-two">
-          <PatientCell
-            patient={{ ...labPatient(row), patientName: row.patientLabel }}
-            mark={row.isExternal && <EdpBadge />}
-          />
-          <small className="lab-reference">{row.rxId}</small>
-        </span>
+    cell: row =>
+      row.patientLabel ? (
+        <PatientCell
+          patient={{ ...labPatient(row), patientName: row.patientLabel }}
+          mark={row.isExternal && <EdpBadge />}
+        />
       ) : (
         <span className="lab-two" title={`Chase this request: ${row.rxId}`}>
           <UnresolvedIdentityChip who="patient" hint={`Chase this request: ${row.rxId}`} />
-          <b>{reference.join(' · ')}</b>
+          <b>
+            {row.rxId}
+            {row.patientMrnDisplay && ` · MRN ${row.patientMrnDisplay}`}
+          </b>
         </span>
-      );
-    },
+      ),
   },
-  { id: 'tests', title: 'Tests', value: row => row.testLabel, whole: true, sortable: false },
+  {
+    id: 'tests',
+    title: 'Tests',
+    sortable: false,
+    cell: row => (
+      <span className="lab-two lab-dispatch-tests">
+        <span>{row.testLabel}</span>
+        <small>{row.rxId}</small>
+      </span>
+    ),
+  },
   {
     id: 'doctor',
     title: 'Clinician',
@@ -73,25 +81,22 @@ const columns: Column<DispatchRow>[] = [
       ),
   },
   {
-    id: 'urgency',
-    title: 'Urgency',
-    sortable: false,
-    width: 96,
-    cell: row => <LAB_PRIORITIES.Badge of={priorityOf(row)} />,
-  },
-  {
     id: 'status',
     title: 'Status',
     sortable: false,
     cell: row => (
       <span className="lab-two">
-        {row.hasCritical && !isDispatched(row) ? (
-          <Tag color="critical">
-            <IconAlertTriangle size={12} aria-hidden /> Critical
-          </Tag>
-        ) : (
-          <DISPATCH_STATUSES.Badge of={statusCode(row.status)} />
-        )}
+        <span className="lab-dispatch-tags">
+          {row.hasCritical && !isDispatched(row) ? (
+            <Tag color="critical">
+              <IconAlertTriangle size={12} aria-hidden />
+              Critical
+            </Tag>
+          ) : (
+            <DISPATCH_STATUSES.Badge of={statusCode(row.status)} />
+          )}
+          {isUrgent(row) && <LAB_PRIORITIES.Badge of={priorityOf(row)} />}
+        </span>
         <small>{row.completedTime}</small>
         <SyncPendingBadge item={row} />
       </span>
@@ -209,7 +214,7 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
           people
           critical={row => row.hasCritical && !isDispatched(row)}
           onOpen={row => open.run(row.id)}
-          openLabel="Report"
+          openLabel=""
           next={row =>
             isDispatched(row)
               ? undefined

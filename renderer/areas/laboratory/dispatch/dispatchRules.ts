@@ -1,5 +1,5 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { labCatalogService, type TestNames } from '../services/labCatalogService';
 import type { LabRequest } from '../services/labRecords';
@@ -8,6 +8,9 @@ import { displayRequestPatientId, testNames } from '../shared/requests/labIdenti
 const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 /** Names are texts; some servers put a whole record into their place. */
 const nameIn = (...values: unknown[]): string => firstOf(...values.map(value => asText(value).trim())) ?? '';
+
+/** Today's times need no date. */
+const briefTime = (moment: string): string => (isToday(moment) ? formatTime(moment) : formatDateTime(moment));
 
 /** A finished request on its way back to whoever ordered it. */
 export interface DispatchRow extends LabRequest {
@@ -54,7 +57,7 @@ export function toDispatchRow(request: LabRequest, names: TestNames = {}): Dispa
     urgency: asText(firstOf(request.priority, request.urgency)) || 'routine',
     status: dispatchedAt ? 'dispatched' : asText(request.status) || '—',
     hasCritical: request.hasCriticalResults === true,
-    completedTime: request.completedAt ? formatDateTime(request.completedAt) : '',
+    completedTime: request.completedAt ? briefTime(request.completedAt) : '',
   };
 }
 
@@ -105,7 +108,7 @@ export function toCriticalEntry(entry: Fields): CriticalEntry {
     reference: asText(number) || `Result ${id.slice(0, 8)}`,
     test: nameIn(entry.testName, inside(entry.test).name, entry.observationCode) || '—',
     value: firstOf(value) === undefined ? '—' : withUnit(value, firstOf(valueUnit, unit)),
-    time: formatDateTime(asText(firstOf(entry.createdAt, entry.resultDate)), 'short', ''),
+    time: briefTime(asText(firstOf(entry.createdAt, entry.resultDate))),
     clinician: isClinicianKnown ? nameIn(entry.requestedByName, entry.requestingClinicianName) : '',
     isNotifiable: isNotifiable(entry),
     criticality: asText(entry.criticality),

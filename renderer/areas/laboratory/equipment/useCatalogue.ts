@@ -62,14 +62,14 @@ export interface NewEquipment {
 
 /** One department's instruments and tests, and what is added to them. */
 export function useCatalogue(period: string) {
-  const [wanted, setWanted] = useState<Department>();
+  const [wanted, setWanted] = useState<Department>({ id: '', name: USUAL[0]! });
   const departments = useLoaded({ load: readDepartments, changes: ['lab-departments'] });
   const known = departments.data;
   const listed = known?.length ? known : (known && USUAL.map(name => ({ id: '', name }))) || [];
   const department =
-    listed.find(({ id }) => id && id === wanted?.id) ??
-    listed.find(({ name }) => sameName(name, wanted?.name)) ??
-    (wanted?.id ? wanted : listed[0]);
+    listed.find(({ id }) => id && id === wanted.id) ??
+    listed.find(({ name }) => sameName(name, wanted.name)) ??
+    (wanted.id ? wanted : listed[0]);
   const departmentId = department?.id ?? '';
   const scope = { ...getLaboratoryScope(), departmentId };
 
@@ -210,13 +210,13 @@ export function useCatalogue(period: string) {
     departments,
     listed,
     department,
-    choose: (name: string) => setWanted(listed.find(each => each.name === name)),
+    choose: (name: string) => setWanted(listed.find(each => each.name === name) ?? wanted),
     equipment,
     tests,
     addDepartment,
     addTest,
     addEquipment,
-    forget: () => setWanted(undefined),
+    forget: () => setWanted({ id: '', name: '' }),
   };
 }
 

@@ -1,6 +1,14 @@
 import { Button } from '@mantine/core';
-import { IconPlus } from '@tabler/icons-react';
-import { useMemo, useState } from 'react';
+import {
+  IconAlertTriangle,
+  IconCircleCheck,
+  IconClock,
+  IconFlask,
+  IconInbox,
+  IconMicroscope,
+  IconPlus,
+} from '@tabler/icons-react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getFacilityId, getLaboratoryId } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
@@ -35,6 +43,16 @@ import {
 } from './homeRules';
 import { ResultsDonut } from './ResultsDonut';
 import './home.css';
+
+const ICONS: Record<string, ReactNode> = {
+  workload: <IconFlask aria-hidden />,
+  urgent: <IconAlertTriangle aria-hidden />,
+  pending: <IconClock aria-hidden />,
+  inprogress: <IconMicroscope aria-hidden />,
+  completed: <IconCircleCheck aria-hidden />,
+  external: <IconInbox aria-hidden />,
+};
+const isGiven = (value: unknown) => value !== undefined && value !== null;
 
 const CHANGES = ['lab-requests', 'lab-results', 'lab-samples'];
 const approve = approveStep('Approve');
@@ -115,9 +133,16 @@ export function LabHome({ user, onNavigate }: ScreenProps) {
   const reviews = mayReview(user);
 
   const tiles = homeTiles(useFresh(workload), useFresh(statistics), useFresh(external)).map(
-    ({ icon, label, value, detail, change }) => ({
-      label: `${icon} ${label}`,
-      value,
+    ({ key, label, value, detail, change }) => ({
+      label,
+      value: isGiven(value) ? (
+        <span className="lnu-value">
+          {value}
+          {ICONS[key]}
+        </span>
+      ) : (
+        value
+      ),
       detail: (
         <>
           {label === 'External Orders' && <Tag color="info">EDP</Tag>} {detail}{' '}
@@ -128,7 +153,6 @@ export function LabHome({ user, onNavigate }: ScreenProps) {
           )}
         </>
       ),
-      onClick: label === 'External Orders' ? () => onNavigate('incoming-requests') : undefined,
     }),
   );
   const { start } = steps;

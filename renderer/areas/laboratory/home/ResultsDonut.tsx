@@ -19,7 +19,7 @@ export function ResultsDonut({ counts }: { counts: Counts }) {
               cy={62}
               r={50}
               stroke={color}
-              strokeDasharray={`${length} 314.16`}
+              strokeDasharray={`${length} ${314.16 - length}`}
               strokeDashoffset={offset}
             />
           ))}

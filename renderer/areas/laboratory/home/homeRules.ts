@@ -12,7 +12,6 @@ export interface LabHomeKpis extends Partial<LabWorkload>, Partial<Omit<LabStati
 
 export interface HomeTile {
   key: string;
-  icon: string;
   label: string;
   value: string | number | null | undefined;
   detail: string;
@@ -34,7 +33,6 @@ export function homeTiles(
   return [
     {
       key: 'workload',
-      icon: '🧪',
       label: 'Lab Workload',
       value: of(workload, ({ completionRate }) => `${completionRate}%`),
       detail: 'Completion rate',
@@ -42,7 +40,6 @@ export function homeTiles(
     },
     {
       key: 'urgent',
-      icon: '⚠️',
       label: 'Urgent',
       value: of(statistics, found => found.urgent),
       detail: 'High-priority requests',
@@ -50,7 +47,6 @@ export function homeTiles(
     },
     {
       key: 'pending',
-      icon: '⏱',
       label: 'Pending',
       value: of(statistics, found => found.pending),
       detail: 'Awaiting action',
@@ -58,7 +54,6 @@ export function homeTiles(
     },
     {
       key: 'inprogress',
-      icon: '🔬',
       label: 'In Progress',
       value: of(statistics, found => found.inProgress),
       detail: 'On the bench',
@@ -66,13 +61,12 @@ export function homeTiles(
     },
     {
       key: 'completed',
-      icon: '✅',
       label: 'Completed',
       value: of(statistics, found => found.completed),
       detail: `of ${all} total requests`,
       change: workload?.completedChange,
     },
-    { key: 'external', icon: '📥', label: 'External Orders', value: external, detail: 'Pending approval' },
+    { key: 'external', label: 'External Orders', value: external, detail: 'Pending approval' },
   ];
 }
 

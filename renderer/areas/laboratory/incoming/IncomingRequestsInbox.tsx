@@ -5,6 +5,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { PageHeader } from '#ui/page/PageHeader';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
 import { Register } from '#ui/table/Register';
@@ -15,6 +16,7 @@ import { lisDepartmentsService } from '../services/lisDepartmentsService';
 import { LabPatientCell, labPatientName } from '../shared/requests/LabPatientCell';
 import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
 import { mayReview } from '../shared/requests/labRoles';
+import { MoreFilters } from '../shared/requests/MoreFilters';
 import { PriorityCell } from '../shared/requests/PriorityCell';
 import { aboutRequest, approveStep } from '../shared/requests/requestSteps';
 import { LAB_PRIORITIES, turnaroundStatus } from '../shared/requests/turnaround';
@@ -186,8 +188,28 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
           label="Test requests"
           columns={columns}
           exportAs="test-requests"
+          tools={
+            <MoreFilters set={[register.filters.urgency, register.filters.test].filter(Boolean).length}>
+              <Select
+                label="Urgency"
+                placeholder="All Urgency"
+                clearable
+                comboboxProps={{ withinPortal: false }}
+                data={LAB_PRIORITIES.options}
+                {...register.field('urgency')}
+              />
+              <Select
+                label="Test type"
+                placeholder="All Test Types"
+                clearable
+                searchable
+                comboboxProps={{ withinPortal: false }}
+                data={tests}
+                {...register.field('test')}
+              />
+            </MoreFilters>
+          }
           exportColumns={exported}
-          search="Patient, number or doctor"
           people
           critical={row => turnaroundStatus(row, now).status === 'breached'}
           openKey={open?.id}
@@ -202,22 +224,11 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
             options={TABS.map(tab => ({ ...tab, count: all?.filter(row => isInTab(row, tab.value)).length }))}
             {...register.field('tab')}
           />
-          <Select
-            aria-label="Urgency"
-            placeholder="All Urgency"
-            clearable
-            w={140}
-            data={LAB_PRIORITIES.options}
-            {...register.field('urgency')}
-          />
-          <Select
-            aria-label="Test type"
-            placeholder="All Test Types"
-            clearable
-            searchable
-            w={180}
-            data={tests}
-            {...register.field('test')}
+          <SearchBox
+            value={register.search}
+            onChange={register.setSearch}
+            placeholder="Patient, number or doctor"
+            width={220}
           />
         </Register>
       </WithSidePanel>

@@ -3,6 +3,7 @@ import { Tag } from '#ui/badges/Tag';
 import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import { labPatient } from './labIdentity';
+import './requests.css';
 
 /** An order that came from an outside diagnostics provider. */
 export const EdpBadge = () => (

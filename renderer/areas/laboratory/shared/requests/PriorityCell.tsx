@@ -1,5 +1,5 @@
 import type { Fields } from '#core/kit/answers';
-import { LAB_PRIORITIES, priorityOf, type Turnaround } from './turnaround';
+import { LAB_PRIORITIES, priorityOf, type Turnaround, turnaroundBrief } from './turnaround';
 import './requests.css';
 
 /** How soon something is needed, and how much of its time has gone. */
@@ -7,10 +7,13 @@ export function PriorityCell({ of, turnaround }: { of: Fields; turnaround: Turna
   const priority = priorityOf(of);
   const isLate = turnaround.status === 'late' || turnaround.status === 'breached';
   return (
-    <span className="lab-two">
+    <span className="lab-two lab-priority">
       {priority === 'routine' ? <span>Routine</span> : <LAB_PRIORITIES.Badge of={priority} />}
-      <small data-late={isLate || undefined} title={`TAT target ${turnaround.targetMin}m`}>
-        {turnaround.label}
+      <small
+        data-late={isLate || undefined}
+        title={`TAT: ${turnaround.label}, target ${turnaround.targetMin}m`}
+      >
+        {turnaroundBrief(turnaround)}
       </small>
     </span>
   );

@@ -30,6 +30,21 @@ export function minutesText(minutes: number): string {
   return `${Math.floor(whole / 60)} h${rest > 0 ? ` ${rest} min` : ''}`;
 }
 
+const briefly = (minutes: number): string =>
+  minutes < 120
+    ? `${Math.round(minutes)} min`
+    : minutes < 2880
+      ? `${Math.floor(minutes / 60)} h`
+      : minutesText(minutes);
+
+/** The same in a narrow column: "18 min of 60 min", "3 h late". */
+export const turnaroundBrief = ({ status, elapsedMin = 0, targetMin, label }: Turnaround): string =>
+  status === 'breached'
+    ? `${briefly(elapsedMin - targetMin)} late`
+    : status === 'on_track'
+      ? `${briefly(Math.max(0, elapsedMin))} of ${briefly(targetMin)}`
+      : label;
+
 const LOOKS = {
   unknown: ['#475569', '#F1F5F9'],
   on_time: ['#15803D', '#DCFCE7'],
