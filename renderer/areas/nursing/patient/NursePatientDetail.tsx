@@ -87,7 +87,7 @@ export function NursePatientDetail({
           {
             id: 'vitals',
             label: 'Vital signs',
-            draw: () => <VitalsSection patientId={patientId} patient={known} />,
+            draw: onAdd => <VitalsSection patientId={patientId} patient={known} onAdd={onAdd} />,
           },
         ]}
         own={{ medicines: <PrescriptionsSection patientId={patientId} /> }}

@@ -2,6 +2,7 @@ import { Select, Stack } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { patientService } from '#areas/patients/services/patientService';
 import { VitalTrends } from '#areas/patients/shared/trends/VitalTrends';
+import type { VitalCard } from '#areas/patients/shared/trends/vitalChart';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
@@ -41,10 +42,12 @@ const columns: Column<Reading>[] = [
 interface VitalsSectionProps {
   patientId: string;
   patient: Fields;
+  /** Left out where nothing may be measured. */
+  onAdd?: (tab: VitalCard['tab']) => void;
 }
 
 /** How the patient's vital signs went: the trend, and each reading of a day or only the critical ones. */
-export function VitalsSection({ patientId, patient }: VitalsSectionProps) {
+export function VitalsSection({ patientId, patient, onAdd }: VitalsSectionProps) {
   const [day, setDay] = useState<string | null>(null);
   const [kind, setKind] = useState<'all' | 'critical'>('all');
   const history = useLoaded({
@@ -61,7 +64,7 @@ export function VitalsSection({ patientId, patient }: VitalsSectionProps) {
       {data => (
         <Stack gap="md">
           <PageCard title="Trend">
-            <VitalTrends history={data} owner={patient} />
+            <VitalTrends history={data} owner={patient} day={day} onAdd={onAdd} />
           </PageCard>
           <PageCard title="Readings" count={shown.length} flush>
             <Toolbar right={<small>{limitsNote(ageDaysOf(patient))}</small>}>

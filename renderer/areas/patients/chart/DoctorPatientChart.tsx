@@ -81,11 +81,12 @@ function Chart(props: DoctorPatientChartProps) {
     void chart.latest.reload();
     void chart.history.reload();
   };
+  const onAddVitals = canMeasure ? setMeasured : undefined;
   const [[overview, ...record] = [], ...others] = chartSections({
     chart,
     readOnly,
     canPublish,
-    onAddVitals: canMeasure ? setMeasured : undefined,
+    onAddVitals,
     onShow: show,
     onUnsaved,
     consultations: props.consultations,
@@ -143,7 +144,7 @@ function Chart(props: DoctorPatientChartProps) {
         </Tabs.List>
         {groups.flat().map(({ id, draw }) => (
           <Tabs.Panel key={id} value={id}>
-            {opened.includes(id) && (own?.[id] ?? draw())}
+            {opened.includes(id) && (own?.[id] ?? draw(onAddVitals))}
           </Tabs.Panel>
         ))}
       </Tabs>

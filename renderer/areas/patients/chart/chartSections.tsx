@@ -30,7 +30,8 @@ import { VisitsTab } from './visits/VisitsTab';
 export interface ChartSection {
   id: string;
   label: string;
-  draw: () => ReactNode;
+  /** `onAddVitals` records a reading of the present visit; none where nothing may be measured. */
+  draw: (onAddVitals?: (tab: VitalCard['tab']) => void) => ReactNode;
 }
 
 interface SectionOptions {

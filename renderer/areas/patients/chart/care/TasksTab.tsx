@@ -8,7 +8,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { timeOf } from '../chartDates';
 import { idsOf, isOfPatient } from '../chartReads';
-import { isTaskOverdue, taskDetail, taskState } from './taskRules';
+import { isTaskClosed, isTaskOverdue, taskDetail, taskState } from './taskRules';
 
 /** What is to be done for a patient, and how far it is. */
 export const PatientTasksList = ({ tasks }: { tasks: readonly ClinicalTask[] }) => (
@@ -35,6 +35,13 @@ const dueTime = (task: ClinicalTask) => {
   return Number.isFinite(time) ? time : Number.POSITIVE_INFINITY;
 };
 
+/** What is still to be done comes first, and of the rest the latest. */
+const byWhatIsOpen = (a: ClinicalTask, b: ClinicalTask) => {
+  const isOver = isTaskClosed(a);
+  const apart = dueTime(a) - dueTime(b) || 0;
+  return Number(isOver) - Number(isTaskClosed(b)) || (isOver ? -apart : apart);
+};
+
 export function TasksTab({ patientId }: { patientId: string }) {
   const tasks = useLoaded({
     choice: [patientId],
@@ -42,9 +49,7 @@ export function TasksTab({ patientId }: { patientId: string }) {
     load: async signal => {
       const { rows } = await clinicalTasksService.getAll({ patientId, limit: 100 }, signal);
       const ids = await idsOf(patientId);
-      return rows
-        .filter(task => isOfPatient(task, ids) !== false)
-        .sort((a, b) => dueTime(a) - dueTime(b) || 0);
+      return rows.filter(task => isOfPatient(task, ids) !== false).sort(byWhatIsOpen);
     },
     changes: ['clinical-tasks'],
   });

@@ -5,6 +5,8 @@ import { keyOf } from '../../shared/cards/cardVocabulary';
 
 const CLOSED = ['completed', 'cancelled', 'declined', 'skipped', 'noted'];
 
+export const isTaskClosed = (task: ClinicalTask): boolean => CLOSED.includes(keyOf(task.status));
+
 const dueOf = (task: ClinicalTask) => asText(firstOf(task.dueAt, task.dueDate));
 
 /** Late, or never done. An appointment that runs is not late however long it takes. */

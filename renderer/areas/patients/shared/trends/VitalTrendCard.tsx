@@ -29,6 +29,8 @@ interface VitalTrendCardProps {
   points: readonly VitalReadingPoint[];
   period: VitalPeriod;
   onPeriod: (period: VitalPeriod) => void;
+  /** In words; the points are of this day only, and no period can be chosen. */
+  day?: string;
   /** The patient: without an age, adult limits hold. */
   owner?: ChartOwner;
   /** Left out where nothing may be recorded. */
@@ -36,6 +38,7 @@ interface VitalTrendCardProps {
 }
 
 const PERIODS = [
+  { value: 'daily', label: 'Daily' },
   { value: 'weekly', label: 'Weekly' },
   { value: 'monthly', label: 'Monthly' },
   { value: 'yearly', label: 'Yearly' },
@@ -64,7 +67,8 @@ const PeriodSelect = memo(function PeriodSelect({ value, onChange }: PeriodSelec
 const colour = (name: string, shade = 6) => `var(--mantine-color-${name}-${shade})`;
 
 /** How one vital of a patient went, against its normal band. */
-export function VitalTrendCard({ card, points, period, onPeriod, owner, onAdd }: VitalTrendCardProps) {
+export function VitalTrendCard(props: VitalTrendCardProps) {
+  const { card, points, period, onPeriod, day, owner, onAdd } = props;
   const { ref, width } = useElementSize();
   // The record may be made anew with every drawing; only the age matters.
   const [born, age] = [asText(owner?.dateOfBirth || owner?.dob), asText(owner?.age)];
@@ -85,7 +89,7 @@ export function VitalTrendCard({ card, points, period, onPeriod, owner, onAdd }:
       title={card.label}
       height={CHART_HEIGHT}
       rows={newestFirst}
-      empty="No vitals data for this period"
+      empty={day ? 'No vitals recorded on this date' : 'No vitals data for this period'}
       summary={`${card.label}, ${points.length} readings, the last one ${shown} (${last?.status ?? 'N/A'}).`}
       columns={[
         { id: 'time', title: 'Time', value: point => formatDateTime(new Date(point.time)) },
@@ -122,7 +126,7 @@ export function VitalTrendCard({ card, points, period, onPeriod, owner, onAdd }:
               </ActionIcon>
             </Tooltip>
           )}
-          <PeriodSelect value={period} onChange={onPeriod} />
+          {day ? <Tag>Filtered by: {day}</Tag> : <PeriodSelect value={period} onChange={onPeriod} />}
         </div>
       }
     >
@@ -130,7 +134,7 @@ export function VitalTrendCard({ card, points, period, onPeriod, owner, onAdd }:
         {chart && (
           <>
             <Scale ticks={chart.ticks} />
-            <Chart key={`${card.id} ${period}`} card={card} chart={chart} />
+            <Chart key={`${card.id} ${day ?? period}`} card={card} chart={chart} />
           </>
         )}
       </div>

@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { formatDay, toIsoDay } from '#core/kit/dates';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { type VitalSeries, vitalHistories } from '../vitals/latestVitals';
 import { VitalTrendCard } from './VitalTrendCard';
@@ -9,17 +10,22 @@ interface VitalTrendsProps {
   history: unknown;
   /** The patient: without an age, adult limits hold. */
   owner?: ChartOwner;
+  /** "YYYY-MM-DD": shows this day only. */
+  day?: string | null;
   onAdd?: (tab: VitalCard['tab']) => void;
 }
 
 const OPTIONS = VITAL_CARDS.map(({ id, label }) => ({ value: id, label }));
 
 /** The trend of one vital at a time, chosen from the six. */
-export function VitalTrends({ history, owner, onAdd }: VitalTrendsProps) {
+export function VitalTrends({ history, owner, day, onAdd }: VitalTrendsProps) {
   const [chosen, setChosen] = useState<VitalSeries>('bp');
   const [period, setPeriod] = useState<VitalPeriod>('monthly');
   const rows = useMemo(() => vitalHistories(history), [history]);
-  const points = useMemo(() => pointsOf(chosen, rows[chosen], period), [chosen, rows, period]);
+  const points = useMemo(() => {
+    if (!day) return pointsOf(chosen, rows[chosen], period);
+    return pointsOf(chosen, rows[chosen], 'yearly').filter(({ time }) => toIsoDay(new Date(time)) === day);
+  }, [chosen, rows, period, day]);
   const card = VITAL_CARDS.find(({ id }) => id === chosen)!;
   return (
     <>
@@ -31,6 +37,7 @@ export function VitalTrends({ history, owner, onAdd }: VitalTrendsProps) {
         points={points}
         period={period}
         onPeriod={setPeriod}
+        day={day ? formatDay(day, 'short') : undefined}
         owner={owner}
         onAdd={onAdd && (() => onAdd(card.tab))}
       />

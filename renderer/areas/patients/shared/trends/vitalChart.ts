@@ -60,9 +60,9 @@ export const VITAL_CHART_RANGES: Record<VitalSeries, ChartRange> = {
   respiration: { series: 'respiration', band: 'respiration', min: 0, max: 100, span: 12 },
 };
 
-export type VitalPeriod = 'weekly' | 'monthly' | 'yearly';
+export type VitalPeriod = 'daily' | 'weekly' | 'monthly' | 'yearly';
 const DAY = 86_400_000;
-const PERIOD_DAYS: Record<VitalPeriod, number> = { weekly: 7, monthly: 30, yearly: 365 };
+const PERIOD_DAYS: Record<VitalPeriod, number> = { daily: 1, weekly: 7, monthly: 30, yearly: 365 };
 
 export interface VitalReadingPoint {
   value: number;
