@@ -5,6 +5,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { patientNumber } from '#ui/people/patientFacts';
 import { CareTeamPanel } from '../care-team/CareTeamPanel';
 import { ClinicalPhotoGallery } from '../photos/ClinicalPhotoGallery';
+import { ExternalOrders } from '../profile/laboratoryPanels';
 import { PatientForms } from '../profile/PatientForms';
 import { ImagingSection, ReferralsSection } from '../profile/sections/RequestSections';
 import { TreatmentLog } from '../profile/sections/TreatmentLog';
@@ -135,6 +136,11 @@ export function chartSections(options: SectionOptions): ChartSection[][] {
         ),
       },
       { id: 'imaging', label: 'Imaging', draw: () => <ImagingSection {...who} /> },
+      {
+        id: 'external',
+        label: 'External',
+        draw: () => <ExternalOrders patient={{ ...patient, _id: patientId }} />,
+      },
       { id: 'medicines', label: 'Medicines', draw: () => <MedicinesTab chart={chart} /> },
       { id: 'blood', label: 'Blood', draw: () => <BloodTab {...who} readOnly={readOnly} /> },
     ],

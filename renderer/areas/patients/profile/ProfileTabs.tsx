@@ -15,6 +15,7 @@ import { AddVitalsModal, type AddVitalsModalProps } from '../shared/vitals/AddVi
 import { PatientSummaryCard } from '../summary/PatientSummaryCard';
 import { PatientVisitHistory } from '../timeline/PatientVisitHistory';
 import { PreviousUploadsPanel } from '../uploads/PreviousUploadsPanel';
+import { ExternalOrders } from './laboratoryPanels';
 import { PatientForms } from './PatientForms';
 import { ImmunizationsSection } from './sections/ImmunizationsSection';
 import { OverviewTab } from './sections/OverviewTab';
@@ -111,6 +112,7 @@ export function ProfileTabs({ profile, user, readOnly, onEditing }: ProfileTabsP
       ),
     ],
     ['imaging', 'Imaging', () => <ImagingSection {...patient} />],
+    ['external', 'External', () => <ExternalOrders patient={{ ...view, _id: patientId }} />],
     [
       'medicines',
       'Medicines',

@@ -4,7 +4,10 @@ import {
   type ConsultationRequest,
   consultationRequestsService,
 } from '#areas/doctor/services/consultationRequestsService';
-import { imagingRequestsService } from '#areas/laboratory/services/imagingRequestsService';
+import {
+  type ImagingRequest,
+  imagingRequestsService,
+} from '#areas/laboratory/services/imagingRequestsService';
 import { type Referral, referralsService } from '#areas/referrals/services/referralsService';
 import { idOf, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -21,6 +24,7 @@ import { ReferralCard } from '../../shared/cards/ReferralCard';
 import { consultationFacts, imagingFacts } from '../../shared/cards/recordFacts';
 import { VisitCard } from '../../shared/cards/VisitCard';
 import { ReferralCaseDetail, ReferralComposer } from '../../shared/referralViews';
+import { ImagingReport } from '../laboratoryPanels';
 
 interface OfPatient {
   patientId: string;
@@ -34,7 +38,7 @@ interface Opened {
 
 /** X-rays, scans and other pictures. */
 export function ImagingSection({ patientId, patientName }: OfPatient) {
-  const [open, setOpen] = useState<Opened>();
+  const [open, setOpen] = useState<ImagingRequest>();
   const requests = useLoaded({
     choice: [patientId],
     load: signal => imagingRequestsService.getPatientRequests(patientId, signal),
@@ -46,16 +50,21 @@ export function ImagingSection({ patientId, patientName }: OfPatient) {
         {rows => (
           <div className="pc-list">
             {rows.map(request => (
-              <ImagingRequestCard
-                key={idOf(request)}
-                request={request}
-                onOpen={() => setOpen({ title: imagingName(request), facts: imagingFacts(request) })}
-              />
+              <ImagingRequestCard key={idOf(request)} request={request} onOpen={() => setOpen(request)} />
             ))}
           </div>
         )}
       </Loaded>
-      {open && <RecordDialog {...open} sub={patientName} onClose={() => setOpen(undefined)} />}
+      {open && (
+        <RecordDialog
+          title={imagingName(open)}
+          facts={imagingFacts(open)}
+          sub={patientName}
+          onClose={() => setOpen(undefined)}
+        >
+          <ImagingReport request={open} />
+        </RecordDialog>
+      )}
     </PageCard>
   );
 }

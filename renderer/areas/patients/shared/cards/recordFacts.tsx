@@ -13,12 +13,7 @@ export const imagingFacts = (request: ImagingRequest): Fact[] => [
   ['Priority', firstRaised(request.priority)],
   ['Requested', time(firstOf(request.requestedAt, request.createdAt))],
   ['Requested by', request.requestingClinicianName],
-  ['Reported', time(request.reportedAt)],
-  ['Reported by', request.reportedByName],
   ['Clinical indication', request.clinicalIndication],
-  ['Findings', request.findings],
-  ['Impression', request.impression],
-  ['Recommendations', request.recommendations],
 ];
 
 export const consultationFacts = (request: ConsultationRequest): Fact[] => [
