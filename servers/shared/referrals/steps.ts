@@ -15,6 +15,7 @@ import {
   tellReferrer,
 } from './cases';
 import { saveReply } from './reply';
+import { letBedGo, mayTravel } from './transfers';
 
 type Step = (call: Call, row: Case, body: Fields) => Partial<StoredReferral>;
 
@@ -186,6 +187,9 @@ export function takeStep(call: Call<'id'>, row: Case): Fields {
     });
   const changes = step(call, row, body);
   const changed = casesOf(call).update(row._id, changes);
+  // Nobody comes any more for whom a bed was kept.
+  if (!mayTravel(changed.status) && !['arrived', 'in_care', 'completed'].includes(changed.status))
+    letBedGo(call, changed);
   const toStatus = changed.status === row.status ? undefined : changed.status;
   const notes = text(body.notes) || undefined;
   tell(call, row._id, name, { toStatus, notes, metadata: factsOf(call, name, row, body) });

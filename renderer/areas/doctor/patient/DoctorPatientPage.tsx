@@ -7,9 +7,12 @@ import { type ChartPatient, DoctorPatientChart } from '#areas/patients/shared/Pa
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { visitLink } from '#areas/patients/shared/presentVisit';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
+import { ReferralComposer } from '#areas/referrals/shared/referralDialogs';
+import { SharedRecordsBanner } from '#areas/referrals/shared/SharedRecordsBanner';
 import { type Fields, idOf } from '#core/kit/answers';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
+import { patientName, patientNumber } from '#ui/people/patientFacts';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
 import type { ConsultationRequest } from '../services/consultationRequestsService';
@@ -56,7 +59,7 @@ function OpenPatient({ patient, backPage, onNavigate }: DoctorPatientPageProps) 
   const patientId = idOf(patient);
   const [page, showPage] = useState(patient.openNewVisit ? 'visit' : 'chart');
   const [consultation, showConsultation] = useState<ConsultationRequest>();
-  const [request, open] = useState<'admission' | 'transfer'>();
+  const [request, open] = useState<'admission' | 'transfer' | 'referral'>();
   const [order, setOrder] = useState<(typeof ORDERS)[number]>();
   const hasWards = useHasWards();
   const present = usePresentVisit(patientId, patient);
@@ -91,6 +94,7 @@ function OpenPatient({ patient, backPage, onNavigate }: DoctorPatientPageProps) 
   const [, OrderDialog] = order ?? [];
   return (
     <>
+      <SharedRecordsBanner patientId={patientId} patientName={patientName(patient)} />
       <DoctorPatientChart
         patient={patient as ChartPatient}
         onBack={() => onNavigate(backPage)}
@@ -117,16 +121,14 @@ function OpenPatient({ patient, backPage, onNavigate }: DoctorPatientPageProps) 
                       {entry[0]}
                     </Menu.Item>
                   ))}
-                  {hasWards && (
-                    <>
-                      <Menu.Divider />
-                      {present?.type === 'inpatient' ? (
-                        <Menu.Item onClick={() => open('transfer')}>Transfer to another ward</Menu.Item>
-                      ) : (
-                        <Menu.Item onClick={() => open('admission')}>Admission to a ward</Menu.Item>
-                      )}
-                    </>
-                  )}
+                  <Menu.Divider />
+                  <Menu.Item onClick={() => open('referral')}>Referral</Menu.Item>
+                  {hasWards &&
+                    (present?.type === 'inpatient' ? (
+                      <Menu.Item onClick={() => open('transfer')}>Transfer to another ward</Menu.Item>
+                    ) : (
+                      <Menu.Item onClick={() => open('admission')}>Admission to a ward</Menu.Item>
+                    ))}
                 </Menu.Dropdown>
               </Menu>
               <Button leftSection={<IconStethoscope size={16} />} onClick={() => showPage('visit')}>
@@ -140,6 +142,12 @@ function OpenPatient({ patient, backPage, onNavigate }: DoctorPatientPageProps) 
         <ConsultationDetail consultation={consultation} onClose={() => showConsultation(undefined)} />
       )}
       {OrderDialog && <OrderDialog patient={who} visitLink={link} onClose={() => setOrder(undefined)} />}
+      {request === 'referral' && (
+        <ReferralComposer
+          patient={{ id: patientId, name: patientName(patient), mrn: patientNumber(patient) }}
+          onClose={() => open(undefined)}
+        />
+      )}
       {request === 'admission' && <AdmissionRequestModal patient={patient} onClose={() => open(undefined)} />}
       {request === 'transfer' && <TransferRequestModal patient={patient} onClose={() => open(undefined)} />}
     </>

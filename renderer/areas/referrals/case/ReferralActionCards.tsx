@@ -45,11 +45,18 @@ const ACTION_ICONS: Readonly<Record<string, typeof IconCheck>> = {
 interface ReferralActionCardsProps {
   referral: Referral;
   question?: string;
+  /** The reply is being written in its own place: completing would send another one. */
+  isReplying?: boolean;
   onDone: () => void;
 }
 
 /** The steps that the server lets this person take now, each with the form that it asks for. */
-export function ReferralActionCards({ referral, question, onDone }: ReferralActionCardsProps) {
+export function ReferralActionCards({
+  referral,
+  question,
+  isReplying = false,
+  onDone,
+}: ReferralActionCardsProps) {
   const [open, setOpen] = useState<string>();
   const [form, setForm] = useState<ReferralActionForm>({});
   const [isTouched, setIsTouched] = useState(false);
@@ -82,7 +89,9 @@ export function ReferralActionCards({ referral, question, onDone }: ReferralActi
     else guard.leave(() => choose(code === open ? undefined : code));
   };
 
-  const offered = (referral.availableActions ?? []).filter(code => REFERRAL_ACTIONS[code]);
+  const offered = (referral.availableActions ?? []).filter(
+    code => REFERRAL_ACTIONS[code] && !(isReplying && code === 'complete'),
+  );
   const groups = ACTION_GROUPS.map(group => ({
     ...group,
     codes: offered.filter(code => (REFERRAL_ACTIONS[code]?.group ?? 'respond') === group.key),
@@ -91,6 +100,9 @@ export function ReferralActionCards({ referral, question, onDone }: ReferralActi
   return (
     <div className="rf-actions">
       {!open && <ActionError of={perform} mb={0} />}
+      {isReplying && (
+        <p className="rf-hint">Save or cancel the counter-referral before you complete the referral.</p>
+      )}
       {groups.map(({ key, label, codes }) => (
         <section key={key} className="rf-actions" aria-label={label}>
           <h4>{label}</h4>

@@ -152,6 +152,7 @@ const questionIn = (events: readonly ReferralEvent[] | undefined): string =>
   asText(events?.find(each => each.action === 'request_info')?.metadata?.question);
 
 function Case({ referral, events, refreshKey, onChanged }: CaseProps) {
+  const [isReplying, setIsReplying] = useState(false);
   const id = idOf(referral);
   const shared = { referral, refreshKey, onChanged };
   const patientId = referral.patientId || idOf(referral.patient);
@@ -164,7 +165,7 @@ function Case({ referral, events, refreshKey, onChanged }: CaseProps) {
         <AdviceSection referral={referral} />
         <EmergencyTransferSection {...shared} />
         <OverseasCaseSection {...shared} />
-        <CounterReferralSection {...shared} />
+        <CounterReferralSection {...shared} onEditingChange={setIsReplying} />
         {isNetwork && <SharedHistorySection referralId={id} refreshKey={refreshKey} onChanged={onChanged} />}
         <Attachments files={referral.attachments ?? []} />
         <ReferralDocumentsSection referral={referral} />
@@ -173,7 +174,12 @@ function Case({ referral, events, refreshKey, onChanged }: CaseProps) {
         )}
       </div>
       <div>
-        <ReferralActionCards referral={referral} question={questionIn(events.data)} onDone={onChanged} />
+        <ReferralActionCards
+          referral={referral}
+          question={questionIn(events.data)}
+          isReplying={isReplying && referral.availableActions?.includes('complete')}
+          onDone={onChanged}
+        />
         <CaseSection title="What happened">
           <Loaded from={events} failed="The timeline could not be loaded.">
             {rows => (

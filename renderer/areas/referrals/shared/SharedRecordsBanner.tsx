@@ -5,7 +5,7 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import { accessOf, dataSharingService } from '../services/dataSharingService';
 import { receivingFacilityOf, referralsService } from '../services/referralsService';
-import { RecordsRequestModal } from './RecordsRequestModal';
+import { RecordsRequestModal } from '../sharing/RecordsRequestModal';
 import '../referrals.css';
 
 interface SharedRecordsBannerProps {
