@@ -179,8 +179,9 @@ export function taskSmartAction(
   const type = normalizeTaskType(task.type);
   const hasPatient = patientIdOf(task) !== '' || isRecord(task.patient);
   if (isShift) return { label: 'View in Schedule', kind: 'schedule' };
-  if (hasPatient && (type === 'medication' || isMedicationTask(task)))
-    return { label: 'Open MAR', kind: 'mar' };
+  // A round belongs to all patients of the shift.
+  if (type === 'medication' || isMedicationTask(task))
+    return { label: hasPatient ? 'Open MAR' : 'Medicine round', kind: 'mar' };
   if (hasPatient && type === 'vitals') return { label: 'Log Vitals', kind: 'vitals' };
   if (hasPatient && type === 'discharge') return { label: 'Open Patient Chart', kind: 'patient' };
   if (type === 'hygiene' || from === 'drawer') return { label: 'Mark Complete', kind: 'complete' };

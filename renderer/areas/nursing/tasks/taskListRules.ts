@@ -1,6 +1,6 @@
-import { type ClinicalTask, taskStatusOf } from '#areas/tasks/services/clinicalTask';
+import { type ClinicalTask, taskStatusOf, taskTitle } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
-import { asText, firstOf, isRecord } from '#core/kit/answers';
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { isToday } from '#core/kit/dates';
 import { dueAtOf, isLateTask, isUrgentTask, type NurseTaskType, normalizeTaskType } from './nurseTasks';
 
@@ -91,7 +91,12 @@ export function taskSections(tasks: readonly ClinicalTask[], now = Date.now()): 
     if (at <= now + HOUR) return 'now';
     return isToday(at) ? 'today' : 'later';
   };
-  const sorted = tasks.toSorted((a, b) => (dueAtOf(a) ?? Infinity) - (dueAtOf(b) ?? Infinity) || 0);
+  // A task keeps its place while its state changes: the next press must not meet another one.
+  const byTitle = (a: ClinicalTask, b: ClinicalTask) =>
+    taskTitle(a).localeCompare(taskTitle(b), 'en', { numeric: true }) || idOf(a).localeCompare(idOf(b));
+  const sorted = tasks.toSorted(
+    (a, b) => (dueAtOf(a) ?? Infinity) - (dueAtOf(b) ?? Infinity) || byTitle(a, b),
+  );
   const section = (id: TaskSection['id'], title: string, color: string): TaskSection => ({
     id,
     title,
