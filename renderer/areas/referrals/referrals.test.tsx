@@ -1,0 +1,131 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { raise } from '#core/events/windowEvents';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { ReferralCaseDetail } from './case/ReferralCaseDetail';
+import { ReferralComposer } from './composer/ReferralComposer';
+import { ReferralInboxPanel } from './inbox/ReferralInboxPanel';
+import { OverseasSummaryImportDialog } from './overseas-summary/OverseasSummaryImportDialog';
+
+let world: TestWorld;
+let user: StoredSessionUser;
+let facilityId: string;
+
+const begin = async (role: string) => {
+  ({ world, user, facilityId } = await startWork(role));
+};
+beforeEach(() => begin('doctor'));
+afterEach(() => world.close());
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' });
+const show = (content: React.ReactNode) => render(<VeltoProvider>{content}</VeltoProvider>);
+const referrals = () => world.records('ehr', 'referrals');
+const incoming = async (status: string) =>
+  (await referrals()).find(
+    each => each.status === status && String(each.referralNumber).startsWith('REF-4'),
+  )!;
+
+test('what could not be read is never an empty inbox, and a refused one says why', async () => {
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/referrals/inbox' });
+  await show(<ReferralInboxPanel user={user} />);
+  await expect.element(page.getByText('Could not load referrals.')).toBeVisible();
+  expect(page.getByText('Nothing open here.').elements()).toEqual([]);
+  await world.heal();
+  await button('Try again').click();
+  await expect.element(page.getByText('Ruptured spleen after a fall, needs theatre')).toBeVisible();
+  await page.getByText('Expecting', { exact: true }).click();
+  await expect.element(page.getByText('with Cathy Mondo (Nurse)')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
+});
+
+test('a transfer or a reply that could not be read is not written over', async () => {
+  const referral = await incoming('arrived');
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/counter-referral' });
+  await world.fail({ server: 'ehr', mode: 'nonsense', path: '/transfer' });
+  await world.put('ehr', 'referrals', [{ _id: referral._id, priority: 'emergency' }]);
+  await show(<ReferralCaseDetail referralId={referral._id} user={user} onClose={() => {}} />);
+  await expect
+    .element(page.getByText('The transfer could not be loaded. Nothing can be changed until it is.'))
+    .toBeVisible();
+  await button(/^Complete and reply/).click();
+  await expect.element(page.getByText('What was written before could not be loaded.')).toBeVisible();
+  expect(page.getByRole('textbox', { name: 'Findings' }).elements()).toEqual([]);
+  expect(page.getByRole('button', { name: 'Record arrival condition' }).elements()).toEqual([]);
+});
+
+test('a reply being written outlives its dialog, but not its author', async () => {
+  const referral = await incoming('arrived');
+  const detail = <ReferralCaseDetail referralId={referral._id} user={user} onClose={() => {}} />;
+  const findings = page.getByRole('textbox', { name: 'Findings' });
+  const first = await show(detail);
+  await button('Write now').click();
+  await findings.fill('Gallstones');
+  await first.unmount();
+  const second = await show(detail);
+  await expect.element(findings).toHaveValue('Gallstones');
+  await second.unmount();
+  raise('velto:logout');
+  await show(detail);
+  await expect.element(button('Write now')).toBeVisible();
+});
+
+test('a referral written without a connection says that it waits', async () => {
+  const patient = (await world.records('ehr', 'patients')).find(
+    each => each.facilityId === facilityId && !each.isDeceased,
+  )!;
+  let closed = 0;
+  await show(
+    <ReferralComposer
+      patient={{ id: patient._id, name: String(patient.fullName) }}
+      preset={{ mode: 'internal', reasonForReferral: 'Blurred vision' }}
+      onClose={() => {
+        closed += 1;
+      }}
+    />,
+  );
+  await button('Next').click();
+  await page.getByRole('combobox', { name: 'Department' }).click();
+  await page.getByRole('option', { name: 'Eye Clinic' }).click();
+  await button('Next').click();
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await button('Send referral').click();
+  await expect.element(page.getByText(/^Referral saved on this device only/)).toBeVisible();
+  expect(closed).toBe(1);
+});
+
+const summary = (name: string) => ({
+  resourceType: 'Bundle',
+  entry: [
+    { resource: { resourceType: 'Composition', title: 'Discharge summary', date: '2026-11-02' } },
+    { resource: { resourceType: 'Patient', name: [{ text: name }], birthDate: '1984-05-03' } },
+    { resource: { resourceType: 'AllergyIntolerance', code: { text: 'Ibuprofen' } } },
+  ],
+});
+
+test('a summary from abroad adds nothing before somebody knows whose it is', async () => {
+  await world.put('ehr', 'patients', [
+    { _id: 'p1', fullName: 'Mary Kila', dateOfBirth: '1984-05-04T00:00:00.000Z', facilityId },
+  ]);
+  await show(<OverseasSummaryImportDialog patientId="p1" onClose={() => {}} onChanged={() => {}} />);
+  const input = document.querySelector<HTMLInputElement>('input[type=file]')!;
+  const choose = (name: string) => {
+    const files = new DataTransfer();
+    files.items.add(new File([JSON.stringify(summary(name))], 'summary.JSON'));
+    input.files = files.files;
+    input.dispatchEvent(new Event('change', { bubbles: true }));
+  };
+  choose('Mary Kila');
+  const allergy = page.getByRole('checkbox', { name: 'Ibuprofen' });
+  await expect.element(allergy).toBeDisabled();
+  await page.getByRole('checkbox', { name: /^I have checked/ }).click();
+  await allergy.click();
+  await button('Add 1 to the record').click();
+  await expect.element(page.getByText(/^1 added to the record/)).toBeVisible();
+  const held = await world.records('ehr', 'allergies');
+  expect(held.find(each => each.patientId === 'p1')).toMatchObject({ allergen: 'Ibuprofen' });
+});
