@@ -4,8 +4,7 @@ import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { taskTitle } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { idOf } from '#core/kit/answers';
-import { formatTime } from '#core/kit/dates';
-import { LoadFailed } from '#ui/data/Loaded';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useKept } from '#ui/data/useKept';
 import { Toast } from '#ui/feedback/Toast';
@@ -17,8 +16,8 @@ import type { RowAction } from '#ui/table/RowMenu';
 import type { Column } from '#ui/table/tableRules';
 import { CountingBasisSelect, NurseScopeSwitch } from '../overview/NurseScopeSwitch';
 import { myPatientsNotice } from '../services/myPatients';
-import { dueAtOf } from '../tasks/nurseTasks';
-import { type PatientWork, patientWork, tasksByPatient, type Work } from './dueWork';
+import { dueAtOf, isLateTask } from '../tasks/nurseTasks';
+import { type PatientWork, patientWork, tasksByPatient, type Work, workTimeText } from './dueWork';
 import type { useShiftWorklist } from './useShiftWorklist';
 import { AllergiesOfRow, DueOfRow, NextOfRow, PatientOfRow, TwoLines, VitalsOfRow } from './WorklistCells';
 import { keyOfRow, type NurseRow } from './worklistRow';
@@ -82,6 +81,16 @@ const columnsOf = (onDo: NurseWorklistProps['onDo']): Column<RowWithWork>[] => [
   { id: 'next', title: 'Next', cell: row => <NextOfRow row={row} work={row.work} /> },
 ];
 
+function WardTaskTime({ task }: { task: ClinicalTask }) {
+  const at = dueAtOf(task);
+  const isLate = isLateTask(task);
+  return (
+    <span data-late={isLate || undefined}>
+      {at === undefined ? 'No time set' : workTimeText({ kind: 'care', what: '', at, isLate })}
+    </span>
+  );
+}
+
 /** One row a patient, bed first, with what each of them waits for. */
 export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, onTask }: NurseWorklistProps) {
   const [tab, setTab] = useKept<WorklistTab>('nursing.worklist.tab', 'All');
@@ -143,6 +152,7 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
             {notice}
           </Alert>
         )}
+        <Oldness from={mine} />
         {of.failure ? (
           <LoadFailed error={of.failure} what="The patient list could not be loaded." onRetry={of.reload} />
         ) : of.isWaiting && shown.length === 0 ? (
@@ -174,9 +184,7 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
         {ofWard.map(task => (
           <div key={idOf(task)} className="ns-ward">
             <span>Ward</span>
-            <TwoLines under={dueAtOf(task) === undefined ? 'No time set' : formatTime(dueAtOf(task))}>
-              {taskTitle(task)}
-            </TwoLines>
+            <TwoLines under={<WardTaskTime task={task} />}>{taskTitle(task)}</TwoLines>
             <Button size="compact-sm" variant="default" onClick={() => onTask(task)}>
               Open
             </Button>
