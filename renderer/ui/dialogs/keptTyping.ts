@@ -4,6 +4,7 @@ import { listen } from '#core/events/windowEvents';
 import { asNumber, idOf, isRecord } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Toast } from '../feedback/Toast';
+import { countUnsaved } from './unsaved';
 
 /** Longer than this nobody goes on with it, and the patient is no longer as it says. */
 const KEPT_MS = 86_400_000;
@@ -24,6 +25,13 @@ const placeOf = (userId: string) =>
 
 const here = () => placeOf(idOf(getCurrentUser()));
 
+/** The places on this page whose texts would be kept now. */
+const keptPlaces = new Set<string>();
+
+/** What the end of the session would do to whatever is typed on this page. */
+export const fateOfTyping = (): 'kept' | 'lost' | undefined =>
+  countUnsaved() > keptPlaces.size ? 'lost' : keptPlaces.size > 0 ? 'kept' : undefined;
+
 /** What this person was typing there when their session ended. For the first state of a form. */
 export const keptTyping = <Typed extends object>(name: string): Partial<Typed> | undefined =>
   here().read()[name]?.typed;
@@ -38,7 +46,10 @@ export function useKeptTyping(name: string, typed: object | undefined): void {
   const latest = useRef(typed);
   useEffect(() => {
     latest.current = typed;
+    if (typed) keptPlaces.add(name);
+    else keptPlaces.delete(name);
   });
+  useEffect(() => () => void keptPlaces.delete(name), [name]);
   useEffect(() => {
     const { [name]: found, ...others } = place.read();
     if (found) {

@@ -5,7 +5,8 @@ import { askPerson } from './usePrompt';
 const unsavedForms = new Set<string>();
 let question: Promise<boolean> | undefined;
 
-export const hasUnsaved = (): boolean => unsavedForms.size > 0;
+export const countUnsaved = (): number => unsavedForms.size;
+export const hasUnsaved = (): boolean => countUnsaved() > 0;
 
 const discard = () =>
   askPerson({

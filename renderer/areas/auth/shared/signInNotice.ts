@@ -5,7 +5,7 @@ import { db, isRefused } from '#core/offline/database';
 import { getSyncUser } from '#core/offline/syncUser';
 import { getCurrentUser, restoreSession } from '#core/session/sessionStore';
 import { getSessionOwner } from '#core/session/sessionUser';
-import { hasUnsaved } from '#ui/dialogs/unsaved';
+import { fateOfTyping } from '#ui/dialogs/keptTyping';
 
 /** Of this window alone, and outlives its pages: the form that comes next mostly stands on another one. */
 const KEY = 'velto_sign_in_notice';
@@ -16,8 +16,8 @@ interface SignInNotice {
   text: string;
   /** Whose unsent work is counted with it. */
   userId?: string;
-  /** Something was typed and not saved. */
-  lost?: boolean;
+  /** What became of a text that was typed and not saved. */
+  typed?: 'kept' | 'lost';
 }
 
 /** Tells the next sign-in form why somebody was sent there. */
@@ -51,7 +51,7 @@ export const noteEndedSession = (message: string, userId: string | null | undefi
   keepSignInNotice({
     text: /^unauthori[sz]ed\W*$/i.test(message) ? EXPIRED : message || EXPIRED,
     userId: userId ?? undefined,
-    lost: hasUnsaved(),
+    typed: fateOfTyping(),
   });
 
 // Before any page hears of it: by then nobody knows any more whose session it was.
@@ -70,12 +70,13 @@ export async function restoreOrExplain(): ReturnType<typeof restoreSession> {
 }
 
 /** Whether what somebody did last was kept is what they want to know first. */
-export function noticeText({ text, lost }: SignInNotice, waiting: number): string {
+export function noticeText({ text, typed }: SignInNotice, waiting: number): string {
   if (waiting === 1)
     return `${text} 1 change that you saved is kept on this device, and sent once you have signed in.`;
   if (waiting > 1)
     return `${text} ${waiting} changes that you saved are kept on this device, and sent once you have signed in.`;
-  return lost ? `${text} What you had typed and not saved yet is lost.` : text;
+  if (typed === 'kept') return `${text} What you were writing is there again when you open it again.`;
+  return typed ? `${text} What you had typed and not saved yet is lost.` : text;
 }
 
 /** Why somebody stands before the form again, or ''. */
