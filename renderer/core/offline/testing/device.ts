@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { AsyncLocalStorage } from 'node:async_hooks';
-import Dexie from 'dexie';
+import Dexie, { type DexieEvent } from 'dexie';
 import { vi } from 'vitest';
 
 /**
@@ -15,7 +15,8 @@ interface Life {
   onTheWay: Set<unknown>;
 }
 const pageOf = new AsyncLocalStorage<Life>();
-const never = new Promise<never>(() => {});
+/** Each its own: one for all would keep in memory whoever waits for it. */
+const never = () => new Promise<never>(() => {});
 
 class Storage {
   #values = new Map<string, string>();
@@ -70,14 +71,14 @@ Object.defineProperty(globalThis, 'navigator', { value: { onLine: true, locks },
 Date.now = () => real.now() + ahead;
 globalThis.fetch = async (...call) => {
   const page = pageOf.getStore();
-  if (page?.closed) return never;
+  if (page?.closed) return never();
   const body = call[1]?.body;
   page?.onTheWay.add(body);
   try {
     const response = await real.fetch(...call);
-    return page?.closed ? never : response;
+    return page?.closed ? never() : response;
   } catch (error) {
-    if (page?.closed) return never;
+    if (page?.closed) return never();
     throw error;
   } finally {
     page?.onTheWay.delete(body);
@@ -186,7 +187,11 @@ async function loadPage() {
 /** Opens a page with the real client, queue and engine, and nobody signed in. */
 export async function openPage(settings: PageSettings) {
   const life: Life = { closed: false, onTheWay: new Set() };
+  // All pages have the store's module in common; a closed one must not go on listening, nor stay in memory.
+  const storagemutated = Dexie.on.storagemutated as unknown as DexieEvent;
+  const others = storagemutated.subscribers;
   const core = await pageOf.run(life, loadPage);
+  const listeners = storagemutated.subscribers.filter(listener => !others.includes(listener));
   let user: PageUser | undefined;
   core.applySettings(settings);
   core.setSyncUserGetter('ehr', () => user?.user.id);
@@ -208,6 +213,7 @@ export async function openPage(settings: PageSettings) {
       tellWaiting();
       core.db.close();
       core.store.close();
+      for (const listener of listeners) storagemutated.unsubscribe(listener as () => void);
       return [...life.onTheWay].map(String);
     },
   };
