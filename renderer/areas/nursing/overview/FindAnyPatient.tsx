@@ -1,4 +1,4 @@
-import { Alert, Button, Group, Text, Textarea, TextInput } from '@mantine/core';
+import { Alert, Box, Button, Group, Text, Textarea, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconSearch } from '@tabler/icons-react';
 import { type FormEvent, useState } from 'react';
@@ -27,7 +27,7 @@ function placeOf({ mrn, wardName, bedNumber, attendingName, attendingCount = 0 }
 }
 
 /** Nobody is locked away: she can take over anybody's care, or open a record in an emergency. */
-export function FindAnyPatient({ onOpenPatient }: { onOpenPatient: (patientId: string) => void }) {
+export function FindAnyPatient({ onOpenPatient }: { onOpenPatient: (patient: FoundAnywhere) => void }) {
   const overview = useNurseOverview();
   const [typed, setTyped] = useState('');
   const [settled] = useDebouncedValue(typed.trim(), 350);
@@ -84,42 +84,44 @@ export function FindAnyPatient({ onOpenPatient }: { onOpenPatient: (patientId: s
         </Alert>
       )}
       {data && !found.error && (
-        <PageCard flush>
-          {data.results.length === 0 ? (
-            <Text size="sm" p="md">{`No patient here matches “${data.query}”.`}</Text>
-          ) : (
-            <Rows label="Patients found" rows={data.results}>
-              {patient => (
-                <Row key={patient.patientId} title={nameOf(patient)} detail={placeOf(patient)}>
-                  {patient.alreadyMine ? (
-                    <Button size="xs" onClick={() => onOpenPatient(patient.patientId)}>
-                      Open
-                    </Button>
-                  ) : (
-                    <Group gap="xs" wrap="nowrap">
-                      <Button size="xs" disabled={takeOver.busy} onClick={() => takeOver.run(patient)}>
-                        Take over care
+        <Box mb="md">
+          <PageCard flush>
+            {data.results.length === 0 ? (
+              <Text size="sm" p="md">{`No patient here matches “${data.query}”.`}</Text>
+            ) : (
+              <Rows label="Patients found" rows={data.results}>
+                {patient => (
+                  <Row key={patient.patientId} title={nameOf(patient)} detail={placeOf(patient)}>
+                    {patient.alreadyMine ? (
+                      <Button size="xs" onClick={() => onOpenPatient(patient)}>
+                        Open
                       </Button>
-                      <Button
-                        size="xs"
-                        variant="default"
-                        disabled={takeOver.busy}
-                        onClick={() => setUrgent(patient)}
-                      >
-                        Emergency access
-                      </Button>
-                    </Group>
-                  )}
-                </Row>
-              )}
-            </Rows>
-          )}
-          {data.truncated && (
-            <Text size="sm" c="dimmed" p="md">
-              Showing the first {data.results.length}. Narrow the search to see more.
-            </Text>
-          )}
-        </PageCard>
+                    ) : (
+                      <Group gap="xs" wrap="nowrap">
+                        <Button size="xs" disabled={takeOver.busy} onClick={() => takeOver.run(patient)}>
+                          Take over care
+                        </Button>
+                        <Button
+                          size="xs"
+                          variant="default"
+                          disabled={takeOver.busy}
+                          onClick={() => setUrgent(patient)}
+                        >
+                          Emergency access
+                        </Button>
+                      </Group>
+                    )}
+                  </Row>
+                )}
+              </Rows>
+            )}
+            {data.truncated && (
+              <Text size="sm" c="dimmed" p="md">
+                Showing the first {data.results.length}. Narrow the search to see more.
+              </Text>
+            )}
+          </PageCard>
+        </Box>
       )}
       {urgent && (
         <EmergencyAccessDialog
@@ -127,7 +129,7 @@ export function FindAnyPatient({ onOpenPatient }: { onOpenPatient: (patientId: s
           onClose={() => setUrgent(undefined)}
           onOpen={() => {
             setUrgent(undefined);
-            onOpenPatient(urgent.patientId);
+            onOpenPatient(urgent);
           }}
         />
       )}

@@ -23,7 +23,12 @@ export const NursePatientsPage = (props: ScreenProps) => (
       <CountingBasisSelect />
     </PageHeader>
     <FindAnyPatient
-      onOpenPatient={patientId => props.onNavigate('patientDetails', { _id: patientId, id: patientId })}
+      onOpenPatient={({ patientId, firstName, lastName, mrn, wardName, bedNumber }) =>
+        props.onNavigate('patientDetails', {
+          ...{ _id: patientId, id: patientId, firstName, lastName, mrn },
+          ...{ ward: wardName, bedNumber },
+        })
+      }
     />
     <NurseKpiRow />
     <PatientsInView {...props} />
