@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { toIsoDay } from '#core/kit/dates';
 
 export const SHIFT_TYPES = ['morning', 'afternoon', 'night'] as const;
@@ -10,10 +11,13 @@ export interface Shift {
 }
 
 /** "YYYY-MM-DD" of the local day. */
-export const toLocalDateString = (date: Date = new Date()): string => toIsoDay(date);
+export const toLocalDateString = (date: Date = serverNow()): string => toIsoDay(date);
 
-/** The shift that a moment belongs to: the hours after midnight are still last evening's night. */
-export function getCurrentShift(date: Date = new Date()): Shift {
+/**
+ * The shift that a moment belongs to: the hours after midnight are still last evening's night. Now is by the servers'
+ * clock, or a workstation that is wrong by hours would show its nurse no patients.
+ */
+export function getCurrentShift(date: Date = serverNow()): Shift {
   const hour = date.getHours();
   if (hour >= 6 && hour < 14) return { shiftDate: toLocalDateString(date), shiftType: 'morning' };
   if (hour >= 14 && hour < 22) return { shiftDate: toLocalDateString(date), shiftType: 'afternoon' };

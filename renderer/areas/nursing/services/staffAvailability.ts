@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
 import { SHIFT_TYPES, type Shift, type ShiftType, toLocalDateString } from './shifts';
 
@@ -55,7 +56,7 @@ function probes(now: Date): { at: Date; shift?: Shift }[] {
 export async function loadStaffAvailability(
   getRoster: RosterReader,
   firstQuery: RosterQuery | Shift = {},
-  now: Date = new Date(),
+  now: Date = serverNow(),
 ): Promise<StaffAvailability> {
   const later = probes(now);
   const ask = (query: RosterQuery) =>

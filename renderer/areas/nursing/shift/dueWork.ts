@@ -1,6 +1,7 @@
 import { type ClinicalTask, patientIdOf, taskTitle } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { readingDay } from '#core/clinical/vitalLimits';
+import { serverNow } from '#core/http/serverTime';
 import { formatTime, parseMoment } from '#core/kit/dates';
 import type { ShiftBed } from '../services/activeShift';
 import { dueAtOf, lengthText, normalizeTaskType } from '../tasks/nurseTasks';
@@ -48,7 +49,7 @@ function taskWork(task: ClinicalTask, now: number): Work | undefined {
 export function patientWork(
   bed: ShiftBed | undefined,
   tasks: readonly ClinicalTask[],
-  now = Date.now(),
+  now = serverNow().getTime(),
 ): PatientWork {
   const medicines = medicinesOf(bed, now);
   const others = tasks
@@ -63,7 +64,7 @@ export function patientWork(
 }
 
 /** "09:30, 26 min late" or "10:00 · 1 more due". */
-export function workTimeText({ at, isLate }: Work, more = 0, now = Date.now()): string {
+export function workTimeText({ at, isLate }: Work, more = 0, now = serverNow().getTime()): string {
   const day = readingDay(at, new Date(now));
   const time = [day, formatTime(at)].filter(Boolean).join(', ');
   const late = isLate ? `${time}, ${lengthText(now - at)} late` : time;

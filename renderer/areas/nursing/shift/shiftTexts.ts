@@ -1,3 +1,4 @@
+import { serverNow } from '#core/http/serverTime';
 import { formatTime, parseMoment } from '#core/kit/dates';
 import type { ActiveShift } from '../services/activeShift';
 import { lengthText } from '../tasks/nurseTasks';
@@ -10,14 +11,14 @@ export function shiftName(shiftType: string | null | undefined): string {
 }
 
 /** "~5 h 4 min left", "Shift ended", or "--" where nobody says when it ends. */
-export function remainingText(endsAt: string | undefined, now = Date.now()): string {
+export function remainingText(endsAt: string | undefined, now = serverNow().getTime()): string {
   const end = parseMoment(endsAt)?.getTime();
   if (end === undefined) return '--';
   return end <= now ? 'Shift ended' : `~${lengthText(end - now)} left`;
 }
 
 /** "Handover in 2 h 10 min", or that it is due. */
-export function handoverReminder(endsAt: string | undefined, now = Date.now()): string {
+export function handoverReminder(endsAt: string | undefined, now = serverNow().getTime()): string {
   const end = parseMoment(endsAt)?.getTime();
   if (end === undefined) return '--';
   // Seconds are not counted: what is left is rounded to whole minutes.

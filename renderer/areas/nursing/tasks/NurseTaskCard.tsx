@@ -4,6 +4,7 @@ import type { TaskActionKey } from '#areas/tasks/services/taskActions';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { TaskActions } from '#areas/tasks/shared/TaskActions';
 import { TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '#areas/tasks/vocabulary';
+import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -36,7 +37,7 @@ const NONE: readonly TaskActionKey[] = [];
 const news2Color = (score: number) => (score >= 7 ? 'critical' : score >= 5 ? 'warning' : 'good');
 
 /** "10:30, in 20 min" or "09:00, 1 h late". */
-function dueText(task: ClinicalTask, now = Date.now()): string {
+function dueText(task: ClinicalTask, now = serverNow().getTime()): string {
   const at = dueAtOf(task);
   if (at === undefined) return 'No due date';
   const time = isToday(at) ? formatTime(at) : formatDateTime(at);

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { serverNow } from '#core/http/serverTime';
 import { formatTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -21,7 +22,7 @@ const NO_SHIFT = 'Needs an active shift assignment';
 const INTERVALS = ['60', '120', '30'].map(value => ({ value, label: `${value}m` }));
 
 const nextText = (next: number) => {
-  const left = next - Date.now();
+  const left = next - serverNow().getTime();
   return `next ${formatTime(next)} (${left < 0 ? `${lengthText(-left)} late` : `in ${lengthText(left)}`})`;
 };
 

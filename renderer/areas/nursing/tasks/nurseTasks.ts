@@ -8,6 +8,7 @@ import {
 import { TASK_ASSIGNEE_ACTION_ORDER, type TaskActionKey } from '#areas/tasks/services/taskActions';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { TASK_TYPES } from '#areas/tasks/vocabulary';
+import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -134,7 +135,7 @@ export function taskProgress(tasks: readonly ClinicalTask[]): { total: number; c
 
 export const dueAtOf = (task: ClinicalTask): number | undefined => parseMoment(dueTimeOf(task))?.getTime();
 
-export const isLateTask = (task: ClinicalTask, now = Date.now()): boolean =>
+export const isLateTask = (task: ClinicalTask, now = serverNow().getTime()): boolean =>
   !isClosedTask(task) && (dueAtOf(task) ?? Infinity) < now;
 
 const URGENT = ['urgent', 'stat', 'high'];
@@ -142,7 +143,7 @@ export const isUrgentTask = (task: ClinicalTask): boolean =>
   URGENT.includes(asText(task.priority).toLowerCase());
 
 /** The figures above the tasks of a shift. */
-export function summarizeTasks(tasks: readonly ClinicalTask[], now = Date.now()) {
+export function summarizeTasks(tasks: readonly ClinicalTask[], now = serverNow().getTime()) {
   const open = tasks.filter(task => taskStatusOf(task) !== 'completed' && !isClosedTask(task));
   const due = open.filter(task => dueAtOf(task) !== undefined);
   return {

@@ -1,5 +1,6 @@
 import { type ClinicalTask, taskStatusOf, taskTitle } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
+import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { isToday } from '#core/kit/dates';
 import { dueAtOf, isLateTask, isUrgentTask, type NurseTaskType, normalizeTaskType } from './nurseTasks';
@@ -59,7 +60,7 @@ const hasPriority = (task: ClinicalTask, wanted: string) => {
 export const filterTasks = (
   tasks: readonly ClinicalTask[],
   { category, search, ward, status, priority }: TaskFilter,
-  now = Date.now(),
+  now = serverNow().getTime(),
 ): ClinicalTask[] => {
   const words = search.trim().toLowerCase();
   return tasks.filter(
@@ -82,7 +83,7 @@ export interface TaskSection {
 const HOUR = 3_600_000;
 
 /** Overdue first, then what comes next; what is done stands last. */
-export function taskSections(tasks: readonly ClinicalTask[], now = Date.now()): TaskSection[] {
+export function taskSections(tasks: readonly ClinicalTask[], now = serverNow().getTime()): TaskSection[] {
   const sectionOf = (task: ClinicalTask): TaskSection['id'] => {
     if (isClosedTask(task)) return 'closed';
     const at = dueAtOf(task);
