@@ -59,6 +59,9 @@ const AGAINST_ALLERGY = ['pending 3', 'confirmed 2'];
 const WRONG_CODE = 'confirmed 6';
 const AMOXICILLIN = 1;
 const AMLODIPINE = 4;
+/** Nobody hands it out without a witness. */
+const WITNESSED = 'confirmed 5';
+const MORPHINE = 9;
 
 export interface SampleOrder {
   _id: string;
@@ -79,7 +82,8 @@ export function pharmacyOrders(sample: Sample): SampleOrder[] {
     each => each.userId !== sampleId('ehr user', 'doctor'),
   );
   if (patients.length === 0 || doctors.length === 0) return [];
-  const allergic = patients.filter(each => each.allergies.includes('Penicillin') && yearsOf(each) > 12);
+  const adults = patients.filter(each => yearsOf(each) > 12);
+  const allergic = adults.filter(each => each.allergies.includes('Penicillin'));
   const dice = sample.dice('pharmacy day');
   const now = Date.now();
   let number = 20_900;
@@ -89,9 +93,8 @@ export function pharmacyOrders(sample: Sample): SampleOrder[] {
   return prescriptions.flatMap(({ status, nth }, at) => {
     const place = `${status} ${nth}`;
     const isAgainstAllergy = AGAINST_ALLERGY.includes(place) && allergic.length > 0;
-    const patient = isAgainstAllergy
-      ? allergic[nth % allergic.length]!
-      : patients[(at * 7) % patients.length]!;
+    const own = place === WRONG_CODE || place === WITNESSED ? adults : patients;
+    const patient = isAgainstAllergy ? allergic[nth % allergic.length]! : own[(at * 7) % own.length]!;
     const usual = yearsOf(patient) < 12 ? forChildren : forAdults;
     const doctor = dice.pick(doctors);
     const waited = status === 'pending' ? dice.int(2, 45) : dice.int(5, 70);
@@ -101,7 +104,8 @@ export function pharmacyOrders(sample: Sample): SampleOrder[] {
         : soFar(sample.time(0, dice.int(7, 11), dice.int(0, 59)));
     const drawn = dice.int(0, usual.length - 1);
     const isMiscoded = place === WRONG_CODE && usual === forAdults;
-    const first = isAgainstAllergy ? AMOXICILLIN : isMiscoded ? AMLODIPINE : drawn;
+    const isWitnessed = place === WITNESSED && usual === forAdults;
+    const first = isAgainstAllergy ? AMOXICILLIN : isMiscoded ? AMLODIPINE : isWitnessed ? MORPHINE : drawn;
     const lines = Array.from(
       { length: Math.min(usual.length, dice.pick([1, 1, 2, 3])) },
       (_, step) => usual[(first + step * 5) % usual.length]!,

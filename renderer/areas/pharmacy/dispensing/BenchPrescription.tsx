@@ -44,7 +44,7 @@ export function BenchPrescription({ row, recalls, dispensing, steps, onSkip }: B
     },
     changes: ['stock-inventory'],
   });
-  const obstacles = row.lines.map(line => obstacleOf(line, shelf.data?.[line.drugCode]));
+  const obstacles = row.lines.map(line => obstacleOf(line, shelf.data?.[line.drugCode], recalls));
   const ready = row.lines.filter((_, at) => !obstacles[at]);
   const owing = shortLines(ready, dispensing.typed);
   const isClosed = closedWord(row) !== '';
@@ -81,7 +81,11 @@ export function BenchPrescription({ row, recalls, dispensing, steps, onSkip }: B
       {(row.cdsSeverity || row.hasOverride || holdsRecalled(row, recalls)) && (
         <div className="dq-check">
           <CdsBadge of={row} />
-          <span>{row.overrideReason ? `“${row.overrideReason}”` : row.detectedIssues.join(' ')}</span>
+          <span>
+            {row.overrideReason
+              ? `“${row.overrideReason}”`
+              : row.detectedIssues.map(issue => issue.detail).join(' ')}
+          </span>
           {holdsRecalled(row, recalls) && <b className="dq-recalled">⚠ RECALLED</b>}
           {row.hasOverride &&
             (mustAcknowledge ? (

@@ -28,7 +28,7 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
       <SearchBox {...state.search} placeholder="Patient or prescription" width={isBench ? 252 : undefined} />
       <Select
         size={isBench ? 'xs' : undefined}
-        w={isBench ? 123 : 170}
+        w={isBench ? 136 : 170}
         aria-label="Department"
         placeholder="All Departments"
         clearable
@@ -37,7 +37,7 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
       />
       <Select
         size={isBench ? 'xs' : undefined}
-        w={isBench ? 123 : 140}
+        w={isBench ? 108 : 140}
         aria-label="Priority"
         placeholder="All Priority"
         clearable
@@ -51,7 +51,7 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
   );
   const parts = { state, dispensing, steps, filters };
   return (
-    <>
+    <div className={isBench ? 'dq-screen' : undefined}>
       {state.areRecallsUnknown && (
         <Alert role="alert" color="yellow" mb="sm">
           The open recalls could not be loaded: recalled stock is not marked here.
@@ -79,6 +79,6 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
       )}
       {dispensing.dialogs}
       {steps.dialog}
-    </>
+    </div>
   );
 }

@@ -58,7 +58,7 @@ export function OverrideReview({ row, reload, onClose }: OverrideReviewProps) {
     >
       <Text fw={600}>{row.lines.map(line => line.name).join(', ')}</Text>
       <Text my="xs">
-        <CdsBadge of={row} /> {row.detectedIssues.join(' ')}
+        <CdsBadge of={row} /> {row.detectedIssues.map(issue => issue.detail).join(' ')}
       </Text>
       <Text mb="md">
         {row.overrideReason ? `“${row.overrideReason}” — ${row.doctor}` : 'The prescriber gave no reason.'}

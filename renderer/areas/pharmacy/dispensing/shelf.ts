@@ -142,10 +142,16 @@ export const readShelf = async (
 };
 
 /** Why a line can't be handed out as things stand; where the shelf is unknown, the server decides. */
-export function obstacleOf(line: PrescriptionLine, shelf: ShelfItem | null | undefined): string {
+export function obstacleOf(
+  line: PrescriptionLine,
+  shelf: ShelfItem | null | undefined,
+  recalls: RecalledStockKeys,
+): string {
+  if (isRecalled(recalls, line.drugCode))
+    return 'Recalled: none of it may be dispensed. Refer it out, or return it to the prescriber.';
   if (!shelf) return '';
   const [ordered, there] = [line.facts.strength, shelf.facts.strength];
   if (ordered && there && plain(ordered) !== plain(there))
     return `Strength or form differs from the prescription (prescribed ${ordered}, available ${there}). A prescriber must authorise the substitution.`;
-  return shelf.left > 0 ? '' : 'Nothing usable of it is in stock. Order it, or refer the prescription out.';
+  return shelf.left > 0 ? '' : 'Nothing usable of it is in stock. Order it, or refer it to another pharmacy.';
 }

@@ -46,8 +46,8 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
   });
   const list = useLoaded({
     remember: 'pharmacy home list',
-    choice: [period, filter],
-    view: [page],
+    choice: [period],
+    view: [filter, page],
     load: async signal => {
       const asked = filter === 'all' ? {} : { filter };
       const found = await pharmacyService.getPendingPrescriptions(

@@ -10,7 +10,9 @@ interface CdsBadgeProps {
 
 /** What decision support says of a prescription; the single findings are told on pointing at it. */
 export function CdsBadge({ of: row, missing = 'N/A' }: CdsBadgeProps) {
-  const issues = row.detectedIssues.join('\n');
+  const issues = row.detectedIssues
+    .map(({ tier, detail }) => [tier, detail].filter(Boolean).join(': '))
+    .join('\n');
   if (row.cdsSeverity) return <CDS_SEVERITY_STYLES.Badge of={row.cdsSeverity} title={issues || undefined} />;
   if (issues || row.hasAllergyWarning || row.hasDrugInteraction)
     return (

@@ -9,7 +9,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { countText } from '../services/countedUnits';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
-import { type CdsAlertTier, cdsAlertTier } from './cdsAlertTier';
+import { cdsAlertTier } from './cdsAlertTier';
 
 interface PrescriptionReviewProps {
   row: PharmacyPrescriptionRow;
@@ -19,8 +19,6 @@ interface PrescriptionReviewProps {
   onClose: () => void;
 }
 
-const tierOf = (issue: string): CdsAlertTier => cdsAlertTier(issue.split(':')[0]);
-
 /** All that a pharmacist looks at before a prescription may be dispensed. */
 export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: PrescriptionReviewProps) {
   const patient: Fields = { ...row.person, _id: row.patientId };
@@ -28,7 +26,8 @@ export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: 
   const [left, setLeft] = useState<readonly string[]>([]);
   const [isCleared, setIsCleared] = useState(false);
   const chosen = row.lines.filter(line => line.orderId && !left.includes(line.orderId));
-  const blocks = row.detectedIssues.some(issue => tierOf(issue).block) || cdsAlertTier(row.cdsSeverity).block;
+  const blocks =
+    row.detectedIssues.some(issue => cdsAlertTier(issue.tier).block) || cdsAlertTier(row.cdsSeverity).block;
   const tick = (orderId: string, on: boolean) =>
     setLeft(on ? left.filter(each => each !== orderId) : [...left, orderId]);
   return (
@@ -61,12 +60,12 @@ export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: 
       </Text>
       {row.detectedIssues.length > 0 && (
         <ul className="rx-issues" aria-label="Found by decision support">
-          {row.detectedIssues.map(issue => {
-            const { label, block } = tierOf(issue);
+          {row.detectedIssues.map(({ tier, detail }) => {
+            const { label, block } = cdsAlertTier(tier);
             return (
-              <li key={issue} data-grave={block || undefined}>
+              <li key={tier + detail} data-grave={block || undefined}>
                 <Tag color={block ? 'critical' : 'warning'}>{label}</Tag>
-                <span>{issue.slice(issue.indexOf(':') + 1).trim()}</span>
+                <span>{detail}</span>
               </li>
             );
           })}

@@ -30,6 +30,12 @@ export interface PrescriptionLine {
   witness?: { name: string; at: string; quantity: number };
 }
 
+/** Something that decision support found, and how grave it is. */
+export interface DetectedIssue {
+  tier: string;
+  detail: string;
+}
+
 /** A prescription as every screen of the pharmacy reads it, whichever list it came from. */
 export interface PharmacyPrescriptionRow {
   id: string;
@@ -52,8 +58,7 @@ export interface PharmacyPrescriptionRow {
   isRefill: boolean;
   createdAtRaw: string;
   cdsSeverity: ReturnType<typeof normalizeCdsSeverity>;
-  /** What decision support found, each in one text. */
-  detectedIssues: readonly string[];
+  detectedIssues: readonly DetectedIssue[];
   hasAllergyWarning: boolean;
   hasDrugInteraction: boolean;
   needsCdsReview: boolean;
@@ -165,19 +170,20 @@ function linesOf(order: Fields): PrescriptionLine[] {
 const URGENT = ['urgent', 'stat', 'asap', 'high'];
 const OPEN = ['pending', 'sent', 'active'];
 
-function issuesOf({ detectedIssue, detectedIssues }: Fields): string[] {
+function issuesOf({ detectedIssue, detectedIssues }: Fields): DetectedIssue[] {
   const found = Array.isArray(detectedIssue) ? detectedIssue : detectedIssues;
   return records(found)
-    .map(({ tier, severity, detail, code }) =>
-      [firstOf(tier, severity), firstOf(detail, code)].map(asText).filter(Boolean).join(': '),
-    )
-    .filter(Boolean);
+    .map(({ tier, severity, detail, code }) => ({
+      tier: asText(firstOf(tier, severity)),
+      detail: asText(firstOf(detail, code)),
+    }))
+    .filter(issue => issue.tier || issue.detail);
 }
 
 function reviewNeeded(
   order: Fields,
   severity: PharmacyPrescriptionRow['cdsSeverity'],
-  issues: string[],
+  issues: readonly DetectedIssue[],
 ): boolean {
   if (typeof order.hasOpenCdsIssue === 'boolean') return order.hasOpenCdsIssue;
   if (!OPEN.includes(asText(order.status).toLowerCase())) return false;

@@ -1,0 +1,121 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { DispensingHub } from './DispensingHub';
+
+/** Everybody's of the sample hospital. */
+const SAMPLE_PASSWORD = 'Hospital1!';
+let world: TestWorld;
+let open: () => Promise<unknown>;
+
+beforeEach(async () => {
+  const work = await startWork('pharmacist');
+  world = work.world;
+  open = () =>
+    render(
+      <VeltoProvider>
+        <DispensingHub user={work.user} onNavigate={() => {}} onLogout={() => {}} />
+      </VeltoProvider>,
+    );
+  return () => world.close();
+});
+
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const held = async (table: string, id: string) =>
+  (await world.records('ehr', table)).find(each => each._id === id);
+
+/** One prescription of three medicines: a controlled one, one of which there is too little, and a plain one. */
+async function prescribe() {
+  const all = await world.records('ehr', 'orders');
+  const model = all.find(
+    each => each.status === 'confirmed' && each.prescriptionId && !each.allergyOverrideReason,
+  )!;
+  const lines = [
+    ['Morphine', '10 mg', 10],
+    ['Aspirin', '100 mg', 28],
+    ['Furosemide', '40 mg', 14],
+  ] as const;
+  const stock = await world.records('ehr', 'pharmacy-stock');
+  const orders = lines.map(([name, strength, quantityPrescribed], at) => ({
+    ...{
+      ...model,
+      _id: `o${at}`,
+      id: `o${at}`,
+      orderNumber: 'RX-1',
+      prescriptionId: 'three',
+      priority: 'urgent',
+    },
+    ...{
+      medicationName: `${name} ${strength}`,
+      genericName: name,
+      strength,
+      dosageForm: 'tablet',
+      totalDispensed: 0,
+    },
+    ...{
+      drugCode: stock.find(
+        each => each.medicineName === name && each.strength === strength && each.dosageForm === 'tablet',
+      )!.drugCode,
+      quantityPrescribed,
+      createdAt: '2020-01-01T00:00:00.000Z',
+    },
+  }));
+  await world.put('ehr', 'orders', orders);
+  for (const [at, quantity] of [40, 5, 40].entries()) {
+    const batches = stock.filter(each => each.drugCode === orders[at]!.drugCode);
+    await world.put(
+      'ehr',
+      'pharmacy-stock',
+      batches.map((each, nth) => ({ ...each, quantity: nth === 0 ? quantity : 0, expiryDate: '2090-01-31' })),
+    );
+  }
+}
+
+test('each medicine is handed out by itself: the witness signs in, what is short stays with its reason', async () => {
+  await prescribe();
+  await open();
+  await page.getByText('Bench', { exact: true }).click();
+  await expect.element(page.getByText('5\u00A0tablets in stock')).toBeVisible();
+  expect(await seriousFindings()).toEqual([]);
+  await page.getByRole('button', { name: 'Dispense', exact: true }).click();
+
+  const dialog = page.getByRole('dialog');
+  await dialog.getByRole('textbox', { name: 'Witness email or username' }).fill('seniorpharmacist');
+  await dialog.getByRole('textbox', { name: 'Witness password' }).fill(SAMPLE_PASSWORD);
+  await dialog.getByRole('button', { name: 'Confirm as witness' }).click();
+  await expect
+    .element(page.getByText(/^Dispensed 2 of 3 medications\. Failed: Aspirin 100 mg/))
+    .toBeVisible();
+  await expect
+    .element(
+      page.getByText('Not enough stock: 5 available across all batches, 28 requested.', { exact: true }),
+    )
+    .toBeVisible();
+  expect(
+    (await Promise.all(['o0', 'o1', 'o2'].map(id => held('orders', id)))).map(each => each?.status),
+  ).toEqual(['dispensed', 'confirmed', 'dispensed']);
+  const [entry] = await world.records('ehr', 'controlled-logs');
+  expect(entry).toMatchObject({ orderId: 'o0', quantityDispensed: 10, witnessName: 'Miriam Haro' });
+});
+
+test('a queue that cannot be read is not an empty one; what is held without a connection says so and stays', async () => {
+  await prescribe();
+  await world.fail({ server: 'ehr', mode: 'nonsense', path: '/dispensing/pending', times: 1 });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/pharmacy/recalls' });
+  await open();
+  await expect.element(page.getByText('The queue could not be loaded.')).toBeVisible();
+  await expect.element(page.getByText(/recalled stock is not marked here/)).toBeVisible();
+  expect(page.getByText('No Prescriptions in Queue').elements()).toEqual([]);
+  await button('Try again').click();
+  await expect.element(button('Dispense RX-1')).toBeVisible();
+
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  await button('More actions for RX-1').click();
+  await page.getByRole('menuitem', { name: 'Hold' }).click();
+  await expect.element(page.getByText(/^No connection — holding "RX-1" was queued locally/)).toBeVisible();
+  await expect.element(button('Continue RX-1')).toBeVisible();
+});
