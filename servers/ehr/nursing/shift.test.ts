@@ -82,3 +82,19 @@ test('a medicine round is listed once, and closes with its last dose', async () 
   }
   expect((await rounds())[0]!.status).toBe('completed');
 });
+
+test('whoever is on leave is so in the roster and in the check of a shift', async () => {
+  const { shiftDate, shiftType } = shift;
+  const check = async (staffId: unknown) => {
+    const asked = `staffId=${staffId}&date=${shiftDate}&shiftType=${shiftType}`;
+    const { violations } = (await ask('GET', `/rosters/availability-check?${asked}`)).data;
+    return (violations as { code: string }[]).map(({ code }) => code);
+  };
+  const atNoon = async () => (await ask('GET', `/staff/availability?at=${shiftDate}T12:00:00`)).data;
+  const [row] = await atNoon();
+  expect(await check(row!.staffId)).not.toContain('ON_LEAVE');
+  const leave = { staffId: row!.staffId, status: 'approved', startDate: shiftDate, endDate: shiftDate };
+  await world.put('ehr', 'leave-requests', [{ _id: 'leave', ...leave }]);
+  expect((await atNoon()).find(each => each.staffId === row!.staffId)?.status).toBe('on_leave');
+  expect(await check(row!.staffId)).toContain('ON_LEAVE');
+});
