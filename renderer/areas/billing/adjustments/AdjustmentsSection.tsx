@@ -116,6 +116,7 @@ export function AdjustmentsSection({ kind }: { kind: AdjustmentKind }) {
   });
   const columns = useMemo(() => columnsOf(kind), [kind]);
   const stepsOf = useMemo(() => adjustmentSteps(kind, service), [kind, service]);
+  const actionsOf = (row: Adjustment) => (rights.mayChange ? steps.rowActions(row, stepsOf(row)) : []);
   const { status } = register.filters;
   const none = invoice
     ? `No ${many} for this invoice.`
@@ -139,7 +140,8 @@ export function AdjustmentsSection({ kind }: { kind: AdjustmentKind }) {
         label={title}
         columns={columns}
         people
-        actions={row => (rights.mayChange ? steps.rowActions(row, stepsOf(row)) : [])}
+        next={row => actionsOf(row)[0]}
+        actions={row => actionsOf(row).slice(1)}
         empty={<EmptyState type="billing" title={`No ${title}`} description={none} />}
       >
         <ViewTabs

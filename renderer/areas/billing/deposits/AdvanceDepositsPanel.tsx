@@ -88,6 +88,8 @@ export function AdvanceDepositsPanel() {
     if (wanted) await printDepositReceipt(deposit);
   };
   const collect = () => setCollects(true);
+  const stepsOf = (deposit: AdvanceDeposit) =>
+    rights.mayTakeMoney ? status.rowActions(deposit, actionsOf(deposit)) : [];
   return (
     <>
       <PageHeader title="Advance Deposits">
@@ -103,7 +105,8 @@ export function AdvanceDepositsPanel() {
         label="Deposits"
         columns={columns}
         people
-        actions={deposit => (rights.mayTakeMoney ? status.rowActions(deposit, actionsOf(deposit)) : [])}
+        next={deposit => stepsOf(deposit)[0]}
+        actions={deposit => stepsOf(deposit).slice(1)}
         empty={<EmptyState type="billing" title="No deposits" />}
       >
         <PatientEncounterPicker w={300} value={patient} onChange={setPatient} />

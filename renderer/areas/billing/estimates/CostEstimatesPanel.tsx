@@ -104,6 +104,8 @@ export function CostEstimatesPanel() {
   const figures = summary.data;
   const missing = summary.error ? null : undefined;
   const create = () => setCreates(true);
+  const stepsOf = (row: CostEstimate) =>
+    rights.mayWrite ? steps.rowActions(row, actionsIn(STEPS, row.status)) : [];
   return (
     <>
       <PageHeader title="Cost Estimates">
@@ -164,7 +166,8 @@ export function CostEstimatesPanel() {
               rows={rows}
               columns={columns}
               pageSize={20}
-              actions={row => (rights.mayWrite ? steps.rowActions(row, actionsIn(STEPS, row.status)) : [])}
+              next={row => stepsOf(row)[0]}
+              actions={row => stepsOf(row).slice(1)}
             />
           )}
         </Loaded>

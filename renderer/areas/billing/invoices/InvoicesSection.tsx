@@ -9,6 +9,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { Register } from '#ui/table/Register';
+import type { RowAction } from '#ui/table/RowMenu';
 import { useRegister } from '#ui/table/useRegister';
 import { ExportLedgerButton } from '../revenue/ExportLedgerButton';
 import type { InvoiceRecord } from '../services/invoiceRecord';
@@ -47,6 +48,8 @@ const OTHER_STATES = [
     }),
   ),
 ];
+
+const isPay = ({ label }: RowAction) => label === 'Pay Invoice';
 
 /** The register of invoices, and one of them open: being written, changed or read. */
 export function InvoicesSection() {
@@ -148,7 +151,11 @@ export function InvoicesSection() {
           people
           search="Invoice, patient or number"
           onOpen={invoice => setView({ name: 'invoiceDetails', invoice })}
-          actions={actions.actionsOf}
+          next={invoice => {
+            const pay = actions.actionsOf(invoice).find(isPay);
+            return pay && { ...pay, label: 'Pay' };
+          }}
+          actions={invoice => actions.actionsOf(invoice).filter(action => !isPay(action))}
           empty={
             <EmptyState
               type="billing"
