@@ -2,9 +2,8 @@ import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour, hilltop } from './facilities';
 import type { Patient } from './patients';
+import { hoursAfter } from './soFar';
 import { studyIdsOf } from './studies';
-
-const HOUR = 3_600_000;
 
 export const diagnosticsProviders = (): object[] => [
   {
@@ -138,8 +137,8 @@ export function diagnosticOrders(sample: Sample): object[] {
       const _id = sampleId('diagnostic order', index);
       const providerId = dice.pick([...providers.keys()]);
       const status = STATES[index % STATES.length]!;
-      const createdAt = new Date(Date.parse(stay.startedAt) + 2 * HOUR).toISOString();
-      const resultedAt = new Date(Date.parse(createdAt) + dice.int(1, 40) * HOUR).toISOString();
+      const createdAt = hoursAfter(stay.startedAt, 2);
+      const resultedAt = hoursAfter(stay.startedAt, 2 + dice.int(1, 40));
       const offered = catalogue.filter(each => each.providerId === providerId);
       const chosen = offered.filter((_, place) => place === index % offered.length || dice.chance(0.3));
       return {

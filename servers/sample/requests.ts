@@ -2,7 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { LABORATORY_ID } from './facilities';
 import { type Patient, yearsOf } from './patients';
-import { untilNow } from './soFar';
+import { hoursAfter, untilNow } from './soFar';
 import { studyIdsOf } from './studies';
 
 const HOUR = 3_600_000;
@@ -131,12 +131,12 @@ export function imagingRequests(sample: Sample): object[] {
           scheduledAt: sample.time(index % 3, 8 + (index % 9), 30 * (index % 2)),
           schedulingLocation: modality === 'x_ray' ? 'X-ray room 1' : 'Scan room',
         }),
-        ...(hasBegun && { performedAt: later(stay.startedAt, 4), ...studyIdsOf(stay._id) }),
+        ...(hasBegun && { performedAt: hoursAfter(stay.startedAt, 4), ...studyIdsOf(stay._id) }),
         ...(isReported && {
           findings,
           impression: findings,
           resultStatus: /fracture|stones/.test(findings) ? 'abnormal' : 'normal',
-          reportedAt: later(stay.startedAt, 6),
+          reportedAt: hoursAfter(stay.startedAt, 6),
           reportedByName: 'Samuel Tau',
         }),
       });

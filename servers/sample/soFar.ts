@@ -13,3 +13,10 @@ export function soFar(time: string, now = Date.now()): string {
 /** Without what would only come later. */
 export const untilNow = <T>(rows: readonly T[], timeOf: (row: T) => string, now = Date.now()): T[] =>
   rows.filter(row => Date.parse(timeOf(row)) <= now);
+
+/** So many hours after something began, and at the latest some minutes ago; what came later stays later. */
+export function hoursAfter(begin: string, hours: number, now = Date.now()): string {
+  const begun = Date.parse(begin);
+  const latest = now - Math.max(0, 60 - hours) * 60_000;
+  return new Date(Math.max(begun, Math.min(begun + hours * 3_600_000, latest))).toISOString();
+}

@@ -3,6 +3,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/bloodBank';
 import { transfusionRequests } from '#servers/sample/wardWork';
+import { shownPatient } from './shownPatient';
 
 const DAY = 86_400_000;
 /** Days between two donations. */
@@ -244,6 +245,7 @@ export default routes(ehr => {
     required: ['patientId', 'bloodGroupRequired', 'componentRequired'],
     defaults: { status: 'pending', urgency: 'routine' },
     only: ['list', 'read', 'create'],
+    show: (request, call) => ({ ...request, patient: shownPatient(call, request.patientId) }),
     sample: transfusionRequests,
   });
   ehr.get(

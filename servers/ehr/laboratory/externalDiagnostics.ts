@@ -4,6 +4,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
+import { shownPatient } from './shownPatient';
 
 interface Item extends Fields {
   id: string;
@@ -111,6 +112,7 @@ function tracking(call: Call) {
       placerOrderNumber: order.placerOrderNumber,
       patientName: order.patientName,
       patientId: order.patientId,
+      patient: shownPatient(call, order.patientId),
       providerId: order.providerId,
       providerName: order.providerName,
       domains: [...new Set(order.items.map(item => item.domain))],
@@ -124,7 +126,8 @@ function tracking(call: Call) {
     .filter(row => (!status || row.status === status) && (!providerId || row.providerId === providerId))
     .filter(row => !domain || row.domains.includes(domain))
     .filter(row => {
-      const text = `${row.placerOrderNumber} ${String(row.patientName)} ${row.providerName}`.toLowerCase();
+      const text =
+        `${row.placerOrderNumber} ${String(row.patientName)} ${String(row.patient?.mrn)} ${row.providerName}`.toLowerCase();
       return words.every(word => text.includes(word));
     })
     .sort((a, b) => b.orderedAt.localeCompare(a.orderedAt));

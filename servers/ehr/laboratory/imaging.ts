@@ -3,27 +3,16 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { notify } from '#servers/shared/notifications';
+import { shownPatient } from './shownPatient';
 
 const DAY = 86_400_000;
 const REQUESTS = 'imaging-requests';
 const EVENTS = 'imaging-events';
 
-function shown(call: Call, request: Row): Fields {
-  const patient = call.table<Patient>('patients').get(request.patientId);
-  return {
-    ...request,
-    patient: patient && {
-      _id: patient._id,
-      id: patient._id,
-      firstName: patient.firstName,
-      lastName: patient.lastName,
-      dateOfBirth: patient.dateOfBirth,
-      gender: patient.gender,
-      mrn: patient.mrn,
-      veltoId: patient.veltoId,
-    },
-  };
-}
+const shown = (call: Call, request: Row): Fields => ({
+  ...request,
+  patient: shownPatient(call, request.patientId),
+});
 
 const nameOf = ({ user }: Call) => `${user.firstName} ${user.lastName}`;
 

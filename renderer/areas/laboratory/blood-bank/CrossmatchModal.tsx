@@ -9,7 +9,7 @@ import {
   fromBloodGroupCode,
   toCrossmatchMethodCode,
 } from '../vocabulary';
-import { requestPatient, unitName } from './bloodRules';
+import { patientInWords, unitName } from './bloodRules';
 import { CROSSMATCH_RESULTS } from './bloodWords';
 
 const COMPUTER = 'Computer Crossmatch';
@@ -54,7 +54,7 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
   return (
     <FormDialog
       title="Perform Crossmatch"
-      sub={`${requestPatient(request)} · needs ${fromBloodGroupCode(request.bloodGroupRequired)}`}
+      sub={`${patientInWords(request)} · needs ${fromBloodGroupCode(request.bloodGroupRequired)}`}
       draft={draft}
       submit="Record Crossmatch"
       onClose={onClose}

@@ -9,7 +9,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Row, Rows } from '#ui/page/Rows';
 import { type BloodUnit, bloodBankService, type TransfusionRequest } from '../services/bloodBankService';
 import { fromBloodComponentCode } from '../vocabulary';
-import { isFinal, requestPatient, unitName, unitStatus } from './bloodRules';
+import { isFinal, patientInWords, unitName, unitStatus } from './bloodRules';
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
 import { CrossmatchModal } from './CrossmatchModal';
 import { BloodGroup, Expiry } from './stockColumns';
@@ -33,7 +33,7 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
     async (unit: BloodUnit) => {
       const isSure = await prompt.confirm({
         title: 'Issue Blood Unit',
-        message: `Issue unit ${unitName(unit)} for this request? It goes to the ward for ${requestPatient(request)}.`,
+        message: `Issue unit ${unitName(unit)} for this request? It goes to the ward for ${patientInWords(request)}.`,
         confirmLabel: 'Issue Unit',
       });
       if (!isSure) return '';

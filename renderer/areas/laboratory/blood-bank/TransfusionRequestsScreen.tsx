@@ -1,11 +1,13 @@
 import { useState } from 'react';
-import { asText, firstOf, idOf } from '#core/kit/answers';
-import { type DateValue, formatDateTime, formatDay } from '#core/kit/dates';
+import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientCell } from '#ui/people/PatientCell';
+import { identityFacts } from '#ui/people/patientIdentity';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
@@ -13,7 +15,16 @@ import { bloodBankService, type TransfusionRequest } from '../services/bloodBank
 import { readPages } from '../shared/requests/readPages';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
-import { isCancellable, isClosed, requestPatient, requestStatus } from './bloodRules';
+import {
+  askedAt,
+  byNeed,
+  isCancellable,
+  isClosed,
+  patientInWords,
+  requestedFor,
+  requestPatient,
+  requestStatus,
+} from './bloodRules';
 import { TRANSFUSION_REQUEST_STATUSES } from './bloodWords';
 import { MatchingUnits } from './MatchingUnits';
 import { BloodGroup } from './stockColumns';
@@ -22,14 +33,12 @@ const groupOf = ({ bloodGroup, bloodGroupRequired }: TransfusionRequest) =>
   firstOf(bloodGroup, bloodGroupRequired);
 const componentOf = ({ component, componentRequired }: TransfusionRequest) =>
   asText(fromBloodComponentCode(firstOf(component, componentRequired))) || '—';
-const askedAt = ({ createdAt, requestedAt }: TransfusionRequest): DateValue =>
-  firstOf(createdAt, requestedAt);
 
 const patient: Column<TransfusionRequest> = {
   id: 'patient',
   title: 'Patient',
   value: requestPatient,
-  whole: true,
+  cell: request => <PatientCell patient={requestedFor(request)} />,
 };
 const group: Column<TransfusionRequest> = {
   id: 'group',
@@ -67,7 +76,7 @@ const narrow = [patient, group, status];
 
 const FIRST = { status: 'open' };
 const HERE: FilteredHere<TransfusionRequest, typeof FIRST> = {
-  textOf: requestPatient,
+  textOf: patientInWords,
   fits: (request, { status: wanted }) =>
     wanted === 'all' || (wanted === 'open' ? isCancellable(request) : requestStatus(request) === wanted),
 };
@@ -83,7 +92,10 @@ export function TransfusionRequestsScreen() {
   const [cancelling, setCancelling] = useState<TransfusionRequest>();
   const requests = useRegister({
     name: 'transfusion requests',
-    load: (_, signal) => readPages((page, limit) => bloodBankService.getRequests({ page, limit }, signal)),
+    load: async (_, signal) => {
+      const all = await readPages((page, limit) => bloodBankService.getRequests({ page, limit }, signal));
+      return { ...all, rows: all.rows.toSorted(byNeed) };
+    },
     filters: FIRST,
     here: HERE,
     size: 25,
@@ -102,7 +114,7 @@ export function TransfusionRequestsScreen() {
           of={requests}
           label="Transfusion requests"
           columns={open ? narrow : columns}
-          search="Patient"
+          search="Patient or number"
           failed="Failed to load transfusion requests."
           onOpen={panel.show}
           openLabel=""
@@ -169,6 +181,7 @@ const RequestPanel = ({ request, reload, onClose }: RequestPanelProps) => (
   >
     <FactList
       facts={[
+        ['Patient', isRecord(request.patient) && identityFacts(request.patient).join(' · '), true],
         ['Indication', request.indication, true],
         ['Urgency', LAB_PRIORITIES.label(priorityOf(request))],
         ['Requested', formatDateTime(askedAt(request))],

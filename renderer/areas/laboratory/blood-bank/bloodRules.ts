@@ -1,11 +1,14 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { addDays, type DateValue, dateOnly, parseMoment } from '#core/kit/dates';
+import { patientAge, patientNumber } from '#ui/people/patientFacts';
+import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import type {
   BloodDonor,
   BloodInventorySummary,
   BloodUnit,
   TransfusionRequest,
 } from '../services/bloodBankService';
+import { priorityOf } from '../shared/requests/turnaround';
 
 /** A calendar day as the server keeps it; `dateOnly` reads it back in every time zone. */
 export const asServerDay = (day: string): string => `${day}T00:00:00.000Z`;
@@ -95,6 +98,9 @@ export function restDays(donor: BloodDonor, now = Date.now()): number {
 const KEEPS = 35;
 export const expiryOf = (collected: string, today: string): string => addDays(collected || today, KEEPS);
 
+const URGENCY = ['stat', 'urgent', 'routine'];
+export const askedAt = ({ createdAt, requestedAt }: TransfusionRequest): string | undefined =>
+  firstOf(createdAt, requestedAt);
 export const requestStatus = ({ status }: TransfusionRequest): string =>
   asText(status).toLowerCase() || 'pending';
 
@@ -105,6 +111,26 @@ export const isClosed = (request: TransfusionRequest): boolean =>
   ['cancelled', 'rejected'].includes(requestStatus(request));
 export const isCancellable = (request: TransfusionRequest): boolean =>
   ['pending', 'ready'].includes(requestStatus(request));
+
+/** Who gets the blood: the name that was written down, and what tells them from others of that name. */
+export const requestedFor = (request: TransfusionRequest): IdentifiedPatient => ({
+  ...(isRecord(request.patient) && request.patient),
+  name: requestPatient(request),
+});
+
+/** "Ruth Pok, MRN000256, 20 y" */
+export function patientInWords(request: TransfusionRequest): string {
+  const patient = requestedFor(request);
+  return [requestPatient(request), patientNumber(patient), patientAge(patient)].filter(Boolean).join(', ');
+}
+
+/** What is open first, the most urgent and then the oldest of it; below it the newest. */
+export function byNeed(a: TransfusionRequest, b: TransfusionRequest): number {
+  const [aOpen, bOpen] = [isCancellable(a), isCancellable(b)];
+  if (aOpen !== bOpen) return aOpen ? -1 : 1;
+  const later = asText(askedAt(a)).localeCompare(asText(askedAt(b)));
+  return aOpen ? URGENCY.indexOf(priorityOf(a)) - URGENCY.indexOf(priorityOf(b)) || later : -later;
+}
 
 export function requestPatient({ patientNameSnapshot, patientName, patient }: TransfusionRequest): string {
   const person: Fields = isRecord(patient) ? patient : {};

@@ -32,7 +32,8 @@ export interface WorklistRow {
   verifiedBy?: string;
   resultedAt?: string;
   /** A result that somebody has to be told at once. */
-  isCritical: boolean;
+  /** See `IMAGING_RESULTS`; nothing before it is reported. */
+  result?: string;
   /** Somebody was told. */
   isAcknowledged: boolean;
   isDispatched: boolean;
@@ -90,11 +91,23 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     timeline: studyTimeline(request),
     verifiedBy: request.reportedByName,
     resultedAt: firstOf(request.reportedAt, request.performedAt),
-    isCritical: request.resultStatus === 'critical',
+    result: request.resultStatus || undefined,
     // The doctor who asked for it has it in the patient's record.
     isAcknowledged: status === 'dispatched',
     isDispatched: status === 'dispatched',
   };
+}
+
+const FLAGS: Record<string, string> = { CRITICAL: 'critical', A: 'abnormal' };
+
+/** What other facilities are told in a letter, in this department's words. */
+export function referredResult({
+  isCritical,
+  resultFlag,
+  findings,
+}: RadiologyPortalItem): string | undefined {
+  if (isCritical === true) return 'critical';
+  return FLAGS[asText(resultFlag)] ?? (resultFlag || findings ? 'normal' : undefined);
 }
 
 export function toReferredWorklistRow(item: RadiologyPortalItem): WorklistRow {
@@ -124,7 +137,7 @@ export function toReferredWorklistRow(item: RadiologyPortalItem): WorklistRow {
     })),
     verifiedBy: item.verifiedBy,
     resultedAt: item.resultedAt,
-    isCritical: item.isCritical === true || item.resultFlag === 'CRITICAL',
+    result: referredResult(item),
     isAcknowledged: item.criticalAcknowledged === true,
     isDispatched: item.dispatched === true,
   };

@@ -73,6 +73,7 @@ export function DedupReview({ tasks }: { tasks: LoadedState<DedupReviewTask[]> }
                     <Text size="sm" c="gray.7">
                       {[
                         demographics.dateOfBirth && `DOB ${formatDay(demographics.dateOfBirth)}`,
+                        demographics.gender,
                         demographics.phoneNumber,
                       ]
                         .filter(Boolean)

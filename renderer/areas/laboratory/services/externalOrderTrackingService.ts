@@ -22,6 +22,7 @@ export interface OrderTrackingRow extends Fields {
   placerOrderNumber?: string;
   patientName?: string;
   patientId?: string;
+  patient?: Fields;
   providerName?: string;
   /** "lab" and "imaging". */
   domains?: string[];

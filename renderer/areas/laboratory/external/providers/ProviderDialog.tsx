@@ -133,13 +133,13 @@ export function ProviderDialog({ provider, reload, onClose }: ProviderDialogProp
                 <PasswordInput
                   key={name}
                   label={SECRETS[authType] ?? label}
-                  description={kept}
+                  placeholder={kept}
                   what="secret"
                   autoComplete="new-password"
                   {...field(name)}
                 />
               ) : (
-                <TextInput key={name} label={label} description={kept} {...field(name)} />
+                <TextInput key={name} label={label} placeholder={kept} {...field(name)} />
               );
             })}
           </>

@@ -11,6 +11,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { patientAge, patientName, patientNumber } from '#ui/people/patientFacts';
 import type { ExternalOrderItem } from '../../services/externalDiagnosticsService';
 import {
   externalOrderTrackingService,
@@ -23,6 +24,7 @@ import {
   isImaging,
   isResulted,
   itemsToResult,
+  orderedFor,
   type ResultEntries,
   type ResultEntry,
   resultsToSend,
@@ -90,12 +92,15 @@ export function ManualResultModal({ order, user, onSaved, onClose }: ManualResul
     { done: 'Results saved', failed: 'Failed to save results', onDone: onSaved },
   );
 
+  const patient = orderedFor(order);
   const isCorrection = items.length > 0 && items.every(isResulted);
   const hasTyped = Object.keys(typed).length > 0 || Boolean(verifiedBy || summary || report);
   return (
     <Dialog
       title={`${isCorrection ? 'Edit Result' : 'Enter Result'} — ${order.placerOrderNumber ?? 'Order'}`}
-      sub={[order.patientName, order.providerName].filter(Boolean).join(' · ')}
+      sub={[patientName(patient), patientNumber(patient), patientAge(patient), order.providerName]
+        .filter(Boolean)
+        .join(' · ')}
       size={760}
       onClose={onClose}
       onSubmit={() => void save.run()}

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { useLoaded } from '#ui/data/useLoaded';
+import { PatientCell } from '#ui/people/PatientCell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
@@ -16,6 +17,7 @@ import { ORDER_TRACKING_STATUSES } from '../../shared/external/orderWords';
 import { LAB_PRIORITIES, priorityOf } from '../../shared/requests/turnaround';
 import { DOMAINS } from '../catalog/catalogRules';
 import { ManualResultModal } from './ManualResultModal';
+import { orderedFor } from './manualResultRules';
 import '../../shared/requests/requests.css';
 
 const progress = ({ itemCount = 0, resultedCount = 0 }: OrderTrackingRow) =>
@@ -35,7 +37,12 @@ const columns: Column<OrderTrackingRow>[] = [
       </span>
     ),
   },
-  { id: 'patient', title: 'Patient', value: order => order.patientName || order.patientId, whole: true },
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: order => order.patientName || order.patientId,
+    cell: order => <PatientCell patient={orderedFor(order)} />,
+  },
   { id: 'provider', title: 'Provider', value: order => order.providerName },
   {
     id: 'domain',

@@ -1,7 +1,14 @@
 import { asText } from '#core/kit/answers';
+import type { PatientLike } from '#ui/people/patientFacts';
 import type { ExternalOrderItem } from '../../services/externalDiagnosticsService';
-import type { ManualResult } from '../../services/externalOrderTrackingService';
+import type { ManualResult, OrderTrackingRow } from '../../services/externalOrderTrackingService';
 import { deriveResultFlag } from './resultFlags';
+
+/** Whom an order is for; servers that tell more let two of one name be told apart. */
+export const orderedFor = ({ patient, patientName, patientId }: OrderTrackingRow): PatientLike => ({
+  ...patient,
+  name: patientName || patientId,
+});
 
 /** What is typed for one investigation. */
 export interface ResultEntry {

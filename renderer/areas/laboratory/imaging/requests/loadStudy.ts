@@ -1,9 +1,8 @@
 import { ApiError, isOfflineError } from '#core/http/ApiError';
-import { asText } from '#core/kit/answers';
 import { imagingRequestsService } from '../../services/imagingRequestsService';
 import { radiologyPortalService } from '../../services/radiologyPortalService';
 import type { ReportTexts } from '../../shared/imaging/SignedReport';
-import { toReferredWorklistRow, toWorklistRow, type WorklistRow } from '../worklistRules';
+import { referredResult, toReferredWorklistRow, toWorklistRow, type WorklistRow } from '../worklistRules';
 
 /** One examination with its report and the way to its pictures. */
 export interface Study {
@@ -13,7 +12,6 @@ export interface Study {
   studyInstanceUid?: string;
 }
 
-const FLAGS: Record<string, string> = { CRITICAL: 'critical', A: 'abnormal' };
 const NOT_HERE = 'This request isn’t available offline yet. Reconnect and try again.';
 
 async function read(id: string, origin: WorklistRow['origin'], signal: AbortSignal): Promise<Study> {
@@ -28,12 +26,12 @@ async function read(id: string, origin: WorklistRow['origin'], signal: AbortSign
     };
   }
   const item = await radiologyPortalService.getPortalRequest(id, signal);
-  const { findings, impression, recommendations, resultFlag, verifiedBy, resultedAt } = item;
+  const { findings, impression, recommendations, verifiedBy, resultedAt } = item;
   return {
     row: toReferredWorklistRow(item),
     report: {
       ...{ findings, impression, recommendations },
-      resultStatus: findings ? (FLAGS[asText(resultFlag)] ?? 'normal') : undefined,
+      resultStatus: referredResult(item),
       reportedByName: verifiedBy,
       reportedAt: resultedAt,
     },

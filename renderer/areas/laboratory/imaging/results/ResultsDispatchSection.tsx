@@ -15,6 +15,7 @@ import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { radiologyPortalService } from '../../services/radiologyPortalService';
+import { IMAGING_RESULTS } from '../../shared/imaging/imagingWords';
 import { aboutExamination } from '../imagingSteps';
 import { StudyReportView } from '../requests/StudyReportView';
 import { useImagingWork } from '../useImagingWork';
@@ -33,11 +34,12 @@ const columns: Column<WorklistRow>[] = [
   {
     id: 'result',
     title: 'Result',
-    cell: row =>
-      row.isCritical ? (
-        <Tag color="critical">{isUntold(row) ? 'Critical, nobody told yet' : 'Critical'}</Tag>
+    value: row => row.result && IMAGING_RESULTS.label(row.result),
+    cell: ({ result, ...row }) =>
+      isUntold({ result, ...row }) ? (
+        <Tag color="critical">Critical, nobody told yet</Tag>
       ) : (
-        '—'
+        result && (result === 'normal' ? 'Normal' : <IMAGING_RESULTS.Badge of={result} />)
       ),
   },
   {

@@ -6,7 +6,7 @@ export const resultsIn = (rows: readonly WorklistRow[]): WorklistRow[] =>
 
 /** A critical result that nobody of the other facility has been told of. */
 export const isUntold = (row: WorklistRow): boolean =>
-  isReferred(row) && stageOf(row) === 'done' && row.isCritical && !row.isAcknowledged;
+  isReferred(row) && stageOf(row) === 'done' && row.result === 'critical' && !row.isAcknowledged;
 
 export const isToDispatch = (row: WorklistRow): boolean => stageOf(row) === 'done' && !row.isDispatched;
 

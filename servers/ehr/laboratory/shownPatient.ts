@@ -1,0 +1,11 @@
+import type { Call } from '#servers/kit/routes';
+import type { Fields } from '#servers/kit/table';
+import type { Patient } from '#servers/sample/patients';
+
+/** What a list shows of a patient, to tell two of one name apart. */
+export function shownPatient(call: Call, patientId: unknown): Fields | undefined {
+  const patient = call.table<Patient>('patients').get(patientId);
+  if (!patient) return;
+  const { _id, firstName, lastName, dateOfBirth, gender, mrn, veltoId } = patient;
+  return { _id, id: _id, firstName, lastName, dateOfBirth, gender, mrn, veltoId };
+}
