@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import type { FeeScheduleItem } from '../services/feeScheduleService';
+import { checkFeeEdit, checkNewFee, feeEditBody } from './feeRules';
+
+const item = {
+  ...{ description: 'Dressing', standardPrice: 12, effectiveFrom: '2025-01-01', effectiveTo: '2025-12-31' },
+  ...{ isActive: true, notes: '' },
+} as FeeScheduleItem;
+const edit = (parts: object) => ({ ...item, ...parts });
+
+test('a price that has ended may be renamed, but gets no other end in the past', () => {
+  const wrong = (parts: object) => Object.keys(checkFeeEdit(edit(parts), item, '2026-03-05'));
+  expect(wrong({ description: 'Large dressing' })).toEqual([]);
+  expect(wrong({ effectiveTo: '2026-02-01' })).toEqual(['effectiveTo']);
+  expect(wrong({ effectiveTo: '2024-02-01' })).toEqual(['effectiveTo']);
+  expect(wrong({ standardPrice: '', description: ' ' })).toEqual(['description', 'standardPrice']);
+});
+
+test('only what was changed is sent, and an emptied end is cleared by name', () => {
+  expect(feeEditBody(edit({ standardPrice: 0, effectiveTo: '' }), item)).toEqual({
+    ...{ standardPrice: 0, effectiveTo: null },
+  });
+});
+
+test("a doctor's own consultation fee needs a price alone", () => {
+  const own = { category: 'consultation', doctor: { id: 'd1' }, standardPrice: 40, description: '' };
+  expect(checkNewFee(own as never, '2026-03-05')).toEqual({});
+  expect(checkNewFee({ ...own, doctor: null } as never, '2026-03-05')).toHaveProperty('description');
+});

@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { invoiceOf } from '../services/invoiceRecord';
+import { ledgerCsv } from './ledger';
+
+test('the ledger is six tables; a name runs nothing in a spreadsheet, money stays a number', () => {
+  const invoice = {
+    _id: 'i1',
+    invoiceNumber: 'INV-1',
+    status: 'paid',
+    invoiceDate: '2026-03-05T00:00:00.000Z',
+  };
+  const invoices = [
+    invoiceOf({ ...invoice, patientName: '=HYPERLINK("x")', totalAmount: 0.1, balanceAmount: -5 }),
+    invoiceOf({ ...invoice, patientName: 'Mary "May" Kila', totalAmount: 0.2 }),
+  ];
+  const text = ledgerCsv({ invoices, deposits: [], writeOffs: [], creditNotes: [], plans: [] });
+  expect(text.split('\n\n').map(table => table.split('\n')[0])).toEqual([
+    ...['REVENUE SUMMARY', 'INVOICES', 'ADVANCE DEPOSITS', 'WRITE-OFFS', 'CREDIT NOTES', 'PAYMENT PLANS'],
+  ]);
+  expect(text).toContain('"Total Invoiced","0.30"');
+  expect(text).toContain(`"INV-1","'=HYPERLINK(""x"")","paid"`);
+  expect(text).toContain('"-5.00"');
+  expect(text).toContain('"Mary ""May"" Kila"');
+});
