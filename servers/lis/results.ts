@@ -62,12 +62,19 @@ function linesOf(call: Call, result: Result & Row): Fields[] {
   });
 }
 
+/** The results of a request, in the order in which its tests were asked for. */
+function resultsFor(call: Call, request: Request & Row): (Result & Row)[] {
+  const place = ({ testId, testCode }: Result) =>
+    (request.tests ?? []).findIndex(test => (test._id ?? test.testCode) === (testId ?? testCode));
+  return resultsOf(call)
+    .by('requestId', request._id)
+    .sort((a, b) => place(a) - place(b));
+}
+
 function report(call: Call, request: (Request & Row) | undefined): Fields {
   if (!request || (call.query.patientId && request.patientId !== call.query.patientId))
     refuse(404, 'Report not found');
-  const found = resultsOf(call)
-    .by('requestId', request._id)
-    .filter(each => each.status === 'verified');
+  const found = resultsFor(call, request).filter(each => each.status === 'verified');
   const tests = found.length > 0 ? found.flatMap(each => linesOf(call, each)) : (request.results ?? []);
   const laboratory = call.table<{ name: string; address?: string; phone?: string }>('lis:laboratories');
   return {
@@ -233,9 +240,10 @@ export default routes(lis => {
   lis.sample('results', laboratoryResults);
   lis.get('/laboratory/requests/:id/results', call =>
     listed(
-      resultsOf(call)
-        .by('requestId', ownRequest(call)._id)
-        .map(each => ({ ...each, test: testOf(call, each.laboratoryId, each.testId) ?? each })),
+      resultsFor(call, ownRequest(call)).map(each => ({
+        ...each,
+        test: testOf(call, each.laboratoryId, each.testId) ?? each,
+      })),
     ),
   );
   lis.get('/laboratory/requests/:id/report', call => report(call, requestsOf(call).get(call.params.id)));

@@ -23,6 +23,9 @@ interface CollectCardProps {
   chosen: SampleRow | undefined;
   onChoose: (row: SampleRow | undefined) => void;
   onEnterResults: (row: SampleRow) => void;
+  /** Asks the server once more: a tube may have been filled a moment ago. */
+  lookAgain: () => Promise<readonly SampleRow[]>;
+  list: { reload: () => Promise<void> };
   collectors: readonly string[];
   /** Who is signed in. */
   collector: string;
@@ -32,16 +35,17 @@ const NOT_FOUND = 'No matching request found. Enter a valid Patient ID, Barcode,
 
 /** A scan finds, marks and shows whom; only then somebody collects. */
 export function CollectCard(props: CollectCardProps) {
-  const { rows, chosen, onChoose, onEnterResults, collectors } = props;
+  const { rows, chosen, onChoose, onEnterResults, lookAgain, list, collectors } = props;
   const [tube, setTube] = useState('Purple (EDTA)');
   const [collector, setCollector] = useState(props.collector);
   const [notes, setNotes] = useState('');
   const canCollect = chosen !== undefined && needsSample(chosen);
   const { barcode, generating, setBarcode } = useBarcode(canCollect ? chosen.requestId : '');
 
-  const find = (code: string): Scanned => {
+  const find = async (code: string): Promise<Scanned> => {
     if (!code.trim()) return { text: 'Please enter a Patient ID or scan a barcode.', color: 'warning' };
-    const { row, more } = findSample(rows, code);
+    const known = findSample(rows, code);
+    const { row, more } = known.row ? known : findSample(await lookAgain(), code);
     if (!row) return { text: NOT_FOUND, color: 'critical' };
     onChoose(row);
     const name = patientName(labPatient(row.whose));
@@ -67,6 +71,7 @@ export function CollectCard(props: CollectCardProps) {
       return row;
     },
     {
+      reload: list,
       done: row => `Sample collected successfully for ${patientName(labPatient(row.whose))}.`,
       onDone: () => {
         setNotes('');

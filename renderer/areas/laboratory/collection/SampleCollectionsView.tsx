@@ -57,7 +57,15 @@ const PERIODS = [
 const CHANGES = ['lab-samples', 'lab-requests', 'lab-results'];
 
 const columns: Column<SampleRow>[] = [
-  { id: 'number', title: 'No.', width: 52, cell: row => <span className="sc-number">{row.position}</span> },
+  // The first column's value names the row: "Collect Mary Kila".
+  {
+    id: 'number',
+    title: 'No.',
+    width: 52,
+    sortable: false,
+    value: row => labPatientName(row.whose),
+    cell: row => <span className="sc-number">{row.position}</span>,
+  },
   {
     id: 'priority',
     title: 'Priority',
@@ -95,7 +103,7 @@ const HERE: FilteredHere<SampleRow, SampleFilters> = {
 /** The bench: what waits for a sample, the samples, and what was found in them. */
 export function SampleCollectionsView({ user }: ScreenProps) {
   const now = useMinute();
-  const [chosenId, setChosenId] = useState<string>();
+  const [picked, setPicked] = useState<{ row: SampleRow; at: number }>();
   const [measured, setMeasured] = useState<SampleRow>();
   const register = useRegister({
     name: 'samples',
@@ -120,7 +128,15 @@ export function SampleCollectionsView({ user }: ScreenProps) {
   const steps = useStatusActions<SampleRow>({ about: aboutSample, reload: register });
 
   const all = useMemo(() => (register.loaded.data?.rows ?? []).filter(isWork), [register.loaded.data]);
-  const chosen = all.find(({ id }) => id === chosenId);
+  // Found by asking again, a row may be newer than the list.
+  const isNewer = picked !== undefined && picked.at > register.loaded.loadedAt;
+  const chosen = all.find(({ id }) => id === picked?.row.id) ?? (isNewer ? picked.row : undefined);
+  const choose = (row: SampleRow | undefined) => setPicked(row && { row, at: Date.now() });
+  const lookAgain = async () => {
+    const found = await loadSamples(register.filters.period);
+    void register.reload();
+    return found.rows.filter(isWork);
+  };
   const { period } = register.filters;
   const count = (tab: SampleTab) =>
     register.loaded.data &&
@@ -135,7 +151,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
     [register.rows, now],
   );
   const next = (row: SampleRow) => {
-    if (needsSample(row)) return { label: 'Collect', onClick: () => setChosenId(row.id) };
+    if (needsSample(row)) return { label: 'Collect', onClick: () => choose(row) };
     return takesResults(row) ? { label: 'Enter Results', onClick: () => setMeasured(row) } : undefined;
   };
   const people = (staff.data ?? [])
@@ -205,7 +221,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           exportColumns={exported}
           people
           critical={row => !isCompleted(row) && turnaroundStatus(row.whose, now).status === 'breached'}
-          openKey={chosenId}
+          openKey={chosen?.id}
           next={next}
           actions={row => steps.rowActions(row, sampleSteps)}
           empty="No samples and no requests that wait for one"
@@ -227,7 +243,9 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           <CollectCard
             rows={all}
             chosen={chosen}
-            onChoose={row => setChosenId(row?.id)}
+            onChoose={choose}
+            lookAgain={lookAgain}
+            list={register}
             onEnterResults={setMeasured}
             collectors={people}
             collector={user.name}
@@ -257,7 +275,10 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           sample={measured}
           names={names.data ?? {}}
           instruments={tools}
-          onClose={() => setMeasured(undefined)}
+          onClose={() => {
+            setMeasured(undefined);
+            void register.reload();
+          }}
         />
       )}
     </>

@@ -44,6 +44,7 @@ const columns: Column<DispatchRow>[] = [
     id: 'patient',
     title: 'Patient',
     sortable: false,
+    value: row => row.patientLabel || row.rxId,
     cell: row =>
       row.patientLabel ? (
         <PatientCell

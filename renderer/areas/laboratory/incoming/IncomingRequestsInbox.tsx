@@ -51,6 +51,8 @@ const columns: Column<IncomingRequestRow>[] = [
     title: 'Priority',
     width: 132,
     sortable: false,
+    // The first column's value names the row: "Accept Mary Kila".
+    value: labPatientName,
     cell: row => <PriorityCell of={row} turnaround={turnaroundStatus(row)} />,
   },
   {
