@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { PersonCell } from './PersonCell';
 import { type PatientLike, patientAge, patientName, patientNumber } from './patientFacts';
+import { patientDeath } from './patientIdentity';
 
 interface PatientCellProps {
   patient: PatientLike;
@@ -10,6 +11,7 @@ interface PatientCellProps {
 
 /** A patient in a list: name, and below it the number and the age that tell two of one name apart. */
 export function PatientCell({ patient, picture, mark }: PatientCellProps) {
-  const detail = [patientNumber(patient), patientAge(patient)].filter(Boolean).join(' · ');
+  const facts = [patientNumber(patient), patientAge(patient), patientDeath(patient)];
+  const detail = facts.filter(Boolean).join(' · ');
   return <PersonCell name={patientName(patient)} detail={detail} picture={picture} mark={mark} />;
 }

@@ -75,6 +75,7 @@ function whoCame(call: Call): Patient {
 const same = (value: unknown, typed: string) => String(value ?? '').toLowerCase() === typed;
 
 function arrive(call: Call, patient: Patient, fields: Fields): Visit {
+  if (patient.isDeceased) refuse(422, `${patient.fullName} is recorded as deceased`);
   const open = visitsOf(call)
     .by('patientId', patient._id)
     .find(each => each.type === 'ED' && each.status === 'active' && each.facilityId === call.facilityId);

@@ -109,7 +109,12 @@ function Registration({ onClose, onEmergencyAdded }: EmergencyRegistrationModalP
         )}
         {values.way === 'search' && (
           <SimpleGrid cols={2}>
-            <PatientSearch label="Patient" value={values.picked} onChange={picked => change({ picked })} />
+            <PatientSearch
+              label="Patient"
+              value={values.picked}
+              error={field('picked').error}
+              onChange={picked => change({ picked })}
+            />
             <TextInput
               label="Or a number read from a card"
               placeholder="Velto ID, government ID or passport"

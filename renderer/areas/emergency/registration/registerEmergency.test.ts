@@ -32,6 +32,11 @@ const arrived = {
 const ada = { ...arrived, way: 'register' as const, firstName: 'Ada', lastName: 'Low', gender: 'female' };
 const held = (table: string) => world.records('ehr', table);
 
+test('nobody who has died arrives', () => {
+  const form = { ...arrived, way: 'search' as const, picked: { _id: 'p1', isDeceased: true } };
+  expect(Object.keys(checkRegistration(form))).toEqual(['picked']);
+});
+
 test('a second press after a failure opens the visit and makes no second patient', async () => {
   const steps = {};
   await world.fail({ server: 'ehr', mode: 'status', status: 403, path: '/emergency', times: 1 });

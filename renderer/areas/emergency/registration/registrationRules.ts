@@ -2,6 +2,7 @@ import type { Fields } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { FoundPatient } from '#ui/inputs/PatientSearch';
+import { patientDeath } from '#ui/people/patientIdentity';
 import { emergencyPriorityOf } from '../services/triageCategories';
 
 /** How the patient is named: nobody knows, a record or a number, or somebody new. */
@@ -82,6 +83,9 @@ export function checkRegistration(form: EmergencyRegistrationForm): Problems<Eme
   if (!form.symptoms.trim()) problems.symptoms = 'Please enter symptoms';
   if (form.way === 'search' && !form.picked && !form.searchId.trim())
     problems.searchId = 'Please enter a Velto ID, Government ID, or Passport Number';
+  if (form.way === 'search' && form.picked && patientDeath(form.picked))
+    problems.picked =
+      'This patient is recorded as deceased. Choose another record, or register them as new or unidentified.';
   if (form.way === 'register') {
     const missing =
       'Please select a patient from search results or fill in First Name and Last Name to register a new patient.';
