@@ -15,7 +15,8 @@ import { suggestedSummary } from './suggestedSummary';
 
 interface HandoverNoteDialogProps {
   patientId: string;
-  patientName: string;
+  /** Name, birth date, sex and number, at the top of the dialog. */
+  whom: string;
   user: StoredSessionUser;
   onClose: () => void;
 }
@@ -33,7 +34,7 @@ const checkNote = (form: typeof EMPTY) =>
   );
 
 /** Passes one patient to the nurse who takes over. */
-export function HandoverNoteDialog({ patientId, patientName, user, onClose }: HandoverNoteDialogProps) {
+export function HandoverNoteDialog({ patientId, whom, user, onClose }: HandoverNoteDialogProps) {
   const own = identifiersOf(user);
   const [waits, setWaits] = useState(false);
   const nurses = useLoaded({
@@ -73,7 +74,7 @@ export function HandoverNoteDialog({ patientId, patientName, user, onClose }: Ha
     return (
       <Dialog
         title="Not handed over yet"
-        sub={patientName}
+        sub={whom}
         onClose={onClose}
         foot={<Button onClick={onClose}>I hand over in person</Button>}
       >
@@ -85,7 +86,7 @@ export function HandoverNoteDialog({ patientId, patientName, user, onClose }: Ha
     );
   const suggestion = proposal.data;
   return (
-    <FormDialog title="Hand over" sub={patientName} draft={draft} submit="Submit handover" onClose={onClose}>
+    <FormDialog title="Hand over" sub={whom} draft={draft} submit="Submit handover" onClose={onClose}>
       {Boolean(nurses.error) && !nurses.data && (
         <ActionError of={{ error: 'The nurses could not be loaded.', clearError: nurses.reload }} />
       )}

@@ -7,13 +7,13 @@ import { checkNurseNote, EMPTY_NOTE, saveNurseNote } from './nurseNote';
 
 interface NurseNoteDialogProps {
   patientId: string;
-  /** Whose chart it is: title of the dialog's head. */
-  patientName: string;
+  /** Name, birth date, sex and number, at the top of the dialog. */
+  whom: string;
   onClose: () => void;
 }
 
 /** A nursing note: in four parts, or free. */
-export function NurseNoteDialog({ patientId, patientName, onClose }: NurseNoteDialogProps) {
+export function NurseNoteDialog({ patientId, whom, onClose }: NurseNoteDialogProps) {
   const draft = useDraft({
     first: EMPTY_NOTE,
     check: checkNurseNote,
@@ -27,7 +27,7 @@ export function NurseNoteDialog({ patientId, patientName, onClose }: NurseNoteDi
   });
   const { field, values } = draft;
   return (
-    <FormDialog title="Write note" sub={patientName} draft={draft} submit="Save note" onClose={onClose}>
+    <FormDialog title="Write note" sub={whom} draft={draft} submit="Save note" onClose={onClose}>
       <ViewTabs
         label="Kind of note"
         value={values.mode}

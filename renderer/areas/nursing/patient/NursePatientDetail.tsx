@@ -6,6 +6,7 @@ import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Toast } from '#ui/feedback/Toast';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
+import { identityFacts } from '#ui/people/patientIdentity';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import type { ViewName } from '#ui/shell/views';
@@ -63,6 +64,7 @@ export function NursePatientDetail({
   // An alert or a task knows little more than whom it is about: no name for the doctor, no age for the limits.
   const known = record.data ?? patient;
   const name = patientName(known);
+  const whom = [name, ...identityFacts(known)].join(' · ');
   const button = (action: string, label: string, icon: ReactNode, onClick: () => void) =>
     actions.includes(action) && (
       <Button key={action} variant="default" leftSection={icon} onClick={onClick}>
@@ -116,9 +118,9 @@ export function NursePatientDetail({
           onSent={tellFlag}
         />
       )}
-      {opened === 'note' && <NurseNoteDialog patientId={patientId} patientName={name} onClose={close} />}
+      {opened === 'note' && <NurseNoteDialog patientId={patientId} whom={whom} onClose={close} />}
       {opened === 'handover' && (
-        <HandoverNoteDialog patientId={patientId} patientName={name} user={user} onClose={close} />
+        <HandoverNoteDialog patientId={patientId} whom={whom} user={user} onClose={close} />
       )}
     </AdminDashboardShell>
   );
