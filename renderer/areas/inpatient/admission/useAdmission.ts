@@ -9,6 +9,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useDraft } from '#ui/dialogs/useDraft';
 import type { FoundStaff } from '#ui/inputs/StaffSearch';
 import { patientName } from '#ui/people/patientFacts';
+import { patientDeath } from '#ui/people/patientIdentity';
 import { bedManagementService } from '../services/bedManagementService';
 import { normalizeWardDepartmentIds } from '../setup/wardRules';
 import type {
@@ -134,6 +135,7 @@ export function useAdmission(
 
   const send = async (entered: AdmissionForm) => {
     if (!patient || !patientId) throw new Error('Please choose the patient.');
+    if (patientDeath(patient)) throw new Error(`${patientName(patient)} is recorded as deceased.`);
     const problem = problemWith({ ...state, form: entered });
     if (problem?.isManual) setManual(true);
     if (problem) throw new Error(problem.message);
