@@ -3,7 +3,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { bloodDonors, bloodUnits, COMPONENTS, type Unit } from '#servers/sample/bloodBank';
 import { transfusionRequests } from '#servers/sample/wardWork';
-import { shownPatient } from './shownPatient';
+import { shownPatient } from '#servers/shared/shownPatient';
 
 const DAY = 86_400_000;
 /** Days between two donations. */

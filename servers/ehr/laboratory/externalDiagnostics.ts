@@ -4,7 +4,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
-import { shownPatient } from './shownPatient';
+import { shownPatient } from '#servers/shared/shownPatient';
 
 interface Item extends Fields {
   id: string;

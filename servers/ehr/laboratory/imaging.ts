@@ -3,7 +3,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { notify } from '#servers/shared/notifications';
-import { shownPatient } from './shownPatient';
+import { shownPatient } from '#servers/shared/shownPatient';
 
 const DAY = 86_400_000;
 const REQUESTS = 'imaging-requests';

@@ -21,7 +21,8 @@ const BETWEEN = /(-?\d+(?:\.\d+)?)\s*[-–to]+\s*(-?\d+(?:\.\d+)?)/;
 const LIMIT = /^(<=|≤|<|>=|≥|>)\s*(-?\d+(?:\.\d+)?)/;
 
 function flagBetween(value: number, low: number, high: number): ResultFlag {
-  const half = (high - low) / 2;
+  // A little less than half: 3.9 - 0.8 is not quite 3.1 to a computer.
+  const half = ((high - low) / 2) * (1 - 1e-9);
   if (half > 0 && value <= low - half) return 'LL';
   if (half > 0 && value >= high + half) return 'HH';
   return value < low ? 'L' : value > high ? 'H' : 'N';

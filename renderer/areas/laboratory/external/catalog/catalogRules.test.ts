@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { parseCatalogCsv } from './catalogRules';
+
+test('a price list is read by the headings that providers write', () => {
+  const { items, remarks } = parseCatalogCsv([
+    { 'Test Code': 'MR1', Description: 'MRI of the knee', TYPE: 'Imaging', Fee: '1,100.50', AOE: 'Yes' },
+    {
+      'Test Code': 'FE',
+      Description: 'Ferritin',
+      TYPE: 'blood',
+      Fee: 'on request',
+      AOE: '',
+      constructor: 'x',
+    },
+    { 'Test Code': '', Description: 'Without a code', TYPE: '', Fee: '5', AOE: '' },
+  ]);
+  expect(items).toEqual([
+    { localCode: 'MR1', name: 'MRI of the knee', domain: 'imaging', price: 1100.5, aoeRequired: true },
+    { localCode: 'FE', name: 'Ferritin', domain: 'lab' },
+  ]);
+  expect(remarks.map(({ line, wrong }) => [line, wrong])).toEqual([
+    [3, undefined],
+    [4, true],
+  ]);
+});

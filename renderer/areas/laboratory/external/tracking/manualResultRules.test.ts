@@ -1,0 +1,78 @@
+import { expect, test } from 'vitest';
+import type { ExternalOrderItem } from '../../services/externalDiagnosticsService';
+import { entriesOf, resultsToSend } from './manualResultRules';
+import { deriveResultFlag } from './resultFlags';
+
+test.each<[value: string, range: string, flag: string | undefined]>([
+  ['5.2', '3.9 - 5.5', 'N'],
+  ['3.8', '3.9 - 5.5', 'L'],
+  ['5.6 mmol/L', '3.9 - 5.5', 'H'],
+  // Half the range away is dangerous.
+  ['6.3', '3.9 - 5.5', 'HH'],
+  ['3.1', '3.9 - 5.5', 'LL'],
+  ['250 x10^9/L', '150 – 400', 'N'],
+  ['1,200', '150 to 1,000', 'H'],
+  ['5,6', '3.9 - 5.5', 'H'],
+  ['-2', '-1 - 3', 'L'],
+  ['<0.5', '> 0.5', 'L'],
+  ['0.5', '< 0.5', 'H'],
+  ['0.5', '<= 0.5', 'N'],
+  ['non-reactive', 'Non reactive', 'N'],
+  ['Positive', 'Negative', 'A'],
+  // What cannot be compared is not called normal.
+  ['Positive', '0 - 5', undefined],
+  ['7', 'Negative', undefined],
+  ['7', '', undefined],
+])('%s in %s is %s', (value, range, flag) => {
+  expect(deriveResultFlag(value, range)).toBe(flag);
+});
+
+const ferritin: ExternalOrderItem = {
+  id: 'a',
+  name: 'Ferritin',
+  domain: 'lab',
+  localCode: 'FERR',
+  status: 'sent',
+};
+const scan: ExternalOrderItem = { id: 'b', name: 'CT', domain: 'imaging', status: 'sent' };
+const known: ExternalOrderItem = {
+  ...{ id: 'c', name: 'HbA1c', domain: 'lab', status: 'resulted' },
+  result: { value: '8.9', unit: '%', referenceRange: '4.0 - 5.9' },
+};
+const items = [ferritin, scan, known];
+const typed = (changes: Record<string, object>) => {
+  const entries = entriesOf(items);
+  return Object.fromEntries(items.map(({ id }) => [id, { ...entries[id]!, ...changes[id] }]));
+};
+
+test('only what was typed or corrected is sent, with its flag', () => {
+  expect(resultsToSend(items, typed({ a: { value: '9', referenceRange: '15 - 150' } }))).toEqual({
+    results: [
+      {
+        ...{ itemId: 'a', localCode: 'FERR', testName: 'Ferritin' },
+        ...{ value: '9', referenceRange: '15 - 150', flag: 'L' },
+      },
+    ],
+  });
+  expect(resultsToSend(items, typed({ c: { value: '5.0' } })).results).toMatchObject([
+    { itemId: 'c', value: '5.0', unit: '%', flag: 'N' },
+  ]);
+  expect(resultsToSend(items, typed({ b: { reportText: 'No mass' } })).results).toMatchObject([
+    { itemId: 'b', reportText: 'No mass' },
+  ]);
+});
+
+test.each<[what: string, changes: Record<string, object>, problem: RegExp]>([
+  ['nothing', {}, /Nothing to save/],
+  [
+    'a unit alone, beside a whole result',
+    { a: { unit: 'µg/L' }, b: { reportText: 'No mass' } },
+    /for Ferritin/,
+  ],
+  ['a result that was taken away', { c: { value: '', unit: '', referenceRange: '' } }, /for HbA1c/],
+])('%s is not saved', (_, changes, problem) => {
+  expect(resultsToSend(items, typed(changes))).toEqual({
+    results: [],
+    problem: expect.stringMatching(problem),
+  });
+});

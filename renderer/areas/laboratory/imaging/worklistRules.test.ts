@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { appointmentsIn, fitsAppointmentTab } from './appointments/appointmentRules';
+import { fitsResultTab, isUntold } from './results/resultRules';
+import {
+  auditEntries,
+  describeAuditEntry,
+  ordered,
+  toReferredWorklistRow,
+  toWorklistRow,
+} from './worklistRules';
+
+const own = (id: string, fields: object = {}) =>
+  toWorklistRow({ id, requestedAt: '2026-03-10T08:00', ...fields });
+const referred = (itemId: string, fields: object = {}) =>
+  toReferredWorklistRow({ itemId, createdAt: '2026-03-10T08:00', ...fields });
+const idsOf = (rows: readonly { id: string }[]) => rows.map(({ id }) => id);
+
+test('both kinds of work are one list: the most urgent first, then the oldest, then what is done', () => {
+  const rows = ordered([
+    own('reported', { status: 'reported', priority: 'stat' }),
+    own('routine'),
+    referred('referred urgent', { priority: 'urgent', status: 'accepted' }),
+    own('urgent since yesterday', { priority: 'Urgent', requestedAt: '2026-03-09T08:00' }),
+    own('of a newer server', { status: 'protocolling', priority: 'stat' }),
+  ]);
+  expect(idsOf(rows)).toEqual([
+    ...['of a newer server', 'urgent since yesterday', 'referred urgent', 'routine', 'reported'],
+  ]);
+});
+
+test('a critical result for another facility stays to do until somebody was told', () => {
+  const done = { status: 'resulted', dispatched: true };
+  const critical = referred('a', { ...done, resultFlag: 'CRITICAL' });
+  const told = referred('b', { ...done, isCritical: true, criticalAcknowledged: true });
+  const abnormal = referred('c', { ...done, resultFlag: 'A' });
+  expect([critical, told, abnormal].map(isUntold)).toEqual([true, false, false]);
+  expect([critical, told, abnormal].map(row => fitsResultTab(row, 'waiting'))).toEqual([true, false, false]);
+  expect([abnormal.result, referred('d').result]).toEqual(['abnormal', undefined]);
+});
+
+test('appointments are found on their day; what was missed stays to do', () => {
+  const at = (id: string, scheduledAt: string, status = 'scheduled') => own(id, { scheduledAt, status });
+  const rows = appointmentsIn([
+    at('tomorrow', '2026-03-11T09:00'),
+    at('late today', '2026-03-10T16:00'),
+    at('today', '2026-03-10T09:00', 'cancelled'),
+    at('missed', '2026-03-09T09:00', 'no_show'),
+    at('over', '2026-03-09T10:00', 'cancelled'),
+    at('reported', '2026-03-09T11:00', 'reported'),
+    own('without a time', { status: 'scheduled' }),
+  ]);
+  const found = (tab: 'today' | 'later' | 'missed') =>
+    idsOf(rows.filter(row => fitsAppointmentTab(row, tab, '2026-03-10')));
+  expect([found('today'), found('later'), found('missed')]).toEqual([
+    ['today', 'late today'],
+    ['tomorrow'],
+    ['missed'],
+  ]);
+});
+
+test('what happened to either kind is told in one order', () => {
+  const entries = auditEntries(
+    [{ id: '1', at: '2026-03-10T08:00', action: 'no_show', performedByName: 'Ana Leka' }],
+    [{ id: '1', at: '2026-03-10T09:00', status: 'accepted', patientName: 'Ruth Pok' }],
+  );
+  expect(entries.map(describeAuditEntry)).toEqual(['Ruth Pok — accepted', 'Ana Leka — no show']);
+  expect(new Set(idsOf(entries)).size).toBe(2);
+});

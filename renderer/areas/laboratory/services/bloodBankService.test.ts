@@ -1,0 +1,76 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { enterLabScope } from '#areas/auth/laboratory/labContext';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { idOf } from '#core/kit/answers';
+import { persistLisAuth } from '#core/lab/lisClient';
+import { db } from '#core/offline/database';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { bloodBankService, type TransfusionRequest } from './bloodBankService';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  await db.syncQueue.clear();
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  // The laboratory's people have no session in the health records, which hold the blood bank.
+  enterLabScope();
+  const { token, user, refreshToken } = await world.signIn('laboratory', 'lis');
+  persistLisAuth(token, user, refreshToken);
+});
+afterEach(() => world.close());
+
+const { getMatchingUnits, performCrossmatch, issueUnit, cancelRequest } = bloodBankService;
+const stateOf = async (table: string, id: string) =>
+  (await world.records('ehr', table)).find(each => each._id === id)?.status;
+const compatible = (bloodUnitId: string) => ({ bloodUnitId, method: 'serological', result: 'compatible' });
+
+/** Two requests of patients with one blood group. */
+async function twoOfOneGroup(): Promise<string[]> {
+  const { rows } = await bloodBankService.getRequests({ limit: 100 });
+  const [first] = rows;
+  const ask = ({ patientId, patientNameSnapshot }: TransfusionRequest) =>
+    bloodBankService.createRequest({
+      ...{ patientId, patientNameSnapshot, unitsRequested: 1 },
+      ...{ bloodGroupRequired: 'AB_POS', componentRequired: 'packed_red_cells' },
+    });
+  const before = new Set(rows.map(idOf));
+  for (const row of [first!, rows[1]!]) await ask(row);
+  return (await bloodBankService.getRequests({ limit: 100 })).rows.map(idOf).filter(id => !before.has(id));
+}
+
+test('a bag is kept for one patient, and leaves for nobody else', async () => {
+  const [one = '', other = ''] = await twoOfOneGroup();
+  const free = (await getMatchingUnits(one)).find(unit => unit.status === 'available');
+  const id = idOf(free);
+  await performCrossmatch(one, compatible(id));
+  expect([
+    await stateOf('blood-bank/units', id),
+    await stateOf('blood-bank/transfusion-requests', one),
+  ]).toEqual(['reserved', 'ready']);
+  expect((await getMatchingUnits(other)).map(idOf)).not.toContain(id);
+  await expect(performCrossmatch(other, compatible(id))).rejects.toThrow(/is reserved/);
+  await expect(issueUnit(other, id)).rejects.toThrow(/not reserved for this request/);
+
+  await cancelRequest(one, 'Patient discharged');
+  expect(await stateOf('blood-bank/units', id)).toBe('available');
+  await performCrossmatch(other, compatible(id));
+  await issueUnit(other, id);
+  expect([
+    await stateOf('blood-bank/units', id),
+    await stateOf('blood-bank/transfusion-requests', other),
+  ]).toEqual(['issued', 'issued']);
+});
+
+test('without its server nothing is matched or given out, now or later', async () => {
+  const [one = ''] = await twoOfOneGroup();
+  const [unit] = await getMatchingUnits(one);
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await expect(getMatchingUnits(one)).rejects.toThrow();
+  await expect(performCrossmatch(one, compatible(idOf(unit)))).rejects.toThrow();
+  await expect(issueUnit(one, idOf(unit))).rejects.toThrow();
+  expect(await db.syncQueue.count()).toBe(0);
+});

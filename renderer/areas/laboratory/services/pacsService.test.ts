@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { pacsService } from './pacsService';
+
+let world: TestWorld;
+let token: string;
+const VIEWER = 'https://pictures.example';
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld({ sample: true });
+  applySettings({ ...world.settings, pacsViewerUrls: [VIEWER] });
+  ({ token } = await world.signIn('radiologist'));
+  setAuthToken(token);
+});
+afterEach(async () => {
+  vi.unstubAllGlobals();
+  await world.close();
+});
+
+const file = (mark: string) => new File([new Uint8Array(128), mark, new Uint8Array(20)], 'chest.dcm');
+
+test('an uploaded picture is found again under the number of its study, and opens in the viewer', async () => {
+  const { orthancStudyId, studyInstanceUid } = await pacsService.uploadStudy(file('DICM'));
+  expect(await pacsService.getStudyByUid(studyInstanceUid)).toMatchObject({ orthancStudyId });
+
+  const open = vi.fn();
+  vi.stubGlobal('window', { open });
+  const address = await pacsService.openViewerByUid(studyInstanceUid);
+  expect(open).toHaveBeenCalledWith(address, '_blank', 'noopener,noreferrer');
+  expect((await fetch(address)).status).toBe(200);
+
+  await expect(pacsService.uploadStudy(file('JPEG'))).rejects.toThrow('chest.dcm is no DICOM file');
+  await expect(pacsService.openViewerByUid('1.2.3')).rejects.toThrow('There is no study with this number');
+  expect(open).toHaveBeenCalledTimes(1);
+});
+
+test('an archive that is away or knows nothing is no empty archive', async () => {
+  await world.fail({ server: 'pacs', mode: 'down' });
+  await expect(pacsService.getStudiesIndex()).rejects.toThrow('The picture archive could not be reached');
+  vi.stubGlobal('fetch', async () => Response.json({ success: true, data: null }));
+  await expect(pacsService.openViewerByUid('1.2.3')).rejects.toThrow('could not be found in PACS');
+});
+
+test.each([
+  [`${VIEWER}/viewer/#study?uuid=1`, true],
+  ['https://pictures.example.evil.example/viewer', false],
+  ['http://pictures.example/viewer', false],
+  ['/viewer', false],
+])('%s takes the session along: %s', (address, isOwn) => {
+  expect(pacsService.attachToken(address).includes(encodeURIComponent(token))).toBe(isOwn);
+});

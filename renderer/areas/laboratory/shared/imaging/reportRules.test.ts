@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { amended, checkReport, EMPTY_REPORT } from './reportRules';
+
+const written = { ...EMPTY_REPORT, findings: 'Clear lungs', impression: 'Healthy', resultStatus: 'normal' };
+
+test.each([
+  ['whole', {}, true, []],
+  ['without an impression', { impression: ' ' }, true, ['impression']],
+  ['without one, for another facility', { impression: '' }, false, []],
+  ['of an examination that nobody called normal', { resultStatus: '' }, true, ['resultStatus']],
+  ['empty', EMPTY_REPORT, true, ['findings', 'resultStatus']],
+])('a report %s', (_, changes, needsImpression, wrong) => {
+  expect(Object.keys(checkReport({ ...written, ...changes }, needsImpression))).toEqual(wrong);
+});
+
+test('an amendment leaves what was signed as it is', () => {
+  const at = new Date(2026, 2, 10, 14, 5);
+  const later = amended(written, ' A nodule of 4 mm at the left. ', {
+    author: 'Ana Leka',
+    at,
+    resultStatus: 'abnormal',
+  });
+  expect(later.findings).toMatch(
+    /^Clear lungs\n\nAmendment of .*14:05.* by Ana Leka:\nA nodule of 4 mm at the left\.$/,
+  );
+  expect(later).toMatchObject({ impression: 'Healthy', resultStatus: 'abnormal' });
+});
