@@ -47,6 +47,15 @@ const NURSE_SCREENS = [
   'deceased',
   'tasks',
 ];
+const PHARMACY_SCREENS = [
+  'dashboard',
+  'prescriptions',
+  'dispensing-queue',
+  'stock',
+  'referrals',
+  'billing',
+  'reports',
+];
 const RADIOLOGY_SCREENS = ['imaging-requests', 'appointments', 'result-dispatch', 'tasks'];
 
 /** The screens that each role's dashboard offers. */
@@ -74,6 +83,10 @@ export const ROLE_SCREENS: Readonly<Record<string, readonly string[]>> = {
   nurse: NURSE_SCREENS,
   'registered nurse': NURSE_SCREENS,
   'head nurse': [...NURSE_SCREENS, 'staff', 'operatingTheatres'],
+  pharmacist: PHARMACY_SCREENS,
+  'senior pharmacist': PHARMACY_SCREENS,
+  'pharmacy technician': PHARMACY_SCREENS,
+  'pharmacy assistant': PHARMACY_SCREENS,
   radiologist: RADIOLOGY_SCREENS,
   radiographer: RADIOLOGY_SCREENS,
   'radiology technician': RADIOLOGY_SCREENS,

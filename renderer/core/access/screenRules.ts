@@ -46,6 +46,10 @@ const deaths = tasks('death', { create: 'Register deaths', update: 'Change death
 const procedures = tasks('procedure', { create: 'Book procedures', update: 'Change procedures' });
 const referrals = tasks('referral', { create: 'Refer patients', update: 'Answer referrals' });
 const imaging = tasks('imaging', { update: 'Report examinations' });
+const dispensing = tasks('medication', {
+  approve: 'Verify prescriptions',
+  dispense: 'Dispense medicines',
+});
 const clinicalTasks = tasks('task', {
   create: 'Create tasks',
   update: 'Work on tasks',
@@ -95,6 +99,13 @@ export const SCREEN_ACCESS_RULES: Readonly<Record<string, ScreenRule>> = {
       ...tasks('invoice', { create: 'Create invoices', update: 'Change invoices' }),
       { key: 'payment', label: 'Take payments', resource: 'payment', action: 'create' },
     ],
+  },
+  prescriptions: { label: 'Prescriptions', view: read('medication'), tasks: dispensing },
+  'dispensing-queue': { label: 'Dispensing', view: read('medication'), tasks: dispensing },
+  stock: {
+    label: 'Stock',
+    view: read('medication'),
+    tasks: tasks('stock', { create: 'Receive stock', update: 'Change stock' }),
   },
   drugMaster: {
     label: 'Drug Master',

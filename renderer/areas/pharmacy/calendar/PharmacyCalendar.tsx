@@ -84,7 +84,7 @@ export function PharmacyCalendar() {
               weekendDays={[]}
             />
           </PageCard>
-          <PageCard title="Today's Schedule" tools={<span>{formatDay(now)}</span>} flush>
+          <PageCard title="📅 Today's Schedule" tools={<span>{formatDay(now)}</span>} flush>
             <Loaded
               from={ofToday}
               failed="Today's tasks could not be loaded."

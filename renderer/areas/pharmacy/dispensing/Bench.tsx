@@ -1,6 +1,5 @@
-import { Button, UnstyledButton } from '@mantine/core';
-import { IconChevronLeft, IconChevronRight } from '@tabler/icons-react';
-import { memo, type ReactNode, useEffect, useRef } from 'react';
+import { Button } from '@mantine/core';
+import { memo, type ReactNode, useDeferredValue, useEffect, useRef } from 'react';
 import { Loaded } from '#ui/data/Loaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { patientAge } from '#ui/people/patientFacts';
@@ -68,41 +67,19 @@ export function Bench({ state, dispensing, steps, filters, openId, onOpen }: Ben
         <div className="dq-tools">{filters}</div>
         <div className="dq-rows">
           <Loaded from={queue} failed="The queue could not be loaded.">
-            {() =>
-              rows.map(row => (
-                <QueueEntry
-                  key={row.id}
-                  row={row}
-                  recalls={recalls}
-                  current={row === current}
-                  onOpen={onOpen}
-                />
-              ))
-            }
+            {() => <QueueRows rows={rows} recalls={recalls} currentId={current?.id} onOpen={onOpen} />}
           </Loaded>
         </div>
         {rows.length > 0 && (
           <div className="dq-steps">
-            <Button
-              size="xs"
-              variant="subtle"
-              leftSection={<IconChevronLeft size={14} />}
-              disabled={at === 0}
-              onClick={() => go(at - 1)}
-            >
-              Prev
+            <Button size="xs" variant="subtle" disabled={at === 0} onClick={() => go(at - 1)}>
+              ← Prev
             </Button>
             <span>
               {at + 1} of {rows.length}
             </span>
-            <Button
-              size="xs"
-              variant="subtle"
-              rightSection={<IconChevronRight size={14} />}
-              disabled={at === rows.length - 1}
-              onClick={() => go(at + 1)}
-            >
-              Next
+            <Button size="xs" variant="subtle" disabled={at === rows.length - 1} onClick={() => go(at + 1)}>
+              Next →
             </Button>
           </div>
         )}
@@ -136,6 +113,23 @@ export function Bench({ state, dispensing, steps, filters, openId, onOpen }: Ben
   );
 }
 
+interface QueueRowsProps {
+  rows: readonly Row[];
+  recalls: RecalledStockKeys;
+  currentId: string | undefined;
+  onOpen: (id: string) => void;
+}
+
+/** As many as are seen at once; the others follow while the person reads. */
+const FIRST = 24;
+
+function QueueRows({ rows, recalls, currentId, onOpen }: QueueRowsProps) {
+  const drawn = useDeferredValue(rows, rows.slice(0, FIRST));
+  return drawn.map(row => (
+    <QueueEntry key={row.id} row={row} recalls={recalls} current={row.id === currentId} onOpen={onOpen} />
+  ));
+}
+
 interface QueueEntryProps {
   row: Row;
   recalls: RecalledStockKeys;
@@ -146,7 +140,8 @@ interface QueueEntryProps {
 const QueueEntry = memo(function QueueEntry({ row, recalls, current, onOpen }: QueueEntryProps) {
   const more = row.lines.length - 1;
   return (
-    <UnstyledButton
+    <button
+      type="button"
       className="dq-row"
       data-urgent={row.isUrgent || undefined}
       aria-current={current || undefined}
@@ -171,6 +166,6 @@ const QueueEntry = memo(function QueueEntry({ row, recalls, current, onOpen }: Q
       <span className="dq-marks">
         <QueueMarks of={row} recalls={recalls} />
       </span>
-    </UnstyledButton>
+    </button>
   );
 });

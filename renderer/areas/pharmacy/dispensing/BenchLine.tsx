@@ -126,7 +126,8 @@ export function BenchLine({ row, line, shelf, isLooking, obstacle, dispensing, d
         )}
         {line.dispensed > 0 && (
           <p className="dq-quiet">
-            ⚠ Partial — {line.dispensed} of {line.prescribed ?? '?'} already dispensed
+            ⚠ Partial — {line.dispensed} of {line.prescribed ?? '?'} already dispensed, {outstanding ?? '?'}{' '}
+            owing
           </p>
         )}
         {!obstacle && quantity !== undefined && owed > 0 && (

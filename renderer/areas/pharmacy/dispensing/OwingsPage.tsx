@@ -125,7 +125,9 @@ export function OwingsPage() {
           placeholder="Reason for writing off this owing…"
           confirmLabel="Write Off"
           danger
+          required={false}
           onConfirm={async reason => {
+            if (!reason) throw new Error('A reason is required to write off this owing.');
             try {
               await pharmacyService.writeOffOwing(written.id, reason);
             } catch (error) {

@@ -17,6 +17,13 @@ const WORDS: Record<Decision, { done: string; of: string; after: string }> = {
   return: { done: 'Returned', of: 'returned', after: ' to the prescriber.' },
 };
 
+const NOT_OURS = 'This prescription is not yet assigned to your pharmacy.';
+
+const reasonOf = (error: unknown): string => {
+  const text = pharmacyErrorMessage(error, 'please retry');
+  return /not assigned/i.test(text) ? NOT_OURS : text;
+};
+
 /** Does the same to each order, side by side, and tells what became of each. */
 export const decideEach = (
   orderIds: readonly string[],
@@ -28,7 +35,7 @@ export const decideEach = (
         const answer = await decide(id);
         return { id, ok: true, queued: isRecord(answer) && answer._isLocal === true, message: '' };
       } catch (error) {
-        return { id, ok: false, queued: false, message: pharmacyErrorMessage(error, 'please retry') };
+        return { id, ok: false, queued: false, message: reasonOf(error) };
       }
     }),
   );
@@ -63,5 +70,5 @@ export function partialText(
   if (failed.length === 0) return '';
   const { done } = WORDS[kind];
   const names = failed.map(each => nameOf(each.id)).join(', ');
-  return `${done} ${results.length - failed.length} of ${results.length} medications on this prescription. ${failed.length} failed — ${names}: ${failed[0]!.message}.`;
+  return `${done} ${results.length - failed.length} of ${results.length} medications on this prescription. ${failed.length} failed — ${names}: ${failed[0]!.message.replace(/\.$/, '')}.`;
 }

@@ -21,7 +21,7 @@ function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
       {first && count !== undefined && ` · ${countText(count, first.unit)}`}
       {others && (
         <small className="rx-more" title={row.lines.map(line => line.name).join('\n')}>
-          + {row.lines.length - 1} more: {others}
+          + {row.lines.length - 1} more from the same prescription: {others}
         </small>
       )}
     </span>

@@ -1,5 +1,6 @@
 import { Alert } from '@mantine/core';
 import { useState } from 'react';
+import { isOfflineError } from '#core/http/ApiError';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -41,6 +42,26 @@ function failWhole(results: readonly BatchActionResult[]): void {
   if (results.length > 0 && results.every(each => !each.ok)) throw new Error(results[0]!.message);
 }
 
+/** Says which step failed in front of why. */
+async function named<T>(what: string, step: () => Promise<T>): Promise<T> {
+  try {
+    return await step();
+  } catch (error) {
+    throw new Error(`${what}${pharmacyErrorMessage(error, 'Unknown error')}`);
+  }
+}
+
+/** In one request; without a connection each order waits by itself. */
+async function approveAtOnce(orderIds: readonly string[]): Promise<BatchActionResult[]> {
+  try {
+    const results = await pharmacyService.batchApprovePrescriptions(orderIds);
+    return results.map(({ orderId, ...result }) => ({ id: orderId, queued: false, ...result }));
+  } catch (error) {
+    if (!isOfflineError(error)) throw error;
+    return decideEach(orderIds, pharmacyService.approvePrescription);
+  }
+}
+
 /** What a pharmacist decides about prescriptions, on whichever list they stand. */
 export function usePrescriptionActions({ reload }: Lists) {
   const { permissions } = usePharmacyCapabilities();
@@ -71,9 +92,8 @@ export function usePrescriptionActions({ reload }: Lists) {
   );
   const approveAll = useAction(
     async (rows: readonly Row[]) => {
-      const results = await pharmacyService.batchApprovePrescriptions(rows.flatMap(orderIdsOf));
-      const told = results.map(({ orderId, ...each }) => ({ id: orderId, queued: false, ...each }));
-      const { success, notice: failed } = summariseBatchResults(told, 'approve');
+      const results = await named('Batch approve failed: ', () => approveAtOnce(rows.flatMap(orderIdsOf)));
+      const { success, notice: failed } = summariseBatchResults(results, 'approve');
       if (success) Toast.success(success, 5000);
       setNotice(failed);
     },
@@ -81,11 +101,13 @@ export function usePrescriptionActions({ reload }: Lists) {
   );
   const recheck = useAction(
     async (row: Row) => {
-      const checked = await pharmacyService.recheckStock(row.lines[0]?.orderId || row.id);
+      const checked = await named('Could not re-check stock: ', () =>
+        pharmacyService.recheckStock(row.lines[0]?.orderId || row.id),
+      );
       setNotice(recheckText(row.medications, checked));
       if (checked.unlocked) Toast.success(`${row.rxId} can be reviewed again.`);
     },
-    { reload, done: false, failed: 'Could not re-check stock.' },
+    { reload, done: false },
   );
   const refill = useAction(
     (row: Row) => decideEach(orderIdsOf(row), pharmacyService.refillPrescription).then(failWhole),
@@ -203,6 +225,5 @@ export function usePrescriptionActions({ reload }: Lists) {
         {open.kind === 'refer' && <ReferOutModal order={first} reload={reload} onClose={close} />}
       </>
     ),
-    messageOf: pharmacyErrorMessage,
   };
 }

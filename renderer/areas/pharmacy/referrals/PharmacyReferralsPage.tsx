@@ -1,4 +1,4 @@
-import { Button } from '@mantine/core';
+import { Button, Text } from '@mantine/core';
 import { IconSend } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
@@ -7,6 +7,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { EmptyState } from '#ui/feedback/EmptyState';
 import { FactList } from '#ui/page/FactList';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
@@ -29,7 +30,7 @@ import {
   referralFigures,
   referralRowOf,
 } from './referralRows';
-import { REFERRAL_STEPS } from './referralSteps';
+import { REFERRAL_STEPS, STEP_HINTS } from './referralSteps';
 import { referralTiles } from './referralTiles';
 import {
   PICKUP_PREFERENCE_OPTIONS,
@@ -95,7 +96,18 @@ const columns: Column<Row>[] = [
         {referralDay(row)}
         <small data-late={row.isOverdueForAck || undefined}>
           {daysAgoText(row.date)}
-          {row.isOverdueForAck && ' · Ack overdue'}
+          {row.isOverdueForAck && (
+            <span
+              title={
+                row.ackTargetMinutes
+                  ? `Not acknowledged within ${row.ackTargetMinutes} min`
+                  : 'Acknowledgement overdue'
+              }
+            >
+              {' '}
+              · Ack overdue
+            </span>
+          )}
           {row.acknowledgedAt && (
             <span title={`Acknowledged ${formatDateTime(row.acknowledgedAt)}`}> · Acknowledged</span>
           )}
@@ -149,6 +161,8 @@ export function PharmacyReferralsPage() {
   });
   const reload = [register, summary];
   const steps = useStatusActions<Row>({ about: row => `${row.patientName} · ${row.medication}`, reload });
+  const stepsOf = (row: Row) =>
+    steps.rowActions(row, REFERRAL_STEPS).map(step => ({ ...step, hint: STEP_HINTS[step.label] }));
   const { direction, tab } = register.filters;
   const counts = register.loaded.data?.counts;
   const figures = summary.data && referralFigures(summary.data, counts);
@@ -178,15 +192,22 @@ export function PharmacyReferralsPage() {
           tiles={referralTiles(figures, Boolean(summary.error), { direction, tab }, register.set)}
           critical={row => row.isOverdueForAck}
           empty={
-            isInbound
-              ? `No${tab === 'all' ? '' : ` ${tab}`} referred orders found.`
-              : 'Prescriptions you refer out to another pharmacy appear here.'
+            <EmptyState
+              type="prescription"
+              size="small"
+              title={isInbound ? 'No Referred Orders' : 'No Outbound Referrals'}
+              description={
+                isInbound
+                  ? `No ${tab === 'all' ? '' : `${tab} `}referred orders found.`
+                  : 'Prescriptions you refer out to another pharmacy appear here.'
+              }
+            />
           }
           onOpen={panel.show}
           openLabel=""
           openKey={open?.id}
-          next={row => steps.rowActions(row, REFERRAL_STEPS)[0]}
-          actions={row => steps.rowActions(row, REFERRAL_STEPS).slice(1)}
+          next={row => stepsOf(row)[0]}
+          actions={row => stepsOf(row).slice(1)}
         >
           <ViewTabs
             label="Direction"
@@ -203,6 +224,9 @@ export function PharmacyReferralsPage() {
             {...register.field('direction')}
           />
         </Register>
+        <Text size="xs" c="dimmed" mt="xs">
+          Every decision records the pharmacist, the timestamp, and the reason given.
+        </Text>
       </WithSidePanel>
       {steps.dialog}
       {isSending && (

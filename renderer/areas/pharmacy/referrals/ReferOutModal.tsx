@@ -7,6 +7,7 @@ import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { Toast } from '#ui/feedback/Toast';
 import { countText } from '../services/countedUnits';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
@@ -113,17 +114,22 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
       if (!row || !target) throw new Error('Choose the pharmacy again: the list has changed.');
       const { orderId, pharmacyId, ...details } = form;
       try {
-        await submitReferOut(row, {
+        const { waits } = await submitReferOut(row, {
           ...details,
           targetPharmacyId: target.id,
           targetPharmacyName: target.name,
         });
+        if (waits)
+          Toast.info(
+            'No connection — the referral was queued locally and will send when you are back online.',
+            6000,
+          );
+        else Toast.success(`Referral sent to ${target.name}`);
       } catch (error) {
         throw new Error(pharmacyErrorMessage(error, 'Failed to send referral.'));
       }
-      return target.name;
     },
-    done: name => `Referral sent to ${name}`,
+    done: false,
     reload,
     onDone: () => {
       onSent?.();

@@ -50,5 +50,12 @@ const recall = step({
   done: 'Referral withdrawn',
 });
 
+/** What a step does, where its word alone may not tell. */
+export const STEP_HINTS: Readonly<Record<string, string>> = {
+  Acknowledge: 'Confirm receipt — stops the acknowledgement clock without deciding yet',
+  Resend: 'Re-notify the receiving pharmacy and restart the acknowledgement clock',
+  Recall: 'Withdraw this referral — only possible while it is still pending',
+};
+
 /** What can be done with a referral, the usual step first. */
 export const REFERRAL_STEPS = [accept, acknowledge, reject, resend, recall];

@@ -1,6 +1,6 @@
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { pharmacyService } from '../services/pharmacyService';
-import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { REFER_OUT_REASONS, wordOf } from './referralWords';
 
 /** What somebody fills in to hand a prescription to another pharmacy. */
@@ -18,7 +18,12 @@ export interface ReferOutRequest {
 }
 
 /** Sends every medicine of the prescription on; the audit trail hears of it once the server has it. */
-export async function submitReferOut(row: PharmacyPrescriptionRow, request: ReferOutRequest): Promise<void> {
+export async function submitReferOut(
+  row: PharmacyPrescriptionRow,
+  request: ReferOutRequest,
+): Promise<{ waits: boolean }> {
+  let waits = false;
+  const referredAt = new Date().toISOString();
   const { targetPharmacyId, targetPharmacyName, reason, urgency, pickupPreference } = request;
   const [description, note] = [request.description.trim(), request.note.trim()];
   const isOther = reason === 'other';
@@ -32,9 +37,18 @@ export async function submitReferOut(row: PharmacyPrescriptionRow, request: Refe
     shareClinicalNotes: request.shareClinicalNotes,
     patientNotified: request.patientNotified,
   };
-  for (const orderId of orderIdsOf(row)) {
-    const answer = await pharmacyService.referOutOrder(orderId, targetPharmacyId, details);
-    if (answer._isLocal) continue;
+  for (const line of row.lines.filter(each => each.orderId)) {
+    const { orderId } = line;
+    const answer = await pharmacyService.referOutOrder(orderId, targetPharmacyId, details, {
+      referralStatus: 'pending',
+      ...{ orderNumber: row.rxId, targetPharmacyName, patientName: row.patient, prescriberName: row.doctor },
+      ...{ medicationName: line.name, referredAt, sentAt: referredAt, referralReason: reason },
+      ...{ referralUrgency: urgency, referralPickupPreference: pickupPreference, referralNote: note },
+    });
+    if (answer._isLocal) {
+      waits = true;
+      continue;
+    }
     const parts = [
       isOther ? description : wordOf(REFER_OUT_REASONS, reason),
       `to ${targetPharmacyName}`,
@@ -53,4 +67,5 @@ export async function submitReferOut(row: PharmacyPrescriptionRow, request: Refe
       reason: parts.filter(Boolean).join(' · '),
     });
   }
+  return { waits };
 }

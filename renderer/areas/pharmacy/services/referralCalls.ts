@@ -1,4 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
+import { isTaken, waitingWrites } from '#core/http/waitingWrites';
 import { asNumber, expectList, type Fields, firstOf, isRecord, type Page } from '#core/kit/answers';
 import { readAsSent } from '#core/session/facilityReads';
 import type { OrderStock } from './medicationOrdersService';
@@ -31,6 +32,14 @@ export interface ReferredOrders extends Page<Fields> {
 
 const REFERRED = 'referred-orders';
 
+/** Referrals that this device has not sent yet; they come first among the outbound ones. */
+async function waitingReferrals(): Promise<Fields[]> {
+  const { changes } = await waitingWrites();
+  return changes
+    .filter(change => change.fields.referralStatus === 'pending' && !change.refused && !isTaken(change))
+    .map(({ id, fields }) => ({ ...fields, _id: id, id }));
+}
+
 /** Prescriptions that one pharmacy hands to another. */
 export const referralCalls = {
   getReferredOrders: async (
@@ -51,9 +60,11 @@ export const referralCalls = {
       isRecord(answer) ? answer.counts : undefined,
     ].find(isRecord);
     const counts = given && Object.entries(given).map(([name, count]) => [name, asNumber(count) ?? 0]);
+    const waiting = direction === 'outbound' && page === 1 ? await waitingReferrals() : [];
+    const total = asNumber(firstOf(meta.total, meta.totalCount));
     return {
-      rows: expectList(answer, 'orders'),
-      total: asNumber(firstOf(meta.total, meta.totalCount)),
+      rows: [...waiting, ...expectList(answer, 'orders')],
+      total: total && total + waiting.length,
       limit: asNumber(meta.limit) ?? limit,
       counts: counts && Object.fromEntries(counts),
     };
@@ -73,6 +84,8 @@ export const referralCalls = {
     orderId: string,
     targetPharmacyId: string,
     details: Fields,
+    /** What lists show of it while it waits on this device. */
+    shown: Fields = {},
   ): Promise<ReferredOrder> => {
     const answer = await apiClient.post<Fields>(
       pharmacyAt('referOut', orderId),
@@ -81,7 +94,7 @@ export const referralCalls = {
         collection: 'medications',
         itemId: orderId,
         operation: 'update',
-        localOnlyFields: { status: 'referred_out' },
+        localOnlyFields: { status: 'referred_out', ...shown },
       },
     );
     const data = isRecord(answer.data) ? answer.data : answer;
