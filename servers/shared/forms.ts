@@ -118,8 +118,14 @@ export async function printedForm({ definition, context, answers, lines }: Print
     `Hospital number: ${patient?.hospitalNumber} · ${patient?.gender}, ${patient?.ageDisplay}`,
     `Ward: ${admission?.wardName ?? '—'} · Bed: ${admission?.bedNumber ?? '—'}`,
   ];
-  const sections = definition.sections.map(({ key, title }) => {
+  const sections = definition.sections.map(({ key, title, repeating }) => {
     const fields = fieldsOfSection(definition, key).filter(field => !isDisplayField(field));
+    const observed = repeating && answers?.[key];
+    if (Array.isArray(observed)) {
+      const lineOf = (row: Fields) =>
+        fields.map(field => `${field.label}: ${answerText(field, row[field.code]) || '—'}`).join(', ');
+      return [title, observed.map(lineOf)] as const;
+    }
     const rows = fields.map(field => {
       const answer = answers ? answerText(field, answers[field.code]) || '—' : '_'.repeat(40);
       return `${field.label}: ${answer}`;
