@@ -27,8 +27,8 @@ const STAYS = 0;
 const ECHO_MS = 10_000;
 
 let alerts: readonly CriticalVitalsAlert[] = [];
-/** When each was last told of. */
-const seen = new Map<string, number>();
+/** When each was last told of, and in which words. */
+const seen = new Map<string, { at: number; text?: string }>();
 const listeners = new Set<() => void>();
 
 const tell = () => {
@@ -36,10 +36,13 @@ const tell = () => {
 };
 
 /** One reading may come by both ways, with an identifier of the alert or of the reading. */
-function isNew(keys: readonly string[], forMs = Number.POSITIVE_INFINITY): boolean {
-  const now = Date.now();
-  const known = keys.some(key => now - (seen.get(key) ?? Number.NEGATIVE_INFINITY) < forMs);
-  for (const key of keys) seen.set(key, now);
+function isNew(keys: readonly string[], forMs = Number.POSITIVE_INFINITY, text?: string): boolean {
+  const at = Date.now();
+  const known = keys.some(key => {
+    const last = seen.get(key);
+    return last && at - last.at < forMs && (!text || !last.text || last.text === text);
+  });
+  for (const key of keys) seen.set(key, { at, text });
   return !known;
 }
 
@@ -48,10 +51,12 @@ const keysOf = (alert: Fields) => {
   return [idOf(alert), place.every(Boolean) ? place.join('-') : ''].filter(Boolean);
 };
 
+const textOf = ({ message, reason }: Fields) => asText(firstOf(message, reason));
+
 function add(alert: CriticalVitalsAlert): void {
   alerts = [alert, ...alerts].slice(0, MOST);
   const name = asText(firstOf(alert.patientName, alert.admissionNumber)) || 'a patient';
-  const text = asText(firstOf(alert.message, alert.reason)) || 'requires immediate attention';
+  const text = textOf(alert) || 'requires immediate attention';
   Toast.error(`Critical alert — ${name}: ${text}`, STAYS);
   tell();
 }
@@ -64,7 +69,8 @@ export const alertFeed = {
     return () => void listeners.delete(listener);
   },
   hear: (alert: Fields): void => {
-    if (isNew(keysOf(alert), ECHO_MS)) add({ ...alert, source: 'socket', _receivedAt: Date.now() });
+    if (isNew(keysOf(alert), ECHO_MS, textOf(alert)))
+      add({ ...alert, source: 'socket', _receivedAt: Date.now() });
   },
   /** What the list of stays says; `silent` where somebody sees that list for the first time. */
   look: (stays: readonly IcuAdmission[], silent = false): void => {

@@ -66,6 +66,11 @@ test('a critical value is said once, whichever way it came, and stays until some
   alertFeed.look([stay]);
   expect(alertFeed.getAlerts()).toHaveLength(2);
 
+  alertFeed.hear({ id: 'c1', message: 'Heart rate 18 bpm' });
+  alertFeed.hear({ id: 'c1', message: 'Heart rate 18 bpm' });
+  alertFeed.hear({ id: 'c1', message: 'Heart rate 17 bpm' });
+  expect(alertFeed.getAlerts()).toHaveLength(4);
+
   for (let at = 0; at < 51; at++) alertFeed.hear({ id: `b${at}` });
   expect(alertFeed.getAlerts()).toHaveLength(50);
   expect(alertFeed.getAlerts()[0]).toMatchObject({ id: 'b50', source: 'socket' });
