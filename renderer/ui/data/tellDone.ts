@@ -3,9 +3,15 @@ import { Toast } from '#ui/feedback/Toast';
 
 const READING_TIME = 8000;
 
-/** What waits in the queue of this device, said of an act: "Note signed". */
-export const waitingText = (what = 'Saved') =>
-  `${what.replace(/\.$/, '')} on this device only. It is sent once there is a connection.`;
+/** The end of the first sentence, not the one of "Dr." */
+const FIRST_END = /(?<=\w{4}|\d)\.\s+(?=[A-Z])/;
+
+/** What waits in the queue of this device, said of an act: "Note signed". More that was said follows. */
+export function waitingText(what = 'Saved'): string {
+  const [act = '', ...more] = what.split(FIRST_END);
+  const waits = `${act.replace(/\.$/, '')} on this device only. It is sent once there is a connection.`;
+  return [waits, ...more].join(' ');
+}
 
 /** Nobody may take for done what the server has not heard of. */
 export function tellDone(what: string | undefined, waits: boolean): void {
