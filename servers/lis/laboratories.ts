@@ -30,6 +30,7 @@ export default routes(lis => {
         _id: LABORATORY_ID,
         id: LABORATORY_ID,
         name: 'Harbour Laboratory',
+        currency: 'PGK',
         email: 'office@laboratory.example',
         phone: '+675 321 0055',
         address: '12 Ela Beach Road, Port Moresby, Papua New Guinea',

@@ -1,6 +1,6 @@
 import { Autocomplete, Button, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
-import { useState } from 'react';
+import { Fragment, useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -98,7 +98,14 @@ export function CollectCard(props: CollectCardProps) {
             <strong>{patientName(patient)}</strong>
             <LAB_PRIORITIES.Badge of={priorityOf(chosen)} />
           </div>
-          <Text size="sm">{identityFacts(patient).join(' · ')}</Text>
+          <Text size="sm" className="sc-facts">
+            {identityFacts(patient).map((fact, place) => (
+              <Fragment key={fact}>
+                {place > 0 && ' · '}
+                <span>{fact}</span>
+              </Fragment>
+            ))}
+          </Text>
           {chosen.place && <Text size="sm">{chosen.place}</Text>}
           <Text size="sm" fw={600} mt={6}>
             {chosen.testLabel}

@@ -26,7 +26,7 @@ export function SampleStatus({ of }: { of: SampleRow }) {
   const condition = status === 'recollect' && inWords(whose.specimenCondition);
   const detail = isWaiting ? [condition, place] : [timeSlot, doctor === '—' ? '' : doctor];
   return (
-    <span className="lab-two">
+    <span className="lab-two sc-status">
       <statuses.Badge of={statuses.has(word) ? word : raised(inWords(word))} dot />
       <small>{detail.filter(Boolean).join(' · ')}</small>
       {isCompleted(of) && <span className="sc-done">Results entered</span>}

@@ -40,7 +40,7 @@ const columns: Column<CatalogueRow>[] = [
   { id: 'name', title: 'Test', value: test => test.name, whole: true },
   { id: 'code', title: 'Code', value: test => test.code },
   { id: 'price', title: 'Price', value: test => test.price, cell: test => formatMoney(test.price) },
-  { id: 'tat', title: 'Turnaround', value: test => test.tatHours, cell: test => test.tatText },
+  { id: 'tat', title: 'Turnaround', align: 'left', value: test => test.tatHours, cell: test => test.tatText },
   {
     id: 'range',
     title: 'Usual range',
@@ -71,6 +71,7 @@ const columns: Column<CatalogueRow>[] = [
     ),
   },
 ];
+const BY_NAME = { by: 'name' };
 const textOf = ({ name, code }: CatalogueRow) => `${name} ${code}`;
 
 /** What the laboratory works with: its departments, their instruments and the tests that they offer. */
@@ -213,6 +214,7 @@ export function EquipmentAndTestsView({ user }: ScreenProps) {
             {() => (
               <DataTable
                 name="laboratory tests"
+                sort={BY_NAME}
                 label="Tests"
                 rows={found}
                 columns={columns}

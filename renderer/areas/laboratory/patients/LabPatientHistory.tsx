@@ -1,6 +1,7 @@
 import { Button, Select, Textarea } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
+import { allergyState } from '#core/clinical/allergyState';
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
@@ -17,8 +18,8 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { Timeline } from '#ui/page/Timeline';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { PatientLine } from '#ui/people/PatientBar';
 import { PatientCell } from '#ui/people/PatientCell';
-import { identityFacts } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
@@ -27,6 +28,7 @@ import type { Column } from '#ui/table/tableRules';
 import { usePageOf } from '#ui/table/usePageOf';
 import { NewLabOrder } from '../orders/NewLabOrder';
 import { labCatalogService } from '../services/labCatalogService';
+import { labPatientsService } from '../services/labPatientsService';
 import type { LabReport, LabRequest } from '../services/labRecords';
 import { labRequestsService } from '../services/labRequestsService';
 import { LabReportView } from '../shared/report/LabReportView';
@@ -179,6 +181,13 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
     },
     changes: CHANGES,
   });
+  const details = useLoaded({
+    choice: [patient.latest.id],
+    load: signal => labPatientsService.getPatientDetails(patient.latest.id, signal),
+  });
+  const allergies = details.data
+    ? allergyState({ listed: details.data.allergies })
+    : ({ kind: details.error ? 'failed' : 'loading' } as const);
   const visits = all.data?.length ? all.data : patient.rows;
   const results = useVisitResults(patient.id, visits);
   const page = usePageOf(visits, 6);
@@ -203,10 +212,7 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
   const notes = buildClinicalNotes(visits, results.data ?? new Map());
 
   return (
-    <PageCard
-      title={patient.name}
-      tools={<span>{identityFacts(labPatient(patient.latest)).join(' · ')}</span>}
-    >
+    <PageCard title={<PatientLine patient={labPatient(patient.latest)} allergies={allergies} />}>
       <ViewTabs
         label="Of this patient"
         value={tab}
