@@ -1,8 +1,10 @@
 import { Button } from '@mantine/core';
 import { IconCalendar, IconClock } from '@tabler/icons-react';
-import { useCallback, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { useHasWards } from '#areas/frontdesk/shared/useHasWards';
 import { DischargeDialog } from '#areas/inpatient/shared/inpatientDialogs';
+import { visitLink } from '#areas/patients/shared/presentVisit';
+import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
 import { asText, type Fields, idOf } from '#core/kit/answers';
 import { formatDay, formatTime, isToday } from '#core/kit/dates';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -22,6 +24,13 @@ import { useDoctorHome } from './useDoctorHome';
 import { WorklistCard } from './WorklistCard';
 import './home.css';
 
+/** What is prescribed from the list belongs to the visit of now, as it does from the patient's page. */
+function PrescribeFor({ row, onClose }: { row: DoctorPatient; onClose: () => void }) {
+  const patient = useMemo(() => ({ ...row }), [row]);
+  const link = visitLink(usePresentVisit(idOf(row), patient));
+  return <PrescriptionComposer patient={patient} visitLink={link} onClose={onClose} />;
+}
+
 /** The doctor's day at a glance: where every doctor begins. */
 export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
   const doctorId = idOf(user);
@@ -35,8 +44,7 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
   const open = useCallback((patient: Fields) => onNavigate('patientDetails', patient), [onNavigate]);
   const openRow = useCallback((row: DoctorPatient) => open({ ...row }), [open]);
 
-  if (prescribing)
-    return <PrescriptionComposer patient={{ ...prescribing }} onClose={() => prescribe(undefined)} />;
+  if (prescribing) return <PrescribeFor row={prescribing} onClose={() => prescribe(undefined)} />;
   return (
     <>
       <PageHeader title={greetingOf(user)} detail={todayInWords()}>
