@@ -9,6 +9,7 @@ import { getCurrentUser } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
@@ -116,6 +117,9 @@ function LoadedStudy({ study, reload, onDone, onBack }: LoadedStudyProps) {
     return send(amended(report, addition, { author, at: new Date(), resultStatus })).then(reload.reload);
   };
 
+  const goBack = async () => {
+    if (await mayLeave()) onBack();
+  };
   const stage = stageOf(row);
   const steps = imagingSteps(row);
   return (
@@ -123,7 +127,7 @@ function LoadedStudy({ study, reload, onDone, onBack }: LoadedStudyProps) {
       <PatientBar
         patient={patient}
         {...(isForOthers ? { allergies: { kind: 'notAsked' } } : known)}
-        onBack={onBack}
+        onBack={() => void goBack()}
         backLabel={BACK}
         place={isForOthers ? 'for another facility' : undefined}
       />
