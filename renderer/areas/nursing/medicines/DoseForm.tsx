@@ -33,6 +33,8 @@ interface DoseFormProps {
   now: number;
   onClose: () => void;
   onRecorded: () => void;
+  /** Asks the server anew: after a refusal somebody else may have given the dose. */
+  onLookAgain: () => void;
 }
 
 /** Everybody who may sign as the second nurse; the person who gives the dose is not among them. */
@@ -48,7 +50,7 @@ async function loadSecondNurses(signal: AbortSignal) {
 }
 
 /** The second of the two actions. Its question holds patient, medicine, dose, route and time. */
-export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFormProps) {
+export function DoseForm({ dose, patientName, now, onClose, onRecorded, onLookAgain }: DoseFormProps) {
   const [entry, setEntry] = useState<DoseEntry>(EMPTY_ENTRY);
   const [warning, setWarning] = useState<{ text: string; allergy: boolean; interaction: boolean }>();
   const sent = useRef<DoseEntry>(undefined);
@@ -100,6 +102,11 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFo
     setEntry(held);
     submit(held);
   };
+  const leave = () => {
+    // Not before: the dose would leave the list, and the words of the refusal with it.
+    if (record.error) onLookAgain();
+    onClose();
+  };
   const question = isGiven
     ? `Give ${medicine}, to ${patientName} now, ${formatTime(now)}?`
     : `Why was ${medicine}, not given to ${patientName}?`;
@@ -136,7 +143,7 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFo
               });
             }}
           />
-          <Button variant="default" onClick={onClose} disabled={record.busy}>
+          <Button variant="default" onClick={leave} disabled={record.busy}>
             Cancel
           </Button>
           <Button type="submit" variant="default" c="critical.7" disabled={!reason.trim() || record.busy}>
@@ -216,7 +223,7 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded }: DoseFo
           value={entry.notes}
           onChange={event => change({ notes: event.target.value })}
         />
-        <Button variant="default" onClick={() => guard.leave(onClose)} disabled={record.busy}>
+        <Button variant="default" onClick={() => guard.leave(leave)} disabled={record.busy}>
           Cancel
         </Button>
         <Button type="submit" disabled={Boolean(missing)} loading={record.busy} title={missing}>

@@ -117,6 +117,7 @@ export function DoseRow(props: DoseRowProps) {
           now={now}
           onClose={props.onClose}
           onRecorded={props.onRecorded}
+          onLookAgain={props.onLookAgain}
         />
       ) : (
         <DoseAction {...props} />
