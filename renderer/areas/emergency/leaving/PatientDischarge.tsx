@@ -2,6 +2,7 @@ import { Alert, Button, Checkbox, Select, SimpleGrid, Textarea } from '@mantine/
 import type { FormEvent } from 'react';
 import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { useRequiredFormsCheck } from '#areas/forms/shared/useRequiredFormsCheck';
+import { isDeathMeant } from '#areas/inpatient/shared/deathQuestion';
 import { DischargeDialog } from '#areas/inpatient/shared/inpatientDialogs';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
@@ -143,6 +144,7 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
   const encounter = { patientId, encounterId: visit.visitId, encounterType: 'ED' };
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
+    if (values.outcome === 'death' && !(await isDeathMeant(patientName(patient)))) return;
     if (await forms.mayClose(encounter)) draft.submit();
   };
   const isTrauma = values.diagnosisCategory === 'trauma';

@@ -14,6 +14,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { patientName } from '#ui/people/patientFacts';
 import { AboutPatient } from '../shared/AboutPatient';
+import { isDeathMeant } from '../shared/deathQuestion';
 import { type DischargeSteps, dischargePatient } from '../shared/dischargePatient';
 import type { DischargeDialogProps, DischargeForm, EndedStay } from '../shared/dischargeTypes';
 import { type FoundStay, findStay, isEmergency } from '../shared/findStay';
@@ -137,6 +138,7 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
   const forms = useRequiredFormsCheck();
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
+    if (values.dischargeOutcome === 'died' && !(await isDeathMeant(name))) return;
     if (mayDischarge && !(await mayDischarge())) return;
     if (await forms.mayClose(encounterOf(found))) draft.submit();
   };

@@ -1,4 +1,5 @@
 import { Select, Textarea, TextInput } from '@mantine/core';
+import type { FormEvent } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -7,6 +8,7 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { type IcuAdmission, icuAdmissionsService } from '../services/icuAdmissionsService';
+import { isDeathMeant } from '../shared/deathQuestion';
 import { bedOfStay, icuPatientName, icuPerson } from './stayFacts';
 
 /** Where somebody goes from intensive care: mostly to another ward of this hospital. */
@@ -74,7 +76,11 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
     },
   });
   useKeptDraft(`icu discharge ${idOf(admission)}`, draft, ['dischargeSummary', 'followUpInstructions']);
-  const { field } = draft;
+  const { field, values } = draft;
+  const submit = async (event?: FormEvent<HTMLFormElement>) => {
+    event?.preventDefault();
+    if (values.dischargeDisposition !== 'deceased' || (await isDeathMeant(name))) draft.submit();
+  };
   return (
     <FormDialog
       title={
@@ -85,7 +91,7 @@ function Discharge({ admission, onClose, onSuccess }: IcuDischargeDialogProps) {
         />
       }
       sub={`Bed ${bedOfStay(admission)} is given back`}
-      draft={draft}
+      draft={{ ...draft, submit }}
       submit="Confirm Discharge"
       onClose={onClose}
     >
