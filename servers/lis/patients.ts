@@ -4,7 +4,7 @@ import { type Call, checkRequired, routes } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
-import { laboratoryOf, newestFirst, ownRequest, requestsOf, resultsOf } from '../shared/laboratory';
+import { laboratoryOf, newestFirst, ownRequest, requestsOf, resultsOf, testOf } from '../shared/laboratory';
 
 interface LabPatient {
   firstName: string;
@@ -169,10 +169,14 @@ export default routes(lis => {
     const masters = call.table<{ department?: string }>('master-tests');
     for (const result of resultsOf(call).by('requestId', request._id)) {
       const title = masters.get(result.testId)?.department ?? 'Results';
-      const rows = Object.entries(result.values ?? {}).map(([name, value]) => ({
-        label: name === 'result' ? result.testName : name.replaceAll('_', ' '),
-        value,
-      }));
+      const fields = testOf(call, result.laboratoryId, result.testId)?.fieldDefinitions ?? [];
+      const rows = Object.entries(result.values ?? {}).map(([name, value]) => {
+        const field = fields.find(each => each.fieldName === name);
+        return {
+          label: field?.label ?? result.testName,
+          value: [value, field?.unit].filter(Boolean).join(' '),
+        };
+      });
       sections.set(title, [...(sections.get(title) ?? []), ...rows]);
     }
     return [...sections].map(([title, results]) => ({

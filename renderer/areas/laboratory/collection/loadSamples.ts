@@ -1,11 +1,12 @@
 import { waitingWrites } from '#core/http/waitingWrites';
-import { asText, listOf } from '#core/kit/answers';
+import { asText, isRecord, listOf } from '#core/kit/answers';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId, getLaboratoryId } from '#core/session/sessionStore';
-import { labCatalogService, type TestNames } from '../services/labCatalogService';
+import type { TestNames } from '../services/labCatalogService';
 import type { LabRequest, LabSample } from '../services/labRecords';
 import { labRequestsService } from '../services/labRequestsService';
 import { labOrFacility } from '../services/labScope';
+import { namesFor } from '../shared/requests/namesFor';
 import { readPages } from '../shared/requests/readPages';
 import { requestIdOf, type SampleRow, toSampleRow, toWaitingRow } from './sampleRules';
 
@@ -43,7 +44,6 @@ async function resultsHere(): Promise<Set<string>> {
 /** What waits for a sample, and behind it the samples. */
 export async function loadSamples(period = 'daily', signal?: AbortSignal): Promise<Worklist> {
   const scope = labOrFacility();
-  const naming = labCatalogService.getTestNameMap().catch((): TestNames => ({}));
   const [taken, awaiting] = await Promise.allSettled([
     samplesOf(period, signal),
     readPages<LabRequest>((page, limit) =>
@@ -51,11 +51,13 @@ export async function loadSamples(period = 'daily', signal?: AbortSignal): Promi
     ),
   ]);
   if (taken.status === 'rejected' && awaiting.status === 'rejected') throw taken.reason;
-  const names = await naming;
   const own = <Row extends object>(rows: readonly Row[]) =>
     filterByFacility<Row>(rows, getLaboratoryId() ?? getFacilityId());
   const entered = await resultsHere();
   const samples = taken.status === 'fulfilled' ? taken.value : { rows: [], total: 0 };
+  const waiting = awaiting.status === 'fulfilled' ? awaiting.value.rows : [];
+  const requests = samples.rows.map(({ request }) => request).filter(isRecord);
+  const names = await namesFor([...requests, ...samples.rows, ...waiting]);
   const sampled = own<LabSample>(samples.rows).map(sample => {
     const row = toSampleRow(sample, names);
     return entered.has(requestIdOf(sample)) ? { ...row, status: 'completed', _isLocal: true } : row;
@@ -64,7 +66,6 @@ export async function loadSamples(period = 'daily', signal?: AbortSignal): Promi
   const known = new Set(
     sampled.filter(({ whose }) => !whose.specimenRejected).map(({ requestId }) => requestId),
   );
-  const waiting = awaiting.status === 'fulfilled' ? awaiting.value.rows : [];
   const rows = [
     ...waiting.map(request => toWaitingRow(request, names)).filter(({ requestId }) => !known.has(requestId)),
     ...sampled,

@@ -17,13 +17,13 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import { labCatalogService } from '../services/labCatalogService';
 import type { LabReport } from '../services/labRecords';
 import { labRequestsService } from '../services/labRequestsService';
 import { LabReportView } from '../shared/report/LabReportView';
 import { EdpBadge } from '../shared/requests/LabPatientCell';
 import { labPatient } from '../shared/requests/labIdentity';
 import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
+import { namesFor } from '../shared/requests/namesFor';
 import { isUrgent, LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { CriticalResults, CriticalValues } from './CriticalLists';
 import {
@@ -135,10 +135,9 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
     size: 25,
     ordered: true,
     load: async ({ page, limit, tab, period }, signal) => {
-      const [names, found] = await Promise.all([
-        labCatalogService.getTestNameMap(),
-        labRequestsService.getDispatchQueue({ page, limit, tab, timeRange: timeRangeOf(period) }, signal),
-      ]);
+      const query = { page, limit, tab, timeRange: timeRangeOf(period) };
+      const found = await labRequestsService.getDispatchQueue(query, signal);
+      const names = await namesFor(found.rows);
       return { rows: found.rows.map(row => toDispatchRow(row, names)), total: found.total };
     },
     changes: ['lab-requests', 'lab-results'],

@@ -25,11 +25,11 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { useTableView } from '#ui/table/useTableView';
 import { NewLabOrder } from '../orders/NewLabOrder';
-import { labCatalogService } from '../services/labCatalogService';
 import type { LabRequest } from '../services/labRecords';
 import { labRequestsService } from '../services/labRequestsService';
 import { labPatient } from '../shared/requests/labIdentity';
 import { mayReview } from '../shared/requests/labRoles';
+import { namesFor } from '../shared/requests/namesFor';
 import { aboutRequest, approveStep, rejectStep } from '../shared/requests/requestSteps';
 import {
   changeText,
@@ -120,10 +120,8 @@ export function LabHome({ user, onNavigate }: ScreenProps) {
   const requests = useLoaded({
     view: [page],
     load: async signal => {
-      const [names, found] = await Promise.all([
-        labCatalogService.getTestNameMap(),
-        labRequestsService.getAll({ limit, page, ...scope }, signal),
-      ]);
+      const found = await labRequestsService.getAll({ limit, page, ...scope }, signal);
+      const names = await namesFor(found.rows);
       const rows = ownOnly<LabRequest>(found.rows).map(row => toHomeRequest(row, names));
       return { rows, total: found.total ?? rows.length };
     },

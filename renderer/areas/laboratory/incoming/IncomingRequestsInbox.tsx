@@ -79,6 +79,8 @@ const columns: Column<IncomingRequestRow>[] = [
   },
   { id: 'status', title: 'Status', cell: row => <StatusPillBadge of={row} /> },
 ];
+/** Who asked and when stands in the panel then. */
+const besidePanel = columns.filter(({ id }) => id !== 'from');
 const exported: Column<IncomingRequestRow>[] = [
   { id: 'number', title: 'Request', value: row => row.rxId },
   { id: 'patient', title: 'Patient', value: labPatientName },
@@ -188,7 +190,7 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
         <Register
           of={{ ...register, rows }}
           label="Test requests"
-          columns={columns}
+          columns={open ? besidePanel : columns}
           exportAs="test-requests"
           tools={
             <MoreFilters set={[register.filters.urgency, register.filters.test].filter(Boolean).length}>

@@ -1,8 +1,8 @@
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
-import { labCatalogService, type TestNames } from '../services/labCatalogService';
 import type { LabRequest } from '../services/labRecords';
 import { labRequestsService } from '../services/labRequestsService';
+import { namesFor } from '../shared/requests/namesFor';
 import { readPages } from '../shared/requests/readPages';
 import { type IncomingRequestRow, mergeIncoming } from './inboxRules';
 
@@ -16,7 +16,6 @@ export interface Inbox {
 /** Everything that has reached the laboratory in a period, from wherever it came. */
 export async function loadInbox(timeRange: string | undefined, signal?: AbortSignal): Promise<Inbox> {
   const scope = getLaboratoryScope();
-  const naming = labCatalogService.getTestNameMap().catch((): TestNames => ({}));
   const [own, external] = await Promise.allSettled([
     readPages<LabRequest>((page, limit) =>
       labRequestsService.getAll({ limit, page, _noMerge: true, timeRange, ...scope }, signal),
@@ -27,7 +26,7 @@ export async function loadInbox(timeRange: string | undefined, signal?: AbortSig
   const requests = own.status === 'fulfilled' ? own.value : { rows: [], total: 0 };
   const orders = external.status === 'fulfilled' ? external.value.rows : [];
   const ownRows = filterByFacility<LabRequest>(requests.rows, getFacilityId());
-  const rows = mergeIncoming(ownRows, orders, await naming);
+  const rows = mergeIncoming(ownRows, orders, await namesFor([...ownRows, ...orders]));
   return {
     rows,
     // What belongs to others is no part that is missing here.

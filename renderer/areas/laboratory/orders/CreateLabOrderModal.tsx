@@ -34,7 +34,10 @@ async function loadTests(signal: AbortSignal): Promise<OrderableTest[]> {
   const { rows } = await readPages((page, limit) =>
     labCatalogService.getTests({ page, limit, laboratoryId }, { signal }),
   );
-  return rows.map(orderableTest).filter(({ id, name }) => id && name);
+  return rows
+    .map(orderableTest)
+    .filter(({ id, name }) => id && name)
+    .sort((a, b) => a.name.localeCompare(b.name));
 }
 
 /** An order that the laboratory itself places, for a patient who came without one. */

@@ -53,7 +53,7 @@ function ownOnly(entries: readonly Fields[]): Fields[] {
 export function LabPatientDetail({ request, onBack }: LabPatientDetailProps) {
   const id = idOf(request);
   const patientId = asText(request?.patientId);
-  const [report, setReport] = useState<{ report: LabReport; saves: boolean }>();
+  const [report, setReport] = useState<{ report: LabReport; atOnce: 'print' | 'save' }>();
   useEffect(() => {
     if (!patientId) return;
     // Who looked at whose results is kept, but nobody waits for it.
@@ -78,7 +78,7 @@ export function LabPatientDetail({ request, onBack }: LabPatientDetailProps) {
     load: async signal => ownOnly(await labPatientsService.getResultSections(id, signal)),
   });
   const open = useAction(
-    async (saves: boolean) => setReport({ report: await labRequestsService.getReport(id), saves }),
+    async (atOnce: 'print' | 'save') => setReport({ report: await labRequestsService.getReport(id), atOnce }),
     { done: false, failed: 'Could not load the report. Please try again.' },
   );
 
@@ -105,14 +105,14 @@ export function LabPatientDetail({ request, onBack }: LabPatientDetailProps) {
               variant="default"
               leftSection={<IconDownload size={16} />}
               disabled={open.busy}
-              onClick={() => open.run(true)}
+              onClick={() => open.run('save')}
             >
               Download PDF
             </Button>
             <Button
               leftSection={<IconPrinter size={16} />}
               loading={open.busy}
-              onClick={() => open.run(false)}
+              onClick={() => open.run('print')}
             >
               Print Report
             </Button>

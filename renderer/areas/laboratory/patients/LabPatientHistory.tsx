@@ -27,13 +27,13 @@ import { ShortPager } from '#ui/table/ShortPager';
 import type { Column } from '#ui/table/tableRules';
 import { usePageOf } from '#ui/table/usePageOf';
 import { NewLabOrder } from '../orders/NewLabOrder';
-import { labCatalogService } from '../services/labCatalogService';
 import { labPatientsService } from '../services/labPatientsService';
 import type { LabReport, LabRequest } from '../services/labRecords';
 import { labRequestsService } from '../services/labRequestsService';
 import { LabReportView } from '../shared/report/LabReportView';
 import { labPatient } from '../shared/requests/labIdentity';
 import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
+import { namesFor } from '../shared/requests/namesFor';
 import { readPages } from '../shared/requests/readPages';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { BillCards } from './BillCards';
@@ -54,13 +54,13 @@ const CHANGES = ['lab-requests', 'lab-results'];
 async function loadPatients(period: string, signal: AbortSignal): Promise<HistoryPatient[]> {
   const scope = getLaboratoryScope();
   const timeRange = timeRangeOf(period);
-  const [names, own, external] = await Promise.all([
-    labCatalogService.getTestNameMap(),
+  const [own, external] = await Promise.all([
     readPages<LabRequest>((page, limit) =>
       labRequestsService.getAll({ limit, page, timeRange, ...scope }, signal),
     ),
     labRequestsService.getPendingExternalOrders({ limit: 100, ...scope }, signal).catch(() => ({ rows: [] })),
   ]);
+  const names = await namesFor([...own.rows, ...external.rows]);
   return patientsIn(
     historyRows(filterByFacility<LabRequest>(own.rows, getFacilityId()), external.rows, names),
   );
@@ -173,10 +173,8 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
     choice: [patientId],
     when: patientId !== '',
     load: async signal => {
-      const [names, found] = await Promise.all([
-        labCatalogService.getTestNameMap(),
-        labRequestsService.getByPatient(patientId, { limit: 100 }, signal),
-      ]);
+      const found = await labRequestsService.getByPatient(patientId, { limit: 100 }, signal);
+      const names = await namesFor(found);
       return found.map(request => toHistoryRow(request, false, names));
     },
     changes: CHANGES,
@@ -259,7 +257,7 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
       )}
       {tab === 'bills' && <BillCards patientId={patientId} />}
       {edited && <EditRequestDialog request={edited} onClose={() => setEdited(undefined)} />}
-      {report && <LabReportView report={report} saves onClose={() => setReport(undefined)} />}
+      {report && <LabReportView report={report} atOnce="save" onClose={() => setReport(undefined)} />}
     </PageCard>
   );
 }

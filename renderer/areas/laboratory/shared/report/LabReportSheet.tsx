@@ -1,6 +1,6 @@
 import { Table, Text } from '@mantine/core';
 import type { Ref } from 'react';
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { type DateValue, formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { FactList } from '#ui/page/FactList';
@@ -45,16 +45,13 @@ interface LabReportSheetProps {
 /** The results of one request as they are read, printed and saved. */
 export function LabReportSheet({ report, sheet }: LabReportSheetProps) {
   const patient = labPatient(report);
-  const { requestDate, createdAt, completedAt, requestNumber, laboratory, notes } = report;
+  const { requestDate, createdAt, completedAt, requestNumber, notes } = report;
   const tests = report.tests ?? [];
   const verified = asText(firstOf(...tests.map(test => test.verifiedByName)));
   const time = (value: unknown) => formatDateTime(value as DateValue, 'short', '');
   return (
     <div ref={sheet}>
-      <Letterhead
-        title={`Laboratory report${requestNumber ? ` ${asText(requestNumber)}` : ''}`}
-        detail={isRecord(laboratory) ? asText(laboratory.name) : undefined}
-      />
+      <Letterhead title={`Laboratory report${requestNumber ? ` ${asText(requestNumber)}` : ''}`} />
       <Text fw={600} fz="lg">
         {patientName(patient)}
       </Text>

@@ -17,13 +17,13 @@ export const reportFileName = ({ requestNumber }: LabReport): string =>
 
 interface LabReportViewProps {
   report: LabReport;
-  /** Somebody asked for the file: it is saved once the report stands. */
-  saves?: boolean;
+  /** What somebody asked for: it is done once the report stands. */
+  atOnce?: 'print' | 'save';
   onClose: () => void;
 }
 
 /** One request's report, to read, to print and to keep as a file that shows what the screen shows. */
-export function LabReportView({ report, saves = false, onClose }: LabReportViewProps) {
+export function LabReportView({ report, atOnce, onClose }: LabReportViewProps) {
   const sheet = useRef<HTMLDivElement>(null);
   const patient = labPatient(report);
   const output = useAction(
@@ -38,8 +38,8 @@ export function LabReportView({ report, saves = false, onClose }: LabReportViewP
   );
   const { run } = output;
   useEffect(() => {
-    if (saves) void run('save');
-  }, [saves, run]);
+    if (atOnce) void run(atOnce);
+  }, [atOnce, run]);
   return (
     <Dialog
       title="Laboratory report"
