@@ -134,7 +134,10 @@ function mayTake(call: Call, action: string): boolean {
 export function actionsFor(call: Call, row: StoredReferral): string[] {
   const { sends, receives } = sidesOf(call, row);
   const { status } = row;
-  const outside = UNDECIDED.includes(status) ? ['record_outcome', 'mark_lost', 'cancel'] : [];
+  const abroad = call.table<Row & { stage: string }>('overseas-cases').get(row._id)?.stage;
+  // Treatment abroad has no outcome before the patient is back home.
+  const decided = abroad && abroad !== 'returned' ? ['cancel'] : ['record_outcome', 'mark_lost', 'cancel'];
+  const outside = UNDECIDED.includes(status) && abroad !== 'abroad' ? decided : [];
   const offered = [
     ...(receives && ['sent', 'pending'].includes(status) ? ['acknowledge'] : []),
     ...(receives ? (RECEIVING[status] ?? []) : []),

@@ -141,8 +141,9 @@ export function ReferralActionCards({
                       disabled={perform.busy}
                       change={changes => {
                         setForm(before => ({ ...before, ...changes }));
-                        // The reply that was written before is no change.
-                        if (form.counterReferral || !changes.counterReferral) setIsTouched(true);
+                        // The reply that was written before is no change, and neither is an emptied choice.
+                        const isNew = form.counterReferral || !changes.counterReferral;
+                        if (isNew && Object.values(changes).some(Boolean)) setIsTouched(true);
                       }}
                     />
                     {action.warn && (

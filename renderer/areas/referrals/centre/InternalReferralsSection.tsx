@@ -22,6 +22,7 @@ const columns: Column<ReferralBoxRow>[] = [
   {
     id: 'patient',
     title: 'Patient',
+    value: row => row.patientName,
     sortable: false,
     cell: row => <PatientCell patient={patientOfRow(row)} />,
   },

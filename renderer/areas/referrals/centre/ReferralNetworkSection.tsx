@@ -26,7 +26,7 @@ const columns: Column<NetworkFacility>[] = [
     title: 'Facility',
     value: row => row.name,
     cell: row => (
-      <span className="rf-cell">
+      <span className="rf-cell" data-wide>
         <b>
           {row.name}
           {row.isYou && ' · you'}
@@ -39,6 +39,9 @@ const columns: Column<NetworkFacility>[] = [
     id: 'level',
     title: 'Level',
     value: row => (row.levelLabel || row.tier ? facilityLevelLabel(row) : undefined),
+    cell: row => (
+      <span className="rf-cell">{row.levelLabel || row.tier ? facilityLevelLabel(row) : '—'}</span>
+    ),
   },
   {
     id: 'beds',
@@ -68,14 +71,16 @@ const columns: Column<NetworkFacility>[] = [
     id: 'emergencies',
     title: 'Emergencies on the way',
     value: row => known(row.emergenciesOnTheWay),
+    align: 'left',
   },
   {
     id: 'triage',
     title: 'Emergency triage (30 d)',
     value: row => known(row.emergencyTriageMedianHours),
     cell: row => triageTime(row.emergencyTriageMedianHours),
+    align: 'left',
   },
-  { id: 'departments', title: 'Departments', value: row => known(row.departmentsOpen) },
+  { id: 'departments', title: 'Departments', value: row => known(row.departmentsOpen), align: 'left' },
 ];
 
 /** Where there is room for a patient, and how busy the others are. */
@@ -105,15 +110,17 @@ export function ReferralNetworkSection() {
       </Toolbar>
       <Loaded from={network} failed="Could not load the network.">
         {({ facilities }) => (
-          <DataTable
-            label="Referral network"
-            rows={facilities}
-            columns={columns}
-            people
-            pageSize={25}
-            critical={row => (row.overdueTriage ?? 0) > 0}
-            empty="No facilities."
-          />
+          <div className="rf-wide-table">
+            <DataTable
+              label="Referral network"
+              rows={facilities}
+              columns={columns}
+              people
+              pageSize={25}
+              critical={row => (row.overdueTriage ?? 0) > 0}
+              empty="No facilities."
+            />
+          </div>
         )}
       </Loaded>
     </PageCard>

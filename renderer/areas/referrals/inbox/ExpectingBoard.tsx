@@ -62,7 +62,7 @@ const columns = (now: Date): Column<ExpectingReferral>[] => [
     title: 'Why',
     sortable: false,
     cell: row => (
-      <span className="rf-cell">
+      <span className="rf-cell" data-wide>
         <span>
           <PriorityTag of={row.priority} /> {row.triageCategory && `triage ${row.triageCategory}`}
         </span>
@@ -103,7 +103,12 @@ const columns = (now: Date): Column<ExpectingReferral>[] => [
       row.reservedBedId
         ? dotted(row.reservedWardName, row.reservedBedNumber && `bed ${row.reservedBedNumber}`)
         : undefined,
-    whole: true,
+    cell: row => (
+      <span className="rf-cell">
+        {row.reservedWardName || (row.reservedBedId ? 'Held' : '—')}
+        <small>{row.reservedBedNumber && `bed ${row.reservedBedNumber}`}</small>
+      </span>
+    ),
   },
 ];
 

@@ -192,6 +192,11 @@ function BoxList({
               Outside Velto{overdueOutside > 0 && ` (${overdueOutside} overdue)`}
             </Chip>
           )}
+          {isExpecting && (
+            <span className="rf-second">
+              Patients on the way: inbound emergencies and transfers not yet arrived
+            </span>
+          )}
           {!isExpecting && (
             <>
               <Select
@@ -204,7 +209,7 @@ function BoxList({
               />
               <Select
                 aria-label="Priority"
-                w={150}
+                w={140}
                 clearable
                 placeholder="Any priority"
                 data={REFERRAL_PRIORITY_STYLES.options}
@@ -220,27 +225,29 @@ function BoxList({
             </>
           )}
         </Toolbar>
-        {isExpecting ? (
-          <ExpectingBoard refreshKey={changes} onOpen={setOpenId} />
-        ) : (
-          <Loaded from={referrals} failed="Could not load referrals.">
-            {({ rows, total = rows.length }) => (
-              <DataTable
-                {...view.table(total)}
-                onSort={undefined}
-                label={box === 'inbox' ? 'Referrals received' : 'Referrals sent'}
-                rows={rows}
-                columns={columns}
-                people
-                critical={row => row.overdue === true}
-                openKey={openId}
-                onOpen={row => setOpenId(idOf(row))}
-                openLabel="Open"
-                empty={status === 'open' ? 'Nothing open here.' : 'No referrals found.'}
-              />
-            )}
-          </Loaded>
-        )}
+        <div className="rf-wide-table">
+          {isExpecting ? (
+            <ExpectingBoard refreshKey={changes} onOpen={setOpenId} />
+          ) : (
+            <Loaded from={referrals} failed="Could not load referrals.">
+              {({ rows, total = rows.length }) => (
+                <DataTable
+                  {...view.table(total)}
+                  onSort={undefined}
+                  label={box === 'inbox' ? 'Referrals received' : 'Referrals sent'}
+                  rows={rows}
+                  columns={columns}
+                  people
+                  critical={row => row.overdue === true}
+                  openKey={openId}
+                  onOpen={row => setOpenId(idOf(row))}
+                  openLabel="Open"
+                  empty={status === 'open' ? 'Nothing open here.' : 'No referrals found.'}
+                />
+              )}
+            </Loaded>
+          )}
+        </div>
       </PageCard>
       {openId && (
         <ReferralCaseDetail

@@ -81,7 +81,7 @@ export const boxColumns = (box: Box, now: Date): Column<ReferralBoxRow>[] => [
       const { place, detail } = otherSide(row, box);
       const { arrow, label } = levelDirection(row.pathway === 'internal' ? 'internal' : row.direction);
       return (
-        <span className="rf-cell">
+        <span className="rf-cell" data-wide>
           <span>
             <i title={label}>{arrow}</i> {place}
           </span>
@@ -90,7 +90,13 @@ export const boxColumns = (box: Box, now: Date): Column<ReferralBoxRow>[] => [
       );
     },
   },
-  { id: 'reason', title: 'Reason', sortable: false, value: row => row.reason },
+  {
+    id: 'reason',
+    title: 'Reason',
+    sortable: false,
+    value: row => row.reason,
+    cell: row => <span className="ui-cut rf-reason">{row.reason}</span>,
+  },
   { id: 'priority', title: 'Priority', sortable: false, cell: row => <PriorityTag of={row.priority} /> },
   {
     id: 'status',
@@ -109,10 +115,14 @@ export const boxColumns = (box: Box, now: Date): Column<ReferralBoxRow>[] => [
     sortable: false,
     cell: row => {
       const due = dueText(row, now);
-      const owner = asText(row.assigneeName) || (box === 'inbox' ? 'Unassigned' : row.toFacilityName);
+      const owner = asText(row.assigneeName) || (box === 'inbox' ? 'Unassigned' : !due && row.toFacilityName);
       return (
         <span className="rf-cell">
-          {due && <span className={row.overdue ? 'rf-late' : undefined}>{due}</span>}
+          {due && (
+            <span data-due className={row.overdue ? 'rf-late' : undefined}>
+              {due}
+            </span>
+          )}
           <small>{owner}</small>
         </span>
       );

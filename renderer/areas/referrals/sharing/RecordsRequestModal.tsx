@@ -23,10 +23,7 @@ export interface RecordsRequestModalProps {
 export const RecordsRequestModal = ({ isOpen, ...props }: RecordsRequestModalProps) =>
   isOpen ? <OpenModal {...props} /> : null;
 
-const PRESETS = SHARING_PRESETS.filter(({ key }) => key !== 'custom').map(({ key, label, help }) => ({
-  value: key,
-  label: `${label} — ${help}`,
-}));
+const PRESETS = SHARING_PRESETS.filter(({ key }) => key !== 'custom');
 
 function OpenModal(props: Omit<RecordsRequestModalProps, 'isOpen'>) {
   const { onClose, patientId, patientName, referralId, defaultFacilityId = '', defaultFacilityName } = props;
@@ -75,7 +72,14 @@ function OpenModal(props: Omit<RecordsRequestModalProps, 'isOpen'>) {
         </Radio.Group>
         {!emergency && (
           <>
-            <Select label="What you need" allowDeselect={false} data={PRESETS} {...draft.field('preset')} />
+            <Select
+              label="What you need"
+              allowDeselect={false}
+              data={PRESETS.map(({ key, label }) => ({ value: key, label }))}
+              inputWrapperOrder={['label', 'input', 'description', 'error']}
+              description={PRESETS.find(({ key }) => key === draft.values.preset)?.help}
+              {...draft.field('preset')}
+            />
             <Checkbox label="Body maps too" {...draft.tick('bodyMaps')} />
           </>
         )}
