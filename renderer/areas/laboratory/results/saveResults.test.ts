@@ -1,0 +1,68 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { lisClient } from '#core/lab/lisClient';
+import { db } from '#core/offline/database';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startLabWork } from '#ui/testing/startLabWork';
+import { loadSamples } from '../collection/loadSamples';
+import { isCompleted, needsSample, type SampleRow, takesResults } from '../collection/sampleRules';
+import { labRequestsService } from '../services/labRequestsService';
+import { linesOfRequest, withResults } from './resultRules';
+import { saveResults } from './saveResults';
+
+let world: TestWorld;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  ({ world } = await startLabWork('scientist'));
+});
+afterEach(() => world.close());
+
+const find = async (fits: (row: SampleRow) => boolean) => (await loadSamples()).rows.find(fits)!;
+
+async function entered({ requestId, tests, testLabel }: SampleRow, value: string) {
+  const plain = linesOfRequest(tests, testLabel, {});
+  const lines = withResults(plain, await labRequestsService.getResults(requestId));
+  return { requestId, notes: '', equipmentId: '', lines: lines.map(line => ({ ...line, value })) };
+}
+const hasThree = (row: SampleRow) => takesResults(row) && row.testLabel === 'Potassium, Sodium, Creatinine';
+
+test('a critical value that was saved is told, though the next one fails; saving again finishes the rest', async () => {
+  const sample = await find(hasThree);
+  const entry = await entered(sample, '1');
+  const results = await labRequestsService.getResults(sample.requestId);
+  await world.fail({
+    server: 'lis',
+    mode: 'status',
+    status: 500,
+    path: `/laboratory/results/${results[1]!._id}`,
+  });
+  const first = await saveResults(entry);
+  expect(first.notices).toMatchObject([{ testName: 'Potassium', value: '1', flag: 'CRITICAL LOW' }]);
+  expect(first.failure).toBeTruthy();
+
+  await world.heal();
+  expect(await saveResults(entry)).toMatchObject({ notices: [{}, { testName: 'Sodium' }] });
+  expect(isCompleted(await find(({ requestId }) => requestId === sample.requestId))).toBe(true);
+});
+
+test('without a connection a critical value is told all the same, and nothing is taken or measured twice', async () => {
+  const sample = await find(hasThree);
+  const waiting = await find(needsSample);
+  const entry = await entered(sample, '999');
+  await world.fail({ server: 'lis', mode: 'down' });
+  expect((await saveResults(entry)).notices.map(({ testName }) => testName)).toContain('Potassium');
+  const taken = { barcode: 'LAB-X1', sampleType: 'Serum' };
+  await labRequestsService.collectSample(waiting.requestId, taken);
+  expect(isCompleted(await find(({ requestId }) => requestId === sample.requestId))).toBe(true);
+  expect(needsSample(await find(({ requestId }) => requestId === waiting.requestId))).toBe(false);
+
+  await world.heal();
+  await lisClient.syncPending();
+  expect(await db.syncQueue.count()).toBe(0);
+  const samples = await world.records('lis', 'samples');
+  expect(samples.filter(({ requestId }) => requestId === waiting.requestId)).toMatchObject([taken]);
+  const requests = await world.records('lis', 'requests');
+  expect(requests.find(({ _id }) => _id === sample.requestId)).toMatchObject({ status: 'completed' });
+});
