@@ -47,7 +47,8 @@ const CHILDREN: readonly [years: number, ...OfChildren][] = [
 ];
 
 function limitsOf({ key, below, above, adults }: Limit, years: number): Range {
-  if (!adults || years >= 12) return [below, above];
+  // Also where nobody knows the age.
+  if (!adults || !(years < 12)) return [below, above];
   const [, heartRate, respiratoryRate, systolicBP] = CHILDREN.findLast(([from]) => years >= from)!;
   const known: Record<string, Range> = { heartRate, respiratoryRate, systolicBP };
   return known[key] ?? [Number.NEGATIVE_INFINITY, Number.POSITIVE_INFINITY];
