@@ -12,7 +12,8 @@ import { Schedule } from './testing/Schedule';
  */
 const only = process.env.VELTO_SYNC_SEED;
 const seconds = Number(process.env.VELTO_SYNC_SECONDS ?? 0);
-const USUAL = 12;
+/** A seed gives all but the speed of the machine, so what failed once may need a few tries to fail again. */
+const USUAL = only ? 40 : 12;
 
 async function runSchedule(seed: number): Promise<number> {
   const world = await openWorld();
@@ -33,18 +34,17 @@ test('what the application has confirmed is on the server once, in order and und
 }, async () => {
   const firstSeed = only ? Number(only) : seconds ? Math.floor(Math.random() * 2 ** 31) : 1;
   const end = performance.now() + seconds * 1000;
-  const isOver = (seed: number) =>
-    seconds ? performance.now() > end : seed >= firstSeed + (only ? 1 : USUAL);
-  let seed = firstSeed;
+  let runs = 0;
   let writes = 0;
   do {
+    const seed = only ? firstSeed : firstSeed + runs;
     try {
       writes += await runSchedule(seed);
     } catch (error) {
       console.error(`Repeat with VELTO_SYNC_SEED=${seed}`);
       throw error;
     }
-    seed++;
-  } while (!isOver(seed));
-  console.info(`${seed - firstSeed} schedules from seed ${firstSeed}, ${writes} writes`);
+    runs++;
+  } while (seconds ? performance.now() < end : runs < USUAL);
+  console.info(`${runs} schedules from seed ${firstSeed}, ${writes} writes`);
 });

@@ -376,6 +376,21 @@ describe('several people on one device', () => {
     expect(await patients()).toMatchObject([{ phone: 'nurse' }, { phone: 'doctor' }]);
   });
 
+  test('so it does for a patient who was registered offline too', async () => {
+    await offline(async () => {
+      page.signIn(doctor);
+      const id = await registerAna();
+      for (const person of [nurse, doctor]) {
+        page.signIn(person);
+        await page.apiClient.patch(`/patients/${id}`, { phone: person.user.username });
+      }
+    });
+    await sync();
+    page.signIn(nurse);
+    await sync();
+    expect(await patients()).toMatchObject([{ phone: 'doctor' }]);
+  });
+
   test('a later change waits while the earlier one is on its way', async () => {
     const id = await existingPatient();
     await offline(() => page.apiClient.patch(`/patients/${id}`, { phone: 'nurse' }));

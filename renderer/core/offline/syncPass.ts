@@ -2,7 +2,14 @@ import { whileSending } from './authorsAtWork';
 import { isServerAvailable } from './availability';
 import { db } from './database';
 import { Line } from './line';
-import { bodyToSend, bodyWithServerIds, namedLocalIds, readMappings, withServerIds } from './localIds';
+import {
+  bodyToSend,
+  bodyWithServerIds,
+  namedLocalIds,
+  readMappings,
+  type ServerIds,
+  withServerIds,
+} from './localIds';
 import { Outcomes, type SyncResult } from './outcomes';
 import { overtake } from './overtaking';
 import { concernedBy, inOneOrder } from './recordOrder';
@@ -60,8 +67,9 @@ export class SyncPass {
   readonly #outcomes = new Outcomes();
   readonly #ids = this.#outcomes.ids;
   readonly #health = new ServerHealth(source => this.#askState(source));
-  /** What colleagues have changed here and not sent yet, by the records that they changed. */
+  /** What colleagues have changed here and not sent yet, by the records that they changed as these were known then. */
   readonly #ofOthers = new Map<string, SyncQueueRow[]>();
+  #idsAtStart: ServerIds = this.#ids;
   readonly #onTheWay: Record<SyncSource, number> = { ehr: 0, lis: 0, surveillance: 0 };
   /** Whose writes it sends. Whoever signs in meanwhile has theirs sent by the next: only one knows whom they pass. */
   readonly #users = {
@@ -110,6 +118,7 @@ export class SyncPass {
     const known = readMappings(mappings.filter(mapping => mapping !== undefined));
     for (const [localId, serverId] of known.ids) this.#ids.set(localId, serverId);
     for (const [localId, why] of known.lost) this.#outcomes.lost.set(localId, why);
+    this.#idsAtStart = new Map(this.#ids);
     for (const row of waiting) {
       // Rows of earlier versions don't tell.
       row.size ??= JSON.stringify(row.data)?.length ?? 0;
@@ -203,7 +212,9 @@ export class SyncPass {
   /** Lets a later change win over what a colleague has entered before it and not sent yet. */
   #overtake(row: SyncQueueRow): ReturnType<typeof overtake> {
     if (this.#ofOthers.size === 0) return Promise.resolve(async () => {});
-    const sameRecord = concernedBy(row, this.#ids).changes.flatMap(key => this.#ofOthers.get(key) ?? []);
+    // The record may have been made in this very pass.
+    const keys = [this.#idsAtStart, this.#ids].flatMap(ids => concernedBy(row, ids).changes);
+    const sameRecord = keys.flatMap(key => this.#ofOthers.get(key) ?? []);
     const earlier = sameRecord.filter(({ id, userId }) => id < row.id && !inOneOrder(userId, row.userId));
     return overtake(row, [...new Set(earlier.map(({ id }) => id))]);
   }

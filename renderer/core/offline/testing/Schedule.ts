@@ -51,6 +51,9 @@ export class Schedule {
   }
 
   async begin(): Promise<void> {
+    // Throws of their own: how many requests there are is not for the seed alone to say.
+    const line = diceOf(this.seed + 1);
+    device.slowDown(() => (line.chance(0.2) ? line.below(25) : 0));
     await this.renewSessions();
     await this.open();
   }

@@ -61,6 +61,9 @@ const locks = {
   },
 };
 
+const wait = (ms: number) => new Promise<void>(done => (ms > 0 ? setTimeout(done, ms) : done()));
+/** How long the next request, or its answer, is on its way. */
+let travel = () => 0;
 const real = { fetch: globalThis.fetch, now: Date.now, add: IDBObjectStore.prototype.add };
 let ahead = 0;
 let space: 'enough' | 'cached copies' | 'none' = 'enough';
@@ -75,7 +78,10 @@ globalThis.fetch = async (...call) => {
   const body = call[1]?.body;
   page?.onTheWay.add(body);
   try {
+    await wait(travel());
+    if (page?.closed) return never();
     const response = await real.fetch(...call);
+    await wait(travel());
     return page?.closed ? never() : response;
   } catch (error) {
     if (page?.closed) return never();
@@ -115,6 +121,10 @@ export const device = {
   pass(ms: number): void {
     ahead += ms;
   },
+  /** Makes requests take their time, so that they meet each other in ways that no fast line shows. */
+  slowDown(time: typeof travel): void {
+    travel = time;
+  },
   /** New rows find no room: none at all, or only that of cached copies. */
   fill(taken: 'enough' | 'cached copies' | 'none'): void {
     space = taken;
@@ -129,6 +139,7 @@ export const device = {
   async clear(): Promise<void> {
     localStorage.clear();
     space = 'enough';
+    travel = () => 0;
     device.breakStore('works');
     for (const name of ['VeltoEHR_OfflineDB', 'VeltoEHR_WaitingFiles']) {
       if (!(await Dexie.exists(name))) continue;
