@@ -50,8 +50,21 @@ const COLUMNS: Column<OrderRow>[] = [
   },
   { id: 'details', title: 'Order', value: row => row.orderDetails, whole: true },
   { id: 'number', title: 'Order no.', value: row => row.number },
-  { id: 'visit', title: 'Visit', value: row => row.visitType || '—' },
-  { id: 'type', title: 'Kind', value: row => row.orderType },
+  {
+    id: 'type',
+    title: 'Kind',
+    value: row => row.orderType,
+    cell: row => (
+      <>
+        {row.orderType}
+        {row.visitType && (
+          <Text span display="block" size="xs" c="gray.7">
+            {row.visitType}
+          </Text>
+        )}
+      </>
+    ),
+  },
   { id: 'priority', title: 'Priority', value: row => row.priority.toUpperCase() || '—' },
   { id: 'date', title: 'Date', value: row => new Date(row.time), cell: row => row.orderDate || '—' },
   {
