@@ -91,6 +91,7 @@ function OpenPatient({ patient, backPage, onNavigate }: DoctorPatientPageProps) 
     return <PrescriptionComposer patient={who} visitLink={link} onPrescribed={toChart} onClose={toChart} />;
   }
   const isDead = isPatientDeceased(patient);
+  const isInpatient = present?.type === 'inpatient';
   const [, OrderDialog] = order ?? [];
   return (
     <>
@@ -124,15 +125,20 @@ function OpenPatient({ patient, backPage, onNavigate }: DoctorPatientPageProps) 
                   <Menu.Divider />
                   <Menu.Item onClick={() => open('referral')}>Referral</Menu.Item>
                   {hasWards &&
-                    (present?.type === 'inpatient' ? (
+                    (isInpatient ? (
                       <Menu.Item onClick={() => open('transfer')}>Transfer to another ward</Menu.Item>
                     ) : (
                       <Menu.Item onClick={() => open('admission')}>Admission to a ward</Menu.Item>
                     ))}
                 </Menu.Dropdown>
               </Menu>
-              <Button leftSection={<IconStethoscope size={16} />} onClick={() => showPage('visit')}>
-                {visit ? 'Continue visit' : 'New visit'}
+              {/* Whoever lies in a ward is rarely seen as an outpatient: the round has its notes and orders. */}
+              <Button
+                variant={isInpatient && !visit ? 'default' : 'filled'}
+                leftSection={<IconStethoscope size={16} />}
+                onClick={() => showPage('visit')}
+              >
+                {visit ? 'Continue visit' : isInpatient ? 'Outpatient visit' : 'New visit'}
               </Button>
             </>
           )
