@@ -15,22 +15,25 @@ type MoneyInputProps = Omit<
 export function MoneyInput({ value, onChange, min = 0, ...field }: MoneyInputProps) {
   // While somebody types, "12." and "12.0" are on their way to 12.05.
   const [typed, setTyped] = useState<string | number>();
+  const isTyping = typed !== undefined;
+  // The amount may change from outside under somebody's cursor: it is then shown as it counts.
+  const isCurrent = isTyping && (value === undefined || asNumber(typed) === asNumber(value));
   const symbol = getCurrencySymbol();
   return (
     <NumberInput
       placeholder="0.00"
       styles={{ input: { textAlign: 'right' } }}
       {...field}
-      value={typed ?? value}
+      value={isCurrent ? typed : value}
       min={min}
       // A larger amount is a mistake to be shown, not to be mended in silence.
       clampBehavior="none"
       allowNegative={Number(min) < 0}
       hideControls
       decimalScale={2}
-      fixedDecimalScale={typed === undefined}
+      fixedDecimalScale={!isTyping}
       // Not while typing, or "12,50" would become 1,250.
-      thousandSeparator={typed === undefined ? ',' : undefined}
+      thousandSeparator={isTyping ? undefined : ','}
       allowedDecimalSeparators={['.', ',']}
       leftSection={symbol}
       leftSectionWidth={symbol.length * 8 + 20}

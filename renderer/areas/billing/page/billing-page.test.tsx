@@ -1,0 +1,92 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { Fields } from '#core/kit/answers';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { BillingPage } from './BillingPage';
+
+let world: TestWorld;
+let open: () => Promise<unknown>;
+
+beforeEach(async () => {
+  const work = await startWork('admin');
+  world = work.world;
+  open = () =>
+    render(
+      <VeltoProvider>
+        <BillingPage user={work.user} onNavigate={() => {}} onLogout={() => {}} />
+      </VeltoProvider>,
+    );
+  return () => world.close();
+});
+
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+
+test('the amount follows what is owed until somebody types; a payment that fails keeps the form', async () => {
+  const rows = await world.records<Fields>('ehr', 'invoices');
+  const { _id, totalAmount, invoiceNumber } = rows.find(
+    each => each.status === 'pending' && each.sourceSystem === 'hospital' && !each.insuranceProvider,
+  )!;
+  const total = Number(totalAmount);
+  await open();
+  await page.getByRole('searchbox').fill(String(invoiceNumber));
+  await expect.element(button(`Pay ${invoiceNumber}`)).toBeVisible();
+  // Somebody else took the rest while this list stood open.
+  await world.put('ehr', 'invoices', [{ _id, paidAmount: total - 20, balanceAmount: 20 }]);
+  await button(`Pay ${invoiceNumber}`).click();
+  const amount = page.getByLabelText('Amount to pay');
+  await expect.element(amount).toHaveValue('20');
+  expect(await seriousFindings()).toEqual([]);
+
+  await amount.fill('12.5');
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/payments' });
+  await button(/^Record payment of \D*12\.50/).click();
+  await expect.element(page.getByRole('dialog').getByRole('alert')).toBeVisible();
+  await expect.element(amount).toHaveValue('12.50');
+  await world.heal();
+  await button(/^Record payment of \D*12\.50/).click();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  const paid = (await world.records<Fields>('ehr', 'invoices')).find(each => each._id === _id);
+  expect(paid).toMatchObject({ balanceAmount: 7.5, status: 'partially_paid' });
+});
+
+const SECTIONS = [
+  ...[
+    'Invoices',
+    'Deposits',
+    'Charges',
+    'Credit Notes',
+    'Write-Offs',
+    'Payment Plans',
+    'Claims',
+    'Estimates',
+  ],
+  ...['Fee Schedule', 'Packages'],
+];
+
+const show = (name: string) =>
+  page.getByRole('radiogroup', { name: 'Section' }).getByText(name, { exact: true }).click();
+
+test('every section can be used by everybody', async () => {
+  await open();
+  const findings: string[] = [];
+  for (const section of SECTIONS) {
+    await show(section);
+    await expect.element(page.getByRole('row').nth(1)).toBeVisible();
+    findings.push(...(await seriousFindings()).map(each => `${section}: ${each}`));
+  }
+  expect(findings).toEqual([]);
+});
+
+test('no section takes a failure for an empty list', async () => {
+  await world.fail({ server: 'ehr', mode: 'status', status: 500 });
+  await open();
+  for (const section of SECTIONS) {
+    await show(section);
+    await expect.element(button('Try again').first(), { timeout: 15_000 }).toBeVisible();
+    expect([section, page.getByText(/^No /).elements().length]).toEqual([section, 0]);
+  }
+});
