@@ -9,6 +9,7 @@ import { createFormBuilderApi, onServer } from './formBuilderApi';
 import type { FormScore } from './formComputation';
 import type { ClinicalFormContext } from './formDefinition';
 import type { AvailableForms, FormPlaceContext, OfflinePatientSnapshot } from './formPlaces';
+import { withFilledForms } from './offlineFormStates';
 import {
   buildOfflineFormContext,
   type FillDefinition,
@@ -169,7 +170,8 @@ async function available(context: FormPlaceContext, signal?: AbortSignal): Promi
   } catch (error) {
     const copy = isOfflineError(error) ? await getOfflineAvailableForms(context) : null;
     if (!copy) throw error;
-    return copy;
+    const filled = await entries.patientEntries(context.patientId, {}, signal).catch(() => []);
+    return { ...copy, forms: withFilledForms(copy.forms, filled, context) };
   }
 }
 
@@ -292,7 +294,11 @@ const entries = {
         signal,
       },
     );
-    return withCorrections(expectList(answer), includeHistory);
+    // What waits here would stand below the others.
+    const newestFirst = expectList<CustomFormPatientEntry>(answer).toSorted((a, b) =>
+      (b.submittedAt ?? '').localeCompare(a.submittedAt ?? ''),
+    );
+    return withCorrections(newestFirst, includeHistory);
   },
 
   /** Opens a department's own entries of this patient for an hour; its leads are told. */

@@ -17,7 +17,9 @@ export function barForms(forms: readonly AvailableForm[]) {
 export function stateText(form: AvailableForm): string {
   const { last, requirement, readOnly } = form;
   const done = last?.isSigned ? '✓ signed' : '✓';
-  const open = requirement === 'required' ? 'Required' : 'Not done';
+  // Without a connection nobody here knows whether a colleague has filled it.
+  const notDone = form.state === 'unknown' ? 'Not known' : 'Not done';
+  const open = requirement === 'required' ? 'Required' : notDone;
   return [isDone(form) ? done : open, readOnly && 'view'].filter(Boolean).join(' ');
 }
 
