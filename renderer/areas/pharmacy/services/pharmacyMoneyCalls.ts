@@ -1,5 +1,6 @@
 import { apiClient } from '#core/http/apiClient';
 import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { queryOf } from '#core/kit/paths';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 import {
   AT_ONCE,
@@ -24,9 +25,11 @@ export interface Checkout {
   paymentMethod: string;
   notes?: string;
   taxPercentage?: number;
+  discountPercentage?: number;
   saveAsDraft?: boolean;
 }
 
+const CART = 'pharmacy-cart';
 const INVOICES = 'pharmacy-invoices';
 const CLAIMS = 'claim-batches';
 const REMITTANCES = 'remittances';
@@ -34,7 +37,10 @@ const REMITTANCES = 'remittances';
 /** The pharmacy's own sales, payers and claims. All that concerns money needs the server's word at once. */
 export const pharmacyMoneyCalls = {
   addToCart: (medicineId: string, quantity: number, patientId: string) =>
-    pharmacyAdd('cart', { medicineId, quantity, patientId }, 'pharmacy-cart', AT_ONCE),
+    pharmacyAdd('cart', { medicineId, quantity, patientId }, CART, AT_ONCE),
+  /** Zero takes the line out. */
+  changeCartItem: (id: string, patientId: string, quantity: number) =>
+    pharmacyChange('cartItem', id, { patientId, quantity }, CART, AT_ONCE),
   getCart: async (patientId: string, signal?: AbortSignal): Promise<Cart> =>
     expectRecord<Cart>(await apiClient.get(pharmacyAt('cart'), { patientId }, { ...AT_ONCE, signal })),
   billingCheckout: async (checkout: Checkout): Promise<Fields & { invoiceGenerated?: boolean }> =>
@@ -51,6 +57,12 @@ export const pharmacyMoneyCalls = {
     pharmacyStep('payInvoice', id, payment, INVOICES, AT_ONCE),
   refundInvoice: (id: string, reason?: string) =>
     pharmacyStep('refundInvoice', id, { ...(reason && { reason }) }, INVOICES, AT_ONCE),
+  deleteInvoice: (id: string, reason: string): Promise<unknown> =>
+    apiClient.delete(`${pharmacyAt('invoice', id)}${queryOf({ reason })}`, {
+      collection: INVOICES,
+      itemId: id,
+      ...AT_ONCE,
+    }),
 
   getPayerSchemes: (signal?: AbortSignal) => pharmacyList('schemes', { limit: 100 }, signal, 'schemes'),
   createPayerScheme: (scheme: { name: string; code: string; defaultCoveragePercentage?: number }) =>
@@ -63,6 +75,10 @@ export const pharmacyMoneyCalls = {
   getEligibility: (patientId: string, schemeId: string, signal?: AbortSignal) =>
     pharmacyRecord('eligibility', schemeId, { patientId }, signal),
 
+  getClaimBatches: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage('claimBatches', query, signal, 'batches'),
+  getRemittances: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage('remittances', query, signal, 'remittances'),
   createClaimBatch: (
     batch: { schemeId: string; notes?: string },
     options: { idempotencyKey?: string } = {},
@@ -74,7 +90,7 @@ export const pharmacyMoneyCalls = {
   acknowledgeClaimBatch: async (id: string): Promise<Fields> =>
     expectRecord(await pharmacyStep('acknowledgeClaimBatch', id, {}, CLAIMS, AT_ONCE), 'batch'),
   createRemittance: (
-    remittance: { claimBatchId: string; referenceNumber?: string; amount: number; notes?: string },
+    remittance: { claimBatchId: string; referenceNumber?: string; amount?: number; notes?: string },
     options: { idempotencyKey?: string } = {},
   ) => pharmacyAdd('remittances', remittance, REMITTANCES, { ...AT_ONCE, ...options }),
   getRemittance: (id: string, signal?: AbortSignal) =>

@@ -1,7 +1,10 @@
 import type { Fields } from '#core/kit/answers';
 import type { ReadQuery } from '#core/session/facilityReads';
-import { AT_ONCE, pharmacyAdd, pharmacyPage, pharmacyRecord } from './pharmacyCalls';
+import { AT_ONCE, pharmacyAdd, pharmacyList, pharmacyPage, pharmacyRecord } from './pharmacyCalls';
 import type { PharmacyRoute } from './pharmacyRoutes';
+
+/** The parts of the pharmacy's report; the server leaves "financial" out for whom it does not concern. */
+export type ReportSectionName = 'safety' | 'service' | 'inventory' | 'financial' | 'clinical';
 
 const figures =
   (route: PharmacyRoute) =>
@@ -23,11 +26,17 @@ export const pharmacyReportCalls = {
   getAnalyticsService: figures('analyticsService'),
   getInterventionStats: figures('interventionStats'),
   getMedicationIssueStats: figures('issueStats'),
-  getRevenueChartData: figures('revenueChart'),
+  /** One point a day or a month. */
+  getRevenueChartData: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyList('revenueChart', query, signal, 'chart', 'points'),
+  getReportSection: (name: ReportSectionName, query?: ReadQuery, signal?: AbortSignal): Promise<Fields> =>
+    pharmacyRecord('reportSection', name, query, signal),
   getReportsCdsOutcomes: figures('cdsOutcomes'),
   getMyCapabilities: figures('capabilities'),
   getReportsAuditTrail: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('auditTrail', query, signal, 'events', 'timeline'),
+  getReportSchedules: (signal?: AbortSignal) =>
+    pharmacyList('reportSchedules', undefined, signal, 'schedules'),
   createReportSchedule: (schedule: Fields) =>
     pharmacyAdd('reportSchedules', schedule, 'report-schedules', AT_ONCE),
 };

@@ -56,6 +56,8 @@ export const PHARMACY_ROUTES = {
   auditTrail: '/pharmacy/reports/audit-trail',
   cdsOutcomes: '/pharmacy/reports/cds-outcomes',
   reportSchedules: '/pharmacy/reports/schedules',
+  /** ":id" is one of `REPORT_SECTIONS`. */
+  reportSection: '/pharmacy/reports/sections/:id',
   capabilities: '/pharmacy/my-capabilities',
 
   // Stock
@@ -95,8 +97,12 @@ export const PHARMACY_ROUTES = {
   // Controlled drugs, compounding, medication issues, tasks
   controlledLogs: '/pharmacy/controlled-drugs/logs',
   controlledLog: '/pharmacy/controlled-drugs/logs/:id',
+  correctControlledLog: '/pharmacy/controlled-drugs/logs/:id/correct',
+  exportControlledLogs: '/pharmacy/controlled-drugs/export',
   controlledDashboard: '/pharmacy/controlled-drugs/dashboard',
   controlledCounts: '/pharmacy/controlled-drugs/counts',
+  investigations: '/pharmacy/controlled-drugs/investigations',
+  closeInvestigation: '/pharmacy/controlled-drugs/investigations/:id/close',
   destructions: '/pharmacy/controlled-drugs/destructions',
   returns: '/pharmacy/controlled-drugs/regulatory-returns',
   return: '/pharmacy/controlled-drugs/regulatory-returns/:id',
@@ -110,6 +116,12 @@ export const PHARMACY_ROUTES = {
   completeTask: '/pharmacy/tasks/:id/complete',
   skipTask: '/pharmacy/tasks/:id/skip',
 
+  // Antimicrobials that somebody has to agree to
+  antimicrobialRequests: '/pharmacy/antimicrobials/requests',
+  decideAntimicrobial: '/pharmacy/antimicrobials/requests/:id/decision',
+  reviewAntimicrobial: '/pharmacy/antimicrobials/requests/:id/review',
+  antimicrobialReport: '/pharmacy/antimicrobials/report',
+
   // Wards
   wardStock: '/pharmacy/wards/:id/stock',
   requisitions: '/pharmacy/ward-requisitions',
@@ -121,6 +133,7 @@ export const PHARMACY_ROUTES = {
 
   // Money
   cart: '/pharmacy/billing/cart',
+  cartItem: '/pharmacy/billing/cart/items/:id',
   checkout: '/pharmacy/billing/checkout',
   billing: '/pharmacy/billing',
   invoice: '/pharmacy/billing/invoices/:id',
@@ -151,6 +164,10 @@ export const PHARMACY_ROUTES = {
   facilityDrugStock: '/pharmacy/facility-drugs/stock',
   globalMedicines: '/pharmacy/global-medicines',
   formularyApprovals: '/pharmacy/formulary-approvals',
+  /** Which medicine treats which diagnosis, and how it is dosed. */
+  indications: '/medications/indications',
+  indication: '/medications/indications/:id',
+  indicationsImport: '/medications/indications/import',
 } as const;
 
 export type PharmacyRoute = keyof typeof PHARMACY_ROUTES;

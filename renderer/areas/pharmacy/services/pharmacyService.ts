@@ -9,6 +9,8 @@ import {
   isRecord,
 } from '#core/kit/answers';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import { antimicrobialCalls } from './antimicrobialCalls';
+import { controlledDrugCalls } from './controlledDrugCalls';
 import { dispensingCalls } from './dispensingCalls';
 import { patientMessageCalls } from './patientMessageCalls';
 import { AT_ONCE, pharmacyAdd, pharmacyChange, pharmacyRecord } from './pharmacyCalls';
@@ -36,6 +38,13 @@ export interface FacilityDrug extends Fields {
   formularyStatus?: string;
   restrictionRule?: string;
   requiresApprovalFrom?: string;
+  atcCode?: string;
+  /** "access", "watch" or "reserve"; none for what is no antibiotic. */
+  awareCategory?: string | null;
+  isHighAlert?: boolean;
+  notes?: string;
+  statusReason?: string;
+  statusChangedAt?: string;
   /** The same medicine in the linked pharmacy. */
   pharmacyMedicineId?: string;
 }
@@ -96,6 +105,8 @@ export const pharmacyService = {
   ...referralCalls,
   ...patientMessageCalls,
   ...stockCalls,
+  ...controlledDrugCalls,
+  ...antimicrobialCalls,
   ...pharmacyMoneyCalls,
   ...pharmacyReportCalls,
   searchPatients: searchPharmacyPatients,

@@ -1,0 +1,74 @@
+import { asText, type Fields, firstOf, idOf, isRecord, type Page } from '#core/kit/answers';
+import type { ReadQuery } from '#core/session/facilityReads';
+import { AT_ONCE, pharmacyPage, pharmacyRecord, pharmacyStep } from './pharmacyCalls';
+
+/** A prescriber's request to use a medicine that somebody has to agree to, and what became of it. */
+export interface AmsRequest {
+  id: string;
+  patientName: string;
+  patient: Fields;
+  medicineName: string;
+  dose: string;
+  clinicalJustification: string;
+  prescriberName: string;
+  requestedAt: string;
+  /** "pending", "approved", "rejected", "expired" or "cancelled". */
+  status: string;
+  stopDate: string;
+  reviewDueAt: string;
+  decisionNotes: string;
+  decidedByName: string;
+}
+
+export interface AmsDecision {
+  approve: boolean;
+  approvedDurationDays?: number;
+  reviewInHours?: number;
+  /** Defined daily doses of the whole course. */
+  dddTotal?: number;
+  decisionNotes?: string;
+}
+
+export interface AmsReview {
+  outcome: string;
+  extendDays?: number;
+  notes?: string;
+}
+
+const nameIn = (holder: unknown) => (isRecord(holder) ? holder.name : undefined);
+
+export function amsRequestOf(row: Fields): AmsRequest {
+  const patient = isRecord(row.patient) ? row.patient : {};
+  const patientName = asText(firstOf(row.patientName, patient.name)) || 'Unknown patient';
+  return {
+    id: idOf(row),
+    patientName,
+    patient: { ...patient, name: patientName },
+    medicineName: asText(firstOf(row.medicineName, row.drugName, row.drug)),
+    dose: asText(row.dose),
+    clinicalJustification: asText(row.clinicalJustification),
+    prescriberName: asText(firstOf(row.prescriberName, nameIn(row.prescriber))),
+    requestedAt: asText(firstOf(row.requestedAt, row.createdAt)),
+    status: asText(row.status).toLowerCase() || 'pending',
+    stopDate: asText(row.stopDate),
+    reviewDueAt: asText(row.reviewDueAt),
+    decisionNotes: asText(row.decisionNotes),
+    decidedByName: asText(row.decidedByName),
+  };
+}
+
+const REQUESTS = 'formulary-approvals';
+
+export const antimicrobialCalls = {
+  /** `tab` is "requests" or "reviews": what waits for a decision, or for a second look. */
+  getAntimicrobialRequests: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<AmsRequest>> => {
+    const page = await pharmacyPage('antimicrobialRequests', query, signal, 'requests');
+    return { ...page, rows: page.rows.map(amsRequestOf) };
+  },
+  decideAntimicrobialRequest: (id: string, decision: AmsDecision) =>
+    pharmacyStep('decideAntimicrobial', id, decision, REQUESTS, AT_ONCE),
+  reviewAntimicrobialCourse: (id: string, review: AmsReview) =>
+    pharmacyStep('reviewAntimicrobial', id, review, REQUESTS, AT_ONCE),
+  getAntimicrobialReport: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyRecord('antimicrobialReport', undefined, query, signal),
+};
