@@ -11,7 +11,7 @@ import type { FoundStaff } from '#ui/inputs/StaffSearch';
 import { patientName } from '#ui/people/patientFacts';
 import { patientDeath } from '#ui/people/patientIdentity';
 import { bedManagementService } from '../services/bedManagementService';
-import { normalizeWardDepartmentIds } from '../setup/wardRules';
+import { usualDepartmentOf } from '../setup/wardRules';
 import type {
   AdmissionOutcome,
   AdmitTransferModalProps,
@@ -121,9 +121,7 @@ export function useAdmission(
   const chosenBed = beds.data?.find(({ id }) => id === form.bedId);
   const bedNumber = chosenBed?.number ?? bed?.bedNumber ?? '';
   const offeredDepartments = departments.data?.filter(({ name }) => name) ?? [];
-  const ofWard = normalizeWardDepartmentIds(ward);
-  const usualDepartment =
-    (offeredDepartments.find(each => ofWard.includes(idOf(each))) ?? offeredDepartments[0])?.name ?? '';
+  const usualDepartment = usualDepartmentOf(offeredDepartments, ward);
   const state = {
     form,
     open: encounter.data ?? NOTHING,

@@ -12,6 +12,7 @@ import { isPending, writeNotes } from '../beds/transferRules';
 import { bedManagementService } from '../services/bedManagementService';
 import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { isRequestWaiting } from '../services/waitingPlacements';
+import { usualDepartmentOf } from '../setup/wardRules';
 import { AboutPatient } from '../shared/AboutPatient';
 import type { AdmissionRequestModalProps } from '../shared/admissionTypes';
 import { personId } from '../shared/personId';
@@ -46,8 +47,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
   const obstacles = useLoaded({ choice: [patientId], load: signal => findObstacles(patientId, signal) });
   const wards = useWards();
   const departments = useLoaded({
-    load: async signal =>
-      departmentsOf(await departmentsService.getForNewWork({}, signal)).flatMap(each => each.name || []),
+    load: async signal => departmentsOf(await departmentsService.getForNewWork({}, signal)),
   });
   const draft = useDraft({
     first: {
@@ -81,7 +81,7 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
         requestMeta: {
           condition: form.condition || 'stable',
           priority: form.priority || 'routine',
-          department: form.department || departments.data?.[0] || 'General',
+          department: form.department || usualDepartmentOf(departments.data ?? [], ward) || 'General',
           wardName: ward?.name ?? 'Ward',
           chiefComplaint: complaint,
           bedRequirements: form.requirements,
@@ -98,11 +98,8 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
     },
   });
   const { field, values, change } = draft;
-  const warning = wardGenderWarning(
-    wards.data?.find(({ id }) => id === values.wardId),
-    patient,
-    isGenderMeant,
-  );
+  const chosenWard = wards.data?.find(({ id }) => id === values.wardId);
+  const warning = wardGenderWarning(chosenWard, patient, isGenderMeant);
   return (
     <FormDialog
       title={<AboutPatient title="Ask for an admission" patient={patient} />}
@@ -177,8 +174,8 @@ export function AdmissionRequestModal({ patient, onClose, onSuccess }: Admission
         <Select label="Priority" data={REQUEST_PRIORITIES} allowDeselect={false} {...field('priority')} />
         <Select
           label="Department"
-          placeholder={departments.data?.[0]}
-          data={departments.data ?? []}
+          placeholder={usualDepartmentOf(departments.data ?? [], chosenWard)}
+          data={departments.data?.flatMap(({ name }) => name || []) ?? []}
           searchable
           clearable
           {...field('department')}

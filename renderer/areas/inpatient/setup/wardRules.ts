@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import type { Bed, Ward } from '../services/bedManagementService';
 import { WARD_BED_TYPES } from '../shared/wardOptions';
 import type { BedEquipment } from '../vocabulary';
@@ -14,6 +14,13 @@ export interface WardDraft {
   building: string;
   genderPolicy: string;
   departmentIds: string[];
+}
+
+/** Where nobody chooses a department: the ward's own, else the first that is offered. */
+export function usualDepartmentOf(departments: readonly Fields[], ward?: Fields): string {
+  const ofWard = normalizeWardDepartmentIds(ward);
+  const named = departments.filter(({ name }) => name);
+  return asText((named.find(each => ofWard.includes(idOf(each))) ?? named[0])?.name);
 }
 
 /** Servers have named a ward's departments in four ways. */
