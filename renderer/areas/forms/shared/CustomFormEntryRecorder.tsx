@@ -17,6 +17,9 @@ import { type CustomFormEntryRecorderProps, type EntryRecorder, useEntryRecorder
 
 export type { CustomFormEntryRecorderProps } from './useEntryRecorder';
 
+const NOT_ON_DEVICE =
+  'This form is filled already, but its answers are not on this device. Read them once the connection is back.';
+
 /** The form's facts as the dialog's head names a patient. */
 function patientOf({ patient }: ClinicalFormContext) {
   const { id, fullName, hospitalNumber, gender, dateOfBirth } = patient ?? {};
@@ -67,7 +70,11 @@ export function CustomFormEntryRecorder(props: CustomFormEntryRecorderProps) {
     return (
       <AssessmentDialog {...frame} definition={null} earlier={others}>
         {opened.error && !opened.loading ? (
-          <LoadFailed what="This form could not be opened." error={opened.error} onRetry={opened.reload} />
+          <LoadFailed
+            what={mode !== 'fill' && !isOnline ? NOT_ON_DEVICE : 'This form could not be opened.'}
+            error={opened.error}
+            onRetry={opened.reload}
+          />
         ) : (
           <SkeletonRows rows={8} />
         )}
