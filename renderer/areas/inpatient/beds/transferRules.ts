@@ -33,10 +33,11 @@ export type Priority = 'high' | 'medium' | 'low';
 const HOUR = 3_600_000;
 
 export function transferPriority(
-  { reason, notes, at }: { reason?: string; notes?: string; at?: string },
+  { reason, notes, at, asked = '' }: { reason?: string; notes?: string; at?: string; asked?: string },
   now = Date.now(),
 ): Priority {
-  if (/urgent|critical|emergency|deteriorat/i.test(reason || notes || '')) return 'high';
+  // What the doctor chose counts as much as what they wrote.
+  if (/urgent|critical|emergency|deteriorat/i.test(`${asked} ${reason || notes || ''}`)) return 'high';
   const asked = parseMoment(at)?.getTime();
   if (asked === undefined) return 'low';
   if (now - asked > 4 * HOUR) return 'high';
@@ -93,6 +94,8 @@ export function viewTransfer(
   const at = asText(firstOf(transfer.requestedAt, transfer.transferDate, transfer.createdAt));
   const reason = transfer.reason || text;
   const person: Fields = isRecord(doctor) ? doctor : {};
+  const meta = isRecord(transfer.requestMeta) ? transfer.requestMeta : {};
+  const asked = [meta.priority, meta.condition].map(asText).join(' ');
   return {
     from: endOf(firstOf(transfer.fromWard, transfer.fromWardId), transfer.fromBed, wards),
     to: endOf(firstOf(transfer.toWard, transfer.toWardId), transfer.toBed, wards),
@@ -105,7 +108,7 @@ export function viewTransfer(
     requirements,
     doctor: getUserDisplayName({ ...person, name: firstOf(person.name, person.fullName) }),
     at,
-    priority: transferPriority({ reason: transfer.reason, notes: transfer.notes, at }, now),
+    priority: transferPriority({ reason: transfer.reason, notes: transfer.notes, at, asked }, now),
   };
 }
 
