@@ -24,7 +24,6 @@ test('a stay: charged, billed, a wrong line credited, paid by deposit and instal
     return each.status === 'collected' && stays.has(each.encounterId) && Number(each.amount) <= 100;
   });
   const name = String(deposit!.patientName);
-  const inAMonth = new Date(Date.now() + 30 * 86_400_000).toLocaleDateString('en-GB').replaceAll('/', '');
   const invoices = () => held('invoices', each => each.encounterId === deposit!.encounterId);
 
   await button(page, 'Billing & Finance').click();
@@ -84,7 +83,6 @@ test('a stay: charged, billed, a wrong line credited, paid by deposit and instal
   await planning.getByRole('combobox', { name: 'Invoice' }).fill(String(bill.invoiceNumber));
   await page.getByRole('option').first().click();
   await planning.getByLabel('Number of Installments').fill('3');
-  await planning.getByLabel('Start Date').fill(inAMonth);
   await planning.getByText('Total payable').waitFor();
   await button(planning, 'Create Plan').click();
   await page.getByText('Payment plan created').waitFor();

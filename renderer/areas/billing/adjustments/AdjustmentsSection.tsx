@@ -153,7 +153,7 @@ export function AdjustmentsSection({ kind }: { kind: AdjustmentKind }) {
           {...register.field('status')}
         />
         <InvoicePicker
-          w={420}
+          w={480}
           placeholder={`Search invoice by number or patient name to look up ${many}…`}
           value={invoice}
           onChange={setInvoice}

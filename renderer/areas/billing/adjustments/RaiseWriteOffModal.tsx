@@ -5,6 +5,7 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { minusMoney, toCents } from '../services/cents';
 import { balanceOf, type InvoiceRecord } from '../services/invoiceRecord';
+import { SETTLED_STATES } from '../services/invoiceStates';
 import { writeOffsService } from '../services/writeOffsService';
 import { InvoicePicker } from '../shared/InvoicePicker';
 import { INVOICE_WRITE_OFF_REASONS } from '../vocabulary';
@@ -56,7 +57,14 @@ export function RaiseWriteOffModal({ onClose, onSuccess }: RaiseWriteOffModalPro
   const left = minusMoney(balance, amount);
   return (
     <FormDialog title="Raise Write-Off Request" draft={draft} submit="Raise Write-Off" onClose={onClose}>
-      <InvoicePicker label="Invoice" required mb="xs" {...field('invoice')} onChange={choose} />
+      <InvoicePicker
+        label="Invoice"
+        required
+        mb="xs"
+        excludeStatuses={SETTLED_STATES}
+        {...field('invoice')}
+        onChange={choose}
+      />
       {invoice && (
         <Group gap="lg" mb="md">
           <Text size="sm">Invoice Total: {formatMoney(invoice.totalAmount)}</Text>

@@ -33,7 +33,7 @@ const columns: Column<ChargeItem>[] = [
   { id: 'description', title: 'Service', value: row => row.description, whole: true },
   { id: 'category', title: 'Category', value: row => CHARGE_CATEGORIES.label(row.category) },
   { id: 'payer', title: 'Payer', value: row => CHARGE_PAYER_TYPES.label(row.payerType) },
-  { id: 'quantity', title: 'Quantity', value: row => row.quantity },
+  { id: 'quantity', title: 'Quantity', value: row => row.quantity, align: 'right' },
   {
     id: 'amount',
     title: 'Amount',

@@ -32,7 +32,7 @@ const columns: Column<ChargeAccount>[] = [
   },
   { id: 'type', title: 'Encounter', value: row => CHARGE_ENCOUNTER_TYPES.label(row.encounterType) },
   { id: 'place', title: 'Ward and bed', value: row => row.place },
-  { id: 'charges', title: 'Charges', value: row => row.chargeCount },
+  { id: 'charges', title: 'Charges', value: row => row.chargeCount, align: 'right' },
   {
     id: 'total',
     title: 'Running total',

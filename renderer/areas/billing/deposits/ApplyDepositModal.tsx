@@ -3,9 +3,8 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { type AdvanceDeposit, depositsService } from '../services/depositsService';
 import type { InvoiceRecord } from '../services/invoiceRecord';
+import { SETTLED_STATES } from '../services/invoiceStates';
 import { InvoicePicker } from '../shared/InvoicePicker';
-
-const SETTLED = ['paid', 'cancelled', 'superseded', 'refunded', 'written_off'];
 
 interface ApplyDepositModalProps {
   deposit: AdvanceDeposit;
@@ -38,7 +37,7 @@ export function ApplyDepositModal({ deposit, onClose, onSuccess }: ApplyDepositM
         required
         mb="md"
         patientId={patientId}
-        excludeStatuses={SETTLED}
+        excludeStatuses={SETTLED_STATES}
         placeholder={`Pick an invoice for ${whom}…`}
         emptyMessage={`No outstanding invoices for ${whom}. Create an invoice first, then apply the deposit.`}
         {...draft.field('invoice')}

@@ -37,16 +37,22 @@ type View =
   | { name: 'createInvoice'; invoice?: InvoiceRecord }
   | { name: 'invoiceDetails'; invoice: InvoiceRecord };
 
-const MAIN_STATES = ['pending', 'overdue', 'partially_paid', 'paid', 'on_plan'] as const;
+const MAIN_STATES = ['pending', 'overdue', 'partially_paid', 'paid'] as const;
 const OTHER_STATES = [
   { value: 'draft', label: 'Draft' },
   { value: 'refund_due', label: 'Refund due' },
-  ...['refunded', 'partially_written_off', 'written_off', 'cancelled', 'superseded', 'inactive'].map(
-    value => ({
-      value,
-      label: INVOICE_STATUSES.label(value),
-    }),
-  ),
+  ...[
+    'on_plan',
+    'refunded',
+    'partially_written_off',
+    'written_off',
+    'cancelled',
+    'superseded',
+    'inactive',
+  ].map(value => ({
+    value,
+    label: INVOICE_STATUSES.label(value),
+  })),
 ];
 
 const isPay = ({ label }: RowAction) => label === 'Pay Invoice';
@@ -151,6 +157,7 @@ export function InvoicesSection() {
           people
           search="Invoice, patient or number"
           onOpen={invoice => setView({ name: 'invoiceDetails', invoice })}
+          openLabel=""
           next={invoice => {
             const pay = actions.actionsOf(invoice).find(isPay);
             return pay && { ...pay, label: 'Pay' };
@@ -182,7 +189,7 @@ export function InvoicesSection() {
             aria-label="Other states"
             placeholder="Other states"
             data={OTHER_STATES}
-            w={150}
+            w={125}
             clearable
             value={isOther ? filters.status : null}
             onChange={status => set({ status: status ?? 'all' })}
@@ -191,7 +198,7 @@ export function InvoicesSection() {
             aria-label="Source"
             placeholder="All sources"
             data={INVOICE_SOURCES.options}
-            w={130}
+            w={115}
             clearable
             value={filters.source === 'all' ? null : filters.source}
             onChange={source => set({ source: source ?? 'all' })}

@@ -7,19 +7,22 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import type { InvoiceRecord } from '../services/invoiceRecord';
+import { SETTLED_STATES } from '../services/invoiceStates';
 import { paymentPlansService } from '../services/paymentPlansService';
 import { InvoicePicker } from '../shared/InvoicePicker';
 import { PLAN_FREQUENCIES } from '../vocabulary';
 import { PlanSchedulePreview } from './PlanSchedulePreview';
 
-const EMPTY = {
+const NO_PLAN = [...SETTLED_STATES, 'on_plan'];
+
+const emptyPlan = () => ({
   invoice: null as InvoiceRecord | null,
   count: '' as number | '',
   frequency: 'monthly',
-  startDate: '',
+  startDate: today(),
   notes: '',
-};
-type PlanDraft = typeof EMPTY;
+});
+type PlanDraft = ReturnType<typeof emptyPlan>;
 
 const check = ({ invoice, count, startDate }: PlanDraft): Problems<PlanDraft> => ({
   ...(!invoice && { invoice: 'Select an invoice.' }),
@@ -41,7 +44,7 @@ interface CreatePaymentPlanModalProps {
 
 export function CreatePaymentPlanModal({ onClose, onSuccess }: CreatePaymentPlanModalProps) {
   const draft = useDraft({
-    first: EMPTY,
+    first: emptyPlan(),
     check,
     save: form =>
       paymentPlansService.createPaymentPlan({ ...termsOf(form), notes: form.notes.trim() || undefined }),
@@ -60,7 +63,7 @@ export function CreatePaymentPlanModal({ onClose, onSuccess }: CreatePaymentPlan
   });
   return (
     <FormDialog title="Create Payment Plan" draft={draft} submit="Create Plan" onClose={onClose}>
-      <InvoicePicker label="Invoice" required mb="md" {...field('invoice')} />
+      <InvoicePicker label="Invoice" required mb="md" excludeStatuses={NO_PLAN} {...field('invoice')} />
       <SimpleGrid cols={3} mb="md">
         <NumberInput
           label="Number of Installments"

@@ -108,7 +108,7 @@ export function PaymentPlansPanel() {
           },
           { label: 'Collected to date', value: figures ? formatMoney(figures.collectedTotal) : missing },
           {
-            label: `Overdue${figures ? ` (${formatMoney(figures.overdueOutstanding)})` : ''}`,
+            label: `Overdue instalments${figures ? ` (${formatMoney(figures.overdueOutstanding)})` : ''}`,
             value: figures?.overdueCount ?? missing,
             color: figures?.overdueCount ? 'critical' : undefined,
           },

@@ -17,6 +17,9 @@ const NEVER_OVERDUE = ['cancelled', 'deleted', 'inactive', 'superseded', 'on_pla
 const PAYABLE = ['pending', 'overdue', 'unpaid', 'draft', 'partial', 'partially_paid', 'on_plan'];
 const NO_REFUND = [...PAYABLE, 'refunded', 'cancelled', 'superseded', 'written_off'];
 
+/** Nobody owes anything on these. */
+export const SETTLED_STATES = [...PAID, 'cancelled', 'refunded', 'superseded', 'written_off'];
+
 export const isPaid = ({ status, paymentStatus, paidAt }: InvoiceRecord): boolean =>
   PAID.includes(status) || PAID.includes(paymentStatus) || paidAt !== '';
 

@@ -17,6 +17,7 @@ interface InvoicePickerProps
   emptyMessage?: string;
 }
 
+const MOST = 10;
 const nothing: readonly string[] = [];
 
 function InvoiceOption({ invoice }: { invoice: InvoiceRecord }) {
@@ -45,12 +46,15 @@ function InvoiceOption({ invoice }: { invoice: InvoiceRecord }) {
 /** Chooses an invoice by its number or patient; with a patient it lists theirs at once. */
 export function InvoicePicker(props: InvoicePickerProps) {
   const { excludeStatuses = nothing, patientId, emptyMessage = 'No invoices found', ...field } = props;
+  // Enough that some are left when those of other states are taken out.
+  const isCut = patientId !== undefined || excludeStatuses.length > 0;
   const search = async (text: string, signal: AbortSignal) => {
-    const query = { page: 1, limit: patientId ? 50 : 10, patientId, search: text || undefined };
+    const query = { page: 1, limit: isCut ? 50 : MOST, patientId, search: text || undefined };
     const { rows } = await invoicingService.getAll(query, signal);
     // A server that knows no such filter sends others' invoices too.
     const own = patientId ? rows.filter(invoice => invoice.patientId === patientId) : rows;
-    return own.filter(invoice => !excludeStatuses.includes(invoice.status));
+    const fitting = own.filter(invoice => !excludeStatuses.includes(invoice.status));
+    return patientId ? fitting : fitting.slice(0, MOST);
   };
   return (
     <RecordSearch
