@@ -17,4 +17,8 @@ export const views: ViewTable = {
   'imaging-requests': requests,
   appointments: view(imagingScreens.appointments),
   'result-dispatch': view(imagingScreens.results),
+  settings: view(imagingScreens.settings, {
+    props: ({ onUserUpdate }) => ({ onUserUpdate }),
+    toggle: true,
+  }),
 };

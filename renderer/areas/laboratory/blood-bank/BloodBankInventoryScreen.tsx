@@ -14,11 +14,11 @@ import { type FilteredHere, useRegister } from '#ui/table/useRegister';
 import { type BloodUnit, bloodBankService } from '../services/bloodBankService';
 import { readPages } from '../shared/requests/readPages';
 import { BLOOD_COMPONENTS, BLOOD_GROUPS, fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
-import { freshness, stockFigures, unitName, unitStatus } from './bloodRules';
+import { byExpiry, freshness, stockFigures, unitName, unitStatus } from './bloodRules';
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
 import { ReceiveBloodUnitModal } from './ReceiveBloodUnitModal';
 import { SplitBloodUnitModal } from './SplitBloodUnitModal';
-import { stockColumns } from './stockColumns';
+import { exportedStock, stockColumns } from './stockColumns';
 import './blood-bank.css';
 
 const ANY = { group: '', component: '', status: '', expiry: '' };
@@ -44,7 +44,10 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
   const prompt = usePrompt();
   const stock = useRegister({
     name: 'blood units',
-    load: (_, signal) => readPages((page, limit) => bloodBankService.getUnits({ page, limit }, signal)),
+    load: async (_, signal) => {
+      const all = await readPages((page, limit) => bloodBankService.getUnits({ page, limit }, signal));
+      return { ...all, rows: all.rows.toSorted(byExpiry) };
+    },
     filters: ANY,
     here: HERE,
     size: 25,
@@ -131,6 +134,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
         search="Search by unit number or donor..."
         failed="Failed to load blood unit inventory."
         exportAs="blood-units"
+        exportColumns={exportedStock}
         actions={actionsOf}
         tools={
           <Button leftSection={<IconPlus size={16} />} onClick={() => setIsReceiving(true)}>

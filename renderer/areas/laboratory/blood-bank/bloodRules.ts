@@ -18,6 +18,11 @@ export const unitStatus = ({ status }: BloodUnit): string => asText(status).toLo
 
 const SOON = 7;
 const GONE = ['issued', 'discarded'];
+const isGone = (unit: BloodUnit) => GONE.includes(unitStatus(unit));
+
+/** What has to be used first; bags that have left come last. */
+export const byExpiry = (a: BloodUnit, b: BloodUnit): number =>
+  Number(isGone(a)) - Number(isGone(b)) || asText(a.expiryDate).localeCompare(asText(b.expiryDate));
 
 /** How a unit stands with its last day; blood keeps until that day is over. */
 export function freshness(
@@ -45,7 +50,7 @@ export function stockFigures(
   units: readonly BloodUnit[],
   today: string,
 ): StockFigures {
-  const stock = units.filter(unit => !GONE.includes(unitStatus(unit)));
+  const stock = units.filter(unit => !isGone(unit));
   const count = (state: string) => stock.filter(unit => freshness(unit, today) === state).length;
   const groups = firstOf(summary.byBloodGroup, summary.groups);
   return {

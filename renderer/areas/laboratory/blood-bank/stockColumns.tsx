@@ -5,6 +5,7 @@ import type { BloodUnit } from '../services/bloodBankService';
 import { fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
 import { freshness, unitName, unitStatus } from './bloodRules';
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
+import '../shared/requests/requests.css';
 import './blood-bank.css';
 
 const dayValue = (value: unknown) => {
@@ -60,18 +61,39 @@ export const status: Column<BloodUnit> = {
   cell: unit => <BLOOD_UNIT_STATUSES.Badge of={unitStatus(unit)} />,
 };
 
+const collected: Column<BloodUnit> = {
+  id: 'collected',
+  title: 'Collected',
+  value: unit => dayValue(unit.collectionDate),
+  cell: unit => formatDay(dateOnly(unit.collectionDate)),
+};
+const place: Column<BloodUnit> = { id: 'place', title: 'Place', value: unit => unit.storageLocation || '—' };
+
 export const stockColumns: Column<BloodUnit>[] = [
+  number,
+  group,
+  {
+    ...component,
+    cell: unit => (
+      <span className="lab-two">
+        <span>{component.value?.(unit) as string}</span>
+        <small>{volume(unit)}</small>
+      </span>
+    ),
+  },
+  collected,
+  expiry,
+  place,
+  status,
+];
+/** A file has each in a column of its own. */
+export const exportedStock: Column<BloodUnit>[] = [
   number,
   group,
   component,
   { id: 'volume', title: 'Volume', value: volume },
-  {
-    id: 'collected',
-    title: 'Collected',
-    value: unit => dayValue(unit.collectionDate),
-    cell: unit => formatDay(dateOnly(unit.collectionDate)),
-  },
+  collected,
   expiry,
-  { id: 'place', title: 'Place', value: unit => unit.storageLocation || '—' },
+  place,
   status,
 ];

@@ -1,7 +1,6 @@
 import { Select } from '@mantine/core';
 import { useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
-import { Tag } from '#ui/badges/Tag';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -25,6 +24,9 @@ const progress = ({ itemCount = 0, resultedCount = 0 }: OrderTrackingRow) =>
 const isComplete = ({ itemCount = 0, resultedCount = 0 }: OrderTrackingRow) =>
   itemCount > 0 && resultedCount >= itemCount;
 
+const domainsOf = ({ domains = [] }: OrderTrackingRow) =>
+  domains.map(domain => DOMAINS.find(({ value }) => value === domain)?.label ?? domain).join(', ');
+
 const columns: Column<OrderTrackingRow>[] = [
   {
     id: 'order',
@@ -32,7 +34,7 @@ const columns: Column<OrderTrackingRow>[] = [
     value: order => order.placerOrderNumber,
     cell: order => (
       <span className="lab-two">
-        <code>{order.placerOrderNumber || '—'}</code>
+        <code className="ed-number">{order.placerOrderNumber || '—'}</code>
         <small>{progress(order)}</small>
       </span>
     ),
@@ -43,17 +45,16 @@ const columns: Column<OrderTrackingRow>[] = [
     value: order => order.patientName || order.patientId,
     cell: order => <PatientCell patient={orderedFor(order)} />,
   },
-  { id: 'provider', title: 'Provider', value: order => order.providerName },
   {
-    id: 'domain',
-    title: 'Domain',
-    value: order => (order.domains ?? []).join(', '),
-    cell: ({ domains = [] }) =>
-      domains.length > 0
-        ? domains.map(domain => (
-            <Tag key={domain}>{DOMAINS.find(({ value }) => value === domain)?.label ?? domain}</Tag>
-          ))
-        : '—',
+    id: 'provider',
+    title: 'Provider',
+    value: order => order.providerName,
+    cell: order => (
+      <span className="lab-two">
+        <span>{order.providerName || '—'}</span>
+        <small>{domainsOf(order)}</small>
+      </span>
+    ),
   },
   {
     id: 'status',
@@ -70,15 +71,21 @@ const columns: Column<OrderTrackingRow>[] = [
   },
   {
     id: 'times',
-    title: 'Ordered, last updated',
+    title: 'Ordered, updated',
     value: order => order.orderedAt && new Date(order.orderedAt),
     cell: order => (
       <span className="lab-two">
-        <span>{formatDateTime(order.orderedAt)}</span>
+        <span className="ed-number">{formatDateTime(order.orderedAt)}</span>
         <small>{formatDateTime(order.updatedAt)}</small>
       </span>
     ),
   },
+];
+
+const exported: Column<OrderTrackingRow>[] = [
+  ...columns,
+  { id: 'domain', title: 'Domain', value: domainsOf },
+  { id: 'updated', title: 'Last updated', value: order => order.updatedAt && new Date(order.updatedAt) },
 ];
 
 const REFRESH_MS = 15_000;
@@ -108,6 +115,7 @@ export function OrderTrackingSection({ user }: Pick<ScreenProps, 'user'>) {
         search="Search order #, patient, provider…"
         failed="Failed to load order tracking"
         exportAs="external-orders"
+        exportColumns={exported}
         empty="No external orders match. Orders placed to external providers appear here as they progress."
         next={order =>
           order.status === 'cancelled' || !order.placerOrderNumber

@@ -6,8 +6,8 @@ import { getUserDisplayName } from '#core/display/names';
 import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { getCurrentUser } from '#core/session/sessionStore';
-import { Loaded } from '#ui/data/Loaded';
-import { useLoaded } from '#ui/data/useLoaded';
+import { Loaded, Oldness } from '#ui/data/Loaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -44,20 +44,19 @@ export function StudyReportView({ id, origin, onDone, onBack }: StudyReportViewP
     load: signal => loadStudy(id, origin, signal),
     changes: ['imaging-requests', 'radiology-portal-requests', 'radiology-portal-results'],
   });
+  if (study.data) return <LoadedStudy study={study.data} from={study} onDone={onDone} onBack={onBack} />;
   return (
     <>
-      {!study.data && (
-        <PageHeader
-          title="Examination"
-          back={
-            <ActionIcon aria-label={BACK} size="lg" onClick={onBack}>
-              <IconArrowLeft size={20} />
-            </ActionIcon>
-          }
-        />
-      )}
+      <PageHeader
+        title="Examination"
+        back={
+          <ActionIcon aria-label={BACK} size="lg" onClick={onBack}>
+            <IconArrowLeft size={20} />
+          </ActionIcon>
+        }
+      />
       <Loaded from={study} failed="Failed to load this study. Please try again.">
-        {loaded => <LoadedStudy study={loaded} reload={study} onDone={onDone} onBack={onBack} />}
+        {() => null}
       </Loaded>
     </>
   );
@@ -65,10 +64,10 @@ export function StudyReportView({ id, origin, onDone, onBack }: StudyReportViewP
 
 interface LoadedStudyProps extends Pick<StudyReportViewProps, 'onDone' | 'onBack'> {
   study: Study;
-  reload: { reload: () => Promise<void> };
+  from: LoadedState<Study>;
 }
 
-function LoadedStudy({ study, reload, onDone, onBack }: LoadedStudyProps) {
+function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) {
   const { row, report } = study;
   const { id, patient } = row;
   const isForOthers = isReferred(row);
@@ -131,6 +130,7 @@ function LoadedStudy({ study, reload, onDone, onBack }: LoadedStudyProps) {
         backLabel={BACK}
         place={isForOthers ? 'for another facility' : undefined}
       />
+      <Oldness from={reload} />
       {untold && (
         <Alert color="red" title="Nobody has been told of this critical result yet" mb="md" role="alert">
           The report waits on this computer until there is a connection. Tell {row.sourceLabel} now, by
