@@ -6,6 +6,7 @@ import {
   collectColumnBindings,
   isFieldVisible,
   readColumnBindings,
+  rowsAmong,
   validateFormValues,
   validateRows,
 } from './formRules';
@@ -248,4 +249,16 @@ test('the total of an entry that waits here counts what was asked at the age of 
   const data = { fell: 'yes', frail: 'yes' };
   expect(scoreOfEntry({ data, version: definition.version }, form)?.total).toBe(6);
   expect(scoreOfEntry({ data, version: definition.version + 1 }, form)).toBeUndefined();
+});
+
+test('rows that were saved among the answers come out again', () => {
+  const definition = {
+    sections: [
+      { key: 'why', title: 'Why' },
+      { key: 'turns', title: 'Turns', repeating: true },
+    ],
+  };
+  const turns = [{ _key: 'a', side: 'left' }];
+  expect(rowsAmong(definition, { why: ['x'], turns })).toEqual({ turns });
+  expect(rowsAmong(definition, { turns: 'left' })).toEqual({});
 });
