@@ -2,8 +2,9 @@ import { ProfileCredentialsPanel, userSettingsTabs } from '#areas/auth/shared/us
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SettingsTabs } from '#ui/settings/SettingsTabs';
+import type { ScreenProps } from '#ui/shell/screen';
 
-interface RadiologySettingsSectionProps {
+interface RadiologySettingsSectionProps extends ScreenProps {
   onUserUpdate?: (fields: Partial<StoredSessionUser>) => void;
 }
 
