@@ -75,6 +75,7 @@ export function AddFeeScheduleItemModal({ doctor, onClose, onSuccess }: AddFeeSc
           <DoctorFeePicker
             label="Set for a specific doctor (optional)"
             placeholder="Facility-wide — or search a doctor by name…"
+            nobody="— Facility-wide consultation fee —"
             {...field('doctor')}
           />
           <Text size="xs" c="dimmed" mt={4} mb="md">

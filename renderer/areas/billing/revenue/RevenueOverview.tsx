@@ -167,7 +167,9 @@ function PayerMix({ shares, total }: { shares: readonly RevenueShare[]; total?: 
               strokeDasharray={`${slice.length} ${100 - slice.length}`}
               strokeDashoffset={25 - slice.start}
             >
-              <title>{`${slice.name}\nAmount: ${compact(slice.amount)}\nShare: ${slice.share}%`}</title>
+              <title>
+                {`${slice.name}\nAmount: ${compact(slice.amount)}\nInvoices: ${slice.count ?? '—'}\nShare: ${slice.share}%`}
+              </title>
             </circle>
           ))}
           <text x="50" y="54">

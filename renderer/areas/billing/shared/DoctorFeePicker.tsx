@@ -5,11 +5,12 @@ import { type BillingDoctorEntry, listBillingDoctors } from '../services/billing
 import './billing-options.css';
 
 type Props = Partial<Omit<RecordSearchProps<BillingDoctorEntry>, 'value' | 'onChange'>> &
-  Pick<RecordSearchProps<BillingDoctorEntry>, 'value' | 'onChange'>;
+  Pick<RecordSearchProps<BillingDoctorEntry>, 'value' | 'onChange'> & {
+    /** What choosing nobody means. */
+    nobody?: string;
+  };
 
-const NOBODY: BillingDoctorEntry = {
-  ...{ id: 'none', userId: '', name: '— No specific doctor —', specialization: '', role: '' },
-};
+const NOBODY: BillingDoctorEntry = { id: 'none', userId: '', name: '', specialization: '', role: '' };
 
 const findDoctors = async (text: string, signal: AbortSignal) => [
   NOBODY,
@@ -27,7 +28,7 @@ export function ConsultationFee({ fee }: { fee: number | undefined }) {
 }
 
 /** Chooses a doctor, with what a consultation costs; "no specific doctor" is a choice too. */
-export function DoctorFeePicker({ onChange, ...props }: Props) {
+export function DoctorFeePicker({ onChange, nobody = '— No specific doctor —', ...props }: Props) {
   return (
     <RecordSearch
       what="doctors"
@@ -40,7 +41,7 @@ export function DoctorFeePicker({ onChange, ...props }: Props) {
       drawItem={doctor =>
         doctor === NOBODY ? (
           <Text size="sm" c="dimmed">
-            {doctor.name}
+            {nobody}
           </Text>
         ) : (
           <div>
