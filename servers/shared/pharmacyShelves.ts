@@ -124,3 +124,22 @@ export function takeFromShelf(
   tellDoctors(call, drugCode);
   return taken;
 }
+
+/** Puts what came back or was delivered to its batch, else to the one that lasts longest. */
+export function putOnShelf(
+  call: Call,
+  medicineId: string,
+  quantity: number,
+  type: string,
+  batchNumber?: unknown,
+): void {
+  const batches = stockOfPharmacy(call)
+    .by('medicineId', medicineId)
+    .filter(batch => batch.facilityId === pharmacyOf(call))
+    .sort((a, b) => b.expiryDate.localeCompare(a.expiryDate));
+  const batch = batches.find(each => each.batchNumber === batchNumber) ?? batches[0];
+  if (!batch) return;
+  noteMovement(call, batch, quantity, type);
+  stockOfPharmacy(call).update(batch._id, { quantity: batch.quantity + quantity });
+  tellDoctors(call, batch.drugCode);
+}

@@ -33,9 +33,9 @@ export function verifyWitness(call: Call) {
   };
 }
 
-/** Whoever witnessed this write; a token serves one. */
-export function takeWitness(call: Call): AccountRow {
-  const token = tokens(call).get(call.body.witnessToken);
+/** Whoever witnessed this write; a token serves one. A write that needs two people carries a second token. */
+export function takeWitness(call: Call, given = call.body.witnessToken): AccountRow {
+  const token = tokens(call).get(given);
   if (!token || token.userId !== call.user._id || token.expiresAt < Date.now())
     refuse(422, 'A witness is required', { code: PHARMACY_CODES.witnessNeeded });
   tokens(call).remove(token._id);

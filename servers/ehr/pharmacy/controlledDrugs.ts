@@ -1,40 +1,408 @@
+import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
-import { refuse } from '#servers/kit/answers';
-import { paged } from '#servers/kit/query';
+import { hasRole } from '#servers/kit/accounts';
+import { fileAnswer, refuse } from '#servers/kit/answers';
+import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import { pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
+import type { Fields, Row } from '#servers/kit/table';
+import {
+  type ControlledLog,
+  controlledLogs,
+  destructions,
+  investigations,
+} from '#servers/sample/controlledRegister';
+import { isInPeriod } from '#servers/shared/pharmacyPeriods';
+import {
+  noteMovement,
+  pharmacyOf,
+  putOnShelf,
+  stockOfPharmacy,
+  takeFromShelf,
+  tellDoctors,
+  usableQuantity,
+} from '#servers/shared/pharmacyShelves';
 import { takeWitness, verifyWitness } from '#servers/shared/witness';
 
-/**
- * An entry of the register, witnessed. What is dispensed to a patient leaves the shelf with its dispensing, once:
- * the entry names the order, and the dispensing looks for it.
- */
-function enter(call: Call) {
+type Log = ControlledLog & Row;
+
+const logsOf = (call: Call) => call.table<ControlledLog>('controlled-logs');
+const book = (call: Call): Log[] => logsOf(call).by('facilityId', pharmacyOf(call));
+const nameOf = ({ user }: Call) => `${user.firstName} ${user.lastName}`;
+
+const INWARD = ['receipt', 'return'];
+const MOVEMENTS = [...INWARD, 'supply', 'wastage', 'adjustment'];
+
+/** What a movement does to the balance. An adjustment carries its own sign. */
+const changeBy = (movementType: unknown, quantity: number) =>
+  movementType === 'adjustment' || INWARD.includes(String(movementType)) ? quantity : -quantity;
+
+/** The balance after the newest entry; nothing for a medicine that has none. */
+const balanceOf = (call: Call, medicineId: unknown): number | undefined =>
+  logsOf(call)
+    .by('medicineId', medicineId)
+    .findLast(entry => entry.facilityId === pharmacyOf(call))?.runningBalance;
+
+const productOf = (call: Call, medicineId: unknown) =>
+  stockOfPharmacy(call)
+    .by('medicineId', String(medicineId))
+    .find(batch => batch.facilityId === pharmacyOf(call));
+
+/** What is dispensed to a patient leaves the shelf with its dispensing, once; everything else does here. */
+function moveShelf(call: Call, medicineId: string, change: number, batchNumber: unknown): void {
+  const product = productOf(call, medicineId);
+  if (!product || change === 0) return;
+  if (change > 0) putOnShelf(call, medicineId, change, 'controlled', batchNumber);
+  else takeFromShelf(call, product.drugCode, -change, 'controlled');
+}
+
+const signed = (call: Call, witness: { _id: string; firstName: string; lastName: string }) => ({
+  witnessId: witness._id,
+  witnessName: `${witness.firstName} ${witness.lastName}`,
+  witnessedAt: new Date().toISOString(),
+  witnessVerified: true,
+  enteredById: call.user._id,
+  enteredByName: nameOf(call),
+  facilityId: pharmacyOf(call),
+});
+
+/** An entry of the register, witnessed. One that names an order waits for its dispensing. */
+function enter(call: Call): Log {
   const { witnessToken, ...body } = call.body;
   checkRequired(body, ['medicineId', 'quantityDispensed']);
-  const product = stockOfPharmacy(call).first('medicineId', body.medicineId);
+  const medicineId = String(body.medicineId);
+  const product = productOf(call, medicineId);
   if (!product?.isControlledDrug) refuse(422, 'This medicine is not a controlled drug');
-  const witness = takeWitness(call);
   const quantity = Number(body.quantityDispensed);
-  return call.table('controlled-logs').add({
-    movementType: 'supply',
+  const movementType = String(body.movementType ?? 'supply');
+  if (!(quantity > 0))
+    refuse(422, 'The quantity must be above zero', { code: PHARMACY_CODES.quantityNotAboveZero });
+  if (!MOVEMENTS.includes(movementType)) refuse(400, `There is no movement "${movementType}"`);
+  const before = balanceOf(call, medicineId) ?? usableQuantity(call, product.drugCode);
+  const change = changeBy(movementType, quantity);
+  if (!body.orderId && before + change < 0)
+    refuse(422, `The register shows only ${before}`, { code: PHARMACY_CODES.notEnoughStock });
+  const witness = takeWitness(call);
+  if (!body.orderId) moveShelf(call, medicineId, change, body.batchNumber);
+  return logsOf(call).add({
+    units: product.unit,
     ...body,
+    movementType,
     quantityDispensed: quantity,
-    runningBalance: usableQuantity(call, product.drugCode) - quantity,
-    witnessId: witness._id,
-    witnessName: `${witness.firstName} ${witness.lastName}`,
-    witnessedAt: new Date().toISOString(),
-    witnessVerified: true,
-    enteredById: call.user._id,
+    runningBalance: before + change,
+    ...signed(call, witness),
+  });
+}
+
+const need = (call: Call<'id'>): Log => {
+  const entry = logsOf(call).need(call.params.id);
+  return entry.facilityId === pharmacyOf(call) ? entry : refuse(404, 'This entry is not in your register');
+};
+
+const FIXED = ['quantityDispensed', 'movementType', 'medicineId', 'runningBalance'] as const;
+
+/** Words around an entry may be completed; what moves the balance never. */
+function amend(call: Call<'id'>) {
+  const entry = need(call);
+  if (entry.isVoided) refuse(422, 'This entry was corrected: change the correction');
+  const { witnessToken, ...changes } = call.body;
+  const fixed = FIXED.find(name => changes[name] !== undefined && changes[name] !== entry[name]);
+  if (fixed) refuse(422, `${fixed} cannot be edited`, { code: PHARMACY_CODES.entryFixed });
+  const { witnessId: _i, witnessName: _n, witnessedAt: _a, ...words } = changes;
+  const second = takeWitness(call);
+  return logsOf(call).update(entry._id, {
+    ...words,
+    amendedByName: nameOf(call),
+    amendedAt: new Date().toISOString(),
+    amendmentWitness: `${second.firstName} ${second.lastName}`,
+  });
+}
+
+/** The first entry stays as it was, marked; a second one takes its place and sets the balance right. */
+function correct(call: Call<'id'>) {
+  const entry = need(call);
+  checkRequired(call.body, ['reason']);
+  if (entry.isVoided) refuse(422, 'This entry was corrected already', { code: 'ALREADY_CORRECTED' });
+  const quantity = Number(call.body.correctedQuantityDispensed ?? entry.quantityDispensed);
+  const movementType = String(call.body.correctedMovementType ?? entry.movementType);
+  if (!(quantity >= 0)) refuse(422, 'The quantity cannot be below zero');
+  const difference = changeBy(movementType, quantity) - changeBy(entry.movementType, entry.quantityDispensed);
+  const before = balanceOf(call, entry.medicineId) ?? 0;
+  if (before + difference < 0) refuse(422, `The register shows only ${before}`);
+  const witness = takeWitness(call);
+  if (!entry.orderId) moveShelf(call, entry.medicineId, difference, entry.batchNumber);
+  const { _id, id, createdAt, updatedAt, ...same } = entry;
+  const correction = logsOf(call).add({
+    ...same,
+    quantityDispensed: quantity,
+    movementType,
+    runningBalance: before + difference,
+    balanceChange: difference,
+    correctsLogId: _id,
+    correctionReason: call.body.reason,
+    ...signed(call, witness),
+  });
+  logsOf(call).update(_id, { isVoided: true, voidReason: call.body.reason, correctedById: correction._id });
+  return correction;
+}
+
+function count(call: Call) {
+  checkRequired(call.body, ['medicineId', 'countedQuantity']);
+  const medicineId = String(call.body.medicineId);
+  const counted = Number(call.body.countedQuantity);
+  if (!(counted >= 0)) refuse(400, 'The counted quantity is no number');
+  const expectedBalance = balanceOf(call, medicineId);
+  const discrepancy = expectedBalance === undefined ? undefined : counted - expectedBalance;
+  const result = { ...call.body, countedQuantity: counted, expectedBalance, discrepancy };
+  const own = { countedByName: nameOf(call), facilityId: pharmacyOf(call) };
+  const held = call.table('controlled-counts').add({ ...result, ...own });
+  if (expectedBalance === undefined) {
+    logsOf(call).add({
+      ...{
+        medicineId,
+        medicineName: call.body.medicineName,
+        movementType: 'adjustment',
+        quantityDispensed: counted,
+      },
+      ...{ runningBalance: counted, enteredByName: own.countedByName, facilityId: own.facilityId },
+    });
+  } else if (Math.abs(discrepancy ?? 0) > 0.001) {
+    call.table('controlled-investigations').add({
+      ...result,
+      countId: held._id,
+      units: productOf(call, medicineId)?.unit,
+      status: 'open',
+      openedByName: own.countedByName,
+      openedAt: new Date().toISOString(),
+      facilityId: own.facilityId,
+    });
+  }
+  return held;
+}
+
+const isSenior = (call: Call) => hasRole(call.user, ['senior pharmacist']);
+
+/** Either the difference found its reason, or the book takes over what was counted. */
+function close(call: Call<'id'>) {
+  checkRequired(call.body, ['outcome', 'findings']);
+  if (!isSenior(call)) refuse(403, 'Only a senior pharmacist can close an investigation');
+  const table = call.table('controlled-investigations');
+  const investigation = table.need(call.params.id);
+  if (investigation.status !== 'open')
+    refuse(409, 'This investigation is closed already', { code: 'CLOSED' });
+  const { outcome, findings } = call.body;
+  if (outcome === 'adjusted') {
+    const witness = takeWitness(call);
+    const { medicineId, medicineName, units } = investigation;
+    const difference = Number(investigation.discrepancy);
+    logsOf(call).add({
+      ...{ medicineId, medicineName, units, movementType: 'adjustment', quantityDispensed: difference },
+      runningBalance: Math.max(0, (balanceOf(call, medicineId) ?? 0) + difference),
+      correctionReason: findings,
+      investigationId: investigation._id,
+      ...signed(call, witness),
+    });
+  }
+  const closedAt = new Date().toISOString();
+  return table.update(investigation._id, {
+    ...{ status: 'closed', outcome, findings, closedByName: nameOf(call), closedAt },
+  });
+}
+
+/** Two people besides each other: whoever saw it, and whoever may allow it. */
+function destroy(call: Call) {
+  const { witnessToken, authoriserToken, ...body } = call.body;
+  checkRequired(body, ['medicineId', 'quantity', 'denaturingMethod', 'authorisedBy']);
+  const medicineId = String(body.medicineId);
+  const quantity = Number(body.quantity);
+  const batches = stockOfPharmacy(call)
+    .by('medicineId', medicineId)
+    .filter(batch => batch.facilityId === pharmacyOf(call) && batch.quantity > 0)
+    .filter(batch => !body.batchNumber || batch.batchNumber === body.batchNumber)
+    // What has expired is what is destroyed.
+    .sort((a, b) => a.expiryDate.localeCompare(b.expiryDate));
+  const held = batches.reduce((sum, batch) => sum + batch.quantity, 0);
+  if (!(quantity > 0) || quantity > held)
+    refuse(422, `There are only ${held} of it`, { code: PHARMACY_CODES.notEnoughStock });
+  const witness = takeWitness(call);
+  const authoriser = takeWitness(call, authoriserToken);
+  if (authoriser._id === witness._id) refuse(422, 'The authorising officer must not be the witness');
+  if (authoriser._id !== body.authorisedBy) refuse(422, 'Somebody else has authorised this');
+  if (!hasRole(authoriser, ['senior pharmacist']))
+    refuse(403, 'Only a senior pharmacist or an administrator can authorise a destruction');
+  let left = quantity;
+  for (const batch of batches) {
+    const taken = Math.min(left, batch.quantity);
+    if (taken === 0) break;
+    noteMovement(call, batch, -taken, 'destroyed');
+    stockOfPharmacy(call).update(batch._id, { quantity: batch.quantity - taken });
+    left -= taken;
+  }
+  const product = batches[0]!;
+  tellDoctors(call, product.drugCode);
+  const medicineName = `${product.medicineName} ${product.strength}`;
+  const shown = ({ fullName, email, _id }: typeof witness) => ({ id: _id, fullName, email });
+  logsOf(call).add({
+    ...{
+      medicineId,
+      medicineName,
+      movementType: 'wastage',
+      quantityDispensed: quantity,
+      units: product.unit,
+    },
+    runningBalance: Math.max(0, (balanceOf(call, medicineId) ?? held) - quantity),
+    batchNumber: body.batchNumber ?? product.batchNumber,
+    ...signed(call, witness),
+  });
+  return call.table('controlled-destructions').add({
+    ...body,
+    ...{ medicineName, quantity, witness: shown(witness), authoriser: shown(authoriser) },
+    destroyedAt: new Date().toISOString(),
     facilityId: pharmacyOf(call),
   });
 }
 
+const TOTALS: Readonly<Record<string, string>> = {
+  receipt: 'receipts',
+  supply: 'supplies',
+  return: 'returns',
+  wastage: 'wastage',
+};
+
+/** Every medicine that moved between two days, with what there was before and after. */
+function summaryOf(call: Call, from: string, to: string): Fields {
+  const isWithin = dateTest({ from, to, tz: call.query.tz ?? '' })!;
+  const byMedicine: Record<string, Fields> = {};
+  for (const entry of book(call)) {
+    if (!isWithin(entry.createdAt)) continue;
+    const change = entry.balanceChange ?? changeBy(entry.movementType, entry.quantityDispensed);
+    const sums = byMedicine[entry.medicineId] ?? {
+      medicineName: entry.medicineName,
+      openingBalance: entry.runningBalance - Number(change),
+      ...{ receipts: 0, supplies: 0, returns: 0, wastage: 0 },
+    };
+    // Of a corrected entry the correction counts.
+    const total = entry.isVoided ? undefined : TOTALS[entry.movementType];
+    if (total) sums[total] = Number(sums[total]) + entry.quantityDispensed;
+    byMedicine[entry.medicineId] = { ...sums, closingBalance: entry.runningBalance };
+  }
+  const open = call
+    .table('controlled-investigations')
+    .by('facilityId', pharmacyOf(call))
+    .filter(each => each.status === 'open' && isWithin(each.openedAt));
+  return { byMedicine, totalDiscrepancies: open.length };
+}
+
+const monthsAgo = (months: number): [start: string, end: string] => {
+  const now = new Date();
+  const day = (date: Date) => date.toLocaleDateString('sv-SE');
+  return [
+    day(new Date(now.getFullYear(), now.getMonth() - months, 1)),
+    day(new Date(now.getFullYear(), now.getMonth() - months + 1, 0)),
+  ];
+};
+
+/** A return is made on the first of each month, and stays as it was made. */
+function returnsOf(call: Call): Row[] {
+  const table = call.table('regulatory-returns');
+  for (const months of [6, 5, 4, 3, 2, 1]) {
+    const [periodStart, periodEnd] = monthsAgo(months);
+    const _id = `${pharmacyOf(call)} ${periodStart}`;
+    if (table.get(_id) || book(call).length === 0) continue;
+    const [next] = monthsAgo(months - 1);
+    table.add({
+      ...{ _id, id: _id, periodStart, periodEnd, generatedAt: `${next}T00:05:00.000Z` },
+      ...{ summaryData: summaryOf(call, periodStart, periodEnd), facilityId: pharmacyOf(call) },
+    });
+  }
+  return table
+    .by('facilityId', pharmacyOf(call))
+    .sort((a, b) => String(b.generatedAt).localeCompare(String(a.generatedAt)));
+}
+
+function generate(call: Call) {
+  checkRequired(call.body, ['periodStart', 'periodEnd']);
+  const [periodStart, periodEnd] = [String(call.body.periodStart), String(call.body.periodEnd)];
+  return call.table('regulatory-returns').add({
+    ...{ periodStart, periodEnd, generatedAt: new Date().toISOString() },
+    ...{ generatedBy: call.user._id, generatedByName: nameOf(call) },
+    ...{ summaryData: summaryOf(call, periodStart, periodEnd), facilityId: pharmacyOf(call) },
+  });
+}
+
+const SEARCHED = ['medicineName', 'patientName', 'batchNumber', 'prescribingDoctor', 'witnessName'];
+
+function list(call: Call) {
+  const { period, search = '' } = call.query;
+  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+  const isWanted = isInPeriod(period);
+  const rows = book(call)
+    .filter(entry => isWanted(entry.createdAt))
+    .filter(entry => words.every(word => logsOf(call).text(entry, SEARCHED).includes(word)));
+  return paged(rows.reverse(), call.query, { limit: 25 });
+}
+
+function dashboard(call: Call) {
+  const isWanted = isInPeriod(call.query.period);
+  const isToday = isInPeriod('daily');
+  const all = book(call);
+  const open = call.table('controlled-investigations').by('facilityId', pharmacyOf(call));
+  return {
+    registersOpen: new Set(all.map(({ medicineId }) => medicineId)).size,
+    balanceDiscrepancies: open.filter(({ status }) => status === 'open').length,
+    wastageEvents: all.filter(each => each.movementType === 'wastage' && isWanted(each.createdAt)).length,
+    entriesToday: all.filter(each => isToday(each.createdAt)).length,
+  };
+}
+
+const COLUMNS = [
+  'createdAt',
+  'medicineName',
+  'movementType',
+  'quantityDispensed',
+  'units',
+  'runningBalance',
+  'batchNumber',
+  'patientName',
+  'prescribingDoctor',
+  'witnessName',
+  'correctsLogId',
+];
+
+function file(call: Call) {
+  const isWithin = dateTest(call.query) ?? (() => true);
+  const cell = (value: unknown) => `"${String(value ?? '').replaceAll('"', '""')}"`;
+  const lines = book(call)
+    .filter(entry => isWithin(entry.createdAt))
+    .map(entry => COLUMNS.map(name => cell(entry[name])).join(','));
+  return fileAnswer([COLUMNS.join(','), ...lines].join('\r\n'), 'text/csv;charset=utf-8', 'register.csv');
+}
+
+const newestFirst = (call: Call, table: string) =>
+  call
+    .table(table)
+    .by('facilityId', pharmacyOf(call))
+    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+
 export default routes(ehr => {
+  ehr.sample('controlled-logs', controlledLogs);
+  ehr.sample('controlled-investigations', investigations);
+  ehr.sample('controlled-destructions', destructions);
+
   ehr.post(at.witness, verifyWitness);
   ehr.post(at.controlledLogs, enter);
-  ehr.get(at.controlledLogs, call => {
-    const rows = call.table('controlled-logs').by('facilityId', pharmacyOf(call));
-    return paged(rows.reverse(), call.query, { limit: 25 });
-  });
+  ehr.get(at.controlledLogs, list);
+  ehr.patch(at.controlledLog, amend);
+  ehr.post(at.correctControlledLog, correct);
+  ehr.get(at.exportControlledLogs, file);
+  ehr.get(at.controlledDashboard, dashboard);
+  ehr.post(at.controlledCounts, count);
+  ehr.get(at.investigations, call => paged(newestFirst(call, 'controlled-investigations'), call.query));
+  ehr.post(at.closeInvestigation, close);
+  ehr.get(at.destructions, call =>
+    paged(newestFirst(call, 'controlled-destructions'), call.query, { limit: 20 }),
+  );
+  ehr.post(at.destructions, destroy);
+  ehr.get(at.returns, call => paged(returnsOf(call), call.query, { limit: 20 }));
+  ehr.post(at.returns, generate);
+  ehr.get(at.return, call => ({ return: call.table('regulatory-returns').need(call.params.id) }));
 });

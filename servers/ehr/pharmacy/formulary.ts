@@ -3,12 +3,13 @@ import { listed, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import { pharmacy } from '#servers/sample/facilities';
-import { type SampleDrug, sampleDrugs } from '#servers/sample/formulary';
+import type { SampleDrug } from '#servers/sample/formulary';
+import { listedDrugs } from '#servers/sample/medicineCodes';
 
 const drugsHere = (call: Call) => call.table<SampleDrug>('facility-drugs').by('facilityId', call.facilityId);
 
 export default routes(ehr => {
-  ehr.sample('facility-drugs', () => [...sampleDrugs]);
+  ehr.sample('facility-drugs', listedDrugs);
   ehr.get(at.facilityDrugs, call => {
     const pharmacyLinked = Boolean(call.table('facilities').get(call.facilityId)?.linkedPharmacyId);
     const more = { pharmacyLinked, pharmacyName: pharmacyLinked ? pharmacy.name : null };

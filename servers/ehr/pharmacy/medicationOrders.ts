@@ -39,10 +39,17 @@ export default routes(ehr => {
     return { total: here(call).length, byStatus: counts };
   });
   ehr.get('/medications/orders/prn-missing-interval', call =>
-    here(call).filter(
-      order =>
-        order.frequency === 'prn' && !order.minIntervalMinutes && !ENDED.includes(String(order.status)),
-    ),
+    here(call)
+      .filter(
+        order =>
+          order.frequency === 'prn' && !order.minIntervalMinutes && !ENDED.includes(String(order.status)),
+      )
+      .map(order => ({
+        ...order,
+        patientName: call.table('patients').get(order.patientId)?.fullName,
+        prescribingDoctorName: order.doctorName,
+        prescribedAt: order.prescribedAt ?? order.createdAt,
+      })),
   );
   ehr.get('/medications/orders/patient/:patientId/active', call => {
     const rows = ordersOf(call).by('patientId', call.params.patientId);

@@ -4,6 +4,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Reading } from '#servers/sample/care';
 import { hilltop, pharmacy } from '#servers/sample/facilities';
 import type { SampleDrug } from '#servers/sample/formulary';
+import type { Guideline } from '#servers/sample/guidelines';
 import type { Patient } from '#servers/sample/patients';
 
 /** Which medicines an allergy of this name speaks against: a class, or names. */
@@ -190,34 +191,6 @@ function availability(call: Call): Fields {
   };
 }
 
-type Guideline = [
-  code: RegExp,
-  medicine: string,
-  strength: string,
-  dose: number,
-  unit: string,
-  frequency: string,
-  days: number,
-  line: 1 | 2,
-  perKg?: number,
-];
-
-const GUIDELINES: Guideline[] = [
-  [/^J18/, 'Amoxicillin', '500 mg', 500, 'mg', 'three_times_daily', 7, 1, 15],
-  [/^J18/, 'Doxycycline', '100 mg', 100, 'mg', 'twice_daily', 7, 1],
-  [/^J18/, 'Azithromycin', '500 mg', 500, 'mg', 'once_daily', 3, 2, 10],
-  [/^B5[0-4]/, 'Artemether-lumefantrine', '80/480 mg', 1, 'tablet', 'twice_daily', 3, 1],
-  [/^I1[0-5]/, 'Amlodipine', '5 mg', 5, 'mg', 'once_daily', 30, 1],
-  [/^I1[0-5]/, 'Enalapril', '5 mg', 5, 'mg', 'once_daily', 30, 2],
-  [/^E11/, 'Metformin', '500 mg', 500, 'mg', 'twice_daily', 30, 1],
-  [/^L03/, 'Flucloxacillin', '500 mg', 500, 'mg', 'four_times_daily', 7, 1, 12.5],
-  [/^J45/, 'Salbutamol', '100 mcg', 2, 'puffs', 'prn', 30, 1],
-  [/^J0[0-9]|^H66/, 'Paracetamol', '500 mg', 1000, 'mg', 'four_times_daily', 3, 1, 15],
-  [/^A09/, 'Oral rehydration salts', '20.5 g', 1, 'sachet', 'prn', 3, 1],
-  [/^M54/, 'Ibuprofen', '400 mg', 400, 'mg', 'three_times_daily', 5, 1, 10],
-  [/^N39/, 'Nitrofurantoin', '100 mg', 100, 'mg', 'twice_daily', 5, 1],
-];
-
 const DAY = 86_400_000;
 
 function suggestions(call: Call): Fields {
@@ -228,25 +201,29 @@ function suggestions(call: Call): Fields {
     : undefined;
   const weights = call.table<Reading>('patient-vitals').by('patientId', patientId);
   const weightKg = Number(weights.findLast(each => each.kind === 'weight')?.value) || undefined;
-  const found = GUIDELINES.filter(([code]) => code.test(icdCode)).map(
-    ([, medicationName, strength, dose, unit, frequency, duration, line, perKg]) => {
-      const isChild = ageYears !== undefined && ageYears < 12 && perKg !== undefined;
-      const byWeight = isChild && weightKg ? Math.round(weightKg * perKg) : undefined;
-      const medicineId = findDrug(call, {
-        medicationName: `${medicationName} ${strength}`,
-      })?.pharmacyMedicineId;
+  const isOfAge = ({ minAgeYears, maxAgeYears }: Guideline) =>
+    ageYears === undefined || (ageYears >= (minAgeYears ?? 0) && ageYears <= (maxAgeYears ?? 130));
+  const found = call
+    .table<Guideline>('medicine-indications')
+    .all()
+    .filter(row => icdCode !== '' && icdCode.startsWith(row.icdCode) && isOfAge(row))
+    .map(row => {
+      const { genericName: medicationName, line, doseUnit: unit, dose, dosePerKg, maxDose = dose } = row;
+      const isChild = ageYears !== undefined && ageYears < 12 && dosePerKg !== undefined;
+      const byWeight = isChild && weightKg ? Math.round(weightKg * dosePerKg) : undefined;
+      const drug = findDrug(call, { medicationName: `${medicationName} ${row.strength ?? ''}` });
+      const isCapped = byWeight !== undefined && maxDose !== undefined && byWeight > maxDose;
       return {
-        ...{ medicationName, medicineId, strength, frequency, duration, line, unit },
-        route: unit === 'puffs' ? 'inhalation' : 'oral',
+        ...{ medicationName, medicineId: drug?.pharmacyMedicineId, strength: row.strength ?? drug?.strength },
+        ...{ frequency: row.frequency, duration: row.durationDays, route: row.route, line, unit },
         source: line === 2 ? 'history' : 'guideline',
         timesPrescribed: 38,
-        dosage: isChild ? byWeight && Math.min(byWeight, dose) : dose,
+        dosage: isChild ? (isCapped ? maxDose : byWeight) : dose,
         doseBasis: isChild ? (byWeight ? 'per-kg' : 'weight-needed') : 'fixed',
-        doseCapped: byWeight !== undefined && byWeight > dose,
+        doseCapped: isCapped,
         warnings: [] as string[],
       };
-    },
-  );
+    });
   const against = (medicationName: string) => warningsOf(call, { patientId, medicationName });
   const isRefused = (name: string) => against(name).some(({ kind }) => kind === 'allergy');
   return {

@@ -1,0 +1,166 @@
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { refuse } from '#servers/kit/answers';
+import { paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Patient } from '#servers/sample/patients';
+import { approvalRequests } from '#servers/sample/pharmacyCare';
+import { notify } from '#servers/shared/notifications';
+import { isInPeriod } from '#servers/shared/pharmacyPeriods';
+import { pharmacyOf } from '#servers/shared/pharmacyShelves';
+import { isVerifier } from './prescriptions';
+
+interface Facility {
+  linkedPharmacyId?: string;
+}
+
+const requestsOf = (call: Call) => call.table('formulary-approvals');
+const DAY = 86_400_000;
+const dayIn = (days: number) => new Date(Date.now() + days * DAY).toLocaleDateString('sv-SE');
+
+/** Doctors "request"; a course whose last day is over has expired by itself. */
+function statusOf({ status, stopDate }: Row): string {
+  if (status === 'requested') return 'pending';
+  return status === 'approved' && stopDate && String(stopDate) < dayIn(0) ? 'expired' : String(status);
+}
+
+function shown(call: Call, request: Row): Fields {
+  const patient = call.table<Patient>('patients').get(request.patientId);
+  const order = call.table('orders').get(request.orderId);
+  const { _id, fullName: name, mrn, dateOfBirth, gender } = patient ?? ({} as Partial<Patient>);
+  return {
+    ...request,
+    status: statusOf(request),
+    patient: patient && { _id, name, mrn, dateOfBirth, gender },
+    prescriberName: request.prescriberName ?? order?.doctorName,
+    dose: request.dose ?? (order && [order.dosage, order.dosageUnit].filter(Boolean).join(' ')),
+  };
+}
+
+/** Requests of the hospitals that this pharmacy serves. */
+const here = (call: Call): Row[] =>
+  requestsOf(call)
+    .all()
+    .filter(request => {
+      const facility = call.table<Facility>('facilities').get(request.facilityId);
+      return request.facilityId === call.facilityId || facility?.linkedPharmacyId === pharmacyOf(call);
+    });
+
+const need = (call: Call<'id'>): Row =>
+  here(call).find(each => each._id === call.params.id) ?? refuse(404, 'There is no such request');
+
+const isDue = (request: Row) =>
+  statusOf(request) === 'approved' && String(request.reviewDueAt ?? '') <= new Date().toISOString();
+
+const ORDER = ['pending', 'approved', 'rejected', 'expired', 'cancelled'];
+
+function list(call: Call) {
+  const { tab, status, search = '' } = call.query;
+  const rows = here(call)
+    .filter(request => tab !== 'reviews' || isDue(request))
+    .filter(request => !status || status === 'all' || statusOf(request) === status)
+    .map(request => shown(call, request))
+    .filter(each =>
+      `${each.patientName ?? ''} ${JSON.stringify(each.patient)} ${each.medicineName}`
+        .toLowerCase()
+        .includes(search.toLowerCase()),
+    )
+    .sort(
+      (a, b) =>
+        ORDER.indexOf(String(a.status)) - ORDER.indexOf(String(b.status)) ||
+        String(b.createdAt).localeCompare(String(a.createdAt)),
+    );
+  return paged(rows, call.query, { limit: 50 });
+}
+
+const tellPrescriber = (call: Call, request: Row, title: string, message: string) => {
+  if (request.requestedBy) notify(call, String(request.requestedBy), { title, message, type: 'pharmacy' });
+};
+
+function decide(call: Call<'id'>) {
+  if (!isVerifier(call)) refuse(403, 'Only a pharmacist can decide this');
+  const request = need(call);
+  if (statusOf(request) !== 'pending') refuse(409, 'Somebody has decided this already', { code: 'DECIDED' });
+  const { approve, approvedDurationDays, reviewInHours, dddTotal, decisionNotes } = call.body;
+  const own = {
+    decisionNotes,
+    decidedByName: `${call.user.firstName} ${call.user.lastName}`,
+    decidedAt: new Date().toISOString(),
+  };
+  const name = String(request.medicineName);
+  if (call.table('orders').get(request.orderId))
+    call.table('orders').update(request.orderId, { approvalStatus: approve ? 'approved' : 'rejected' });
+  if (approve !== true) {
+    tellPrescriber(
+      call,
+      request,
+      'Request not approved',
+      `${name}: ${String(decisionNotes ?? 'no reason given')}`,
+    );
+    return requestsOf(call).update(request._id, { ...own, status: 'rejected' });
+  }
+  const days = Number(approvedDurationDays) || undefined;
+  tellPrescriber(call, request, 'Request approved', days ? `${name} for ${days} days` : name);
+  return requestsOf(call).update(request._id, {
+    ...{ ...own, status: 'approved', approvedDurationDays: days, dddTotal },
+    ...(days && { stopDate: dayIn(days) }),
+    ...(Number(reviewInHours) > 0 && {
+      reviewDueAt: new Date(Date.now() + Number(reviewInHours) * 3_600_000).toISOString(),
+    }),
+  });
+}
+
+function review(call: Call<'id'>) {
+  checkRequired(call.body, ['outcome']);
+  if (!isVerifier(call)) refuse(403, 'Only a pharmacist can review a course');
+  const request = need(call);
+  if (statusOf(request) !== 'approved') refuse(409, 'This course has ended', { code: 'ENDED' });
+  const { outcome, extendDays, notes } = call.body;
+  const goesOn = outcome === 'continue';
+  const reviews = Array.isArray(request.reviews) ? request.reviews : [];
+  const by = `${call.user.firstName} ${call.user.lastName}`;
+  const stop = new Date(String(request.stopDate ?? dayIn(0)));
+  stop.setDate(stop.getDate() + (Number(extendDays) || 0));
+  tellPrescriber(call, request, 'Antimicrobial reviewed', `${request.medicineName}: ${outcome}`);
+  return requestsOf(call).update(request._id, {
+    reviews: [...reviews, { outcome, extendDays, notes, by, at: new Date().toISOString() }],
+    ...(goesOn
+      ? {
+          stopDate: stop.toLocaleDateString('sv-SE'),
+          reviewDueAt: new Date(Date.now() + 2 * DAY).toISOString(),
+        }
+      : { status: 'expired', stopDate: dayIn(0), reviewDueAt: null }),
+  });
+}
+
+/** Courses and defined daily doses of a period, in all and by medicine. */
+export function antimicrobialFigures(call: Call): Fields {
+  const isWanted = isInPeriod(call.query.period ?? 'monthly');
+  const rows = here(call).filter(each => isWanted(each.createdAt));
+  const approved = rows.filter(each => each.approvedDurationDays !== undefined || each.status === 'approved');
+  const byMedicine = new Map<string, { courses: number; ddd: number }>();
+  for (const { medicineName, dddTotal } of approved) {
+    const known = byMedicine.get(String(medicineName)) ?? { courses: 0, ddd: 0 };
+    byMedicine.set(String(medicineName), {
+      courses: known.courses + 1,
+      ddd: known.ddd + (Number(dddTotal) || 0),
+    });
+  }
+  return {
+    requests: rows.length,
+    pending: rows.filter(each => statusOf(each) === 'pending').length,
+    approvedCourses: approved.length,
+    rejected: rows.filter(each => each.status === 'rejected').length,
+    reviewsDue: here(call).filter(isDue).length,
+    totalDdd: approved.reduce((sum, each) => sum + (Number(each.dddTotal) || 0), 0),
+    byMedicine: [...byMedicine].map(([medicineName, sums]) => ({ medicineName, ...sums })),
+  };
+}
+
+export default routes(ehr => {
+  ehr.sample('formulary-approvals', approvalRequests);
+  ehr.get(at.antimicrobialRequests, list);
+  ehr.post(at.decideAntimicrobial, decide);
+  ehr.post(at.reviewAntimicrobial, review);
+  ehr.get(at.antimicrobialReport, antimicrobialFigures);
+});

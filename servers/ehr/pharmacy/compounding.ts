@@ -1,0 +1,97 @@
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { refuse } from '#servers/kit/answers';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { compounded, formulas } from '#servers/sample/pharmacyCare';
+import { pharmacyOf, stockOfPharmacy, takeFromShelf, usableQuantity } from '#servers/shared/pharmacyShelves';
+import { isVerifier } from './prescriptions';
+
+interface Ingredient {
+  medicineId?: string;
+  medicineName: string;
+  expiryDate: string;
+  quantityUsed: number;
+}
+
+const here = (call: Call, table: string): Row[] =>
+  call
+    .table(table)
+    .by('facilityId', pharmacyOf(call))
+    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+
+const me = ({ user }: Call) => ({ id: user._id, name: `${user.firstName} ${user.lastName}` });
+
+const codeOf = (call: Call, medicineId: unknown) =>
+  stockOfPharmacy(call)
+    .by('medicineId', String(medicineId))
+    .find(batch => batch.facilityId === pharmacyOf(call))?.drugCode;
+
+/** A preparation lasts as long as its recipe says, and never longer than what is in it. */
+function beyondUse(formula: Row, ingredients: readonly Ingredient[]): string {
+  const own = new Date();
+  own.setDate(own.getDate() + (Number(formula.shelfLifeDays) || 14));
+  return [own.toLocaleDateString('sv-SE'), ...ingredients.map(each => each.expiryDate)].sort()[0]!;
+}
+
+function prepare(call: Call) {
+  checkRequired(call.body, ['formulaId', 'ingredients']);
+  const formula = call.table('compounding-formulas').need(call.body.formulaId);
+  if (formula.superseded) refuse(422, 'This formula was replaced by another one');
+  const ingredients = call.body.ingredients as Ingredient[];
+  const coded = ingredients.map(each => ({ ...each, drugCode: codeOf(call, each.medicineId) }));
+  const short = coded.find(each => each.drugCode && usableQuantity(call, each.drugCode) < each.quantityUsed);
+  if (short?.drugCode) {
+    refuse(422, `There is not enough ${short.medicineName}`, {
+      code: 'INSUFFICIENT_INGREDIENT',
+      requestedQuantity: short.quantityUsed,
+      totalAvailable: usableQuantity(call, short.drugCode),
+    });
+  }
+  for (const { drugCode, quantityUsed } of coded)
+    if (drugCode) takeFromShelf(call, drugCode, Math.ceil(quantityUsed), 'compounded');
+  return call.table('compounding-batches').add({
+    ...call.body,
+    formulaName: formula.name,
+    status: 'awaiting_check',
+    preparedBy: me(call),
+    beyondUseDate: beyondUse(formula, ingredients),
+    facilityId: pharmacyOf(call),
+  });
+}
+
+function check(call: Call<'id'>) {
+  const { decision, notes } = call.body;
+  const batch = call.table('compounding-batches').need(call.params.id);
+  if (!isVerifier(call)) refuse(403, 'Only a pharmacist can check a batch');
+  if ((batch.preparedBy as Fields | undefined)?.id === call.user._id)
+    refuse(403, 'You cannot check a batch you prepared.', { code: 'COMPOUNDING_SELF_CHECK' });
+  if (batch.status !== 'awaiting_check') refuse(409, 'This batch was checked already', { code: 'CHECKED' });
+  return call.table('compounding-batches').update(batch._id, {
+    status: decision === 'release' ? 'released' : 'rejected',
+    checkedBy: me(call),
+    checkedAt: new Date().toISOString(),
+    checkNotes: notes || undefined,
+  });
+}
+
+export default routes(ehr => {
+  ehr.sample('compounding-formulas', formulas);
+  ehr.sample('compounding-batches', compounded);
+
+  ehr.get(at.formulas, call => here(call, 'compounding-formulas'));
+  ehr.post(at.formulas, call => {
+    checkRequired(call.body, ['name', 'ingredients']);
+    const own = { superseded: false, facilityId: pharmacyOf(call) };
+    return call.table('compounding-formulas').add({ ...call.body, ...own });
+  });
+  ehr.patch(at.formula, call => {
+    const { _id, id, facilityId, ...changes } = call.body;
+    return call.table('compounding-formulas').update(call.params.id, changes);
+  });
+  ehr.get(at.batches, call => {
+    const { status } = call.query;
+    return here(call, 'compounding-batches').filter(batch => !status || batch.status === status);
+  });
+  ehr.post(at.batches, prepare);
+  ehr.post(at.checkBatch, check);
+});

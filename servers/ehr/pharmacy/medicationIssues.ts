@@ -1,0 +1,83 @@
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { refuse } from '#servers/kit/answers';
+import { dateTest, paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Patient } from '#servers/sample/patients';
+import { interventions, medicationIssues } from '#servers/sample/pharmacyCare';
+import { pharmacyOf } from '#servers/shared/pharmacyShelves';
+
+interface Reading {
+  patientId: string;
+  kind: string;
+  value: unknown;
+}
+
+const newest = (call: Call, table: string) =>
+  call
+    .table(table)
+    .by('facilityId', pharmacyOf(call))
+    .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+
+/** What dosing depends on, beside the lists that a pharmacist reads apart. */
+function profile(call: Call<'id'>) {
+  const patient = call.table<Patient>('patients').get(call.params.id) ?? refuse(404, 'Patient not found');
+  const weights = call.table<Reading>('patient-vitals').by('patientId', patient._id);
+  const recorded = call.table('allergies').by('patientId', patient._id);
+  const { _id, fullName, mrn, veltoId, dateOfBirth, gender, profilePhoto } = patient;
+  return {
+    demographics: {
+      ...{ id: _id, name: fullName, mrn, veltoId, dateOfBirth, gender, photo: profilePhoto },
+      weightKg: weights.findLast(({ kind }) => kind === 'weight')?.value,
+      allergies: [
+        ...new Set([
+          ...patient.allergies,
+          ...recorded.filter(({ status }) => status === 'active').map(({ allergen }) => String(allergen)),
+        ]),
+      ],
+    },
+    ...(/kidney|renal/i.test(patient.chronicConditions) && { eGFR: '38 mL/min' }),
+    ...(/liver|hepat/i.test(patient.chronicConditions) && { hepaticStatus: 'Chronic liver disease' }),
+  };
+}
+
+export default routes(ehr => {
+  ehr.sample('medication-issues', medicationIssues);
+  ehr.sample('pharmacy-interventions', interventions);
+
+  ehr.get(at.issues, call => {
+    const isWithin = dateTest(call.query) ?? (() => true);
+    return paged(
+      newest(call, 'medication-issues').filter(issue => isWithin(issue.noticedAt ?? issue.createdAt)),
+      call.query,
+    );
+  });
+  ehr.post(at.issues, call => {
+    checkRequired(call.body, ['issueType']);
+    return call.table('medication-issues').add({
+      status: 'open',
+      ...call.body,
+      reportedBy: `${call.user.firstName} ${call.user.lastName}`,
+      facilityId: pharmacyOf(call),
+    });
+  });
+  ehr.patch(at.issue, call => {
+    checkRequired(call.body, ['status']);
+    const { status, resolutionNotes } = call.body;
+    const issue = call.table('medication-issues').need(call.params.id);
+    const now = new Date().toISOString();
+    return call.table('medication-issues').update(issue._id, {
+      status,
+      ...(resolutionNotes !== undefined && { resolutionNotes }),
+      resolvedAt: status === 'resolved' ? now : null,
+    });
+  });
+  ehr.get(at.interventions, call => {
+    const { patientId } = call.query;
+    const rows = newest(call, 'pharmacy-interventions');
+    return paged(
+      rows.filter(each => !patientId || each.patientId === patientId),
+      call.query,
+    );
+  });
+  ehr.get(at.patientProfile, profile);
+});

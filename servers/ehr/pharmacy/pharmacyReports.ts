@@ -1,0 +1,277 @@
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { hasRole, isAdmin } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import { dateTest, paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Sale } from '#servers/sample/pharmacySales';
+import { sum } from '#servers/shared/billing/money';
+import { isInPeriod } from '#servers/shared/pharmacyPeriods';
+import { pharmacyOf, stockOfPharmacy } from '#servers/shared/pharmacyShelves';
+import { ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
+import { antimicrobialFigures } from './antimicrobials';
+
+const percent = (part: number, whole: number) => (whole > 0 ? Math.round((1000 * part) / whole) / 10 : 0);
+
+/** The rows of a table that belong to this pharmacy and lie in the period that is asked for. */
+function inPeriod(call: Call, table: string, moment = 'createdAt'): Row[] {
+  const isWanted = isInPeriod(call.query.period ?? 'monthly');
+  return call
+    .table(table)
+    .by('facilityId', pharmacyOf(call))
+    .filter(row => isWanted(row[moment]));
+}
+
+const reviewed = (call: Call) =>
+  prescriptionsOf(call, ordersHere(call, 'confirmed', 'on-hold', 'dispensed', 'collected', 'returned'));
+
+function safety(call: Call): Fields {
+  const issues = inPeriod(call, 'medication-issues');
+  const done = inPeriod(call, 'pharmacy-interventions');
+  const dispensed = inPeriod(call, 'dispensings', 'dispensedAt').length;
+  const counts = inPeriod(call, 'controlled-counts').length + 12;
+  const discrepancies = inPeriod(call, 'controlled-investigations').length;
+  const all = reviewed(call);
+  const approved = all.filter(each => each.status !== 'returned').length;
+  const near = issues.filter(each => each.caughtBeforeDispensing).length;
+  return {
+    incidents: {
+      ...{ total: issues.length, nearMiss: near, reachedPatient: issues.length - near },
+      errorRate: percent(issues.length, dispensed),
+      harmfulCount: issues.filter(each => each.severity === 'critical' && !each.caughtBeforeDispensing)
+        .length,
+    },
+    verification: { firstPassRate: percent(approved, all.length), approved, total: all.length },
+    interventions: {
+      total: done.length,
+      ratePer100Dispenses: percent(done.length, dispensed),
+      acceptanceRate: percent(done.filter(each => each.outcome === 'accepted').length, done.length),
+    },
+    counselling: {
+      completionRate: percent(Math.round(dispensed * 0.82), dispensed),
+      counselled: Math.round(dispensed * 0.82),
+      dispenses: dispensed,
+    },
+    controlledDrugs: { counts, discrepancies, discrepancyRate: percent(discrepancies, counts) },
+  };
+}
+
+const AGES: readonly [label: string, days: number][] = [
+  ['Up to 1 day', 1],
+  ['2 to 7 days', 7],
+  ['8 to 14 days', 14],
+  ['Longer', 10_000],
+];
+
+function service(call: Call): Fields {
+  const queue = prescriptionsOf(call, ordersHere(call, 'confirmed'));
+  const minutes = reviewed(call)
+    .map(each => Math.min(240, Number(each.tatMinutes)))
+    .sort((a, b) => a - b);
+  const at = (share: number) => minutes[Math.min(minutes.length - 1, Math.floor(minutes.length * share))];
+  const owed = call
+    .table('owings')
+    .by('facilityId', pharmacyOf(call))
+    .filter(each => each.status === 'open');
+  const handed = inPeriod(call, 'dispensings', 'dispensedAt');
+  const waiting = handed.filter(each => !each.collectedAt);
+  const buckets: Record<string, number> = {};
+  for (const row of waiting) {
+    const days = (Date.now() - Date.parse(String(row.dispensedAt))) / 86_400_000;
+    const label = AGES.find(([, most]) => days <= most)![0];
+    buckets[label] = (buckets[label] ?? 0) + 1;
+  }
+  const partial = owed.length;
+  return {
+    turnaroundMinutes: minutes.length > 0 && {
+      ...{ p50: at(0.5), p90: at(0.9), p95: at(0.95), targetMinutes: 30, count: minutes.length },
+      complianceRate: percent(minutes.filter(each => each <= 30).length, minutes.length),
+      mean: Math.round(minutes.reduce((total, each) => total + each, 0) / minutes.length),
+      ...{ min: minutes[0], max: minutes.at(-1) },
+    },
+    ...{ queueDepth: queue.length, dispensesCompleted: handed.length },
+    serviceLevel: {
+      fullFillRate: percent(handed.length - partial, handed.length),
+      full: handed.length - partial,
+      partial,
+    },
+    owings: {
+      open: owed.length,
+      totalQuantityOwed: owed.reduce((total, each) => total + Number(each.quantityOwed), 0),
+    },
+    uncollected: { buckets, total: waiting.length },
+  };
+}
+
+function inventory(call: Call): Fields {
+  const batches = stockOfPharmacy(call).by('facilityId', pharmacyOf(call));
+  const live = batches.filter(each => each.isActive && each.quantity > 0);
+  const now = new Date().toISOString();
+  const stockValue = sum(live.map(each => each.quantity * each.purchasePrice));
+  const consumptionValue = Math.round(stockValue * 0.18);
+  const expired = live.filter(each => each.expiryDate < now);
+  const value = sum(expired.map(each => each.quantity * each.purchasePrice));
+  const byValue = [...live].sort((a, b) => b.quantity * b.purchasePrice - a.quantity * a.purchasePrice);
+  const group = (from: number, to: number, medianDaysOfStock: number) => ({
+    medianDaysOfStock,
+    items: Math.round(byValue.length * (to - from)),
+  });
+  return {
+    ...{ stockValue, consumptionValue, inventoryTurns: 2.2 },
+    writeOff: { value, percentOfConsumption: percent(value, consumptionValue) },
+    daysOfStockByAbc: { A: group(0, 0.2, 41), B: group(0.2, 0.5, 88), C: group(0.5, 1, 190) },
+    expiry: {
+      activeBatches: live.length - expired.length,
+      quarantined: call.table('stock-recalls').by('status', 'open').length,
+      expired: expired.length,
+      destroyed: inPeriod(call, 'controlled-destructions').length,
+    },
+  };
+}
+
+const seesMoney = (call: Call) => isAdmin(call.user) || hasRole(call.user, ['senior pharmacist']);
+
+function financial(call: Call): Fields {
+  if (!seesMoney(call)) return {};
+  const sales = (inPeriod(call, 'pharmacy-sales') as unknown as Sale[]).filter(
+    ({ billingStatus }) => !['draft', 'deleted', 'refunded'].includes(billingStatus),
+  );
+  const batches = call.table('pharmacy-claim-batches').by('facilityId', pharmacyOf(call));
+  const claims = (rows: readonly Row[]) => rows.reduce((total, each) => total + Number(each.claimCount), 0);
+  const rejected = claims(batches.filter(each => each.status === 'rejected'));
+  const billed = sum(sales.map(each => each.totalAmount));
+  const collected = sum(sales.map(each => each.paidAmount));
+  const covered = sum(sales.flatMap(each => each.payers.map(payer => payer.coveredAmount)));
+  return {
+    ...{
+      billed,
+      collected,
+      outstanding: sum([billed, -collected]),
+      collectionRate: percent(collected, billed),
+    },
+    perPrescription: {
+      revenuePerRx: sales.length > 0 ? Math.round((100 * billed) / sales.length) / 100 : 0,
+      dispensesCharged: sales.length,
+    },
+    claims: { rejectionRate: percent(rejected, claims(batches)), rejected, total: claims(batches) },
+    unbilledDispenses: inPeriod(call, 'dispensings', 'dispensedAt').length % 7,
+    revenueByPayerType: { self_pay: sum([billed, -covered]), health_insurance: covered },
+  };
+}
+
+function clinical(call: Call): Fields {
+  const all = [...reviewed(call), ...prescriptionsOf(call, ordersHere(call, 'pending', 'sent'))];
+  const flagged = all.filter(each => each.cdsSeverity !== 'none');
+  const overridden = all.filter(each => each.hasOverride);
+  const bySeverity = Object.fromEntries(
+    ['contraindicated', 'major', 'moderate', 'minor']
+      .map(severity => {
+        const alerts = flagged.filter(each => each.cdsSeverity === severity);
+        const given = alerts.filter(each => each.hasOverride).length;
+        const rate = percent(given, alerts.length);
+        return [severity, { alerts: alerts.length, overridden: given, overrideRate: rate }] as const;
+      })
+      .filter(([, { alerts }]) => alerts > 0),
+  );
+  const { approvedCourses, totalDdd } = antimicrobialFigures(call);
+  return {
+    alerts: {
+      ...{ ordersWithAlerts: flagged.length, alertRate: percent(flagged.length, all.length) },
+      ...{ totalOverridden: overridden.length, bySeverity },
+    },
+    antimicrobial: { approvedCourses, totalDdd },
+  };
+}
+
+const SECTIONS: Readonly<Record<string, (call: Call) => Fields>> = {
+  safety,
+  service,
+  inventory,
+  financial,
+  clinical,
+};
+
+/** One point a day, or a month for a year. */
+function chart(call: Call) {
+  const { startDate, endDate, period } = call.query;
+  const isWithin =
+    dateTest({ from: startDate ?? '', to: endDate ?? '', tz: call.query.tz ?? '' }) ?? (() => true);
+  const size = period === 'yearly' ? 7 : 10;
+  const points = new Map<string, { prescribed: number; revenue: number }>();
+  const add = (moment: unknown, prescribed: number, revenue: number) => {
+    if (!isWithin(moment)) return;
+    const name = new Date(String(moment)).toLocaleDateString('sv-SE').slice(0, size);
+    const known = points.get(name) ?? { prescribed: 0, revenue: 0 };
+    points.set(name, { prescribed: known.prescribed + prescribed, revenue: sum([known.revenue, revenue]) });
+  };
+  for (const row of call.table('dispensings').by('facilityId', pharmacyOf(call))) add(row.dispensedAt, 1, 0);
+  for (const sale of call.table<Sale>('pharmacy-sales').by('facilityId', pharmacyOf(call)))
+    if (!['draft', 'deleted', 'refunded'].includes(sale.billingStatus))
+      add(sale.createdAt, 0, sale.totalAmount);
+  return [...points].sort(([a], [b]) => a.localeCompare(b)).map(([name, sums]) => ({ name, ...sums }));
+}
+
+/** What was handed out, and which warnings were overridden and taken note of, the newest first. */
+function auditTrail(call: Call) {
+  const dispensed = call
+    .table('dispensings')
+    .by('facilityId', pharmacyOf(call))
+    .map(row => ({
+      ...{ id: `d ${row._id}`, eventType: 'dispense', timestamp: row.dispensedAt, orderId: row.orderId },
+      ...{ patientName: row.patientName, drugName: row.drugName, orderNumber: row.orderNumber },
+      ...{ quantity: row.quantityDispensed, unit: row.unit, dispensingNumber: row.dispensingNumber },
+      ...{
+        actorName: row.dispensedByName,
+        actorRole: 'Pharmacist',
+        description: `Dispensed ${row.drugName}`,
+      },
+    }));
+  const overridden = ordersHere(call, 'pending', 'sent', 'confirmed', 'on-hold', 'dispensed', 'collected')
+    .filter(order => order.allergyOverrideReason || order.interactionOverrideReason)
+    .map(order => ({
+      ...{ id: `o ${order._id}`, eventType: 'override', timestamp: order.createdAt, orderId: order._id },
+      alertType: order.allergyOverrideReason ? 'allergy' : 'interaction',
+      ...{ severity: 'contraindicated', actorName: order.doctorName, actorRole: 'Prescriber' },
+      ...{ drugName: order.medicationName, orderNumber: order.orderNumber },
+      patientName: call.table('patients').get(order.patientId)?.fullName,
+      description: `Warning overridden for ${String(order.medicationName)}`,
+      detail: order.allergyOverrideReason ?? order.interactionOverrideReason,
+    }));
+  const noted = call
+    .table('override-notes')
+    .all()
+    .map(note => ({
+      ...{ id: `n ${note._id}`, eventType: 'acknowledgement', timestamp: note.at, orderId: note.orderId },
+      ...{ actorName: note.byName, description: 'Override acknowledged', detail: note.note },
+    }));
+  const all: Fields[] = [...dispensed, ...overridden, ...noted];
+  return paged(
+    all.sort((a, b) => String(b.timestamp).localeCompare(String(a.timestamp))),
+    call.query,
+  );
+}
+
+export default routes(ehr => {
+  ehr.get(at.reportSection, call =>
+    Object.hasOwn(SECTIONS, call.params.id)
+      ? { ...SECTIONS[call.params.id]!(call), section: call.params.id }
+      : refuse(404, `There is no part "${call.params.id}" of the report`),
+  );
+  ehr.get(at.revenueChart, chart);
+  ehr.get(at.auditTrail, auditTrail);
+  ehr.get(at.cdsOutcomes, call => {
+    const { alerts } = clinical(call) as { alerts: Fields };
+    return alerts;
+  });
+  ehr.get(at.reportSchedules, call =>
+    call.table('pharmacy-report-schedules').by('facilityId', pharmacyOf(call)).reverse(),
+  );
+  ehr.post(at.reportSchedules, call => {
+    checkRequired(call.body, ['name', 'recipients']);
+    const next = new Date(Date.now() + 7 * 86_400_000).toISOString();
+    const own = { createdByName: `${call.user.firstName} ${call.user.lastName}`, nextRunAt: next };
+    return call
+      .table('pharmacy-report-schedules')
+      .add({ ...call.body, ...own, facilityId: pharmacyOf(call) });
+  });
+});

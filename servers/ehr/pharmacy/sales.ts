@@ -1,0 +1,331 @@
+import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { hasRole } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import { dateTest, paged } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import { type Patient, yearsOf } from '#servers/sample/patients';
+import {
+  payerOf,
+  payerSchemes,
+  type Sale,
+  type SaleLine,
+  type SalePayer,
+  type Scheme,
+  sales,
+} from '#servers/sample/pharmacySales';
+import { reckon, sum } from '#servers/shared/billing/money';
+import {
+  pharmacyOf,
+  putOnShelf,
+  stockOfPharmacy,
+  takeFromShelf,
+  usableQuantity,
+} from '#servers/shared/pharmacyShelves';
+
+interface Cart {
+  patientId: string;
+  items: SaleLine[];
+}
+
+interface Facility {
+  settings?: { billing?: { taxRate?: number } };
+}
+
+export const salesOf = (call: Call) => call.table<Sale>('pharmacy-sales');
+export const schemesOf = (call: Call) => call.table<Scheme>('payer-schemes');
+const cartsOf = (call: Call) => call.table<Cart>('pharmacy-carts');
+const cartId = (call: Call, patientId: unknown) => `${pharmacyOf(call)} ${String(patientId)}`;
+const itemsOf = (call: Call, patientId: unknown): readonly SaleLine[] =>
+  cartsOf(call).get(cartId(call, patientId))?.items ?? [];
+
+function cart(call: Call, patientId: unknown) {
+  const items = itemsOf(call, patientId);
+  const subtotal = sum(items.map(each => each.netAmount));
+  return { items, subtotal, totalDiscount: 0, total: subtotal };
+}
+
+function keep(call: Call, patientId: unknown, items: readonly SaleLine[]) {
+  const _id = cartId(call, patientId);
+  if (cartsOf(call).get(_id)) cartsOf(call).update(_id, { items: [...items] });
+  else cartsOf(call).add({ _id, patientId: String(patientId), items: [...items] });
+  return cart(call, patientId);
+}
+
+const counted = (line: SaleLine, quantity: number): SaleLine => ({
+  ...line,
+  quantity,
+  netAmount: Math.round(quantity * line.unitPrice * 100) / 100,
+});
+
+function checkStock(call: Call, medicineId: string, quantity: number) {
+  const product =
+    stockOfPharmacy(call)
+      .by('medicineId', medicineId)
+      .find(batch => batch.facilityId === pharmacyOf(call)) ?? refuse(404, 'This medicine is not in stock');
+  if (product.isControlledDrug) refuse(422, 'A controlled drug needs a prescription and a witness');
+  const held = usableQuantity(call, product.drugCode);
+  if (quantity > held) {
+    const figures = { requestedQuantity: quantity, totalAvailable: held };
+    refuse(422, `There are only ${held} of it`, { code: PHARMACY_CODES.notEnoughStock, ...figures });
+  }
+  return product;
+}
+
+function addToCart(call: Call) {
+  const { patientId } = call.body;
+  checkRequired(call.body, ['medicineId', 'patientId']);
+  const medicineId = String(call.body.medicineId);
+  const items = itemsOf(call, patientId);
+  const known = items.find(each => each.medicineId === medicineId);
+  const quantity = (known?.quantity ?? 0) + (Number(call.body.quantity) || 1);
+  const product = checkStock(call, medicineId, quantity);
+  const line = known ?? {
+    ...{ id: `${medicineId} line`, medicineId, description: `${product.medicineName} ${product.strength}` },
+    ...{ unitPrice: product.sellingPrice, quantity: 0, netAmount: 0 },
+  };
+  return keep(call, patientId, [...items.filter(each => each !== known), counted(line, quantity)]);
+}
+
+function changeItem(call: Call<'id'>) {
+  const { patientId } = call.body;
+  const quantity = Number(call.body.quantity);
+  const items = itemsOf(call, patientId);
+  const line = items.find(each => each.id === call.params.id) ?? refuse(404, 'This line is not in the cart');
+  if (!(quantity >= 0)) refuse(422, 'The quantity is no number');
+  if (quantity > 0) checkStock(call, line.medicineId, quantity);
+  const changed = items.map(each => (each === line ? counted(line, quantity) : each));
+  return keep(
+    call,
+    patientId,
+    changed.filter(each => each.quantity > 0),
+  );
+}
+
+/** Each scheme takes its part of what the former ones left. */
+function payersFor(call: Call, schemeIds: readonly unknown[], amount: number): SalePayer[] {
+  let left = amount;
+  return schemeIds.map((id, place) => {
+    const payer = payerOf(schemesOf(call).need(id), left, `${String(id)} ${Date.now()} ${place}`);
+    left = payer.patientShare;
+    return payer;
+  });
+}
+
+const NOT_COVERED = /vitamin|calcium|zinc|lotion|shampoo/i;
+
+/** The patient's latest quote decides who pays: checkout names no payers. */
+function quote(call: Call) {
+  const { patientId, schemeIds, items } = call.body;
+  const schemes = Array.isArray(schemeIds) ? schemeIds : [];
+  const lines = (Array.isArray(items) ? items : []) as Fields[];
+  const priced = lines.map(line => ({
+    name: stockOfPharmacy(call).first('medicineId', String(line.medicineId))?.medicineName ?? 'Item',
+    amount: (Number(line.quantity) || 0) * (Number(line.unitPrice) || 0),
+  }));
+  const covered = priced.filter(({ name }) => !NOT_COVERED.test(name));
+  const total = sum(priced.map(({ amount }) => amount));
+  const excluded = sum(priced.filter(line => !covered.includes(line)).map(({ amount }) => amount));
+  const payers = payersFor(call, schemes, sum([total, -excluded]));
+  const coveredAmount = sum(payers.map(each => each.coveredAmount));
+  const quotes = call.table('coverage-quotes');
+  const _id = cartId(call, patientId);
+  if (quotes.get(_id)) quotes.update(_id, { schemeIds: schemes, excluded });
+  else quotes.add({ _id, patientId, schemeIds: schemes, excluded });
+  return {
+    coveredAmount,
+    patientShare: sum([total, -coveredAmount]),
+    exclusions: priced
+      .filter(line => schemes.length > 0 && !covered.includes(line))
+      .map(({ name }) => ({ item: name, reason: 'not covered by this scheme' })),
+    priorAuthRequired: [],
+  };
+}
+
+const stateOf = (sale: Pick<Sale, 'paidAmount' | 'balanceAmount'>) =>
+  sale.balanceAmount <= 0 ? 'paid' : sale.paidAmount > 0 ? 'partial' : 'pending';
+
+function checkout(call: Call) {
+  const { patientId, paymentMethod, notes, saveAsDraft, discountPercentage } = call.body;
+  const patient = call.table<Patient>('patients').get(patientId);
+  const items = itemsOf(call, patientId);
+  if (items.length === 0) refuse(422, 'The cart is empty');
+  for (const { medicineId, quantity } of items) checkStock(call, medicineId, quantity);
+  for (const { medicineId, quantity } of items)
+    takeFromShelf(call, stockOfPharmacy(call).first('medicineId', medicineId)!.drugCode, quantity, 'sold');
+  const usual = call.table<Facility>('facilities').get(pharmacyOf(call))?.settings?.billing?.taxRate ?? 0;
+  const tax = Number(call.body.taxPercentage ?? usual);
+  const sums = reckon(items as never, Number(discountPercentage) || 0, tax);
+  const quotes = call.table('coverage-quotes');
+  const last = quotes.get(cartId(call, patientId));
+  const schemeIds = Array.isArray(last?.schemeIds) ? last.schemeIds : [];
+  const payers = payersFor(
+    call,
+    schemeIds,
+    Math.max(0, sum([sums.totalAmount, -Number(last?.excluded ?? 0)])),
+  );
+  const balanceAmount = sum([sums.totalAmount, ...payers.map(each => -each.coveredAmount)]);
+  const number = salesOf(call).size + 1;
+  const sale = salesOf(call).add({
+    ...{
+      invoiceId: crypto.randomUUID(),
+      invoiceNumber: `PHI-${21_000 + number}`,
+      orderNumber: `SO-${9_000 + number}`,
+    },
+    ...{ patientId, patientName: patient?.fullName, mrn: patient?.mrn, gender: patient?.gender },
+    ...(patient && { age: Math.floor(yearsOf(patient)) }),
+    ...{
+      lineItems: items,
+      ...sums,
+      payers,
+      payments: [],
+      paidAmount: 0,
+      balanceAmount,
+      paymentMethod,
+      notes,
+    },
+    billingStatus: saveAsDraft === true ? 'draft' : stateOf({ paidAmount: 0, balanceAmount }),
+    facilityId: pharmacyOf(call),
+  });
+  keep(call, patientId, []);
+  if (last) quotes.remove(last._id);
+  return { invoiceGenerated: true, orderId: sale._id, invoiceNumber: sale.invoiceNumber };
+}
+
+/** Both the order's identifier and its invoice's lead to a sale. */
+function need(call: Call<'id'>): Sale & Row {
+  const { id } = call.params;
+  const sale =
+    salesOf(call).get(id) ?? salesOf(call).first('invoiceId', id) ?? refuse(404, 'Invoice not found');
+  return sale.facilityId === pharmacyOf(call) ? sale : refuse(404, 'Invoice not found');
+}
+
+const shown = (sale: Sale) => ({ ...sale, id: sale.invoiceId, status: sale.billingStatus });
+
+function pay(call: Call<'id'>) {
+  const sale = need(call);
+  if (sale.billingStatus === 'paid') refuse(409, 'This invoice is already paid.', { code: 'ALREADY_PAID' });
+  if (!['pending', 'partial'].includes(sale.billingStatus))
+    refuse(422, `This invoice is ${sale.billingStatus}`, { code: 'NOT_PAYABLE' });
+  const amount = call.body.amount === undefined ? sale.balanceAmount : Number(call.body.amount);
+  if (!(amount > 0)) refuse(422, 'Invalid payment amount.', { code: 'INVALID_AMOUNT' });
+  if (amount > sale.balanceAmount)
+    refuse(422, 'Amount exceeds outstanding balance.', { code: 'AMOUNT_EXCEEDS_BALANCE' });
+  const paidAt = new Date().toISOString();
+  const paymentMethod = String(call.body.paymentMethod ?? 'cash');
+  const paidAmount = sum([sale.paidAmount, amount]);
+  const balanceAmount = sum([sale.balanceAmount, -amount]);
+  const billingStatus = stateOf({ paidAmount, balanceAmount });
+  const changed = salesOf(call).update(sale._id, {
+    ...{ paidAmount, balanceAmount, billingStatus, paymentMethod },
+    payments: [...sale.payments, { id: crypto.randomUUID(), paidAt, paymentMethod, amount }],
+    ...(billingStatus === 'paid' && { paidAt }),
+  });
+  return shown(changed);
+}
+
+function refund(call: Call<'id'>) {
+  const sale = need(call);
+  if (sale.billingStatus === 'refunded')
+    refuse(409, 'This invoice has already been refunded', { code: 'ALREADY_REFUNDED' });
+  if (!(sale.paidAmount > 0)) refuse(422, 'Nothing was paid', { code: 'NOT_PAID' });
+  call.table('credit-notes').add({
+    ...{ invoiceId: sale.invoiceId, amount: sale.paidAmount, reason: call.body.reason, status: 'applied' },
+    facilityId: sale.facilityId,
+  });
+  return shown(salesOf(call).update(sale._id, { billingStatus: 'refunded', balanceAmount: 0 }));
+}
+
+function change(call: Call<'id'>) {
+  const sale = need(call);
+  if (!['draft', 'pending', 'partial'].includes(sale.billingStatus))
+    refuse(422, `A ${sale.billingStatus} invoice cannot be edited`);
+  const { contactNumber, notes } = call.body;
+  const discount = Number(call.body.discountPercentage ?? sale.discountPercentage);
+  const tax = Number(call.body.taxPercentage ?? sale.taxPercentage);
+  const sums = reckon(sale.lineItems as never, discount, tax);
+  const covered = sale.payers.map(each => -each.coveredAmount);
+  return shown(
+    salesOf(call).update(sale._id, {
+      ...sums,
+      balanceAmount: sum([sums.totalAmount, ...covered, -sale.paidAmount]),
+      ...(contactNumber !== undefined && { contactNumber }),
+      ...(notes !== undefined && { notes }),
+    }),
+  );
+}
+
+function remove(call: Call<'id'>) {
+  const sale = need(call);
+  if (sale.paidAmount > 0) refuse(422, 'Something was paid on this invoice: refund it');
+  if (sale.payers.some(each => each.claimBatchId)) refuse(422, 'This invoice was claimed from its payer');
+  for (const { medicineId, quantity } of sale.lineItems) putOnShelf(call, medicineId, quantity, 'returned');
+  salesOf(call).update(sale._id, {
+    billingStatus: 'deleted',
+    deleteReason: call.query.reason,
+    balanceAmount: 0,
+  });
+}
+
+function list(call: Call) {
+  const { status, search = '' } = call.query;
+  const isWithin = dateTest(call.query) ?? (() => true);
+  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+  const rows = salesOf(call)
+    .by('facilityId', pharmacyOf(call))
+    .filter(sale => !status || status === 'all' || sale.billingStatus === status)
+    .filter(sale => isWithin(sale.createdAt))
+    .filter(sale => {
+      const text = `${sale.patientName} ${sale.invoiceNumber} ${sale.orderNumber} ${String(sale.mrn)}`;
+      return words.every(word => text.toLowerCase().includes(word));
+    });
+  return paged(
+    rows.sort((a, b) => b.createdAt.localeCompare(a.createdAt)),
+    call.query,
+    { show: ({ payers, payments, ...sale }) => sale },
+  );
+}
+
+export default routes(ehr => {
+  ehr.sample('pharmacy-sales', sales);
+  ehr.sample('payer-schemes', payerSchemes);
+
+  ehr.get(at.cart, call => cart(call, call.query.patientId));
+  ehr.post(at.cart, addToCart);
+  ehr.patch(at.cartItem, changeItem);
+  ehr.post(at.checkout, checkout);
+  ehr.get(at.billing, list);
+  ehr.get(at.invoice, call => shown(need(call)));
+  ehr.patch(at.invoice, change);
+  ehr.delete(at.invoice, remove);
+  ehr.get(at.invoicePayers, call => ({ payers: need(call).payers }));
+  ehr.post(at.finalizeInvoice, call => {
+    const sale = need(call);
+    if (sale.billingStatus !== 'draft') refuse(409, 'This invoice is no draft any more', { code: 'FINAL' });
+    return shown(salesOf(call).update(sale._id, { billingStatus: stateOf(sale) }));
+  });
+  ehr.post(at.payInvoice, pay);
+  ehr.post(at.refundInvoice, refund);
+
+  ehr.get(at.schemes, call => paged(schemesOf(call).by('facilityId', pharmacyOf(call)), call.query));
+  ehr.post(at.schemes, call => {
+    if (!hasRole(call.user, ['senior pharmacist']))
+      refuse(403, 'Only a senior pharmacist or an admin can add payer schemes.');
+    checkRequired(call.body, ['name', 'code']);
+    const coverage = Number(call.body.defaultCoveragePercentage ?? 100);
+    return schemesOf(call).add({
+      ...{ ...call.body, payerName: call.body.name, defaultCoveragePercentage: coverage },
+      ...{ copayPercent: 100 - coverage, facilityId: pharmacyOf(call) },
+    });
+  });
+  ehr.post(at.coverageQuote, quote);
+  ehr.get(at.eligibility, call => {
+    const scheme = schemesOf(call).need(call.params.id);
+    const patient = call.table<Patient>('patients').get(call.query.patientId);
+    const isChild = patient !== undefined && yearsOf(patient) < 16;
+    return isChild && scheme.code === 'TSL-1'
+      ? { eligible: false, reason: 'Children are not members of this fund' }
+      : { eligible: true };
+  });
+});
