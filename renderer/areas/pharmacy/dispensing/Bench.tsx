@@ -1,6 +1,7 @@
 import { Button } from '@mantine/core';
 import { memo, type ReactNode, useDeferredValue, useEffect, useRef } from 'react';
 import { Loaded } from '#ui/data/Loaded';
+import { useJustChanged } from '#ui/data/useJustChanged';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { patientAge } from '#ui/people/patientFacts';
 import { patientSex } from '#ui/people/patientIdentity';
@@ -35,6 +36,8 @@ export function Bench({ state, dispensing, steps, filters, openId, onOpen }: Ben
   // What was dispensed leaves the queue: the next one comes to its place.
   const at = found >= 0 ? found : Math.min(place.current, Math.max(0, rows.length - 1));
   const current = rows[at];
+  // The second press of a double click was meant for the prescription that has just gone.
+  const justCame = useJustChanged(current?.id ?? '');
   const bench = useRef<HTMLDivElement>(null);
   const go = (next: number) => {
     const row = rows[next];
@@ -91,6 +94,7 @@ export function Bench({ state, dispensing, steps, filters, openId, onOpen }: Ben
           recalls={recalls}
           dispensing={dispensing}
           steps={steps}
+          justCame={justCame}
           onSkip={rows.length > 1 ? () => go((at + 1) % rows.length) : undefined}
         />
       ) : (

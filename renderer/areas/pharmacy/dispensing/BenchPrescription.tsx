@@ -23,6 +23,8 @@ interface BenchPrescriptionProps {
   recalls: RecalledStockKeys;
   dispensing: Dispensing;
   steps: QueueSteps;
+  /** Another one stood here a moment ago: nothing can be pressed yet. */
+  justCame: boolean;
   onSkip?: () => void;
 }
 
@@ -30,7 +32,14 @@ interface BenchPrescriptionProps {
 type Shelf = Readonly<Record<string, ShelfItem | null | undefined>>;
 
 /** What was ordered, what lies on the shelf, and how much of it the patient gets. */
-export function BenchPrescription({ row, recalls, dispensing, steps, onSkip }: BenchPrescriptionProps) {
+export function BenchPrescription({
+  row,
+  recalls,
+  dispensing,
+  steps,
+  justCame,
+  onSkip,
+}: BenchPrescriptionProps) {
   const patient: Fields = { ...row.person, _id: row.patientId };
   const { allergies, onRetry } = usePatientAllergies(patient);
   const [isWriting, setIsWriting] = useState(false);
@@ -49,14 +58,14 @@ export function BenchPrescription({ row, recalls, dispensing, steps, onSkip }: B
   const owing = shortLines(ready, dispensing.typed);
   const isClosed = closedWord(row) !== '';
   const mustAcknowledge = needsAcknowledging(row);
-  const isBusy = dispensing.busy || steps.busy;
+  const isBusy = dispensing.busy || steps.busy || justCame;
   return (
     <form
       className="dq-card"
       aria-label={`Prescription of ${row.patient}`}
       onSubmit={event => {
         event.preventDefault();
-        if (ready.length > 0 && !mustAcknowledge && !isClosed && !isHeld(row))
+        if (ready.length > 0 && !isBusy && !mustAcknowledge && !isClosed && !isHeld(row))
           dispensing.dispense(row, ready);
       }}
     >

@@ -20,7 +20,7 @@ interface DispensingQueueProps {
 /** Prescriptions waiting to be dispensed: as a list, or one after the other with the shelf beside them. */
 export function DispensingQueue({ state, view, user, onBench }: DispensingQueueProps) {
   const [openId, open] = useState('');
-  const dispensing = useDispense({ user, reload: state.queue });
+  const dispensing = useDispense({ user, queue: state.queue });
   const steps = useQueueSteps(state.queue);
   const isBench = view === 'bench';
   const filters = (

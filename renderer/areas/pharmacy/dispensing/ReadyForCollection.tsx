@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
@@ -8,6 +9,7 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
+import { PatientMessagesDialog } from '../messages/PatientMessagesDialog';
 import { countText } from '../services/countedUnits';
 import type { HandedOut } from '../services/handedOut';
 import { pharmacyService } from '../services/pharmacyService';
@@ -70,8 +72,9 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
     changes: ['dispensing-queue', 'dispensing'],
   });
   const { collect, notify, isCollecting, isNotifying, errors } = useCollect(user, [register]);
-  const all = register.loaded.data?.rows ?? [];
-  const count = (bucket: string) => all.filter(row => bucketOf(row) === bucket).length;
+  const [addressed, write] = useState<HandedOut>();
+  const all = register.loaded.data?.rows;
+  const count = (bucket: string) => all?.filter(row => bucketOf(row) === bucket).length;
   const item = (row: HandedOut) => ({ dispensingId: row.id, rxId: row.rxId, patient: row.patient });
   return (
     <>
@@ -97,6 +100,7 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
             disabled: !row.id || isNotifying(row.id),
             onClick: () => notify(row.id),
           },
+          row.patientId !== '' && { label: 'Messages to the patient', onClick: () => write(row) },
         ]}
         empty={
           <EmptyState
@@ -110,12 +114,18 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
         <ViewTabs
           label="How long it waits"
           options={[
-            { value: 'all', label: 'All', count: all.length },
+            { value: 'all', label: 'All', count: all?.length },
             ...UNCOLLECTED_AGING_BUCKETS.map(({ value, label }) => ({ value, label, count: count(value) })),
           ]}
           {...register.field('bucket')}
         />
       </Register>
+      {addressed && (
+        <PatientMessagesDialog
+          patient={{ ...addressed.person, _id: addressed.patientId }}
+          onClose={() => write(undefined)}
+        />
+      )}
     </>
   );
 }

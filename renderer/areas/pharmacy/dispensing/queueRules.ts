@@ -1,3 +1,4 @@
+import { isOfflineError } from '#core/http/ApiError';
 import { asNumber, asText } from '#core/kit/answers';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorBody, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
@@ -76,6 +77,8 @@ export function dispenseProblem(error: unknown, name: string, quantity: number):
   const body = pharmacyErrorBody(error);
   const figure = (value: unknown) => asText(value) || '—';
   const available = asNumber(body.totalAvailable);
+  if (isOfflineError(error))
+    return `No answer from the server. If "${name}" is still in the queue, dispense it again: it is never taken from the shelf twice.`;
   switch (pharmacyErrorCode(error)) {
     case PHARMACY_CODES.overDispense:
       return `That would dispense more than was prescribed for "${name}". Check the quantity — earlier partial dispenses count toward the total.`;

@@ -1,11 +1,13 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
+import { isOfflineError } from '#core/http/ApiError';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { useWitness } from '#ui/clinical/WitnessDialog';
 import { useAction } from '#ui/data/useAction';
+import type { LoadedState } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { countText } from '../services/countedUnits';
-import type { BatchAllocation } from '../services/dispensingCalls';
+import type { BatchAllocation, PrescriptionPage } from '../services/dispensingCalls';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorCode } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
@@ -38,14 +40,22 @@ export interface JustDispensed {
 
 const NO_WITNESS = 'This is a controlled drug — a witness must be recorded before it can be dispensed.';
 
-/** Hands out what stands on a prescription: checks, questions, the witness, and what the server says to it. */
-export function useDispense({
-  user,
-  reload,
-}: {
+interface UseDispenseOptions {
   user: StoredSessionUser;
-  reload: { reload: () => Promise<void> };
-}) {
+  queue: LoadedState<PrescriptionPage>;
+}
+
+/** Sent, and never answered: the queue will tell whether it took effect. */
+interface Unclear {
+  line: PrescriptionLine;
+  quantity: number;
+}
+
+const without = <T,>(all: Readonly<Record<string, T>>, orderId: string): Readonly<Record<string, T>> =>
+  Object.fromEntries(Object.entries(all).filter(([id]) => id !== orderId));
+
+/** Hands out what stands on a prescription: checks, questions, the witness, and what the server says to it. */
+export function useDispense({ user, queue }: UseDispenseOptions) {
   const [typed, setTyped] = useState<TypedQuantities>({});
   const [wrong, setWrong] = useState<readonly string[]>([]);
   const [refusals, setRefusals] = useState<Readonly<Record<string, string>>>({});
@@ -55,6 +65,26 @@ export function useDispense({
   const prompt = usePrompt();
   const witness = useWitness(pharmacyService.witnessVerify);
   const handed = useRef<UncollectedEntry[]>([]);
+  const unclear = useRef(new Map<string, Unclear>());
+
+  const { data, fromCache } = queue;
+  useEffect(() => {
+    if (!data || fromCache || unclear.current.size === 0) return;
+    for (const { lines } of data.rows) {
+      for (const { orderId, dispensed } of lines) {
+        const sent = unclear.current.get(orderId);
+        if (!sent || dispensed < sent.line.dispensed + sent.quantity) continue;
+        unclear.current.delete(orderId);
+        setTyped(before => without(before, orderId));
+        setRefusals(before => without(before, orderId));
+        setProblem('');
+        Toast.success(
+          `${countText(sent.quantity, sent.line.unit)} of ${sent.line.name} were dispensed: only the answer was lost.`,
+          8000,
+        );
+      }
+    }
+  }, [data, fromCache]);
 
   /** The entry in the register comes first; the server finds it when the medicine leaves the shelf. */
   const recordWitness = async (row: Row, line: PrescriptionLine, drugCode: string): Promise<boolean> => {
@@ -141,6 +171,7 @@ export function useDispense({
         try {
           const { dispensingId, batchAllocations } = await dispenseQueueLine(row, line, quantity, skipOwing);
           if (batchAllocations.length > 1) batches.push(...batchAllocations);
+          unclear.current.delete(line.orderId);
           handed.current.push({
             ...{ dispensingId, id: row.id, rxId: row.rxId, patient: row.patient, medications: line.name },
             ...{
@@ -151,6 +182,7 @@ export function useDispense({
             },
           });
         } catch (error) {
+          if (isOfflineError(error)) unclear.current.set(line.orderId, { line, quantity });
           refused[line.orderId] = dispenseProblem(error, line.name, quantity);
           if (isQuantityProblem(error)) marked.push(line.orderId);
         }
@@ -171,7 +203,7 @@ export function useDispense({
         );
       setTyped(before => Object.fromEntries(Object.entries(before).filter(([id]) => refused[id])));
     },
-    { reload, done: false },
+    { reload: queue, done: false },
   );
 
   const confirm = (skipOwing: boolean) => {
@@ -206,7 +238,7 @@ export function useDispense({
         if ('reason' in match) throw new Error(noMatchText(match, line.name));
         return recordWitness(row, line, match.drugCode);
       },
-      { reload, done: false },
+      { reload: queue, done: false },
     ),
     busyRow: sending.running?.[0].row.id,
     busy: sending.busy,

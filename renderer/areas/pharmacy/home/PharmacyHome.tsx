@@ -2,7 +2,7 @@ import { Button } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
-import { Loaded } from '#ui/data/Loaded';
+import { Loaded, Oldness } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -76,6 +76,7 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
       <PageHeader title="Pharmacy">
         <ViewTabs label="Period" value={period} onChange={setPeriod} options={PHARMACY_PERIODS} />
       </PageHeader>
+      {figures.data && !list.error && <Oldness from={figures} />}
       <StatTiles tiles={homeTiles(figures, onNavigate)} most={4} />
       {actions.notices}
       <ActionError of={save} />

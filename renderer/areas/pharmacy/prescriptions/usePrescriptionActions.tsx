@@ -11,6 +11,7 @@ import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { NOT_PERMITTED, usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
+import { cdsAlertTier } from './cdsAlertTier';
 import {
   type BatchActionResult,
   type Decision,
@@ -53,6 +54,7 @@ async function named<T>(what: string, step: () => Promise<T>): Promise<T> {
 
 /** In one request; without a connection each order waits by itself. */
 async function approveAtOnce(orderIds: readonly string[]): Promise<BatchActionResult[]> {
+  if (orderIds.length === 0) return [];
   try {
     const results = await pharmacyService.batchApprovePrescriptions(orderIds);
     return results.map(({ orderId, ...result }) => ({ id: orderId, queued: false, ...result }));
@@ -92,10 +94,15 @@ export function usePrescriptionActions({ reload }: Lists) {
   );
   const approveAll = useAction(
     async (rows: readonly Row[]) => {
-      const results = await named('Batch approve failed: ', () => approveAtOnce(rows.flatMap(orderIdsOf)));
+      // What decision support speaks against is looked at one by one.
+      const grave = rows.filter(row => cdsAlertTier(row.cdsSeverity).block);
+      const ready = rows.filter(row => !grave.includes(row));
+      const results = await named('Batch approve failed: ', () => approveAtOnce(ready.flatMap(orderIdsOf)));
       const { success, notice: failed } = summariseBatchResults(results, 'approve');
       if (success) Toast.success(success, 5000);
-      setNotice(failed);
+      const left =
+        grave.length > 0 && `Not approved, review by itself: ${grave.map(row => row.rxId).join(', ')}.`;
+      setNotice([failed, left].filter(Boolean).join(' '));
     },
     { reload, done: false },
   );

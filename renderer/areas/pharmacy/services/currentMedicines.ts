@@ -10,7 +10,7 @@ const words = (text: string) => new Set(text.trim().split(/\s+/));
 const PAUSED = words('paused held on_hold suspended');
 const PAST = words(`
   completed finished ended expired cancelled canceled discontinued stopped revoked inactive rejected declined refused
-  returned   superseded entered_in_error`);
+  returned superseded entered_in_error`);
 
 const DAYS: Record<string, number> = { day: 1, week: 7, month: 31, year: 366 };
 
