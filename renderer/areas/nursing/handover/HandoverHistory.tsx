@@ -23,6 +23,8 @@ import {
   isGivenTo,
   outgoingNurseOf,
 } from './historyRules';
+import { PatientsOutsideDialog } from './PatientsOutsideDialog';
+import { patientsOutside } from './patientsOutside';
 
 const columns: Column<Handover>[] = [
   { id: 'number', title: 'Number', value: row => asText(row.handoverNumber) || '--' },
@@ -56,10 +58,14 @@ export function HandoverHistory({ user }: { user: StoredSessionUser }) {
     changes: ['handover'],
     load: signal => handoverService.getMyHandovers(nurseId, undefined, signal),
   });
-  const acknowledge = useAction((row: Handover) => handoverService.acknowledge(idOf(row)), {
-    reload: handovers,
-    done: 'Handover acknowledged',
-  });
+  const [outside, setOutside] = useState<readonly Handover[]>([]);
+  const acknowledge = useAction(
+    async (row: Handover) => {
+      await handoverService.acknowledge(idOf(row));
+      setOutside(await patientsOutside(nurseId, [row]));
+    },
+    { reload: handovers, done: 'Handover acknowledged' },
+  );
   return (
     <PageCard title="Handovers" flush>
       <ActionError of={acknowledge} />
@@ -85,6 +91,7 @@ export function HandoverHistory({ user }: { user: StoredSessionUser }) {
           />
         )}
       </Loaded>
+      {outside.length > 0 && <PatientsOutsideDialog handovers={outside} onClose={() => setOutside([])} />}
       {open && <HandoverDetails id={open} onClose={() => setOpen(undefined)} />}
     </PageCard>
   );

@@ -18,6 +18,8 @@ import {
   isGivenTo,
   outgoingNurseOf,
 } from './historyRules';
+import { PatientsOutsideDialog } from './PatientsOutsideDialog';
+import { patientsOutside } from './patientsOutside';
 import './handover.css';
 
 const plural = (count: number) => `${count} patient${count === 1 ? '' : 's'}`;
@@ -26,6 +28,7 @@ const plural = (count: number) => `${count} patient${count === 1 ? '' : 's'}`;
 export function HandoverInbox({ user }: { user: StoredSessionUser }) {
   const nurseId = idOf(user);
   const [isOpen, setOpen] = useState(false);
+  const [outside, setOutside] = useState<readonly Handover[]>([]);
   const handovers = useLoaded({
     remember: 'nursing.handoversToTake',
     choice: [nurseId],
@@ -48,6 +51,8 @@ export function HandoverInbox({ user }: { user: StoredSessionUser }) {
         Could not look up whether patients were handed over to you. Ask the nurse who leaves.
       </Alert>
     );
+  // It stands after the list has emptied.
+  if (outside.length > 0) return <PatientsOutsideDialog handovers={outside} onClose={() => setOutside([])} />;
   if (!first) return null;
   const from = [...new Set(waiting.map(outgoingNurseOf))].join(' and ');
   return (
@@ -62,7 +67,13 @@ export function HandoverInbox({ user }: { user: StoredSessionUser }) {
         </Button>
       </Group>
       {isOpen && (
-        <TakeOverDialog handovers={waiting} from={from} onClose={() => setOpen(false)} reload={handovers} />
+        <TakeOverDialog
+          handovers={waiting}
+          from={from}
+          onClose={() => setOpen(false)}
+          onTaken={async taken => setOutside(await patientsOutside(nurseId, taken))}
+          reload={handovers}
+        />
       )}
     </Alert>
   );
@@ -72,15 +83,18 @@ interface TakeOverProps {
   handovers: readonly Handover[];
   from: string;
   reload: { reload: () => Promise<void> };
+  /** Waited for, with the handovers that were taken over. */
+  onTaken: (handovers: readonly Handover[]) => Promise<void>;
   onClose: () => void;
 }
 
-function TakeOverDialog({ handovers, from, reload, onClose }: TakeOverProps) {
+function TakeOverDialog({ handovers, from, reload, onTaken, onClose }: TakeOverProps) {
   const takeOver = useAction(
     async () => {
       // Those that went well leave the list, so that a second try repeats only the others.
       const results = await Promise.allSettled(handovers.map(row => handoverService.acknowledge(idOf(row))));
       const failure = results.find(each => each.status === 'rejected');
+      await onTaken(handovers.filter((_, at) => results[at]!.status === 'fulfilled'));
       if (failure) throw failure.reason;
     },
     {
