@@ -80,7 +80,7 @@ test.each([
   [{ reason: 'Patient is deteriorating', at: ago(1) }, 'high'],
   [{ reason: 'Operation', notes: 'urgent', at: ago(1) }, 'low'],
   [{ notes: 'urgent' }, 'high'],
-  [{ reason: 'Snake bite', asked: 'urgent stable', at: ago(1) }, 'high'],
+  [{ reason: 'Snake bite', chosen: 'urgent stable', at: ago(1) }, 'high'],
   [{ reason: 'Operation', at: ago(30) }, 'low'],
   [{ reason: 'Operation', at: ago(90) }, 'medium'],
   [{ reason: 'Operation', at: ago(300) }, 'high'],

@@ -33,11 +33,11 @@ export type Priority = 'high' | 'medium' | 'low';
 const HOUR = 3_600_000;
 
 export function transferPriority(
-  { reason, notes, at, asked = '' }: { reason?: string; notes?: string; at?: string; asked?: string },
+  { reason, notes, at, chosen = '' }: { reason?: string; notes?: string; at?: string; chosen?: string },
   now = Date.now(),
 ): Priority {
   // What the doctor chose counts as much as what they wrote.
-  if (/urgent|critical|emergency|deteriorat/i.test(`${asked} ${reason || notes || ''}`)) return 'high';
+  if (/urgent|critical|emergency|deteriorat/i.test(`${chosen} ${reason || notes || ''}`)) return 'high';
   const asked = parseMoment(at)?.getTime();
   if (asked === undefined) return 'low';
   if (now - asked > 4 * HOUR) return 'high';
@@ -95,7 +95,7 @@ export function viewTransfer(
   const reason = transfer.reason || text;
   const person: Fields = isRecord(doctor) ? doctor : {};
   const meta = isRecord(transfer.requestMeta) ? transfer.requestMeta : {};
-  const asked = [meta.priority, meta.condition].map(asText).join(' ');
+  const chosen = [meta.priority, meta.condition].map(asText).join(' ');
   return {
     from: endOf(firstOf(transfer.fromWard, transfer.fromWardId), transfer.fromBed, wards),
     to: endOf(firstOf(transfer.toWard, transfer.toWardId), transfer.toBed, wards),
@@ -108,7 +108,7 @@ export function viewTransfer(
     requirements,
     doctor: getUserDisplayName({ ...person, name: firstOf(person.name, person.fullName) }),
     at,
-    priority: transferPriority({ reason: transfer.reason, notes: transfer.notes, at, asked }, now),
+    priority: transferPriority({ reason: transfer.reason, notes: transfer.notes, at, chosen }, now),
   };
 }
 
