@@ -15,6 +15,8 @@ export interface ControlledLog {
   units: string;
   runningBalance: number;
   createdAt: string;
+  /** Its place in the book. */
+  sequence: number;
   facilityId: string;
   isVoided?: boolean;
   [more: string]: unknown;
@@ -60,41 +62,47 @@ export function controlledLogs(sample: Sample): ControlledLog[] {
   const each = sample.size === 'large' ? 400 : 40;
   const rows = controlledProducts(sample).flatMap((product, at) => {
     let balance = product.held;
-    return Array.from({ length: each }, (_, step): ControlledLog => {
-      const _id = sampleId('controlled log', `${at} ${step}`);
-      const days = Math.floor((step * 365) / each);
-      const createdAt = soFar(sample.time(-days, step % 2 === 0 ? 15 : 9, dice.int(0, 59)));
-      const isReceipt = balance > 160 || (step > 0 && balance > 60 && dice.chance(0.12));
-      const kind = isReceipt
-        ? 'receipt'
-        : dice.chance(0.05)
-          ? 'wastage'
-          : balance > 4 && dice.chance(0.04)
-            ? 'return'
-            : 'supply';
-      const quantity = isReceipt ? Math.floor(balance / 2) + 10 : kind === 'supply' ? dice.int(2, 14) : 2;
-      const runningBalance = balance;
-      balance += kind === 'receipt' || kind === 'return' ? -quantity : quantity;
-      const patient = dice.pick(patients);
-      const doctor = dice.pick(doctors);
-      const isForPatient = kind === 'supply' || kind === 'return';
-      return {
-        ...{ _id, id: _id, medicineId: product.medicineId, medicineName: product.name },
-        ...{ movementType: kind, quantityDispensed: quantity, units: product.unit, runningBalance },
-        ...{ batchNumber: product.batchNumber, expiryDate: product.expiryDate, stockLocation: 'Safe' },
-        ...(isForPatient && {
-          patientName: patient.fullName,
-          patientId: patient.mrn,
-          prescribingDoctor: doctor.name,
-          ward: dice.pick(WARDS),
-        }),
-        ...{ ...WITNESS, witnessVerified: true, witnessedAt: createdAt, enteredById: PHARMACIST },
-        ...{ facilityId: pharmacy._id, createdAt, updatedAt: createdAt },
-      };
-    });
+    return Array.from(
+      { length: each },
+      (_, step): Omit<ControlledLog, 'sequence'> & { createdAt: string } => {
+        const _id = sampleId('controlled log', `${at} ${step}`);
+        const days = Math.floor((step * 365) / each);
+        const createdAt = soFar(sample.time(-days, step % 2 === 0 ? 15 : 9, dice.int(0, 59)));
+        const isReceipt = balance > 160 || (step > 0 && balance > 60 && dice.chance(0.12));
+        const kind = isReceipt
+          ? 'receipt'
+          : dice.chance(0.05)
+            ? 'wastage'
+            : balance > 4 && dice.chance(0.04)
+              ? 'return'
+              : 'supply';
+        const quantity = isReceipt ? Math.floor(balance / 2) + 10 : kind === 'supply' ? dice.int(2, 14) : 2;
+        const runningBalance = balance;
+        balance += kind === 'receipt' || kind === 'return' ? -quantity : quantity;
+        const patient = dice.pick(patients);
+        const doctor = dice.pick(doctors);
+        const isForPatient = kind === 'supply' || kind === 'return';
+        return {
+          ...{ _id, id: _id, medicineId: product.medicineId, medicineName: product.name },
+          ...{ movementType: kind, quantityDispensed: quantity, units: product.unit, runningBalance },
+          ...{ batchNumber: product.batchNumber, expiryDate: product.expiryDate, stockLocation: 'Safe' },
+          ...(isForPatient && {
+            patientName: patient.fullName,
+            patientId: patient.mrn,
+            prescribingDoctor: doctor.name,
+            ward: dice.pick(WARDS),
+          }),
+          ...{ ...WITNESS, witnessVerified: true, witnessedAt: createdAt, enteredById: PHARMACIST },
+          ...{ facilityId: pharmacy._id, createdAt, updatedAt: createdAt },
+        };
+      },
+    );
   });
   // In the order of the book: of the same moment the earlier step stands first.
-  return rows.reverse().sort((a, b) => a.createdAt.localeCompare(b.createdAt));
+  return rows
+    .reverse()
+    .sort((a, b) => a.createdAt.localeCompare(b.createdAt))
+    .map((row, sequence) => ({ ...row, sequence }) as ControlledLog);
 }
 
 /** One count that did not agree and is still being looked into, and one that was explained. */

@@ -26,7 +26,13 @@ import { takeWitness, verifyWitness } from '#servers/shared/witness';
 type Log = ControlledLog & Row;
 
 const logsOf = (call: Call) => call.table<ControlledLog>('controlled-logs');
-const book = (call: Call): Log[] => logsOf(call).by('facilityId', pharmacyOf(call));
+/** In the order in which it was written. */
+const book = (call: Call): Log[] =>
+  logsOf(call)
+    .by('facilityId', pharmacyOf(call))
+    .sort((a, b) => a.sequence - b.sequence);
+const write = (call: Call, entry: Fields): Log =>
+  logsOf(call).add({ ...entry, sequence: logsOf(call).size, facilityId: pharmacyOf(call) });
 const nameOf = ({ user }: Call) => `${user.firstName} ${user.lastName}`;
 
 const INWARD = ['receipt', 'return'];
@@ -38,9 +44,7 @@ const changeBy = (movementType: unknown, quantity: number) =>
 
 /** The balance after the newest entry; nothing for a medicine that has none. */
 const balanceOf = (call: Call, medicineId: unknown): number | undefined =>
-  logsOf(call)
-    .by('medicineId', medicineId)
-    .findLast(entry => entry.facilityId === pharmacyOf(call))?.runningBalance;
+  book(call).findLast(entry => entry.medicineId === medicineId)?.runningBalance;
 
 const productOf = (call: Call, medicineId: unknown) =>
   stockOfPharmacy(call)
@@ -62,7 +66,6 @@ const signed = (call: Call, witness: { _id: string; firstName: string; lastName:
   witnessVerified: true,
   enteredById: call.user._id,
   enteredByName: nameOf(call),
-  facilityId: pharmacyOf(call),
 });
 
 /** An entry of the register, witnessed. One that names an order waits for its dispensing. */
@@ -83,7 +86,7 @@ function enter(call: Call): Log {
     refuse(422, `The register shows only ${before}`, { code: PHARMACY_CODES.notEnoughStock });
   const witness = takeWitness(call);
   if (!body.orderId) moveShelf(call, medicineId, change, body.batchNumber);
-  return logsOf(call).add({
+  return write(call, {
     units: product.unit,
     ...body,
     movementType,
@@ -131,7 +134,7 @@ function correct(call: Call<'id'>) {
   const witness = takeWitness(call);
   if (!entry.orderId) moveShelf(call, entry.medicineId, difference, entry.batchNumber);
   const { _id, id, createdAt, updatedAt, ...same } = entry;
-  const correction = logsOf(call).add({
+  const correction = write(call, {
     ...same,
     quantityDispensed: quantity,
     movementType,
@@ -156,7 +159,7 @@ function count(call: Call) {
   const own = { countedByName: nameOf(call), facilityId: pharmacyOf(call) };
   const held = call.table('controlled-counts').add({ ...result, ...own });
   if (expectedBalance === undefined) {
-    logsOf(call).add({
+    write(call, {
       ...{
         medicineId,
         medicineName: call.body.medicineName,
@@ -194,7 +197,7 @@ function close(call: Call<'id'>) {
     const witness = takeWitness(call);
     const { medicineId, medicineName, units } = investigation;
     const difference = Number(investigation.discrepancy);
-    logsOf(call).add({
+    write(call, {
       ...{ medicineId, medicineName, units, movementType: 'adjustment', quantityDispensed: difference },
       runningBalance: Math.max(0, (balanceOf(call, medicineId) ?? 0) + difference),
       correctionReason: findings,
@@ -241,7 +244,7 @@ function destroy(call: Call) {
   tellDoctors(call, product.drugCode);
   const medicineName = `${product.medicineName} ${product.strength}`;
   const shown = ({ fullName, email, _id }: typeof witness) => ({ id: _id, fullName, email });
-  logsOf(call).add({
+  write(call, {
     ...{
       medicineId,
       medicineName,

@@ -5,6 +5,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { SampleDrug } from '#servers/sample/formulary';
 import { catalogue, codesOf, GROUP_CODES, groupName } from '#servers/sample/medicineCodes';
+import type { StockBatch } from '#servers/sample/pharmacyStock';
 import { pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
 
 interface Facility {
@@ -35,24 +36,27 @@ const productKey = ({ genericName, strength, dosageForm }: Fields) =>
   plain(genericName, strength, dosageForm);
 const entryKey = (drug: Fields) => `${productKey(drug)}|${plain(drug.brandName)}`;
 
-/** The same product in the linked pharmacy, so that doctors see whether there is any. */
-function shelfFacts(call: Call, drug: Fields): Fields {
-  const batch = stockOfPharmacy(call)
-    .by('facilityId', pharmacyOf(call))
-    .find(each => productKey(each) === productKey(drug));
-  return batch
-    ? { pharmacyMedicineId: batch.medicineId, quantityOnHand: usableQuantity(call, batch.drugCode) }
-    : { quantityOnHand: 0 };
-}
+type Shelf = Map<string, StockBatch>;
 
-const add = (call: Call, drug: Fields): Drug =>
-  drugsOf(call).add({
+const shelfOf = (call: Call): Shelf =>
+  new Map(
+    stockOfPharmacy(call)
+      .by('facilityId', pharmacyOf(call))
+      .map(batch => [productKey({ ...batch }), batch]),
+  );
+
+/** With the same product of the linked pharmacy, so that doctors see whether there is any. */
+function add(call: Call, drug: Fields, shelf = shelfOf(call)): Drug {
+  const batch = shelf.get(productKey(drug));
+  return drugsOf(call).add({
     formularyStatus: 'formulary',
     ...codesOf(String(drug.genericName)),
-    ...shelfFacts(call, drug),
+    ...(batch && { pharmacyMedicineId: batch.medicineId }),
+    quantityOnHand: batch ? usableQuantity(call, batch.drugCode) : 0,
     ...drug,
     facilityId: call.facilityId,
   }) as Drug;
+}
 
 function create(call: Call) {
   checkRequired(call.body, ['genericName']);
@@ -117,6 +121,7 @@ function importRows(call: Call) {
   const byEntry = new Map(here(call).map(drug => [entryKey(drug), drug]));
   const byProduct = new Map(here(call).map(drug => [productKey(drug), drug]));
   const seen = new Set<string>();
+  const shelf = shelfOf(call);
   const summary = { add: 0, update: 0, unchanged: 0, duplicate: 0, invalid: 0 };
   const report = rows.map((row, index) => {
     const { drug, problem } = drugIn(row);
@@ -130,7 +135,7 @@ function importRows(call: Call) {
     seen.add(key);
     const known = byEntry.get(key) ?? (drug.brandName ? undefined : byProduct.get(productKey(drug)));
     if (!known) {
-      if (!isTrial) add(call, drug);
+      if (!isTrial) add(call, drug, shelf);
       return say('add');
     }
     const differs = Object.entries(drug).some(([name, value]) => plain(known[name]) !== plain(value));
@@ -165,8 +170,9 @@ function addFromCatalogue(call: Call) {
     : found({ group, core });
   const known = listed(call);
   const fresh = wanted.filter(entry => !known.has(productKey({ ...entry })));
+  const shelf = shelfOf(call);
   for (const { genericName, strength, dosageForm } of fresh.slice(0, MOST_AT_ONCE))
-    add(call, { genericName, strength, dosageForm });
+    add(call, { genericName, strength, dosageForm }, shelf);
   return {
     added: Math.min(fresh.length, MOST_AT_ONCE),
     skipped: wanted.length - fresh.length,

@@ -1,0 +1,190 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { medicineIndicationsService as guidelines } from '#areas/pharmacy/services/medicineIndicationsService';
+import { pharmacyErrorCode } from '#areas/pharmacy/services/pharmacyErrors';
+import { pharmacyService as service } from '#areas/pharmacy/services/pharmacyService';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/apiClient';
+import { asNumber, type Fields, idOf } from '#core/kit/answers';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { SAMPLE_PASSWORD } from '#servers/sample/people';
+import { sampleCode } from '#servers/sample/pharmacyStock';
+
+let world: TestWorld;
+
+const as = async (person: string) => setAuthToken((await world.signIn(person)).token);
+const codeOf = async (attempt: Promise<unknown>) =>
+  attempt.then(
+    () => 'done',
+    (error: unknown) => pharmacyErrorCode(error) || (error as { status?: number }).status,
+  );
+const witness = async (person = 'seniorpharmacist') =>
+  (await service.witnessVerify(person, SAMPLE_PASSWORD)).witnessToken;
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  applySettings(world.settings);
+  await as('pharmacist');
+});
+
+const morphine = async () => {
+  const { rows } = await service.getMovements({ limit: 1 });
+  expect(rows).toBeDefined();
+  const stock = (await world.records('ehr', 'pharmacy-stock')).filter(
+    each => each.drugCode === sampleCode('Morphine', '10 mg'),
+  );
+  return { medicineId: String(stock[0]!.medicineId), held: () => shelf() };
+};
+const shelf = async () =>
+  (await world.records('ehr', 'pharmacy-stock'))
+    .filter(each => each.drugCode === sampleCode('Morphine', '10 mg'))
+    .reduce((sum, each) => sum + Number(each.quantity), 0);
+const balance = async (medicineId: string) => {
+  const { rows } = await service.getControlledLogs({ limit: 2000 });
+  return asNumber(rows.find(each => each.medicineId === medicineId)?.runningBalance);
+};
+
+test('what is booked out of the safe leaves the shelf; a correction is a second entry', async () => {
+  const { medicineId, held } = await morphine();
+  const before = await held();
+  const start = (await balance(medicineId))!;
+  const entry = { medicineId, quantityDispensed: 3, movementType: 'supply', patientName: 'Mary Kila' };
+  expect(await codeOf(service.createControlledLog(entry))).toBe('WITNESS_REQUIRED');
+  const made = (await service.createControlledLog({ ...entry, witnessToken: await witness() })) as {
+    data: Fields;
+  };
+  expect([await held(), await balance(medicineId)]).toEqual([before - 3, start - 3]);
+
+  const id = idOf(made.data);
+  const change = { quantityDispensed: 2, witnessToken: await witness() };
+  expect(await codeOf(service.updateControlledLog(id, change))).toBe('FIELD_NOT_EDITABLE');
+  const correction = { correctedQuantityDispensed: 2, reason: 'Counted twice' };
+  await service.correctRegisterEntry(id, { ...correction, witnessToken: await witness() });
+  expect([await held(), await balance(medicineId)]).toEqual([before - 2, start - 2]);
+  const { rows } = await service.getControlledLogs({ limit: 5 });
+  expect(rows.slice(0, 2)).toMatchObject([
+    { correctsLogId: id, quantityDispensed: 2 },
+    { isVoided: true, quantityDispensed: 3 },
+  ]);
+
+  const counted = await service.createControlledCount({ medicineId, countedQuantity: start - 3 });
+  expect(counted).toMatchObject({ expectedBalance: start - 2, discrepancy: -1 });
+  expect((await service.getInvestigations()).rows[0]).toMatchObject({ medicineId, status: 'open' });
+});
+
+test('two people besides each other stand behind a destruction', async () => {
+  const { medicineId } = await morphine();
+  const senior = await service.witnessVerify('seniorpharmacist', SAMPLE_PASSWORD);
+  const destruction = {
+    ...{ medicineId, quantity: 1, denaturingMethod: 'kit', authorisedBy: senior.witnessUserId },
+    authoriserToken: senior.witnessToken,
+  };
+  expect(await codeOf(service.createCdDestruction({ ...destruction, witnessToken: await witness() }))).toBe(
+    422,
+  );
+  const assistant = await witness('pharmacyassistant');
+  const fresh = await witness();
+  expect(
+    await codeOf(
+      service.createCdDestruction({ ...destruction, witnessToken: assistant, authoriserToken: fresh }),
+    ),
+  ).toBe('done');
+});
+
+test('a month is summed up as the book has it', async () => {
+  const { rows } = await service.getRegulatoryReturns({ page: 1, limit: 20 });
+  expect(rows).toHaveLength(6);
+  const { summaryData } = await service.getRegulatoryReturn(idOf(rows[0]));
+  const { byMedicine } = summaryData as { byMedicine: Record<string, Record<string, number>> };
+  const sums = Object.values(byMedicine);
+  expect(sums.length).toBeGreaterThan(15);
+  for (const { openingBalance, receipts, returns, supplies, wastage, closingBalance } of sums)
+    expect(openingBalance! + receipts! + returns! - supplies! - wastage!).toBe(closingBalance);
+});
+
+test('a sale is covered by the payers of the latest quote, paid and claimed once', async () => {
+  const patient = (await world.records('ehr', 'patients')).find(each => String(each.dateOfBirth) < '1990')!;
+  const stock =
+    (await world.records('ehr', 'pharmacy-stock')).find(
+      each => !each.isControlledDrug && Number(each.quantity) > 30 && String(each.expiryDate) > '2030',
+    ) ?? (await service.getStockInventory({ limit: 50 })).rows.find(each => Number(each.quantity) > 60)!;
+  const patientId = idOf(patient);
+  await service.addToCart(String(stock.medicineId), 10, patientId);
+  const cart = await service.getCart(patientId);
+  const [scheme] = await service.getPayerSchemes();
+  const items = [{ medicineId: String(stock.medicineId), quantity: 10, unitPrice: cart.total! / 10 }];
+  await service.getCoverageQuote({ patientId, schemeIds: [idOf(scheme)], items });
+  const { orderId } = await service.billingCheckout({ patientId, paymentMethod: 'cash', taxPercentage: 0 });
+  const id = String(orderId);
+  const invoice = await service.getInvoice(id);
+  const [payer] = await service.getInvoicePayers(idOf(invoice));
+  expect(Number(invoice.balanceAmount)).toBeCloseTo(Number(cart.total) - Number(payer!.coveredAmount), 2);
+
+  const cash = { paymentMethod: 'cash' };
+  expect(await codeOf(service.payInvoice(id, { ...cash, amount: 99_999 }))).toBe('AMOUNT_EXCEEDS_BALANCE');
+  await service.payInvoice(id, cash);
+  expect(await codeOf(service.payInvoice(id, cash))).toBe('ALREADY_PAID');
+
+  const batch = (await service.createClaimBatch({ schemeId: idOf(scheme) })) as { data: Fields };
+  expect(batch.data.claims).toContainEqual(
+    expect.objectContaining({ invoiceNumber: invoice.invoiceNumber, amount: payer!.coveredAmount }),
+  );
+  expect(await codeOf(service.createClaimBatch({ schemeId: idOf(scheme) }))).toBe('DUPLICATE');
+  expect(await service.submitClaimBatch(idOf(batch.data))).toMatchObject({ status: 'submitted' });
+});
+
+test('2,000 medicines are tried without a change, then taken in as they were tried', async () => {
+  await as('admin');
+  const rows = Array.from({ length: 2_000 }, (_, at) => ({
+    genericName: `Medicine ${at}`,
+    strength: '5 mg',
+  }));
+  rows[7] = { ...rows[6]! };
+  const trial = await service.importFacilityDrugsCsv([...rows, { genericName: '' }], true);
+  expect(trial.summary).toEqual({ add: 1_999, update: 0, unchanged: 0, duplicate: 1, invalid: 1 });
+  const held = async () =>
+    (await world.records('ehr', 'facility-drugs')).filter(each => each.genericName === 'Medicine 1999')
+      .length;
+  expect(await held()).toBe(0);
+  await service.importFacilityDrugsCsv(rows, false);
+  expect(await held()).toBe(1);
+  expect(await codeOf(service.createFacilityDrug({ genericName: 'medicine 5', strength: '5mg' }))).toBe(
+    'DUPLICATE_DRUG',
+  );
+});
+
+test('guidelines with a diagnosis that nobody knows are told by their row', async () => {
+  await as('admin');
+  const good = { genericName: 'Paracetamol', icdCode: 'R50', dosePerKg: '15', doseUnit: 'mg' };
+  const bad = { ...good, icdCode: 'Q99.99', dose: 'much' };
+  const { created, errors } = await guidelines.importMedicineIndications([good, bad]);
+  expect([created, errors.map(({ row }) => row), errors[0]?.errors.length]).toEqual([1, ['3'], 2]);
+});
+
+test('every figure and list of the pharmacy has something to show', async () => {
+  await as('seniorpharmacist');
+  const sections = ['safety', 'service', 'inventory', 'financial', 'clinical'] as const;
+  for (const name of sections)
+    expect(Object.keys(await service.getReportSection(name)).length).toBeGreaterThan(2);
+  const lists = [
+    service.getAntimicrobialRequests(),
+    service.getMedicationIssues(),
+    service.getReportsAuditTrail({ page: 1, limit: 20 }),
+    service.getClaimBatches(),
+    service.getRemittances(),
+    service.getBillingList(),
+    service.getCdDestructions(),
+  ];
+  for (const { rows } of await Promise.all(lists)) expect(rows.length).toBeGreaterThan(1);
+  expect((await service.getInterventions()).length).toBeGreaterThan(1);
+  expect(
+    (await service.getCompoundingFormulas()).length + (await service.getCompoundingBatches()).length,
+  ).toBe(11);
+  const today = new Date().toISOString();
+  const startDate = new Date(Date.now() - 30 * 86_400_000).toISOString();
+  expect((await service.getRevenueChartData({ startDate, endDate: today })).length).toBeGreaterThan(10);
+  await as('pharmacist');
+  expect(await service.getReportSection('financial')).not.toHaveProperty('billed');
+});
