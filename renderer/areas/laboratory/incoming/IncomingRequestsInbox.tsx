@@ -28,6 +28,7 @@ import {
   type InboxFilters,
   type InboxTab,
   type IncomingRequestRow,
+  isInInbox,
   isInTab,
   requestAge,
   requestOffers,
@@ -127,7 +128,8 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
 
   const all = register.loaded.data?.rows;
   // What is open beside the list is shown as it stands now.
-  const open = panel.open && (all?.find(({ id }) => id === panel.open?.id) ?? panel.open);
+  const found = panel.open && (all?.find(({ id }) => id === panel.open?.id) ?? panel.open);
+  const open = found && isInInbox(found) ? found : undefined;
   const tests = useMemo(
     () => [...new Set((all ?? []).filter(row => isInTab(row, 'all')).flatMap(testsIn))].sort(),
     [all],
@@ -241,6 +243,7 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
         <CollectSampleDialog
           request={collecting}
           tests={collecting.testLabel}
+          onCollected={() => void register.reload()}
           onClose={() => setCollecting(undefined)}
         />
       )}

@@ -103,6 +103,10 @@ export function isInTab(row: IncomingRequestRow, tab: InboxTab): boolean {
   return tab !== 'pending' || !isAccepted(row);
 }
 
+/** Whatever has a sample, or was decided against, is no longer the inbox's business. */
+export const isInInbox = (row: IncomingRequestRow): boolean =>
+  isInTab(row, 'all') || isInTab(row, 'rejected');
+
 const SEARCHED = ['doctor', 'doctorName', 'clinician', 'orderedBy', 'patientName', 'rxId', 'veltoId'];
 
 /** What the search looks in. */

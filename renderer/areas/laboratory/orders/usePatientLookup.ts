@@ -22,13 +22,15 @@ import {
 const SEARCH_FAILED = 'Search failed. Please try again.';
 const CLOSES_AFTER = 2500;
 
-/** Both servers side by side; one that fails only narrows what is found. */
+/** Both servers side by side. One that fails narrows what is found; "nobody" would then be a guess. */
 async function findPerson(fields: Fields): Promise<PatientMatch[]> {
-  const [own, records] = await Promise.all([
-    labPatientsService.searchLabPatientsByDemographics(fields).catch((): LabPatient[] => []),
+  const [own, records] = await Promise.allSettled([
+    labPatientsService.searchLabPatientsByDemographics(fields),
     lookupEhrPatients(fields),
   ]);
-  return mergeMatches(own, records);
+  const elsewhere = records.status === 'fulfilled' ? records.value : [];
+  if (own.status === 'rejected' && elsewhere.length === 0) throw own.reason;
+  return mergeMatches(own.status === 'fulfilled' ? own.value : [], elsewhere);
 }
 
 interface LookupOptions {
@@ -101,7 +103,10 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
     if (!isSure.current) {
       const { firstName, lastName, dateOfBirth, phoneNumber: phone, nationalId: identifier } = form;
       const person = { firstName: firstName.trim(), lastName: lastName.trim(), phone, identifier };
-      const found = await findPerson(filled({ ...person, dateOfBirth: dateOfBirth.split('T')[0] }));
+      // A check that cannot be made stops nobody who stands at the counter.
+      const found = await findPerson(filled({ ...person, dateOfBirth: dateOfBirth.split('T')[0] })).catch(
+        () => [],
+      );
       if (found.length > 0) {
         setDuplicates(found);
         throw new Error('Somebody like this is registered already. Is it one of these people?');
