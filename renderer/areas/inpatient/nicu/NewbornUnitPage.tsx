@@ -15,6 +15,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { withoutEnding } from '../services/endingStays';
 import type { NicuAdmission } from '../services/nicuRules';
+import { babyOf } from './babyOf';
 import { reasonText } from './historyTexts';
 import { NicuCapacityBanner } from './NicuCapacityBanner';
 import { NicuCotMapDialog } from './NicuCotMapDialog';
@@ -22,18 +23,12 @@ import { NicuDischargeDialog } from './NicuDischargeDialog';
 import { NicuStayFlags } from './NicuStayFlags';
 import { useNicuCapacity } from './useNicuCapacity';
 
-const personOf = (stay: NicuAdmission) => ({
-  name: stay.name,
-  ...stay.patient,
-  _id: asText(stay.patientId) || idOf(stay.patient),
-});
-
 const columns: Column<NicuAdmission>[] = [
   {
     id: 'baby',
     title: 'Baby',
     value: stay => asText(stay.name),
-    cell: stay => <PatientCell patient={personOf(stay)} />,
+    cell: stay => <PatientCell patient={babyOf(stay)} />,
   },
   { id: 'cot', title: 'Cot', value: stay => asText(stay.bedNumber) || 'No cot yet' },
   { id: 'reason', title: 'Reason', value: stay => reasonText(stay.admissionReason) },
@@ -104,7 +99,7 @@ export function NewbornUnitPage({ user, onNavigate, onLogout }: ScreenProps) {
               openLabel="Cot and team"
               onOpen={stay => open({ what: 'cot', stay })}
               actions={stay => [
-                { label: 'Patient record', onClick: () => onNavigate('patientDetails', personOf(stay)) },
+                { label: 'Patient record', onClick: () => onNavigate('patientDetails', babyOf(stay)) },
                 { label: 'Discharge', danger: true, onClick: () => open({ what: 'discharge', stay }) },
               ]}
             />

@@ -8,8 +8,10 @@ import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { identityFacts } from '#ui/people/patientIdentity';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
 import type { NicuAdmission } from '../services/nicuRules';
+import { babyOf } from './babyOf';
 import { cotText, cotTitle, isCotOf } from './nicuPlaces';
 import { fetchActiveStaffByRole, staffChoices, withPresent } from './nicuStaff';
 import './nicu.css';
@@ -42,7 +44,7 @@ export function NicuCotMapDialog(props: NicuCotMapDialogProps) {
   return (
     <Dialog
       title={babyName || 'Baby'}
-      sub={cotTitle(admission, capacity.data)}
+      sub={[...identityFacts(babyOf(admission)), cotTitle(admission, capacity.data)].join(' · ')}
       size={760}
       onClose={onClose}
       foot={

@@ -10,6 +10,8 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
 import { bedManagementService } from '../services/bedManagementService';
 import { NICU_DISCHARGE_OUTCOMES, type NicuAdmission, nicuDischargeSummary } from '../services/nicuRules';
+import { AboutPatient } from '../shared/AboutPatient';
+import { babyOf } from './babyOf';
 import { isNicuLike, isWardInUse } from './nicuPlaces';
 
 interface NicuDischargeDialogProps {
@@ -93,7 +95,12 @@ export function NicuDischargeDialog(props: NicuDischargeDialogProps) {
   });
   const noBed = values.wardId && beds.data?.length === 0 ? 'No free bed' : 'Assign later';
   return (
-    <FormDialog title="Discharge from NICU" draft={draft} submit="Discharge" onClose={onClose}>
+    <FormDialog
+      title={<AboutPatient title="Discharge from NICU" patient={{ ...babyOf(admission), name }} />}
+      draft={draft}
+      submit="Discharge"
+      onClose={onClose}
+    >
       <Text size="sm" mb="md">
         <b>{name}</b>
         {admission.bedLabel ? ` · ${asText(admission.bedLabel)}` : ''} leaves the NICU and the cot is freed.
