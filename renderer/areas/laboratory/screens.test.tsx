@@ -1,0 +1,53 @@
+import type { ComponentType } from 'react';
+import { expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { ScreenProps } from '#ui/shell/screen';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startLabWork } from '#ui/testing/startLabWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { SampleCollectionsView } from './collection/SampleCollectionsView';
+import { ResultsDispatchView } from './dispatch/ResultsDispatchView';
+import { EquipmentAndTestsView } from './equipment/EquipmentAndTestsView';
+import { LabHome } from './home/LabHome';
+import { IncomingRequestsInbox } from './incoming/IncomingRequestsInbox';
+import { LabPatientHistory } from './patients/LabPatientHistory';
+
+const screens: [Screen: ComponentType<ScreenProps>, shows: string | RegExp, empty: string][] = [
+  [LabHome, 'Approve', 'No test requests yet'],
+  [IncomingRequestsInbox, /^Accept /, 'No requests here'],
+  [SampleCollectionsView, /^Collect /, 'No samples'],
+  [ResultsDispatchView, /^Dispatch Now /, 'No result waits'],
+  [LabPatientHistory, 'New order', 'Nobody in this period'],
+  [EquipmentAndTestsView, 'Edit Status', 'No equipment'],
+];
+
+const TOLD = /could not be|copy on this device|Copy of/;
+const SOON = { timeout: 10_000 };
+
+test.each(screens)(
+  '%s: read by everybody, and a server that answers nonsense has no "none"',
+  async (Screen, shows, empty) => {
+    const { world, user } = await startLabWork('laboratory');
+    const open = () =>
+      render(
+        <VeltoProvider>
+          <main>
+            <Screen user={user} onNavigate={() => {}} onLogout={() => {}} />
+          </main>
+        </VeltoProvider>,
+      );
+    const screen = await open();
+    await expect.element(page.getByRole('button', { name: shows }).first(), SOON).toBeVisible();
+    expect(await seriousFindings()).toEqual([]);
+    await screen.unmount();
+
+    await world.fail({ server: 'lis', mode: 'nonsense' });
+    const failing = await open();
+    // Failed, or the copy of before with its age: either way nobody takes it for "there is none".
+    await expect.element(page.getByText(TOLD).first(), SOON).toBeVisible();
+    expect(document.body.textContent).not.toContain(empty);
+    await failing.unmount();
+    await world.close();
+  },
+);
