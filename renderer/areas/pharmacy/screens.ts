@@ -7,4 +7,9 @@ export const pharmacyScreens = {
   referrals: screen(() => import('./referrals/PharmacyReferralsPage').then(m => m.PharmacyReferralsPage)),
   tasks: screen(() => import('./duties/PharmacyTasksPage').then(m => m.PharmacyTasksPage)),
   calendar: screen(() => import('./calendar/PharmacyCalendar').then(m => m.PharmacyCalendar)),
+
+  // Of the administrators
+  drugMaster: screen(() => import('./medicines/DrugMasterPage').then(m => m.DrugMasterPage)),
+  prnIntervalReview: screen(() => import('./medicines/PrnIntervalReview').then(m => m.PrnIntervalReview)),
+  clinicalLibrary: screen(() => import('./medicines/ClinicalLibraryPage').then(m => m.ClinicalLibraryPage)),
 };

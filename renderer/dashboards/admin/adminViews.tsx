@@ -52,9 +52,6 @@ const waiting: ViewTable = {
   reports: view(notBuilt('reports', 'Reports & Analytics')),
   operatingTheatres: theatres('board'),
   theatreUtilization: theatres('utilization'),
-  prnIntervalReview: view(notBuilt('prnIntervalReview', 'PRN Interval Review')),
-  drugMaster: view(notBuilt('drugMaster', 'Drug Master')),
-  'clinical-library': view(notBuilt('clinical-library', 'Clinical Library')),
   registry: view(notBuilt('registry', 'Birth/Child Management'), { offered: isBirthManagementEnabled }),
   deceased: view(notBuilt('deceased', 'Deceased Management'), { offered: isDeathManagementEnabled }),
   postmortem: view(notBuilt('postmortem', 'Autopsy Management'), {

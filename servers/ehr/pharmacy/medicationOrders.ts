@@ -27,6 +27,13 @@ const here = (call: Call) =>
     .by('facilityId', call.facilityId)
     .filter(order => order.kind === 'medication');
 
+function personOf(call: Call, { patientId }: Row): Fields {
+  const patient = call.table('patients').get(patientId);
+  if (!patient) return {};
+  const { _id, fullName, mrn, dateOfBirth, gender } = patient;
+  return { patientName: fullName, patient: { _id, mrn, dateOfBirth, gender } };
+}
+
 export default routes(ehr => {
   ehr.get('/medications/orders', call => {
     const statuses = call.query.status?.split(',');
@@ -46,7 +53,7 @@ export default routes(ehr => {
       )
       .map(order => ({
         ...order,
-        patientName: call.table('patients').get(order.patientId)?.fullName,
+        ...personOf(call, order),
         prescribingDoctorName: order.doctorName,
         prescribedAt: order.prescribedAt ?? order.createdAt,
       })),
