@@ -103,28 +103,44 @@ test('each medicine is handed out by itself: the witness signs in, what is short
   expect(entry).toMatchObject({ orderId: 'o0', quantityDispensed: 10, witnessName: 'Miriam Haro' });
 });
 
-test('an answer that is lost on the way is found again: nobody hands out the same medicine twice', async () => {
-  await prescribe();
-  await open();
-  await page.getByText('Bench', { exact: true }).click();
-  await page.getByRole('textbox', { name: 'Quantity of Morphine 10 mg' }).fill('4');
-  await button('Record witness').click();
-  const dialog = page.getByRole('dialog');
-  await dialog.getByRole('textbox', { name: 'Witness email or username' }).fill('seniorpharmacist');
-  await dialog.getByRole('textbox', { name: 'Witness password' }).fill(SAMPLE_PASSWORD);
-  await dialog.getByRole('button', { name: 'Confirm as witness' }).click();
-  await expect.element(page.getByText('Miriam Haro')).toBeVisible();
+test.each(['read', 'unreadable'])(
+  'nobody hands out the same medicine twice where an answer is lost, with the queue %s',
+  async queue => {
+    await prescribe();
+    await open();
+    await page.getByText('Bench', { exact: true }).click();
+    await page.getByRole('textbox', { name: 'Quantity of Morphine 10 mg' }).fill('4');
+    await button('Record witness').click();
+    const dialog = page.getByRole('dialog');
+    await dialog.getByRole('textbox', { name: 'Witness email or username' }).fill('seniorpharmacist');
+    await dialog.getByRole('textbox', { name: 'Witness password' }).fill(SAMPLE_PASSWORD);
+    await dialog.getByRole('button', { name: 'Confirm as witness' }).click();
+    await expect.element(page.getByText('Miriam Haro')).toBeVisible();
 
-  await world.fail({ server: 'ehr', mode: 'cut', path: '/pharmacy/dispensing', method: 'POST' });
-  await page.getByRole('button', { name: 'Dispense', exact: true }).click();
-  await page.getByRole('button', { name: /^Dispense, \d+ owing/ }).click();
-  await expect
-    .element(page.getByText(/^4.tablets of Morphine 10 mg were dispensed: only the answer/))
-    .toBeVisible();
-  await expect.element(page.getByRole('textbox', { name: 'Quantity of Morphine 10 mg' })).toHaveValue('6');
-  const handedOut = (await world.records('ehr', 'dispensings')).filter(each => each.orderId === 'o0');
-  expect(handedOut).toMatchObject([{ quantityDispensed: 4 }]);
-});
+    await world.fail({ server: 'ehr', mode: 'cut', path: '/pharmacy/dispensing', method: 'POST', times: 1 });
+    if (queue === 'unreadable')
+      await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/dispensing/pending' });
+    const dispense = async () => {
+      await page.getByRole('button', { name: 'Dispense', exact: true }).click();
+      await page.getByRole('button', { name: /^Dispense, \d+ owing/ }).click();
+    };
+    await dispense();
+    if (queue === 'unreadable') {
+      await expect.element(page.getByText(/^The server did not say whether "Morphine/)).toBeVisible();
+      await dispense();
+      await expect.element(page.getByText(/^Dispensed 1 of 3 medications/)).toBeVisible();
+    } else {
+      await expect
+        .element(page.getByText(/^4.tablets of Morphine 10 mg were dispensed: only the answer/))
+        .toBeVisible();
+      await expect
+        .element(page.getByRole('textbox', { name: 'Quantity of Morphine 10 mg' }))
+        .toHaveValue('6');
+    }
+    const handedOut = (await world.records('ehr', 'dispensings')).filter(each => each.orderId === 'o0');
+    expect(handedOut).toMatchObject([{ quantityDispensed: 4 }]);
+  },
+);
 
 test('a queue that cannot be read is not an empty one; what is held without a connection says so and stays', async () => {
   await prescribe();

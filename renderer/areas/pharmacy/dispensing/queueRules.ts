@@ -1,4 +1,4 @@
-import { isOfflineError } from '#core/http/ApiError';
+import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { asNumber, asText } from '#core/kit/answers';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorBody, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
@@ -72,13 +72,19 @@ export function missingText(row: Row, missing: readonly PrescriptionLine[]): str
   return `Enter a quantity for: ${missing.map(line => line.name).join(', ')} — use "Edit Quantities" on this row.`;
 }
 
+/** Whether it may have been dispensed all the same: no answer, a broken server, or one still at work on it. */
+export function isUndecided(error: unknown): boolean {
+  const status = statusOf(error) ?? 0;
+  return isOfflineError(error) || status >= 500 || (status === 409 && !pharmacyErrorBody(error).message);
+}
+
 /** Why something was not handed out, in the words for the person at the counter. */
 export function dispenseProblem(error: unknown, name: string, quantity: number): string {
   const body = pharmacyErrorBody(error);
   const figure = (value: unknown) => asText(value) || '—';
   const available = asNumber(body.totalAvailable);
-  if (isOfflineError(error))
-    return `No answer from the server. If "${name}" is still in the queue, dispense it again: it is never taken from the shelf twice.`;
+  if (isUndecided(error))
+    return `The server did not say whether "${name}" was dispensed. If it is still in the queue, dispense it again: it is not taken from the shelf twice.`;
   switch (pharmacyErrorCode(error)) {
     case PHARMACY_CODES.overDispense:
       return `That would dispense more than was prescribed for "${name}". Check the quantity — earlier partial dispenses count toward the total.`;

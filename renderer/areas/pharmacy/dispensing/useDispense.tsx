@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { isOfflineError } from '#core/http/ApiError';
+import { createUuid } from '#core/offline/uuid';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { useWitness } from '#ui/clinical/WitnessDialog';
 import { useAction } from '#ui/data/useAction';
@@ -7,7 +7,7 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import { countText } from '../services/countedUnits';
-import type { BatchAllocation, PrescriptionPage } from '../services/dispensingCalls';
+import type { BatchAllocation, DispenseRecord, PrescriptionPage } from '../services/dispensingCalls';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorCode } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
@@ -16,6 +16,7 @@ import { DispenseQuestion } from './DispenseQuestion';
 import {
   dispenseProblem,
   isQuantityProblem,
+  isUndecided,
   missingQuantities,
   missingText,
   quantityOf,
@@ -45,10 +46,16 @@ interface UseDispenseOptions {
   queue: LoadedState<PrescriptionPage>;
 }
 
-/** Sent, and never answered: the queue will tell whether it took effect. */
+/**
+ * Sent, and never answered. Sent again under its key it takes effect once at most; the queue may tell before that it
+ * did.
+ */
 interface Unclear {
   line: PrescriptionLine;
   quantity: number;
+  record: DispenseRecord;
+  key: string;
+  at: number;
 }
 
 const without = <T,>(all: Readonly<Record<string, T>>, orderId: string): Readonly<Record<string, T>> =>
@@ -113,30 +120,51 @@ export function useDispense({ user, queue }: UseDispenseOptions) {
     return true;
   };
 
+  const post = async (line: PrescriptionLine, record: DispenseRecord, key: string) => {
+    const { orderId } = line;
+    try {
+      const dispensed = await pharmacyService.dispense(record, { idempotencyKey: key });
+      unclear.current.delete(orderId);
+      return dispensed;
+    } catch (error) {
+      const sent = { line, quantity: record.quantityDispensed, record, key, at: Date.now() };
+      if (isUndecided(error)) unclear.current.set(orderId, sent);
+      else unclear.current.delete(orderId);
+      throw error;
+    }
+  };
+
   const dispenseQueueLine = async (
     row: Row,
     line: PrescriptionLine,
     quantity: number,
     skipOwing: boolean,
   ) => {
+    const before = unclear.current.get(line.orderId);
+    if (before?.quantity === quantity && Boolean(before.record.skipOwing) === skipOwing)
+      return post(line, before.record, before.key);
+    if (before && (queue.fromCache || queue.loadedAt < before.at))
+      throw new Error(
+        `Nobody knows yet whether ${countText(before.quantity, line.unit)} of "${line.name}" were dispensed. Load the queue again first.`,
+      );
     const match = await matchQueueRowToStock(line);
     if ('reason' in match) throw new Error(noMatchText(match, line.name));
     if (!match.isExact && !(await isSame(line, match)))
       throw new Error(`"${match.stockName}" was not confirmed as the medicine that was ordered.`);
-    const send = () =>
-      pharmacyService.dispense({
-        orderId: line.orderId,
-        drugCode: match.drugCode,
-        drugName: line.name === 'N/A' ? match.stockName : line.name,
-        quantityOrdered: quantity,
-        quantityDispensed: quantity,
-        unit: match.unit || line.unit || 'tablets',
-        dispensedBy: user.id || (user._id ?? ''),
-        ...(match.batchNumber && { batchNumber: match.batchNumber }),
-        ...(match.expiryDate && { expiryDate: match.expiryDate }),
-        ...(getFacilityId() && { facilityId: getFacilityId() }),
-        ...(skipOwing && { skipOwing: true as const }),
-      });
+    const record: DispenseRecord = {
+      orderId: line.orderId,
+      drugCode: match.drugCode,
+      drugName: line.name === 'N/A' ? match.stockName : line.name,
+      quantityOrdered: quantity,
+      quantityDispensed: quantity,
+      unit: match.unit || line.unit || 'tablets',
+      dispensedBy: user.id || (user._id ?? ''),
+      ...(match.batchNumber && { batchNumber: match.batchNumber }),
+      ...(match.expiryDate && { expiryDate: match.expiryDate }),
+      ...(getFacilityId() && { facilityId: getFacilityId() }),
+      ...(skipOwing && { skipOwing: true }),
+    };
+    const send = () => post(line, record, createUuid());
     const askWitness = async () => {
       if (!(await recordWitness(row, line, match.drugCode))) throw new Error(NO_WITNESS);
     };
@@ -171,7 +199,6 @@ export function useDispense({ user, queue }: UseDispenseOptions) {
         try {
           const { dispensingId, batchAllocations } = await dispenseQueueLine(row, line, quantity, skipOwing);
           if (batchAllocations.length > 1) batches.push(...batchAllocations);
-          unclear.current.delete(line.orderId);
           handed.current.push({
             ...{ dispensingId, id: row.id, rxId: row.rxId, patient: row.patient, medications: line.name },
             ...{
@@ -182,7 +209,6 @@ export function useDispense({ user, queue }: UseDispenseOptions) {
             },
           });
         } catch (error) {
-          if (isOfflineError(error)) unclear.current.set(line.orderId, { line, quantity });
           refused[line.orderId] = dispenseProblem(error, line.name, quantity);
           if (isQuantityProblem(error)) marked.push(line.orderId);
         }

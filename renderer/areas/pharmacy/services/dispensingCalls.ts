@@ -169,8 +169,8 @@ export const dispensingCalls = {
 
   getPendingDispensing: prescriptionsAt('pendingDispensing'),
   /** The server takes it off the shelf and may refuse: it never waits, or it would be handed out twice. */
-  dispense: async (record: DispenseRecord): Promise<Dispensed> => {
-    const answer = await pharmacyAdd('dispensing', record, DISPENSING, AT_ONCE);
+  dispense: async (record: DispenseRecord, options: { idempotencyKey?: string } = {}): Promise<Dispensed> => {
+    const answer = await pharmacyAdd('dispensing', record, DISPENSING, { ...AT_ONCE, ...options });
     emitDataChanged(AFTER_DISPENSING, 'update');
     return dispensedOf(answer);
   },
