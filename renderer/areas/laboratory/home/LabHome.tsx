@@ -227,7 +227,7 @@ export function LabHome({ user, onNavigate }: ScreenProps) {
                       detail={
                         <>
                           {task.testName}
-                          {task.veltoId !== '—' && <span className="lnu-id"> · {task.veltoId}</span>}
+                          {task.veltoId !== '—' && <span className="lnu-id">&nbsp;· {task.veltoId}</span>}
                         </>
                       }
                     >

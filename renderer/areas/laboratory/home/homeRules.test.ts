@@ -19,9 +19,9 @@ test('figures are found under whichever name a server gives them, and what is no
   expect(tiles.map(({ value }) => value)).toEqual(['80%', 1, 2, 4, 3, null]);
   expect(tiles[4]?.detail).toBe('of 10 total requests');
   expect(tiles.map(({ change }) => changeText(change))).toEqual(['↑ 0%', '↓ 3%', '', '', '', '']);
-  expect(homeTiles(undefined, undefined, undefined).map(({ value }) => value)).toEqual(
-    Array(6).fill(undefined),
-  );
+  const loading = homeTiles(undefined, undefined, undefined);
+  expect(loading.map(({ value }) => value)).toEqual(Array(6).fill(undefined));
+  expect(loading[4]?.detail).toBe('of all requests');
 });
 
 test.each([

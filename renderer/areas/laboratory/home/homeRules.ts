@@ -63,7 +63,7 @@ export function homeTiles(
       key: 'completed',
       label: 'Completed',
       value: of(statistics, found => found.completed),
-      detail: `of ${all} total requests`,
+      detail: statistics ? `of ${all} total requests` : 'of all requests',
       change: workload?.completedChange,
     },
     { key: 'external', label: 'External Orders', value: external, detail: 'Pending approval' },

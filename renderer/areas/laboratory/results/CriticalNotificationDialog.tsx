@@ -63,7 +63,8 @@ const ValueToRead = ({ testName, value, unit, flag, referenceRange }: CriticalRe
       <strong>
         {value} <small>{unit}</small>
       </strong>
-      <span>{[flag, referenceRange && `range ${referenceRange}`].filter(Boolean).join(' · ')}</span>
+      <span>{flag}</span>
+      {referenceRange && <span>range {referenceRange}</span>}
     </div>
   </Alert>
 );
