@@ -57,6 +57,18 @@ test('a nurse takes her patients over, flags one to the doctor, hands over and e
   const covers = (await world.records('ehr', 'nurse-ward-assignments')) as Record<string, unknown>[];
   expect(covers.filter(each => each.endedAt).length).toBe(1);
   expect(problems).toEqual([]);
+
+  // Whoever takes them over covers other beds: none of them may be left on nobody's list.
+  const staff = await world.records<Fields>('ehr', 'staff');
+  const next = staff.find(each => each.userId === given[0]!.handoverTo)!;
+  const { page: hers } = await begin({ page: 'nurse', as: String(next.email), world });
+  await button(hers, 'Take over').click();
+  await button(hers.getByRole('dialog'), /^Take over \d+ patients/).click();
+  const outside = hers.getByRole('dialog', { name: 'Not in your beds' });
+  await outside.getByText(name).waitFor();
+  await button(outside, 'Put them on my list').click();
+  await outside.waitFor({ state: 'detached' });
+  await hers.getByRole('row').filter({ hasText: name }).waitFor();
 });
 
 const MEDICINES = [
@@ -135,8 +147,13 @@ test('the medicine round: a second nurse signs, an allergy stops a dose, and a l
   await world.fail({ server: 'ehr', mode: 'down' });
   await button(page, 'Administer amlodipine 5 mg, oral').click();
   await button(page, 'Record 5 mg given').click();
-  await done.getByText('On this device, not sent yet').waitFor();
-  expect(await open.getByText('amlodipine').count()).toBe(0);
+  await done
+    .getByRole('listitem')
+    .filter({ hasText: 'amlodipine' })
+    .getByText('On this device, not sent yet')
+    .waitFor();
+  // Its form stays in its place until the entry is kept.
+  await expect.poll(() => open.getByText('amlodipine').count()).toBe(0);
   await world.heal();
 
   const given = async () =>
