@@ -43,7 +43,10 @@ export function controlledProducts(sample: Sample): Product[] {
     const { medicineId, unit, batchNumber, expiryDate } = batch;
     const known = found.get(medicineId) ?? {
       ...{ medicineId, unit, batchNumber, expiryDate, held: 0 },
-      name: `${batch.medicineName} ${batch.strength}`,
+      // Two makers of the same tablet have a page each in the book.
+      name: [batch.medicineName, batch.strength, /^Pacific/.test(batch.brandName ?? '') && '(Pacific)']
+        .filter(Boolean)
+        .join(' '),
     };
     found.set(medicineId, { ...known, held: known.held + batch.quantity });
   }
@@ -66,7 +69,7 @@ export function controlledLogs(sample: Sample): ControlledLog[] {
       { length: each },
       (_, step): Omit<ControlledLog, 'sequence'> & { createdAt: string } => {
         const _id = sampleId('controlled log', `${at} ${step}`);
-        const days = Math.floor((step * 365) / each);
+        const days = Math.floor((step * 365) / each) + (at % 6);
         const createdAt = soFar(sample.time(-days, step % 2 === 0 ? 15 : 9, dice.int(0, 59)));
         const isReceipt = balance > 160 || (step > 0 && balance > 60 && dice.chance(0.12));
         const kind = isReceipt

@@ -26,5 +26,6 @@ export const views: ViewTable = {
   }),
   referrals: view(pharmacyScreens.referrals),
   'pharmacy-tasks': view(pharmacyScreens.tasks),
+  'controlled-drugs': view(pharmacyScreens.controlledDrugs),
   calendar: view(pharmacyScreens.calendar, { toggle: true }),
 };

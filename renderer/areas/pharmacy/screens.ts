@@ -7,6 +7,9 @@ export const pharmacyScreens = {
   referrals: screen(() => import('./referrals/PharmacyReferralsPage').then(m => m.PharmacyReferralsPage)),
   tasks: screen(() => import('./duties/PharmacyTasksPage').then(m => m.PharmacyTasksPage)),
   calendar: screen(() => import('./calendar/PharmacyCalendar').then(m => m.PharmacyCalendar)),
+  controlledDrugs: screen(() =>
+    import('./controlled-drugs/ControlledDrugsHub').then(m => m.ControlledDrugsHub),
+  ),
 
   // Of the administrators
   drugMaster: screen(() => import('./medicines/DrugMasterPage').then(m => m.DrugMasterPage)),

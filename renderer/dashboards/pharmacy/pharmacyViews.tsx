@@ -9,7 +9,6 @@ const waiting: ViewTable = {
   stock: view(notBuiltPage('Stock')),
   'ward-stock': view(notBuiltPage('Ward Stock')),
   warehouse: view(notBuiltPage('Warehouse')),
-  'controlled-drugs': view(notBuiltPage('Controlled Drugs')),
   compounding: view(notBuiltPage('Compounding')),
   stewardship: view(notBuiltPage('Stewardship')),
   'medication-issues': view(notBuiltPage('Medication Issues')),

@@ -122,6 +122,7 @@ function medicines(call: Call) {
     show: batch => ({
       id: batch.medicineId,
       name: batch.medicineName,
+      brandName: batch.brandName,
       strength: batch.strength,
       category: batch.category,
       classification: batch.classification,

@@ -1,0 +1,261 @@
+import { Alert, NumberInput, Select, SimpleGrid, Textarea, TextInput, Title } from '@mantine/core';
+import { IconInfoCircle } from '@tabler/icons-react';
+import { useEffect, useRef } from 'react';
+import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
+import { getUserDisplayName, patientNumber } from '#core/display/names';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { type DateValue, dateOnly } from '#core/kit/dates';
+import { getParentFacilityId } from '#core/session/sessionStore';
+import { useWitness } from '#ui/clinical/WitnessDialog';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { SuggestInput } from '#ui/inputs/SuggestInput';
+import { patientAge } from '#ui/people/patientFacts';
+import { PHARMACY_CODES } from '../services/pharmacyCodes';
+import { pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyService } from '../services/pharmacyService';
+import { ControlledDrugPicker } from './ControlledDrugPicker';
+import {
+  buildRegisterEntry,
+  type ControlledDrug,
+  checkRegisterEntry,
+  drugLabel,
+  ENTERED_MOVEMENTS,
+  entryWordsOf,
+  isCorrection,
+  type RegisterEntryForm,
+  type RegisterEntryRow,
+  registerFormOf,
+} from './registerRules';
+import { needWitness, witnessedBy } from './witnessing';
+
+type FromShelf = Pick<RegisterEntryForm, 'batchNumber' | 'expiryDate' | 'units' | 'stockLocation' | 'dose'>;
+
+/** The batch that is to be used first, as the stock has it. */
+async function readShelf(drug: ControlledDrug): Promise<FromShelf> {
+  const { rows } = await pharmacyService.getStockInventory({ search: drug.name, limit: 50 });
+  const quantityOf = (row: Fields) => asNumber(firstOf(row.remainingQuantity, row.quantity)) ?? 0;
+  const own = rows.filter(row => asText(row.medicineId) === drug.id);
+  const usable = own.filter(row => quantityOf(row) > 0);
+  const [first] = (usable.length > 0 ? usable : own).sort((a, b) =>
+    (a.expiryDate ?? '~').localeCompare(b.expiryDate ?? '~'),
+  );
+  return {
+    units: drug.unit,
+    dose: drug.strength,
+    batchNumber: asText(first?.batchNumber),
+    expiryDate: dateOnly(first?.expiryDate as DateValue),
+    stockLocation: asText(firstOf(first?.stockLocation, first?.location)),
+  };
+}
+
+const findPatients = async (search: string): Promise<Fields[]> =>
+  search ? listOf(await pharmacyService.searchPatients({ search, limit: 8 }), 'patients') : [];
+
+/** Where a patient lies now; what the search does not tell stays as it was typed. */
+function patientFieldsOf(patient: Fields): Partial<RegisterEntryForm> {
+  const stay = isRecord(patient.activeEncounter) ? patient.activeEncounter : {};
+  const placed = (...values: unknown[]) =>
+    asText(firstOf(...values.map(value => (isRecord(value) ? firstOf(value.name, value.number) : value))));
+  const [ward, bedNo] = [placed(stay.ward, stay.wardName), placed(stay.bed, stay.bedNumber, stay.bedNo)];
+  return {
+    patientName: getUserDisplayName(patient) || asText(patient.patientName),
+    patientId: patientNumber(patient) || idOf(patient),
+    ...(ward && { ward }),
+    ...(bedNo && { bedNo }),
+  };
+}
+
+interface RegisterEntryDialogProps {
+  /** The entry to complete or correct; without one a new one is written. */
+  entry?: RegisterEntryRow;
+  reload: readonly { reload: () => Promise<void> }[];
+  onClose: () => void;
+}
+
+/** Writes into the register of controlled drugs, which a second person witnesses. */
+export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDialogProps) {
+  const witness = useWitness(pharmacyService.witnessVerify);
+  const taken = useRef<Partial<FromShelf>>({});
+  const draft = useDraft<RegisterEntryForm, unknown>({
+    first: registerFormOf(entry),
+    check: form => checkRegisterEntry(form, entry),
+    save: async form => {
+      const name = form.drug ? drugLabel(form.drug) : (entry?.name ?? '');
+      const what = `${form.quantity} ${form.units || 'of'} ${name}`;
+      const whom = form.patientName ? ` for ${form.patientName}` : '';
+      try {
+        if (!entry) {
+          const second = await needWitness(witness, `${movementWord(form)} of ${what}${whom}`);
+          return await pharmacyService.createControlledLog({
+            ...buildRegisterEntry(form),
+            ...witnessedBy(second),
+          });
+        }
+        if (!isCorrection(entry, form)) {
+          const second = await needWitness(witness, `Complete the entry of ${what}${whom}`);
+          return await pharmacyService.updateControlledLog(entry.id, {
+            ...entryWordsOf(form),
+            ...witnessedBy(second),
+          });
+        }
+        const second = await needWitness(witness, `Correct the entry to ${what}${whom}`);
+        return await pharmacyService.correctRegisterEntry(entry.id, {
+          correctedQuantityDispensed: asNumber(form.quantity),
+          correctedMovementType: form.movementType,
+          reason: form.reason.trim(),
+          ...witnessedBy(second),
+        });
+      } catch (error) {
+        if (pharmacyErrorCode(error) === PHARMACY_CODES.entryFixed)
+          throw new Error(
+            'That field cannot be edited on a register entry. Record it as a correction with a reason instead.',
+          );
+        throw new Error(pharmacyErrorMessage(error, 'Failed to save the record.'));
+      }
+    },
+    reload,
+    done: entry ? 'Register entry saved' : 'Entry recorded in the register',
+    onDone: onClose,
+  });
+  const { values, field, change } = draft;
+  const corrects = entry !== undefined && isCorrection(entry, values);
+
+  /** What came from the shelf for another medicine must not stay; what somebody typed does. */
+  const fill = (shelf: FromShelf) => {
+    const before = taken.current;
+    const free = (Object.keys(shelf) as (keyof FromShelf)[]).filter(
+      name => values[name] === '' || values[name] === before[name],
+    );
+    taken.current = shelf;
+    change(Object.fromEntries(free.map(name => [name, shelf[name]])));
+  };
+  const latest = useRef(fill);
+  const wanted = useRef('');
+  useEffect(() => {
+    latest.current = fill;
+  });
+  const chooseDrug = async (drug: ControlledDrug | null) => {
+    change({ drug });
+    wanted.current = drug?.id ?? '';
+    if (!drug) return;
+    // A shelf that can't be read fills nothing.
+    const shelf = await readShelf(drug).catch(() => undefined);
+    if (shelf && wanted.current === drug.id) latest.current(shelf);
+  };
+
+  const text = (name: keyof RegisterEntryForm, label: string, placeholder?: string) => (
+    <TextInput label={label} placeholder={placeholder} {...field(name)} value={String(values[name] ?? '')} />
+  );
+  return (
+    <>
+      <FormDialog
+        title={entry ? 'Edit register entry' : 'New register entry'}
+        sub={entry?.name}
+        size={860}
+        draft={draft}
+        submit={corrects ? 'Record the correction' : entry ? 'Save' : 'Record'}
+        onClose={onClose}
+      >
+        {!entry && (
+          <ControlledDrugPicker value={values.drug} onChange={chooseDrug} error={field('drug').error} />
+        )}
+        <SimpleGrid cols={{ base: 2, sm: 4 }} mb="md">
+          <Select
+            label="Movement"
+            allowDeselect={false}
+            data={ENTERED_MOVEMENTS}
+            {...field('movementType')}
+          />
+          <NumberInput
+            label="Quantity"
+            withAsterisk
+            min={0}
+            clampBehavior="none"
+            hideControls
+            {...field('quantity')}
+          />
+          {text('units', 'Counted in', 'tablet, vial …')}
+          {text('batchNumber', 'Batch')}
+          <DateInput label="Expiry date" max="" {...field('expiryDate')} />
+          {text('stockLocation', 'Location')}
+        </SimpleGrid>
+        {corrects && (
+          <>
+            <Alert color="yellow" icon={<IconInfoCircle size={18} />} mb="md">
+              This is a correction: the entry of {entry.quantity} stays in the register, and a second one
+              takes its place.
+            </Alert>
+            <Textarea
+              label="Reason for the correction"
+              withAsterisk
+              autosize
+              minRows={2}
+              mb="md"
+              {...field('reason')}
+            />
+          </>
+        )}
+        <Title order={4} mb="xs">
+          Patient
+        </Title>
+        <SimpleGrid cols={{ base: 2, sm: 4 }} mb="md">
+          <SuggestInput
+            label="Patient name"
+            value={values.patientName}
+            error={field('patientName').error}
+            placeholder="Name or number"
+            onChange={patientName => change({ patientName, patientId: '' })}
+            onPick={patient => change(patientFieldsOf(patient))}
+            search={findPatients}
+            itemKey={idOf}
+            itemName={patient => getUserDisplayName(patient)}
+            itemSub={patient => [patientNumber(patient), patientAge(patient)].filter(Boolean).join(' · ')}
+          />
+          {text('ward', 'Ward')}
+          {text('bedNo', 'Bed')}
+          {text('diagnosis', 'Diagnosis')}
+          <SuggestInput<DoctorRecord>
+            label="Prescriber"
+            value={values.prescribingDoctor}
+            error={field('prescribingDoctor').error}
+            onChange={prescribingDoctor => change({ prescribingDoctor })}
+            onPick={doctor =>
+              change({
+                prescribingDoctor: getUserDisplayName(doctor),
+                department: values.department || asText(firstOf(doctor.departmentName, doctor.department)),
+              })
+            }
+            search={async search => {
+              const facilityId = getParentFacilityId();
+              const query = { search, limit: 100, ...(facilityId && { facilityId }) };
+              const words = search.toLowerCase();
+              return (await doctorsService.getAll(query)).filter(doctor =>
+                getUserDisplayName(doctor).toLowerCase().includes(words),
+              );
+            }}
+            itemKey={idOf}
+            itemName={doctor => getUserDisplayName(doctor)}
+            itemSub={doctor => asText(firstOf(doctor.departmentName, doctor.department))}
+          />
+          {text('licenseNo', 'Licence no.')}
+          {text('department', 'Department')}
+        </SimpleGrid>
+        <Title order={4} mb="xs">
+          As prescribed
+        </Title>
+        <SimpleGrid cols={{ base: 2, sm: 4 }} mb="md">
+          {text('dose', 'Dose')}
+          {text('frequency', 'Frequency')}
+          {text('duration', 'Duration')}
+          {text('route', 'Route')}
+        </SimpleGrid>
+      </FormDialog>
+      {witness.dialog}
+    </>
+  );
+}
+
+const movementWord = ({ movementType }: RegisterEntryForm): string =>
+  ENTERED_MOVEMENTS.find(({ value }) => value === movementType)?.label ?? 'Movement';
