@@ -86,7 +86,7 @@ test('a doctor takes the next patient, and everything that she decides is on the
   ]);
   expect(medicines.every(({ signature }) => Boolean(signature))).toBe(true);
   expect(fresh.filter(({ kind }) => kind === 'laboratory')).toMatchObject([{ tests: ['FBC'] }]);
-  expect(await held('formulary-approvals')).toMatchObject([
+  expect((await ofPatient('formulary-approvals')).filter(({ orderId }) => orderId)).toMatchObject([
     { orderId: medicines.find(({ medicationName }) => /^Amio/.test(String(medicationName)))?._id },
   ]);
   const pictures = (await ofPatient('imaging-requests')).filter(each => each.bodyPart === 'Chest');

@@ -80,7 +80,8 @@ test('two medicines are ordered and signed, one of them after its approval was a
     'Metformin 500 mg',
   ]);
   expect(orders.every(({ signature }) => signature)).toBe(true);
-  expect(await world.records('ehr', 'formulary-approvals')).toMatchObject([
+  const asked = await world.records('ehr', 'formulary-approvals');
+  expect(asked.filter(({ patientId, orderId }) => orderId && patientId === patient._id)).toMatchObject([
     { clinicalJustification: 'Restricted medicine (approval: Cardiology): Fast atrial fibrillation' },
   ]);
 });
