@@ -70,7 +70,15 @@ const Performed = ({ row }: { row: WorklistRow }) =>
   );
 
 export const worklistColumns: Column<WorklistRow>[] = [
-  { id: 'number', title: 'No.', value: row => row.number, width: 52 },
+  // The first column names a row's buttons to those who hear them.
+  {
+    id: 'number',
+    title: 'No.',
+    value: row => row.patientName,
+    cell: row => row.number,
+    sortable: false,
+    width: 52,
+  },
   patientColumn,
   sourceColumn,
   examinationColumn,
@@ -91,9 +99,4 @@ export const worklistColumns: Column<WorklistRow>[] = [
   },
   statusColumn,
   { id: 'performed', title: 'Taken', sortable: false, width: 62, cell: row => <Performed row={row} /> },
-];
-export const exportedColumns: Column<WorklistRow>[] = [
-  { id: 'ref', title: 'Request', value: row => row.refId },
-  { id: 'mrn', title: 'Patient number', value: row => String(row.patient.mrn ?? '') },
-  ...worklistColumns.filter(({ id }) => !['number', 'performed'].includes(id)),
 ];

@@ -1,0 +1,50 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { enterLabScope } from '#areas/auth/laboratory/labContext';
+import { idOf } from '#core/kit/answers';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startLabWork } from '#ui/testing/startLabWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { bloodBankService } from '../services/bloodBankService';
+import { BloodBankPage } from './BloodBankPage';
+
+let world: TestWorld;
+let user: StoredSessionUser;
+
+beforeEach(async () => {
+  ({ world, user } = await startLabWork('laboratory'));
+  enterLabScope();
+});
+afterEach(() => world.close());
+
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+
+test('units that could not be looked for are not "none", and one that somebody else took is said to be taken', async () => {
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/matching-units', times: 1 });
+  await render(
+    <VeltoProvider>
+      <BloodBankPage user={user} />
+    </VeltoProvider>,
+  );
+  await page.getByText('Pending', { exact: true }).first().click();
+  await button(/^View Matches/)
+    .first()
+    .click();
+  await expect.element(page.getByText('Failed to load matching units for this request.')).toBeVisible();
+  await expect.element(page.getByText('No compatible units currently in stock.')).not.toBeInTheDocument();
+  await button('Try again').click();
+  await button('Perform Crossmatch').first().click();
+  expect(await seriousFindings()).toEqual([]);
+
+  const candidate = page.getByRole('combobox', { name: 'Candidate Unit' });
+  const number = /BU-\d+/.exec((candidate.element() as HTMLInputElement).value)?.[0];
+  const unit = (await world.records('ehr', 'blood-bank/units')).find(each => each.unitNumber === number);
+  await bloodBankService.updateUnitStatus(idOf(unit), 'discarded');
+  await page.getByRole('combobox', { name: 'Result' }).click();
+  await page.getByRole('option', { name: 'Compatible', exact: true }).click();
+  await button('Record Crossmatch').click();
+  await expect.element(page.getByText(`Unit ${number} is discarded. Choose another one.`)).toBeVisible();
+});

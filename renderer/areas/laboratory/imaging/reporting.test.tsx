@@ -1,0 +1,68 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { processSyncQueue } from '#core/offline/syncEngine';
+import type { Held, TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { ImagingRequestsSection } from './requests/ImagingRequestsSection';
+
+let world: TestWorld;
+let request: Held;
+
+beforeEach(async () => {
+  ({ world } = await startWork('radiologist'));
+  request = (await world.records('ehr', 'imaging-requests')).find(each => each.status === 'in_progress')!;
+});
+afterEach(() => world.close());
+
+const show = () =>
+  render(
+    <VeltoProvider>
+      <ImagingRequestsSection />
+    </VeltoProvider>,
+  );
+const button = (name: string) => page.getByRole('button', { name });
+const row = () => page.getByRole('row').filter({ hasText: String(request.requestNumber) });
+const held = async () =>
+  (await world.records('ehr', 'imaging-requests')).find(each => each._id === request._id);
+
+test('a critical report without a connection says whom to tell, waits, and arrives', async () => {
+  await show();
+  await page.getByRole('searchbox').fill(String(request.requestNumber));
+  await row()
+    .getByRole('button', { name: /^Write report/ })
+    .click();
+  await page.getByLabelText('Findings').fill('Free air under the diaphragm');
+  await page.getByLabelText('Impression').fill('Perforation');
+  await page.getByText('Critical', { exact: true }).click();
+  expect(await seriousFindings()).toEqual([]);
+
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await button('Sign and publish').click();
+  const warning = page.getByRole('alert').filter({ hasText: 'Nobody has been told of this critical result' });
+  await expect.element(warning).toHaveTextContent(String(request.requestingClinicianName));
+  expect((await held())?.status).toBe('in_progress');
+
+  await world.heal();
+  await processSyncQueue({ force: true });
+  await expect
+    .poll(held)
+    .toMatchObject({ status: 'reported', resultStatus: 'critical', impression: 'Perforation' });
+});
+
+test('when one of the two sources fails, the other is there, and nobody reads "none"', async () => {
+  await world.fail({ server: 'ehr', mode: 'nonsense', path: '/external-diagnostics/portal' });
+  await show();
+  const failure = page.getByText('The requests of other facilities could not be loaded.');
+  await expect.element(failure).toBeVisible();
+  await page.getByRole('searchbox').fill(String(request.requestNumber));
+  await expect.element(row()).toBeVisible();
+
+  await world.heal();
+  await button('Try again').click();
+  await expect.element(failure).not.toBeInTheDocument();
+  await page.getByRole('searchbox').fill('HT-6');
+  await expect.element(page.getByRole('row').filter({ hasText: 'HT-6' }).first()).toBeVisible();
+});
