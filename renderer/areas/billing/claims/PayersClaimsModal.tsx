@@ -1,4 +1,13 @@
-import { Alert, Button, SegmentedControl, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
+import {
+  Alert,
+  Button,
+  NumberInput,
+  SegmentedControl,
+  Select,
+  SimpleGrid,
+  Text,
+  TextInput,
+} from '@mantine/core';
 import { IconAlertTriangle, IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
@@ -221,13 +230,14 @@ function AddPayer({ invoice, reload, onAdded, onClose }: AddPayerProps) {
             {values.mode === 'amount' ? (
               <MoneyInput label="Coverage" {...field('coverage')} />
             ) : (
-              <TextInput
+              <NumberInput
                 label="Coverage"
-                inputMode="decimal"
+                hideControls
                 placeholder="0"
                 rightSection="%"
-                value={values.coverage}
-                onChange={event => change({ coverage: asNumber(event.currentTarget.value) ?? '' })}
+                allowedDecimalSeparators={['.', ',']}
+                {...field('coverage')}
+                onChange={coverage => change({ coverage: asNumber(coverage) ?? '' })}
               />
             )}
             <SegmentedControl

@@ -196,9 +196,9 @@ export function InvoicesSection() {
           />
           <Select
             aria-label="Source"
-            placeholder="All sources"
+            placeholder="Source"
             data={INVOICE_SOURCES.options}
-            w={115}
+            w={100}
             clearable
             value={filters.source === 'all' ? null : filters.source}
             onChange={source => set({ source: source ?? 'all' })}

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import type { Fields } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
@@ -51,6 +51,30 @@ test('the amount follows what is owed until somebody types; a payment that fails
   await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   const paid = (await world.records<Fields>('ehr', 'invoices')).find(each => each._id === _id);
   expect(paid).toMatchObject({ balanceAmount: 7.5, status: 'partially_paid' });
+});
+
+test('an invoice for who is here: the newest visit, its department and doctor come by themselves', async () => {
+  await open();
+  await button('New invoice').click();
+  const stays = await world.records<Fields>('ehr', 'encounters');
+  const stay = stays.find(each => each.type === 'IPD' && each.status === 'active' && each.doctorName)!;
+  const patients = await world.records<Fields>('ehr', 'patients');
+  const who = patients.find(each => each._id === stay.patientId)!;
+  await page.getByRole('combobox', { name: 'Patient' }).fill(String(who.mrn));
+  await page.getByRole('option').first().click();
+  await expect
+    .element(page.getByRole('combobox', { name: /^Visit/ }))
+    .toHaveValue(expect.stringMatching(/^IPD · /));
+  await button('Add line').click();
+  const service = page.getByRole('combobox', { name: /^Service/ }).last();
+  await userEvent.type(service, 'Ambulance, in');
+  await page.getByRole('option').first().click();
+  await userEvent.type(page.getByLabelText('Discount'), '12.5');
+  expect(await seriousFindings()).toEqual([]);
+  await button('Create invoice').click();
+  await expect.element(button('New invoice')).toBeVisible();
+  const made = (await world.records<Fields>('ehr', 'invoices')).filter(each => each.encounterId === stay._id);
+  expect(made).toMatchObject([{ patientId: who._id, discountPercentage: 12.5, status: 'pending' }]);
 });
 
 const SECTIONS = [
