@@ -1,6 +1,6 @@
 import { apiClient, type PostOptions } from '#core/http/apiClient';
 import { expectList, expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { type PharmacyRoute, pharmacyAt } from './pharmacyRoutes';
 
 /** A list of the pharmacy, under any of the names that its server gives it. */
@@ -18,6 +18,16 @@ export const pharmacyPage = async <T extends object = Fields>(
   signal: AbortSignal | undefined,
   ...names: string[]
 ): Promise<Page<T>> => expectPage<T>(await readAsSent(pharmacyAt(route), query, signal), ...names);
+
+/** Like `pharmacyPage`, with what was added on this device and its server doesn't have yet. */
+export const pharmacyPageWithWaiting = async <T extends object = Fields>(
+  route: PharmacyRoute,
+  collection: string,
+  query: ReadQuery | undefined,
+  signal: AbortSignal | undefined,
+  ...names: string[]
+): Promise<Page<T>> =>
+  expectPage<T>(await readOfFacility(pharmacyAt(route), query, { collection, signal }), ...names);
 
 export const pharmacyRecord = async <T extends object = Fields>(
   route: PharmacyRoute,

@@ -123,13 +123,32 @@ export const PHARMACY_ROUTES = {
   antimicrobialReport: '/pharmacy/antimicrobials/report',
 
   // Wards
+  suppliedWards: '/pharmacy/wards',
   wardStock: '/pharmacy/wards/:id/stock',
   requisitions: '/pharmacy/ward-requisitions',
+  cancelRequisition: '/pharmacy/ward-requisitions/:id/cancel',
   wardReturns: '/pharmacy/ward-returns',
   wardIssues: '/pharmacy/ward-issues',
   wardLists: '/pharmacy/ward-stock-lists',
   wardList: '/pharmacy/ward-stock-lists/:id',
   wardCounts: '/pharmacy/ward-stock-counts',
+
+  // The store behind the pharmacy
+  warehouseStock: '/pharmacy/warehouse/stock',
+  warehouseItem: '/pharmacy/warehouse/stock/:id',
+  warehouseRequests: '/pharmacy/warehouse/requests',
+  approveWarehouseRequest: '/pharmacy/warehouse/requests/:id/approve',
+  rejectWarehouseRequest: '/pharmacy/warehouse/requests/:id/reject',
+  cancelWarehouseRequest: '/pharmacy/warehouse/requests/:id/cancel',
+  warehouseTransfers: '/pharmacy/warehouse/transfers',
+  approveWarehouseTransfer: '/pharmacy/warehouse/transfers/:id/approve',
+  rejectWarehouseTransfer: '/pharmacy/warehouse/transfers/:id/reject',
+  receiveWarehouseTransfer: '/pharmacy/warehouse/transfers/:id/receive',
+  cancelWarehouseTransfer: '/pharmacy/warehouse/transfers/:id/cancel',
+  warehouseReturns: '/pharmacy/warehouse/returns',
+  approveWarehouseReturn: '/pharmacy/warehouse/returns/:id/approve',
+  rejectWarehouseReturn: '/pharmacy/warehouse/returns/:id/reject',
+  warehouseHistory: '/pharmacy/warehouse/history',
 
   // Money
   cart: '/pharmacy/billing/cart',

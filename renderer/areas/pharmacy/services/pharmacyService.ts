@@ -20,6 +20,7 @@ import { pharmacyReportCalls } from './pharmacyReportCalls';
 import { PHARMACY_ROUTES, pharmacyAt } from './pharmacyRoutes';
 import { referralCalls } from './referralCalls';
 import { stockCalls } from './stockCalls';
+import { wardSupplyCalls } from './wardSupplyCalls';
 
 export type { ReferredOrder } from './referralCalls';
 
@@ -105,6 +106,7 @@ export const pharmacyService = {
   ...referralCalls,
   ...patientMessageCalls,
   ...stockCalls,
+  ...wardSupplyCalls,
   ...controlledDrugCalls,
   ...antimicrobialCalls,
   ...pharmacyMoneyCalls,

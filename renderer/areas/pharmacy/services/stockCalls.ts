@@ -7,6 +7,7 @@ import {
   pharmacyChange,
   pharmacyList,
   pharmacyPage,
+  pharmacyPageWithWaiting,
   pharmacyRecord,
   pharmacyStep,
 } from './pharmacyCalls';
@@ -31,9 +32,6 @@ export interface StockItem extends Fields {
   location?: string;
 }
 
-/** What is written into a ward's list, request, return or count. */
-export type WardStockLine = Fields & { drugCode?: string; medicineName: string };
-
 export interface WriteOff {
   medicineId: string;
   batchNumber?: string;
@@ -55,7 +53,7 @@ export interface Witness {
 const STOCK = 'stock-inventory';
 const stockNames = ['results', 'stocks', 'stock'];
 
-/** What lies on the shelves of the pharmacy and of the wards, and what is done with it. */
+/** What lies on the shelves of the pharmacy, and what is done with it. */
 export const stockCalls = {
   getStockInventory: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage<StockItem>('stock', query, signal, ...stockNames),
@@ -64,7 +62,9 @@ export const stockCalls = {
   getAllStock: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage<StockItem>('allStock', query, signal, ...stockNames),
   addStock: (item: StockItem) => pharmacyAdd('stock', item, STOCK),
-  updateStock: (id: string, changes: Partial<StockItem>) => pharmacyChange('stockItem', id, changes, STOCK),
+  /** A quantity that waited would undo what was handed out meanwhile. */
+  updateStock: (id: string, changes: Fields) =>
+    pharmacyChange('stockItem', id, changes, STOCK, 'quantity' in changes ? AT_ONCE : {}),
   deleteStockInventory: (id: string): Promise<unknown> =>
     apiClient.delete(pharmacyAt('stockItem', id), { collection: STOCK, itemId: id }),
   updateMedicineUom: (medicineId: string, units: Fields) =>
@@ -95,6 +95,8 @@ export const stockCalls = {
     pharmacyList('medicines', query, signal, 'medicines'),
   getDrugCatalogue: (query?: ReadQuery, signal?: AbortSignal) => pharmacyPage('catalogue', query, signal),
   createWriteOff: (writeOff: WriteOff) => pharmacyAdd('writeOffs', writeOff, STOCK, AT_ONCE),
+  getWriteOffs: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPage('writeOffs', query, signal, 'writeOffs'),
   /** The password goes to the server and nowhere else; the token serves one write. */
   witnessVerify: async (email: string, password: string): Promise<Witness> => {
     const answer = await apiClient.post(pharmacyAt('witness'), { email, password }, AT_ONCE);
@@ -105,23 +107,12 @@ export const stockCalls = {
       witnessName: asText(witnessName) || undefined,
     };
   },
-  createColdChainLog: (log: Fields) => pharmacyAdd('coldChain', log, 'cold-chain-logs'),
-
-  getWardStock: async (wardId: string, search = '', signal?: AbortSignal): Promise<StockItem[]> => {
-    const answer = await pharmacyRecord('wardStock', wardId, { search }, signal);
-    return (answer.items as StockItem[] | undefined) ?? [];
-  },
-  createWardRequisition: (requisition: Fields & { wardId: string; items: WardStockLine[] }) =>
-    pharmacyAdd('requisitions', requisition, 'ward-requisitions'),
-  createWardReturn: (back: Fields & { wardId: string; items: WardStockLine[] }) =>
-    pharmacyAdd('wardReturns', back, 'ward-returns'),
-  issueWardStock: (issue: Fields & { wardId: string; items: WardStockLine[] }) =>
-    pharmacyAdd('wardIssues', issue, STOCK, AT_ONCE),
-  createWardStockList: (list: Fields & { wardId: string; items: WardStockLine[] }) =>
-    pharmacyAdd('wardLists', list, 'ward-stock-lists'),
-  updateWardStockList: (id: string, list: Fields) => pharmacyChange('wardList', id, list, 'ward-stock-lists'),
-  createWardStockCount: (count: Fields & { wardId: string; items: WardStockLine[] }) =>
-    pharmacyAdd('wardCounts', count, 'ward-stock-counts'),
+  getColdChainLogs: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPageWithWaiting('coldChain', 'cold-chain-logs', query, signal, 'logs', 'readings'),
+  createColdChainLog: (log: Fields) =>
+    pharmacyAdd('coldChain', log, 'cold-chain-logs', {
+      localOnlyFields: { recordedAt: new Date().toISOString() },
+    }),
 
   getControlledLogs: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('controlledLogs', query, signal, 'logs', 'records'),

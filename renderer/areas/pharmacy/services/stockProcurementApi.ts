@@ -1,3 +1,4 @@
+import { emitDataChanged } from '#core/events/dataChanged';
 import {
   asNumber,
   asText,
@@ -14,6 +15,7 @@ import {
   pharmacyChange,
   pharmacyList,
   pharmacyPage,
+  pharmacyPageWithWaiting,
   pharmacyRecord,
   pharmacyStep,
 } from './pharmacyCalls';
@@ -107,7 +109,7 @@ const PURCHASES = 'purchase-orders';
 /** What the pharmacy orders from outside, and what has to leave its shelves. */
 export const stockProcurementApi = {
   listSuppliers: (query?: ReadQuery, signal?: AbortSignal): Promise<Page<Supplier>> =>
-    pharmacyPage<Supplier>('suppliers', query, signal, 'suppliers'),
+    pharmacyPageWithWaiting<Supplier>('suppliers', SUPPLIERS, query, signal, 'suppliers'),
   createSupplier: (supplier: Fields) => pharmacyAdd('suppliers', supplier, SUPPLIERS),
   updateSupplier: (id: string, changes: Fields) => pharmacyChange('supplier', id, changes, SUPPLIERS),
   deactivateSupplier: (id: string) => pharmacyStep('deactivateSupplier', id, {}, SUPPLIERS),
@@ -144,7 +146,11 @@ export const stockProcurementApi = {
     expectRecord(
       await pharmacyStep('resubmitPurchaseOrder', id, { ...(note && { note }) }, PURCHASES, AT_ONCE),
     ),
-  receiveGoods: (receipt: Fields) => pharmacyAdd('goodsReceipts', receipt, 'stock-inventory', AT_ONCE),
+  receiveGoods: async (receipt: Fields): Promise<unknown> => {
+    const answer = await pharmacyAdd('goodsReceipts', receipt, 'stock-inventory', AT_ONCE);
+    emitDataChanged(['stock', 'prescriptions', PURCHASES], 'update');
+    return answer;
+  },
 
   listRecalls: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyList<StockRecall>('recalls', query, signal, 'recalls'),

@@ -1,0 +1,131 @@
+import { emitDataChanged } from '#core/events/dataChanged';
+import { apiClient } from '#core/http/apiClient';
+import { asNumber, asText, type Fields, firstOf, idOf, type Page } from '#core/kit/answers';
+import type { ReadQuery } from '#core/session/facilityReads';
+import { AT_ONCE, pharmacyAdd, pharmacyChange, pharmacyPage, pharmacyStep } from './pharmacyCalls';
+import { type PharmacyRoute, pharmacyAt } from './pharmacyRoutes';
+
+/** One batch of a medicine in the store. */
+export interface WarehouseStockItem {
+  id: string;
+  medicationName: string;
+  category: string;
+  quantity: number;
+  costPrice?: number;
+  sellingPrice?: number;
+  manufacturer: string;
+  batchNumber: string;
+  expiryDate: string;
+  reorderLevel?: number;
+  strengthValue?: number;
+  strengthUnit: string;
+  remarks: string;
+}
+
+/** A request, a transfer or a return between the store and the pharmacy. */
+export interface WarehouseRecord {
+  id: string;
+  /** Its number, else the beginning of its identifier. */
+  reference: string;
+  /** Undefined where the server doesn't say. */
+  itemCount?: number;
+  items: Fields[];
+  createdAt: string;
+  status: string;
+  /** Only of requests: "stat", "urgent" or "routine". */
+  urgency: string;
+  /** Of an approved request, once something is on its way. */
+  transferId: string;
+  notes: string;
+  isReturn: boolean;
+}
+
+const STOCK = 'warehouse-stock';
+const REQUESTS = 'warehouse-requests';
+const TRANSFERS = 'warehouse-transfers';
+const RETURNS = 'warehouse-returns';
+/** What is received or sent back also changes the pharmacy's shelves. */
+const SHELVES = ['stock-inventory', 'stock', STOCK];
+
+export const warehouseItemOf = (item: Fields): WarehouseStockItem => ({
+  id: asText(firstOf(item.id, item._id)),
+  medicationName: asText(item.medicationName),
+  category: asText(item.category),
+  quantity: asNumber(firstOf(item.quantity, item.stock)) ?? 0,
+  costPrice: asNumber(firstOf(item.costPrice, item.purchasePrice)),
+  sellingPrice: asNumber(item.sellingPrice),
+  manufacturer: asText(item.manufacturer),
+  batchNumber: asText(item.batchNumber),
+  expiryDate: asText(item.expiryDate),
+  reorderLevel: asNumber(item.reorderLevel),
+  strengthValue: asNumber(item.strengthValue),
+  strengthUnit: asText(item.strengthUnit),
+  remarks: asText(item.remarks),
+});
+
+export function warehouseRecordOf(record: Fields): WarehouseRecord {
+  const { requestNumber, transferNumber, returnNumber, completedAt, createdAt, requestedAt } = record;
+  const items = Array.isArray(record.items) ? (record.items as Fields[]) : undefined;
+  return {
+    id: idOf(record),
+    reference: asText(firstOf(requestNumber, transferNumber, returnNumber)) || idOf(record).slice(0, 8),
+    itemCount: items?.length ?? asNumber(record.itemCount),
+    items: items ?? [],
+    createdAt: asText(firstOf(completedAt, createdAt, requestedAt)),
+    status: asText(record.status),
+    urgency: asText(record.urgency).toLowerCase() || 'routine',
+    transferId: asText(record.transferId),
+    notes: asText(firstOf(record.notes, record.reason)),
+    isReturn: record.type === 'return',
+  };
+}
+
+const recordsAt =
+  (route: PharmacyRoute, ...names: string[]) =>
+  async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<WarehouseRecord>> => {
+    const { rows, total } = await pharmacyPage(route, query, signal, ...names);
+    return { rows: rows.map(warehouseRecordOf), total };
+  };
+
+/** A step that the server judges at once: two people may decide the same request. */
+const stepAt =
+  (route: PharmacyRoute, collection: string, ...alsoChanged: string[]) =>
+  async (id: string): Promise<unknown> => {
+    const answer = await pharmacyStep(route, id, {}, collection, AT_ONCE);
+    if (alsoChanged.length > 0) emitDataChanged(alsoChanged, 'update');
+    return answer;
+  };
+
+/** The store behind the pharmacy, and what goes to and fro between them. */
+export const warehouseService = {
+  getWarehouseStock: async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<WarehouseStockItem>> => {
+    const { rows, total } = await pharmacyPage('warehouseStock', query, signal, 'stock');
+    return { rows: rows.map(warehouseItemOf), total };
+  },
+  addWarehouseStock: (item: Fields) => pharmacyAdd('warehouseStock', item, STOCK, AT_ONCE),
+  updateWarehouseStock: (id: string, changes: Fields) =>
+    pharmacyChange('warehouseItem', id, changes, STOCK, AT_ONCE),
+  deleteWarehouseStock: (id: string): Promise<unknown> =>
+    apiClient.delete(pharmacyAt('warehouseItem', id), { collection: STOCK, itemId: id, ...AT_ONCE }),
+
+  getWarehouseRequests: recordsAt('warehouseRequests', 'requests'),
+  createWarehouseRequest: (request: Fields) => pharmacyAdd('warehouseRequests', request, REQUESTS, AT_ONCE),
+  approveWarehouseRequest: stepAt('approveWarehouseRequest', REQUESTS, TRANSFERS),
+  rejectWarehouseRequest: stepAt('rejectWarehouseRequest', REQUESTS),
+  cancelWarehouseRequest: stepAt('cancelWarehouseRequest', REQUESTS),
+
+  getWarehouseTransfers: recordsAt('warehouseTransfers', 'transfers'),
+  createWarehouseTransfer: (transfer: Fields) =>
+    pharmacyAdd('warehouseTransfers', transfer, TRANSFERS, AT_ONCE),
+  approveWarehouseTransfer: stepAt('approveWarehouseTransfer', TRANSFERS),
+  rejectWarehouseTransfer: stepAt('rejectWarehouseTransfer', TRANSFERS),
+  receiveWarehouseTransfer: stepAt('receiveWarehouseTransfer', TRANSFERS, ...SHELVES),
+  cancelWarehouseTransfer: stepAt('cancelWarehouseTransfer', TRANSFERS),
+
+  getWarehouseReturns: recordsAt('warehouseReturns', 'returns'),
+  createWarehouseReturn: (back: Fields) => pharmacyAdd('warehouseReturns', back, RETURNS, AT_ONCE),
+  approveWarehouseReturn: stepAt('approveWarehouseReturn', RETURNS, ...SHELVES),
+  rejectWarehouseReturn: stepAt('rejectWarehouseReturn', RETURNS),
+
+  getWarehouseHistory: recordsAt('warehouseHistory', 'history', 'transfers'),
+};
