@@ -28,4 +28,5 @@ export const views: ViewTable = {
   'pharmacy-tasks': view(pharmacyScreens.tasks),
   'controlled-drugs': view(pharmacyScreens.controlledDrugs),
   calendar: view(pharmacyScreens.calendar, { toggle: true }),
+  emailSettings: view(pharmacyScreens.emailSettings),
 };

@@ -15,4 +15,7 @@ export const pharmacyScreens = {
   drugMaster: screen(() => import('./medicines/DrugMasterPage').then(m => m.DrugMasterPage)),
   prnIntervalReview: screen(() => import('./medicines/PrnIntervalReview').then(m => m.PrnIntervalReview)),
   clinicalLibrary: screen(() => import('./medicines/ClinicalLibraryPage').then(m => m.ClinicalLibraryPage)),
+  emailSettings: screen(() =>
+    import('./emails/PharmacyEmailSettingsPage').then(m => m.PharmacyEmailSettingsPage),
+  ),
 };

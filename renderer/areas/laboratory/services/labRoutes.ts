@@ -23,8 +23,32 @@ export const LAB_ROUTES = {
   resultSections: '/laboratory/requests/:id/result-sections',
   // What patients owe the laboratory
   invoices: '/laboratory/invoices',
+  invoice: '/laboratory/invoices/:id',
+  invoicePayments: '/laboratory/invoices/:id/payments',
+  billableRequests: '/laboratory/invoices/billable-requests',
   // What lies on the laboratory's shelves
   inventory: '/laboratory/inventory',
+  inventoryItem: '/laboratory/inventory/:id',
+  inventorySummary: '/laboratory/inventory/summary',
+  stockMovements: '/laboratory/inventory/:id/movements',
+  // Whether its instruments measure right
+  qcRuns: '/laboratory/quality-control/runs',
+  qcRun: '/laboratory/quality-control/runs/:id',
+  qcChart: '/laboratory/quality-control/runs/:id/chart',
+  qcMeasurements: '/laboratory/quality-control/runs/:id/measurements',
+  qcOverride: '/laboratory/quality-control/runs/:id/override',
+  qcReporting: '/laboratory/quality-control/reporting-status',
+  // What is planned
+  facilityTasks: '/laboratory/calendar/tasks',
+  calendarSummary: '/laboratory/calendar/summary',
+  scheduleEvent: '/laboratory/schedule-events/:id',
+  // How much was done
+  analytics: '/laboratory/analytics/summary',
+  analyticsVolume: '/laboratory/analytics/volume',
+  analyticsExport: '/laboratory/analytics/export/:id',
+  // Which automated e-mails go out
+  emailSettings: '/laboratory/email-settings/:id',
+  resetEmailSettings: '/laboratory/email-settings/:id/reset',
 } as const;
 
 export type LabRoute = keyof typeof LAB_ROUTES;

@@ -5,8 +5,6 @@ export interface EmailSwitches {
   types: EmailTypes;
 }
 
-const GROUPS = ['Appointments', 'Laboratory', 'Pharmacy', 'Hospital'];
-
 export const isOn = (types: EmailTypes, key: string): boolean => types[key] !== false;
 
 /** What a save has to send; undefined when nothing differs. */
@@ -23,8 +21,13 @@ export function changeBetween(saved: EmailSwitches, edited: EmailSwitches): Emai
   };
 }
 
-/** The catalog by area, in the order of the page; other areas are not the facility's to switch. */
-export const groupsOf = (catalog: readonly EmailCatalogEntry[]) =>
-  GROUPS.map(name => ({ name, entries: catalog.filter(({ group }) => group === name) })).filter(
-    ({ entries }) => entries.length > 0,
-  );
+export interface EmailGroup {
+  name: string;
+  entries: EmailCatalogEntry[];
+}
+
+/** The catalog by area, in the order of these names; other areas are not the facility's to switch. */
+export const groupsOf =
+  (...names: string[]) =>
+  (catalog: readonly EmailCatalogEntry[]): EmailGroup[] =>
+    names.map(name => ({ name, entries: catalog.filter(({ group }) => group === name) }));

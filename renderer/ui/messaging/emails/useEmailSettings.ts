@@ -4,8 +4,18 @@ import { useAction } from '../../data/useAction';
 import { useLoaded } from '../../data/useLoaded';
 import { useUnsaved } from '../../dialogs/unsaved';
 import { usePrompt } from '../../dialogs/usePrompt';
-import { emailSettingsService, type FacilityEmailSettings } from '../services/emailSettingsService';
+import type { EmailSettingsCalls, FacilityEmailSettings } from '../services/emailSettingsService';
 import { changeBetween, type EmailSwitches, isOn } from './emailSettingsRules';
+
+/** What the page says in its own words. */
+export interface EmailSettingsWords {
+  noFacility: string;
+  /** Where the server's own words would not do. */
+  loadFailed?: (error: unknown) => string | undefined;
+  saved: string;
+  /** Asked before all switches go back to how they were at first. */
+  reset: string;
+}
 
 interface Status {
   text: string;
@@ -18,12 +28,16 @@ const switchesOf = ({ masterEnabled, types }: FacilityEmailSettings): EmailSwitc
 });
 
 /** The e-mail switches of one facility, as stored and as edited. */
-export function useEmailSettings(facilityId: string | undefined) {
+export function useEmailSettings(
+  facilityId: string | undefined,
+  service: EmailSettingsCalls,
+  words: EmailSettingsWords,
+) {
   const prompt = usePrompt();
   const loaded = useLoaded({
     choice: [facilityId],
     when: Boolean(facilityId),
-    load: () => emailSettingsService.get(facilityId!),
+    load: () => service.get(facilityId!),
   });
   const [stored, setStored] = useState<EmailSwitches>();
   const [edited, setEdited] = useState<EmailSwitches>();
@@ -43,18 +57,19 @@ export function useEmailSettings(facilityId: string | undefined) {
   const save = useAction(
     async () => {
       if (!facilityId || !saved || !change) return;
-      const answer = await emailSettingsService.update(facilityId, change);
+      const answer = await service.update(facilityId, change);
       // A queued change answers with itself alone: the switches that it leaves out stay as they were.
       const types = answer.isQueued ? { ...saved.types, ...change.types } : answer.types;
       const master = answer.isQueued ? (change.masterEnabled ?? saved.master) : answer.masterEnabled;
-      settle({ master, types }, answer.isQueued ? undefined : 'Saved.');
+      settle({ master, types }, answer.isQueued ? undefined : words.saved);
     },
     { failed: 'Failed to save settings.' },
   );
   const reset = useAction(
     async () => {
       if (!facilityId) return;
-      settle(switchesOf(await emailSettingsService.reset(facilityId)), 'Settings reset to defaults.');
+      const answer = await service.reset(facilityId);
+      settle(switchesOf(answer), answer.isQueued ? undefined : 'Settings reset to defaults.');
     },
     { failed: 'Failed to reset settings.' },
   );
@@ -69,9 +84,10 @@ export function useEmailSettings(facilityId: string | undefined) {
     loading: loaded.loading,
     loadError: facilityId
       ? loaded.error && !loaded.data
-        ? apiErrorMessage(loaded.error, 'Failed to load email settings.')
+        ? (words.loadFailed?.(loaded.error) ??
+          apiErrorMessage(loaded.error, 'Failed to load email settings.'))
         : ''
-      : 'No facility selected.',
+      : words.noFacility,
     settings: loaded.data,
     switches: shown,
     dirty,
@@ -97,8 +113,7 @@ export function useEmailSettings(facilityId: string | undefined) {
       setStatus({ text: 'Changes discarded.', type: 'info' });
     },
     async reset() {
-      const title = 'Reset all email toggles to defaults? All emails will resume sending.';
-      if (!(await prompt.confirm({ title, confirmLabel: 'Reset to defaults' }))) return;
+      if (!(await prompt.confirm({ title: words.reset, confirmLabel: 'Reset to defaults' }))) return;
       clearStatus();
       void reset.run();
     },

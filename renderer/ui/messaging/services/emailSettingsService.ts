@@ -29,12 +29,13 @@ export interface EmailSettingsChange {
   types?: Record<string, boolean>;
 }
 
-function settingsOf(answer: unknown): FacilityEmailSettings {
+/** What a server says of them; `masterUsual` is the master switch where it says nothing. */
+export function emailSettingsOf(answer: unknown, masterUsual = true): FacilityEmailSettings {
   const record = recordOf(answer);
   if (!record) throw new Error('');
   const { masterEnabled, types, catalog, adminTogglesEnabledAtPlatform } = record;
   return {
-    masterEnabled: masterEnabled !== false,
+    masterEnabled: masterUsual ? masterEnabled !== false : masterEnabled === true,
     types: isRecord(types) ? (types as EmailTypes) : {},
     catalog: Array.isArray(catalog) ? (catalog as EmailCatalogEntry[]).filter(each => asText(each?.key)) : [],
     adminTogglesEnabledAtPlatform: adminTogglesEnabledAtPlatform !== false,
@@ -42,21 +43,28 @@ function settingsOf(answer: unknown): FacilityEmailSettings {
   };
 }
 
+/** The calls behind a page of e-mail switches, whichever server keeps them. */
+export interface EmailSettingsCalls {
+  get: (facilityId: string) => Promise<FacilityEmailSettings>;
+  update: (facilityId: string, change: EmailSettingsChange) => Promise<FacilityEmailSettings>;
+  reset: (facilityId: string) => Promise<FacilityEmailSettings>;
+}
+
 const collection = 'email-settings';
 
 /** Which automated e-mails a facility sends. */
-export const emailSettingsService = {
+export const emailSettingsService: EmailSettingsCalls = {
   get: async (facilityId: string) =>
-    settingsOf(await apiClient.get(path`/facilities/${facilityId}/email-settings`)),
+    emailSettingsOf(await apiClient.get(path`/facilities/${facilityId}/email-settings`)),
   update: async (facilityId: string, change: EmailSettingsChange) =>
-    settingsOf(
+    emailSettingsOf(
       await apiClient.put(path`/facilities/${facilityId}/email-settings`, change, {
         collection,
         itemId: facilityId,
       }),
     ),
   reset: async (facilityId: string) =>
-    settingsOf(
+    emailSettingsOf(
       await apiClient.post(
         path`/facilities/${facilityId}/email-settings/reset`,
         {},
