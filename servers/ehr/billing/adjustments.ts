@@ -1,14 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
+import { isAdmin } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { creditNotes, writeOffs } from '#servers/sample/billing';
 import {
-  ADMINISTRATORS,
   AT_THE_COUNTER,
   amountIn,
+  BILLING_OFFICE,
   changeInvoice,
   type HeldInvoice,
   here,
@@ -138,10 +139,12 @@ export default routes(ehr => {
         call => {
           const record = here<Adjustment>(call, table, call.params.id);
           waits(record, 'pending_approval');
+          if (record.raisedBy === call.user._id && !isAdmin(call.user))
+            refuse(403, 'Somebody else has to decide on what you raised');
           const decision = { status, decisionNotes: call.body.notes, decidedBy: call.user._id };
           return call.table(table).update(record._id, decision);
         },
-        ADMINISTRATORS,
+        BILLING_OFFICE,
       );
     decide(approve, 'approved');
     decide(reject, 'rejected');
@@ -151,8 +154,8 @@ export default routes(ehr => {
   ehr.sample('write-offs', writeOffs);
   steps('credit-notes', [at.creditNotes, at.creditNoteSummary, at.approveCreditNote, at.rejectCreditNote]);
   steps('write-offs', [at.writeOffs, at.writeOffSummary, at.approveWriteOff, at.rejectWriteOff]);
-  ehr.post(at.applyCreditNote, applyCredit, ADMINISTRATORS);
-  ehr.post(at.applyWriteOff, applyWriteOff, ADMINISTRATORS);
+  ehr.post(at.applyCreditNote, applyCredit, BILLING_OFFICE);
+  ehr.post(at.applyWriteOff, applyWriteOff, BILLING_OFFICE);
 
   ehr.post(
     at.creditNotes,

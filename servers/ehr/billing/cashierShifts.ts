@@ -1,9 +1,17 @@
 import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
+import { hasRole } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { shifts } from '#servers/sample/billing';
-import { AT_THE_COUNTER, amountIn, here, nextNumber, paymentsOf } from '#servers/shared/billing/invoices';
+import {
+  AT_THE_COUNTER,
+  amountIn,
+  BILLING_OFFICE,
+  here,
+  nextNumber,
+  paymentsOf,
+} from '#servers/shared/billing/invoices';
 import { cents, money, sum } from '#servers/shared/billing/money';
 
 interface Shift {
@@ -73,8 +81,8 @@ export default routes(ehr => {
       const shift = here<Shift>(call, 'cashier-shifts', call.params.id);
       if (shift.status !== 'open') refuse(422, `Shift ${shift.shiftNumber} is closed already`);
       const isOwn = shift.cashierId === call.user._id;
-      if (!isOwn && !call.user.roles.some(role => /admin/i.test(role)))
-        refuse(403, "Only an administrator may close a colleague's shift");
+      if (!isOwn && !hasRole(call.user, BILLING_OFFICE.roles))
+        refuse(403, "Only the billing office may close a colleague's shift");
       const countedCash = amountIn(call.body, 'countedCash', 0);
       const { expectedCash, cashCollected, totalCollected } = figuresOf(call, shift);
       const cashVariance = sum([countedCash, -expectedCash]);

@@ -7,6 +7,7 @@ import { plans } from '#servers/sample/billing';
 import {
   AT_THE_COUNTER,
   amountIn,
+  BILLING_OFFICE,
   bookPayment,
   changeInvoice,
   here,
@@ -80,7 +81,7 @@ export default routes(ehr => {
       else policies.add({ _id: call.facilityId, enabled, rate });
       return policyOf(call);
     },
-    { roles: ['admin'] },
+    BILLING_OFFICE,
   );
   ehr.get(at.activePlanInvoices, call =>
     plansOf(call)

@@ -8,6 +8,7 @@ import { type PricedService, pricedServices, servicePackages } from '#servers/sa
 import {
   AT_THE_COUNTER,
   amountIn,
+  BILLING_OFFICE,
   here,
   type Invoice,
   linesIn,
@@ -63,7 +64,7 @@ export default routes(ehr => {
       const own = { ...call.body, serviceCode, standardPrice, isActive: true, facilityId: call.facilityId };
       return answer({ success: true, data: call.table('fee-schedule').add(own) }, 201);
     },
-    { roles: ['billing officer'] },
+    BILLING_OFFICE,
   );
   ehr.get(at.items, call =>
     call
@@ -87,7 +88,7 @@ export default routes(ehr => {
     };
   });
   ehr.get(at.packages, call => packages(call).sort((a, b) => a.name.localeCompare(b.name)));
-  const manage = { roles: ['billing officer'] };
+  const manage = BILLING_OFFICE;
   const packageIn = (body: Fields) => ({
     ...body,
     name: textIn(body, 'name', 'name should not be empty'),

@@ -64,8 +64,8 @@ export interface Payment {
 
 /** Whoever takes money; administrators always may. */
 export const AT_THE_COUNTER = { roles: ['receptionist', 'billing officer'] };
-/** Decisions over money that is given up. */
-export const ADMINISTRATORS = { roles: ['admin'] };
+/** Whoever answers for the office's money. */
+export const BILLING_OFFICE = { roles: ['billing officer'] };
 
 export const invoicesOf = (call: Call) => call.table<Invoice>('invoices');
 export const paymentsOf = (call: Call) => call.table<Payment>('payments');
