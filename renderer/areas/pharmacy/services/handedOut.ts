@@ -14,6 +14,8 @@ export interface HandedOut {
   medication: string;
   quantity?: number;
   unit: string;
+  /** Every batch that it was taken from. */
+  batches: string;
   dispensedAt: string;
   /** A name, or the identifier of a person. */
   dispensedBy: string;
@@ -27,6 +29,11 @@ const itemOf = (row: Fields): Fields => {
   const [first] = Array.isArray(row.items) ? row.items : [];
   return isRecord(first) ? first : {};
 };
+
+function batchesOf({ batchAllocations, batchNumber, batch }: Fields): string {
+  const taken = Array.isArray(batchAllocations) ? batchAllocations.filter(isRecord) : [];
+  return taken.map(each => asText(each.batchNumber)).join(', ') || asText(firstOf(batchNumber, batch));
+}
 
 export function handedOutOf(row: Fields): HandedOut {
   const patient = isRecord(row.patient) ? row.patient : {};
@@ -45,6 +52,7 @@ export function handedOutOf(row: Fields): HandedOut {
     medication: asText(firstOf(row.drugName, row.medicationName, itemOf(row).medicineName)) || 'N/A',
     quantity: asNumber(firstOf(row.quantityDispensed, row.quantity)),
     unit: countedIn(row.unit, row.dosageForm, row.route),
+    batches: batchesOf(row),
     dispensedAt: asText(firstOf(row.dispensedAt, row.createdAt)),
     dispensedBy: asText(firstOf(row.dispensedByName, by)),
     isCollected:

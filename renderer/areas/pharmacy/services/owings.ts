@@ -10,6 +10,8 @@ export interface OwingRecord {
   person: Fields;
   medicationName: string;
   quantityOwed: number;
+  /** How much was prescribed. */
+  originalQuantity?: number;
   unit: string;
   createdAt: string;
   orderNumber: string;
@@ -40,6 +42,7 @@ export function owingRecordOf(row: Fields): OwingRecord {
         firstOf(row.medicationName, row.medicineName, row.drugName, order.medicationName, order.medicineName),
       ) || 'N/A',
     quantityOwed: asNumber(firstOf(row.quantityOwed, row.owedQuantity, row.quantity)) ?? 0,
+    originalQuantity: asNumber(firstOf(row.originalQuantity, order.quantityPrescribed)),
     unit: countedIn(row.unit, row.dosageForm, row.route),
     createdAt: asText(firstOf(row.createdAt, row.dateCreated, row.partialFillDate)),
     orderNumber:
