@@ -35,6 +35,7 @@ export function checkPassword(password: unknown): string {
 export function personOf(world: World, account: AccountRow): Fields {
   const { passwordHash: _hash, memberships, server: _server, twoStep, ...person } = account;
   const known = world.table('ehr', 'facilities');
+  const laboratory = world.table('lis', 'laboratories').get(account.laboratoryId);
   const userFacilities = memberships.map(each => ({
     ...each,
     id: `${account._id} ${each.facilityId}`,
@@ -51,6 +52,10 @@ export function personOf(world: World, account: AccountRow): Fields {
     facilityId: memberships.find(each => each.isPrimary && each.isActive)?.facilityId,
     userFacilities,
     facilities: userFacilities.flatMap(each => each.facility ?? []),
+    ...(laboratory && {
+      avatarUrl: account.avatar,
+      primaryLaboratory: { id: laboratory._id, name: laboratory.name },
+    }),
   };
 }
 

@@ -1,7 +1,177 @@
 import { LAB_ROUTES } from '#areas/laboratory/services/labRoutes';
-import { routes } from '../kit/routes';
+import { answer, listed, refuse } from '../kit/answers';
+import { paged, select } from '../kit/query';
+import { type Call, checkRequired, routes } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import { laboratoryInvoices } from '../sample/laboratoryInvoices';
+import type { Patient } from '../sample/patients';
+import {
+  laboratoryOf,
+  newestFirst,
+  ownRequests,
+  type Request,
+  requestsOf,
+  shownRequest,
+} from '../shared/laboratory';
+import { pricedTests } from '../shared/laboratoryPrices';
+
+interface Invoice {
+  invoiceNumber: string;
+  status: string;
+  laboratoryId?: string;
+  requestIds?: readonly string[];
+  totalAmount: number;
+  paidAmount: number;
+  balanceAmount: number;
+  [more: string]: unknown;
+}
+
+const DAYS_OPEN = 21;
+const cents = (amount: number) => Math.round(amount * 100) / 100;
+const isClosed = ({ status }: Invoice) => ['DELETED', 'CANCELLED'].includes(status);
+const invoicesOf = (call: Call) => call.table<Invoice>('invoices');
+
+function own(call: Call<'id'>): Invoice & Row {
+  const invoice = invoicesOf(call).need(call.params.id);
+  const isOwn = !invoice.laboratoryId || invoice.laboratoryId === laboratoryOf(call);
+  return isOwn ? invoice : refuse(404, 'This invoice is of another laboratory');
+}
+
+const billed = (call: Call) =>
+  new Set(
+    invoicesOf(call)
+      .all()
+      .filter(each => !isClosed(each))
+      .flatMap(({ requestIds = [] }) => requestIds),
+  );
+
+/** Work that was sent is done, whatever became of the result. */
+const stateOf = ({ status, dispatchedAt }: Request) => (dispatchedAt ? 'completed' : status);
+
+function billable(call: Call): Fields[] {
+  const known = billed(call);
+  const since = new Date(Date.now() - DAYS_OPEN * 86_400_000).toISOString();
+  const isOpen = (each: Request & Row) =>
+    Boolean(each.patientId) &&
+    !known.has(each._id) &&
+    !['rejected', 'cancelled'].includes(String(each.status)) &&
+    String(each.requestDate) >= since;
+  return newestFirst(ownRequests(call).filter(isOpen)).map(request => {
+    const { _id, requestNumber, priority, requestDate, patientId } = request;
+    const { patientName, patientMrn, patient } = shownRequest(call, request);
+    return {
+      ...{ id: _id, requestNumber, priority, date: requestDate, patientId, patientFhirId: patientId },
+      ...{ patientName, patientMrn, patient },
+      status: stateOf(request),
+      tests: pricedTests(call, request),
+    };
+  });
+}
+
+const percent = (value: unknown, name: string): number => {
+  const number = Number(value ?? 0);
+  return number >= 0 && number <= 100 ? number : refuse(400, `${name} must be between 0 and 100`);
+};
+
+function create(call: Call) {
+  const { body } = call;
+  checkRequired(body, ['patientFhirId', 'requestIds']);
+  const ids = Array.isArray(body.requestIds) ? body.requestIds.map(String) : [];
+  if (ids.length === 0) refuse(400, 'Choose at least one request');
+  const patient =
+    call.table<Patient>('ehr:patients').get(body.patientFhirId) ?? refuse(404, 'Nobody knows this patient');
+  const known = billed(call);
+  const requests = ids.map(id => {
+    const request = requestsOf(call).need(id);
+    if (request.patientId !== patient._id) refuse(422, 'This request is of another patient');
+    if (stateOf(request) !== 'completed') refuse(422, 'Only completed requests can be invoiced');
+    if (known.has(id)) refuse(409, `${String(request.requestNumber)} is on another invoice already`);
+    return request;
+  });
+  const overrides = (Array.isArray(body.priceOverrides) ? body.priceOverrides : []) as Fields[];
+  const items = requests.flatMap(request =>
+    pricedTests(call, request).map(({ testCode, testName, price }) => {
+      const own = overrides.find(each => each.requestId === request._id && each.testCode === testCode);
+      const unitPrice = Number(own?.unitPrice ?? price);
+      if (!(unitPrice >= 0)) refuse(400, 'unitPrice must not be less than 0');
+      return { name: testName, testName, testCode, quantity: 1, unitPrice, amount: unitPrice };
+    }),
+  );
+  const subtotal = cents(items.reduce((sum, { amount }) => sum + amount, 0));
+  const totalDiscount = cents((subtotal * percent(body.discountPercentage, 'discountPercentage')) / 100);
+  const tax = cents(((subtotal - totalDiscount) * percent(body.taxPercentage, 'taxPercentage')) / 100);
+  const totalAmount = cents(subtotal - totalDiscount + tax);
+  const laboratoryId = laboratoryOf(call);
+  const laboratory = call.table<{ name: string; currency?: string }>('laboratories').get(laboratoryId);
+  const { _id, firstName, lastName, fullName, mrn, phoneNumber, dateOfBirth } = patient;
+  const invoice = invoicesOf(call).add({
+    invoiceNumber: String(body.invoiceNumber || `LAB-${20_401 + invoicesOf(call).size}`),
+    status: 'INVOICED',
+    facilityId: laboratoryId,
+    laboratoryId,
+    labName: laboratory?.name,
+    currency: laboratory?.currency,
+    patientId: _id,
+    patientFhirId: _id,
+    patientName: fullName,
+    patient: { _id, firstName, lastName, mrn, dateOfBirth, phone: phoneNumber },
+    contact: body.patientContact ?? phoneNumber,
+    visitNo: body.visitAdmissionNo,
+    notes: body.notes,
+    paymentMethod: body.paymentMethod,
+    requestIds: ids,
+    ...{ items, subtotal, totalDiscount, tax, totalAmount },
+    paidAmount: 0,
+    balanceAmount: totalAmount,
+    issuedDate: new Date().toISOString(),
+  });
+  return answer({ success: true, data: invoice }, 201);
+}
+
+function pay(call: Call<'id'>) {
+  const invoice = own(call);
+  if (isClosed(invoice)) refuse(409, 'This invoice was deleted or cancelled');
+  const amount = Number(call.body.amount);
+  if (!(amount > 0)) refuse(400, 'amount must be more than 0');
+  if (cents(amount) > invoice.balanceAmount)
+    refuse(422, `Only ${invoice.balanceAmount.toFixed(2)} is still owed`, { code: 'AMOUNT_EXCEEDS_BALANCE' });
+  const paidAmount = cents(invoice.paidAmount + amount);
+  const balanceAmount = cents(invoice.totalAmount - paidAmount);
+  const receiptNumber = `R-${String(call.table('payments').size + 5_001)}`;
+  call.table('payments').add({ ...call.body, invoiceId: invoice._id, receiptNumber });
+  const changed = invoicesOf(call).update(invoice._id, {
+    paidAmount,
+    balanceAmount,
+    status: balanceAmount === 0 ? 'PAID' : 'PARTIALLY_PAID',
+    paymentMethod: call.body.paymentMethod,
+    ...(balanceAmount === 0 && { paidOn: call.body.paymentDate }),
+  });
+  return answer({ success: true, data: { ...changed, receiptNumber } }, 201);
+}
 
 /** What patients owe the laboratory. */
 export default routes(lis => {
-  lis.resource(LAB_ROUTES.invoices, { table: 'invoices', filters: ['patientId'] });
+  lis.sample('invoices', laboratoryInvoices);
+  lis.get(LAB_ROUTES.invoices, call => {
+    const laboratory = laboratoryOf(call);
+    const { status, ...query } = call.query;
+    const rows = select(
+      invoicesOf(call),
+      query,
+      { search: ['invoiceNumber', 'patientName'], filters: ['patientId'], sort: '-issuedDate' },
+      each =>
+        (!each.laboratoryId || each.laboratoryId === laboratory) &&
+        (status ? status.toUpperCase().split(',').includes(each.status) : each.status !== 'DELETED'),
+    );
+    return paged(rows, call.query);
+  });
+  lis.get(LAB_ROUTES.billableRequests, call => listed(billable(call)));
+  lis.post(LAB_ROUTES.invoices, create);
+  lis.get(LAB_ROUTES.invoice, own);
+  lis.post(LAB_ROUTES.invoicePayments, pay);
+  lis.delete(LAB_ROUTES.invoice, call => {
+    const invoice = own(call);
+    if (invoice.paidAmount > 0) refuse(409, 'Money was taken for this invoice, so it cannot be deleted');
+    invoicesOf(call).update(invoice._id, { status: 'DELETED' });
+  });
 });

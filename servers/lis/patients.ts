@@ -113,6 +113,11 @@ export default routes(lis => {
   lis.get(LAB_ROUTES.patientsByDemographics, call => listed(byDemographics(call).slice(0, 50)));
   lis.get(LAB_ROUTES.patients, call => listed(search(call).slice(0, 50)));
   lis.post(LAB_ROUTES.patients, create);
+  lis.get('/laboratory/patients/:id', call => {
+    const { id } = call.params;
+    const patient = ownPatients(call).find(each => each._id === id || each.fhirPatientId === id);
+    return patient ?? refuse(404, 'The laboratory does not know this patient');
+  });
 
   lis.get(LAB_ROUTES.patientDetails, call => {
     const { patient, stay } = patientOf(call);

@@ -17,6 +17,7 @@ import {
   tellOrder,
   testOf,
 } from '../shared/laboratory';
+import { blockingControl } from '../shared/laboratoryControls';
 
 /** A number, also after "<" or ">"; a titre such as 1:80 is none. */
 const numberOf = (value: unknown): number | undefined => {
@@ -160,6 +161,11 @@ function own(call: Call<'id'>): Result & Row {
 function verify(call: Call<'id'>): Fields {
   const result = own(call);
   if (!result.values) refuse(409, 'No value was entered yet');
+  const control = blockingControl(call, result.equipmentId, result.testId);
+  if (control)
+    refuse(409, `The control of ${control.testName} has failed. Repeat it, or ask a supervisor.`, {
+      code: 'REPORTING_BLOCKED',
+    });
   const saved = resultsOf(call).update(result._id, { status: 'verified', verifiedByName: nameOfUser(call) });
   const all = resultsOf(call).by('requestId', result.requestId);
   if (all.every(each => each.status === 'verified')) {

@@ -1,5 +1,14 @@
-import { expectPage, type Fields, type Page } from '#core/kit/answers';
+import {
+  asNumber,
+  expectList,
+  expectPage,
+  expectRecord,
+  type Fields,
+  firstOf,
+  type Page,
+} from '#core/kit/answers';
 import { lisClient } from '#core/lab/lisClient';
+import { getLaboratoryScope } from '#core/session/requestScope';
 import { labAt } from './labRoutes';
 import type { LabQuery } from './labScope';
 
@@ -10,10 +19,70 @@ export interface LabStockItem extends Fields {
   inventoryName?: string;
   name?: string;
   stock?: number;
+  batchNumber?: string;
+  price?: number;
+  category?: string;
+  departmentId?: string | null;
+  status?: string;
+  expiryDate?: string;
 }
+
+export interface NewStockItem {
+  inventoryName: string;
+  category: string;
+  departmentId?: string;
+  expiryDate?: string;
+  stock: number;
+  price: number;
+}
+
+/** Only what differs; `null` takes something back. */
+export type StockChanges = { [Name in keyof NewStockItem]?: NewStockItem[Name] | null };
+
+export interface StockFigures {
+  total: number;
+  low: number;
+  expired: number;
+  totalValue: number;
+}
+
+/** One change of an item's stock. */
+export interface LabStockMovement extends Fields {
+  id?: string;
+  /** "stock_in", "stock_out"; anything else is an adjustment. */
+  type?: string;
+  quantity?: number;
+  reason?: string;
+  createdAt?: string;
+  balanceAfter?: number;
+}
+
+const count = (...values: unknown[]) => asNumber(firstOf(...values)) ?? 0;
 
 /** The laboratory's stock. */
 export const labInventoryService = {
   listLabInventory: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<LabStockItem>> =>
-    expectPage<LabStockItem>(await lisClient.get(labAt('inventory'), query, { signal }), 'inventory'),
+    expectPage<LabStockItem>(
+      await lisClient.get(labAt('inventory'), query, { signal }),
+      'lab-inventory',
+      'inventory',
+    ),
+  getLabInventorySummary: async (query?: LabQuery, signal?: AbortSignal): Promise<StockFigures> => {
+    const found = expectRecord(await lisClient.get(labAt('inventorySummary'), query, { signal }));
+    return {
+      total: count(found.totalItems, found.total),
+      low: count(found.lowStockCount, found.lowStock, found.low),
+      expired: count(found.expiredCount, found.expired),
+      totalValue: count(found.totalValue, found.totalCost),
+    };
+  },
+  createLabInventoryItem: (item: NewStockItem): Promise<unknown> =>
+    lisClient.post(labAt('inventory'), item, { localOnlyFields: { ...getLaboratoryScope() } }),
+  updateLabInventoryItem: (id: string, changes: StockChanges): Promise<unknown> =>
+    lisClient.patch(labAt('inventoryItem', id), changes),
+  getStockMovements: async (id: string, signal?: AbortSignal): Promise<LabStockMovement[]> =>
+    expectList<LabStockMovement>(
+      await lisClient.get(labAt('stockMovements', id), { _noMerge: true }, { signal }),
+      'movements',
+    ),
 };

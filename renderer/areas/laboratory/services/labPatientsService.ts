@@ -1,4 +1,5 @@
 import { expectList, expectRecord, type Fields } from '#core/kit/answers';
+import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
 import { labAt } from './labRoutes';
 
@@ -45,6 +46,12 @@ export const labPatientsService = {
     ),
   searchLabPatients: async (fields: Fields, signal?: AbortSignal): Promise<LabPatient[]> =>
     expectList<LabPatient>(await lisClient.get(labAt('patients'), fields, onlineOnly(signal)), 'patients'),
+  /** By the identifier that the laboratory or the health records have for somebody. */
+  getById: async (id: string, signal?: AbortSignal): Promise<LabPatient> =>
+    expectRecord<LabPatient>(
+      await lisClient.get(path`/laboratory/patients/${id}`, undefined, { signal }),
+      'patient',
+    ),
   createLabPatient: async (patient: Fields): Promise<LabPatient> =>
     expectRecord<LabPatient>(
       await lisClient.post(labAt('patients'), patient, { collection: 'lab-patients' }),

@@ -33,7 +33,6 @@ export const LAB_ROUTES = {
   stockMovements: '/laboratory/inventory/:id/movements',
   // Whether its instruments measure right
   qcRuns: '/laboratory/quality-control/runs',
-  qcRun: '/laboratory/quality-control/runs/:id',
   qcChart: '/laboratory/quality-control/runs/:id/chart',
   qcMeasurements: '/laboratory/quality-control/runs/:id/measurements',
   qcOverride: '/laboratory/quality-control/runs/:id/override',

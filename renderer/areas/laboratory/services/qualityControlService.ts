@@ -1,0 +1,130 @@
+import { waitingWrites } from '#core/http/waitingWrites';
+import {
+  asNumber,
+  expectPage,
+  expectRecord,
+  type Fields,
+  isRecord,
+  type Page,
+  recordOf,
+} from '#core/kit/answers';
+import { lisClient } from '#core/lab/lisClient';
+import { labAt } from './labRoutes';
+import type { LabQuery } from './labScope';
+
+/** One control material measured on one instrument for one test. */
+export interface QcRun extends Fields {
+  _id?: string;
+  id?: string;
+  laboratoryId?: string;
+  equipmentId?: string;
+  testId?: string;
+  testName?: string;
+  lotNumber?: string;
+  /** "low", "normal" or "high". */
+  level?: string;
+  runDate?: string;
+  /** "morning", "afternoon" or "night". */
+  shift?: string;
+  targetMean?: number;
+  targetSd?: number;
+  performedBy?: string;
+  notes?: string;
+  /** "passed", "failed" or "overridden"; without one nobody has judged it yet. */
+  status?: string;
+  /** Somebody released reporting although the run had failed. */
+  overridden?: boolean;
+}
+
+export interface QcMeasurement extends Fields {
+  value: number;
+  flagged?: boolean;
+  measuredAt?: string;
+  /** It waits on this device, and the flag is this device's own. */
+  _isLocal?: boolean;
+}
+
+export interface QcChartData {
+  results: QcMeasurement[];
+  targetMean?: number;
+  targetSd?: number;
+}
+
+export interface NewQcRun {
+  laboratoryId?: string;
+  equipmentId: string;
+  testId: string;
+  testName: string;
+  lotNumber: string;
+  level: string;
+  runDate: string;
+  shift: string;
+  targetMean: number;
+  targetSd: number;
+  performedBy?: string;
+  notes: string;
+}
+
+/** Of their own, or a measurement would stand in the list of runs while it waits. */
+const MEASUREMENTS = 'lab-qc-measurements';
+
+/** Whether a value lies more than two standard deviations off; only servers know the other rules. */
+export function isFarOff(value: number, { targetMean, targetSd }: Pick<QcRun, 'targetMean' | 'targetSd'>) {
+  const sd = asNumber(targetSd) ?? 0;
+  return sd > 0 && Math.abs(value - (asNumber(targetMean) ?? 0)) > 2 * sd;
+}
+
+/** What was measured here and is not sent yet. */
+async function measuredHere(run: QcRun, id: string): Promise<QcMeasurement[]> {
+  const { changes } = await waitingWrites();
+  return changes
+    .filter(each => each.collection === MEASUREMENTS && !each.refused && each.owners.includes(id))
+    .flatMap(({ sent }) => {
+      const value = asNumber(sent?.body.value);
+      if (!sent || value === undefined) return [];
+      const measuredAt = new Date(sent.at).toISOString();
+      return [{ value, flagged: isFarOff(value, run), measuredAt, _isLocal: true }];
+    });
+}
+
+/** Whether the instruments measure right; while they don't, no patient's result may leave the laboratory. */
+export const qualityControlService = {
+  listQcRuns: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<QcRun>> =>
+    expectPage<QcRun>(await lisClient.get(labAt('qcRuns'), query, { signal }), 'runs'),
+  getQcRunChart: async (run: QcRun, id: string, signal?: AbortSignal): Promise<QcChartData> => {
+    const { results, targetMean, targetSd } = expectRecord(
+      await lisClient.get(labAt('qcChart', id), { _noMerge: true }, { signal }),
+    );
+    const measured = Array.isArray(results) ? results.filter(isRecord) : [];
+    return {
+      results: [...(measured as QcMeasurement[]), ...(await measuredHere(run, id))],
+      targetMean: asNumber(targetMean),
+      targetSd: asNumber(targetSd),
+    };
+  },
+  /** Never from this device: an old answer could release what is blocked by now. */
+  getQcReportingStatus: async (
+    equipmentId: string,
+    testId: string,
+    signal?: AbortSignal,
+  ): Promise<{ blocked: boolean }> => {
+    const answer = await lisClient.get(
+      labAt('qcReporting'),
+      { equipmentId, testId },
+      { noOffline: true, signal },
+    );
+    return { blocked: expectRecord(answer).blocked === true };
+  },
+  createQcRun: async (run: NewQcRun): Promise<QcRun | undefined> =>
+    recordOf<QcRun>(await lisClient.post(labAt('qcRuns'), run), 'run'),
+  addQcMeasurement: (id: string, body: { value: number }): Promise<unknown> =>
+    lisClient.post(labAt('qcMeasurements', id), body, { collection: MEASUREMENTS }),
+  /** Results leave the laboratory because of it, so it counts only once the server has it. */
+  overrideQcRun: (id: string, body: { overrideReason: string; overriddenBy?: string }): Promise<unknown> =>
+    lisClient.post(labAt('qcOverride', id), body, {
+      collection: 'lab-quality-control',
+      itemId: id,
+      operation: 'update',
+      noOffline: true,
+    }),
+};

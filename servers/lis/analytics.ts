@@ -1,0 +1,98 @@
+import { LAB_ROUTES } from '#areas/laboratory/services/labRoutes';
+import { listed, refuse } from '../kit/answers';
+import { dateTest } from '../kit/query';
+import { type Call, routes } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import { newestFirst, ownRequests, type Request, shownRequest } from '../shared/laboratory';
+import { pricedTests } from '../shared/laboratoryPrices';
+
+const DAY = 86_400_000;
+const PRIORITIES = ['routine', 'urgent', 'stat'];
+
+const dayAfter = (day: string, days: number) =>
+  new Date(Date.parse(`${day}T00:00:00Z`) + days * DAY).toISOString().slice(0, 10);
+
+function asked(call: Call): (Request & Row)[] {
+  if (!call.query.startDate || !call.query.endDate) refuse(400, 'startDate and endDate should not be empty');
+  const isWithin = dateTest(call.query) ?? (() => true);
+  return ownRequests(call).filter(
+    ({ status, requestDate }) => !['rejected', 'cancelled'].includes(String(status)) && isWithin(requestDate),
+  );
+}
+
+const revenueOf = (call: Call, request: Request) =>
+  pricedTests(call, request).reduce((sum, { price }) => sum + price, 0);
+const countTests = (rows: readonly Request[]) => rows.reduce((sum, { tests = [] }) => sum + tests.length, 0);
+
+function summary(call: Call): Fields {
+  const rows = asked(call);
+  const done = rows.filter(({ completedAt }) => completedAt);
+  const minutes = done.map(
+    ({ completedAt, requestDate }) =>
+      (Date.parse(String(completedAt)) - Date.parse(String(requestDate))) / 60_000,
+  );
+  return {
+    totalTests: countTests(rows),
+    completedTests: countTests(done),
+    revenue: done.reduce((sum, each) => sum + revenueOf(call, each), 0),
+    ...(done.length > 0 && {
+      averageTurnaround: Math.round(minutes.reduce((sum, each) => sum + each, 0) / done.length),
+    }),
+    criticalResults: rows.filter(({ hasCriticalResults }) => hasCriticalResults).length,
+    rejectedSamples: rows.filter(({ specimenRejected }) => specimenRejected).length,
+  };
+}
+
+function volume(call: Call): Fields[] {
+  const { startDate = '', endDate = '', period, tz } = call.query;
+  const size = period === 'weekly' ? 7 : 1;
+  const format = new Intl.DateTimeFormat('sv-SE', { timeZone: tz, dateStyle: 'short' });
+  const columns = Math.floor((Date.parse(endDate) - Date.parse(startDate)) / DAY / size) + 1;
+  const buckets = Array.from({ length: columns }, (_, at) => ({
+    date: dayAfter(startDate, at * size),
+    totalTests: 0,
+    byPriority: { routine: 0, urgent: 0, stat: 0 } as Record<string, number>,
+    revenue: 0,
+  }));
+  for (const request of asked(call)) {
+    const day = format.format(new Date(String(request.requestDate)));
+    const bucket = buckets[Math.floor((Date.parse(day) - Date.parse(startDate)) / DAY / size)];
+    if (!bucket) continue;
+    const priority = PRIORITIES.includes(String(request.priority)) ? String(request.priority) : 'routine';
+    const count = request.tests?.length ?? 0;
+    bucket.totalTests += count;
+    bucket.byPriority[priority] = (bucket.byPriority[priority] ?? 0) + count;
+    if (request.completedAt) bucket.revenue += revenueOf(call, request);
+  }
+  return buckets;
+}
+
+/** What begins like a formula would run as one in a spreadsheet. */
+const cell = (value: unknown) => {
+  const text = String(value ?? '').replace(/^(?=[=+\-@\t\r])/, "'");
+  return /[",\n]/.test(text) ? `"${text.replaceAll('"', '""')}"` : text;
+};
+
+function file(call: Call<'id'>) {
+  if (call.params.id !== 'test-requests') refuse(404, 'There is no such export');
+  const rows = newestFirst(asked(call)).map(request => {
+    const { patientName, patientMrn } = shownRequest(call, request);
+    const { requestNumber, requestDate, completedAt, priority, status } = request;
+    const tests = pricedTests(call, request);
+    return [
+      ...[requestNumber, requestDate, patientName, patientMrn],
+      tests.map(each => each.testName).join('; '),
+      ...[priority, status, completedAt],
+      tests.reduce((sum, { price }) => sum + price, 0),
+    ];
+  });
+  const heads = 'Request,Requested at,Patient,Patient number,Tests,Priority,Status,Completed at,Price';
+  return [heads, ...rows.map(row => row.map(cell).join(','))].join('\r\n');
+}
+
+/** How much the laboratory did in some days. */
+export default routes(lis => {
+  lis.get(LAB_ROUTES.analytics, summary);
+  lis.get(LAB_ROUTES.analyticsVolume, call => listed(volume(call)));
+  lis.get(LAB_ROUTES.analyticsExport, file);
+});

@@ -1,0 +1,97 @@
+import { LAB_ROUTES } from '#areas/laboratory/services/labRoutes';
+import { answer, refuse } from '../kit/answers';
+import { paged } from '../kit/query';
+import { type Call, checkRequired, routes } from '../kit/routes';
+import type { Fields, Row } from '../kit/table';
+import { controlRuns } from '../sample/laboratoryControls';
+import { laboratoryOf, nameOfUser } from '../shared/laboratory';
+import { blockingControl, type ControlRun, controlsOf, judgeControl } from '../shared/laboratoryControls';
+
+/** Only they may say that results can be trusted although a control has failed. */
+const SUPERVISORS = ['lab admin', 'pathologist', 'lab supervisor'];
+
+const shown = ({ results: _, ...run }: ControlRun & Row): Fields => run;
+
+function own(call: Call<'id'>): ControlRun & Row {
+  const run = controlsOf(call).need(call.params.id);
+  return run.laboratoryId === laboratoryOf(call) ? run : refuse(404, 'This control is of another laboratory');
+}
+
+function measure(call: Call<'id'>) {
+  const run = own(call);
+  const { value } = call.body;
+  if (typeof value !== 'number' || !Number.isFinite(value)) refuse(400, 'value must be a number');
+  const measured = [...(run.results ?? []), { value, flagged: false, measuredAt: new Date().toISOString() }];
+  const { flags, status } = judgeControl(
+    measured.map(each => each.value),
+    run.targetMean,
+    run.targetSd,
+  );
+  const results = measured.map((each, at) => ({ ...each, flagged: flags[at] === true }));
+  return shown(controlsOf(call).update(run._id, { results, ...(!run.overridden && { status }) }));
+}
+
+function override(call: Call<'id'>) {
+  const reason = String(call.body.overrideReason ?? '').trim();
+  if (!reason) refuse(400, 'overrideReason should not be empty');
+  const run = own(call);
+  if (run.status !== 'failed') refuse(409, 'Only a failed control can be overridden');
+  return shown(
+    controlsOf(call).update(run._id, {
+      status: 'overridden',
+      overridden: true,
+      overrideReason: call.body.overrideReason,
+      // Whoever is signed in, whatever the page says.
+      overriddenBy: call.user._id,
+      overriddenByName: nameOfUser(call),
+      overriddenAt: new Date().toISOString(),
+    }),
+  );
+}
+
+/** Controls tell whether instruments measure right; a failed one keeps patients' results back. */
+export default routes(lis => {
+  lis.sample('qc-runs', controlRuns);
+  lis.get(LAB_ROUTES.qcRuns, call => {
+    const laboratory = laboratoryOf(call);
+    const runs = controlsOf(call)
+      .all()
+      .filter(each => each.laboratoryId === laboratory)
+      .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
+    return paged(runs, call.query, { show: shown });
+  });
+  lis.post(LAB_ROUTES.qcRuns, call => {
+    checkRequired(call.body, [
+      'equipmentId',
+      'testId',
+      'testName',
+      'lotNumber',
+      'targetMean',
+      'targetSd',
+      'runDate',
+    ]);
+    const { _id, id, ...body } = call.body;
+    const laboratoryId = String(call.user.laboratoryId ?? laboratoryOf(call));
+    const run = controlsOf(call).add({
+      ...body,
+      laboratoryId,
+      facilityId: laboratoryId,
+      performedBy: call.user._id,
+      performedByName: nameOfUser(call),
+      status: 'pending',
+      overridden: false,
+      results: [],
+    });
+    return answer({ success: true, data: shown(run) }, 201);
+  });
+  lis.get(LAB_ROUTES.qcChart, call => {
+    const { results = [], targetMean, targetSd } = own(call);
+    return { results, targetMean, targetSd };
+  });
+  lis.post(LAB_ROUTES.qcMeasurements, measure);
+  lis.post(LAB_ROUTES.qcOverride, override, { roles: SUPERVISORS });
+  lis.get(LAB_ROUTES.qcReporting, call => {
+    const run = blockingControl(call, call.query.equipmentId, call.query.testId);
+    return { blocked: run !== undefined, runId: run?._id };
+  });
+});

@@ -1,0 +1,54 @@
+import type { Call } from '../kit/routes';
+import type { Row } from '../kit/table';
+
+export interface ControlRun {
+  facilityId?: string;
+  laboratoryId?: string;
+  equipmentId?: string;
+  testId?: string;
+  testName?: string;
+  lotNumber?: string;
+  level?: string;
+  runDate?: string;
+  targetMean: number;
+  targetSd: number;
+  status: string;
+  overridden?: boolean;
+  results?: readonly { value: number; flagged: boolean; measuredAt: string }[];
+  [more: string]: unknown;
+}
+
+export const controlsOf = (call: Call) => call.table<ControlRun>('lis:qc-runs');
+
+/**
+ * What a series of values says of an instrument: more than 2 standard deviations is a warning; more than 3, two
+ * warnings in a row on one side, or two on opposite sides, and the run has failed.
+ */
+export function judgeControl(values: readonly number[], mean: number, sd: number) {
+  const off = values.map(value => (sd > 0 ? (value - mean) / sd : 0));
+  const isFar = (distance = 0) => Math.abs(distance) > 2;
+  const hasFailed = off.some(
+    (distance, at) => Math.abs(distance) > 3 || (isFar(distance) && isFar(off[at - 1])),
+  );
+  return {
+    flags: off.map(isFar),
+    status: values.length === 0 ? 'pending' : hasFailed ? 'failed' : 'passed',
+  };
+}
+
+/** The failed control that keeps results of a test on an instrument back; a newer good one of its level frees them. */
+export function blockingControl(
+  call: Call,
+  equipmentId: unknown,
+  testId: unknown,
+): (ControlRun & Row) | undefined {
+  if (!equipmentId || !testId) return undefined;
+  const latest = new Map<string, ControlRun & Row>();
+  for (const run of controlsOf(call).by('equipmentId', equipmentId)) {
+    if (run.testId !== testId || run.status === 'pending') continue;
+    const other = latest.get(String(run.level));
+    const isNewer = !other || String(run.createdAt) > String(other.createdAt);
+    if (isNewer) latest.set(String(run.level), run);
+  }
+  return [...latest.values()].find(({ status, overridden }) => status === 'failed' && !overridden);
+}
