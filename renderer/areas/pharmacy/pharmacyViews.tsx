@@ -6,6 +6,7 @@ declare module '#ui/shell/views' {
     prescriptions: { tab?: string };
     'dispensing-queue': { tab?: 'queue' | 'owings' };
     'pharmacy-tasks': object;
+    'patient-profile': { patientId: string; returnTo?: 'dashboard' | 'prescriptions' };
   }
 }
 
@@ -27,6 +28,15 @@ export const views: ViewTable = {
   referrals: view(pharmacyScreens.referrals),
   'pharmacy-tasks': view(pharmacyScreens.tasks),
   'controlled-drugs': view(pharmacyScreens.controlledDrugs),
+  compounding: view(pharmacyScreens.compounding),
+  stewardship: view(pharmacyScreens.stewardship),
+  'medication-issues': view(pharmacyScreens.medicationIssues),
+  'patient-profile': view(pharmacyScreens.patientProfile, {
+    props: context => ({ ...given(context, 'patient-profile') }),
+    // Nothing of one patient may stay on screen under the next one's name.
+    fresh: context => given(context, 'patient-profile')?.patientId,
+    keep: (options, former) => options ?? former,
+  }),
   calendar: view(pharmacyScreens.calendar, { toggle: true }),
   emailSettings: view(pharmacyScreens.emailSettings),
 };

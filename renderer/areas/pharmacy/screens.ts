@@ -10,6 +10,14 @@ export const pharmacyScreens = {
   controlledDrugs: screen(() =>
     import('./controlled-drugs/ControlledDrugsHub').then(m => m.ControlledDrugsHub),
   ),
+  compounding: screen(() => import('./compounding/CompoundingHub').then(m => m.CompoundingHub)),
+  stewardship: screen(() =>
+    import('./stewardship/AntimicrobialStewardshipPage').then(m => m.AntimicrobialStewardshipPage),
+  ),
+  medicationIssues: screen(() => import('./safety/MedicationSafetyPage').then(m => m.MedicationSafetyPage)),
+  patientProfile: screen(() =>
+    import('./safety/PatientMedicationProfile').then(m => m.PatientMedicationProfile),
+  ),
 
   // Of the administrators
   drugMaster: screen(() => import('./medicines/DrugMasterPage').then(m => m.DrugMasterPage)),

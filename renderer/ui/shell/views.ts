@@ -68,7 +68,6 @@ type PlainView =
   | 'controlled-drugs'
   | 'medication-issues'
   | 'new-sale'
-  | 'patient-profile'
   | 'stewardship'
   | 'stock'
   | 'ward-stock'

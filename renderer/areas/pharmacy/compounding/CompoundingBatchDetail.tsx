@@ -1,0 +1,126 @@
+import { Alert, Button, Title } from '@mantine/core';
+import { IconInfoCircle } from '@tabler/icons-react';
+import { formatDay } from '#core/kit/dates';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { statusActionOf } from '#ui/dialogs/statusActions';
+import { FactList } from '#ui/page/FactList';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyService } from '../services/pharmacyService';
+import {
+  type BatchIngredient,
+  COMPOUNDING_BATCH_STATUSES,
+  type CompoundingBatch,
+  isOwnBatch,
+} from './compoundingRules';
+
+const columns: Column<BatchIngredient>[] = [
+  { id: 'medicine', title: 'Medicine', value: row => row.medicineName, whole: true },
+  { id: 'lot', title: 'Lot #', value: row => row.lotNumber },
+  { id: 'expiry', title: 'Expiry', value: row => row.expiryDate, cell: row => formatDay(row.expiryDate) },
+  { id: 'used', title: 'Qty Used', value: row => row.quantityUsed },
+];
+
+const step = statusActionOf<CompoundingBatch>();
+const ask = { notes: { kind: 'note', label: 'Check Notes' } } as const;
+
+const decide = async ({ id }: CompoundingBatch, decision: 'release' | 'reject', notes: string) => {
+  try {
+    await pharmacyService.checkCompoundingBatch(id, decision, notes);
+  } catch (error) {
+    throw new Error(
+      pharmacyErrorCode(error) === 'COMPOUNDING_SELF_CHECK'
+        ? 'You cannot check a batch you prepared.'
+        : pharmacyErrorMessage(error),
+    );
+  }
+};
+
+const reject = step({
+  label: 'Reject',
+  tone: 'critical',
+  keep: 'Keep batch',
+  warn: batch => `This batch of ${batch.formula} will never be used.`,
+  ask,
+  needsConnection: true,
+  send: (batch, { notes }) => decide(batch, 'reject', notes),
+  done: batch => `${batch.formula} rejected`,
+});
+const release = step({
+  label: 'Release',
+  tone: 'good',
+  warn: batch =>
+    `${batch.formula} may then be given to patients. You confirm that lots, quantities and label agree.`,
+  ask,
+  needsConnection: true,
+  send: (batch, { notes }) => decide(batch, 'release', notes),
+  done: batch => `${batch.formula} released`,
+});
+
+interface CompoundingBatchDetailProps {
+  batch: CompoundingBatch;
+  currentUserId: string;
+  reload: { reload: () => Promise<void> };
+  onClose: () => void;
+}
+
+/** One batch, and the check by a second pharmacist without which nobody gets any of it. */
+export function CompoundingBatchDetail({
+  batch,
+  currentUserId,
+  reload,
+  onClose,
+}: CompoundingBatchDetailProps) {
+  const { preparedBy, checkedBy, ingredients } = batch;
+  const isOwn = isOwnBatch(batch, currentUserId);
+  return (
+    <Dialog
+      title="Batch Detail"
+      sub={batch.formula}
+      size={680}
+      onClose={onClose}
+      foot={
+        <Button variant="default" onClick={onClose}>
+          Close
+        </Button>
+      }
+    >
+      <FactList
+        facts={[
+          ['Status', <COMPOUNDING_BATCH_STATUSES.Badge key="status" of={batch.status || 'Unknown'} />],
+          ['Prepared By', preparedBy.name || '—'],
+          ['Checked By', checkedBy.name || '—'],
+          ['Actual Yield', batch.actualYield ?? '—'],
+          ['Wastage', batch.wastage ?? '—'],
+          ['Beyond Use Date', formatDay(batch.beyondUseDate)],
+          ['Notes', batch.notes, true],
+        ]}
+      />
+      {ingredients.length > 0 && (
+        <>
+          <Title order={4} mt="md" mb="xs">
+            Ingredients
+          </Title>
+          <DataTable
+            label="Ingredients"
+            rows={ingredients}
+            columns={columns}
+            rowKey={row => `${row.medicineName} ${row.lotNumber}`}
+          />
+        </>
+      )}
+      {batch.status === 'awaiting_check' &&
+        (isOwn ? (
+          <Alert color="yellow" icon={<IconInfoCircle size={18} />} my="md">
+            You prepared this batch — a different pharmacist must perform the check.
+          </Alert>
+        ) : (
+          <div className="cmp-check">
+            <StatusActions of={batch} actions={[reject, release]} about={batch.formula} reload={reload} />
+          </div>
+        ))}
+    </Dialog>
+  );
+}

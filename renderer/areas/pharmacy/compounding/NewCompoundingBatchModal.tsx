@@ -1,0 +1,139 @@
+import { NumberInput, Select, SimpleGrid, Text, Textarea, TextInput, Title } from '@mantine/core';
+import { LoadFailed } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyService } from '../services/pharmacyService';
+import {
+  type BatchForm,
+  type BatchIngredient,
+  batchBodyOf,
+  batchIngredientsOf,
+  type CompoundingFormula,
+  checkBatch,
+} from './compoundingRules';
+
+const FIRST: BatchForm = { formulaId: '', ingredients: [], actualYield: '', wastage: '', notes: '' };
+
+interface NewCompoundingBatchModalProps {
+  formulas: LoadedState<CompoundingFormula[]>;
+  reload: { reload: () => Promise<void> };
+  onClose: () => void;
+}
+
+export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompoundingBatchModalProps) {
+  const draft = useDraft({
+    first: FIRST,
+    check: (form: BatchForm) => checkBatch(form),
+    save: async form => {
+      try {
+        await pharmacyService.createCompoundingBatch(batchBodyOf(form));
+      } catch (error) {
+        throw new Error(
+          pharmacyErrorCode(error) === 'INSUFFICIENT_INGREDIENT'
+            ? 'Not enough stock of one or more ingredients to prepare this batch.'
+            : pharmacyErrorMessage(error),
+        );
+      }
+    },
+    reload,
+    done: 'Batch created: somebody else has to check it now',
+    onDone: onClose,
+  });
+  const { field, values, change } = draft;
+  const offered = formulas.data?.filter(({ superseded }) => !superseded) ?? [];
+  const formula = offered.find(({ id }) => id === values.formulaId);
+  const set = (at: number, changes: Partial<BatchIngredient>) =>
+    change({
+      ingredients: values.ingredients.map((each, place) => (place === at ? { ...each, ...changes } : each)),
+    });
+  return (
+    <FormDialog
+      title="New Compounding Batch"
+      size={760}
+      draft={draft}
+      submit="Create Batch"
+      onClose={onClose}
+    >
+      {Boolean(formulas.error) && !formulas.data && (
+        <LoadFailed
+          error={formulas.error}
+          what="The formulas could not be loaded."
+          onRetry={formulas.reload}
+        />
+      )}
+      <Select
+        label="Formula"
+        withAsterisk
+        placeholder="Select a formula..."
+        searchable
+        mb="md"
+        data={offered.map(({ id, name }) => ({ value: id, label: name }))}
+        {...field('formulaId')}
+        value={values.formulaId || null}
+        onChange={id => {
+          const chosen = offered.find(each => each.id === id);
+          change({ formulaId: id ?? '', ingredients: batchIngredientsOf(chosen) });
+        }}
+      />
+      {formula && (
+        <>
+          {formula.instructions && (
+            <Text size="sm" c="gray.7" mb="md" style={{ whiteSpace: 'pre-line' }}>
+              {formula.instructions}
+            </Text>
+          )}
+          <Title order={4} mb="xs">
+            Ingredients — Lot & Expiry
+          </Title>
+          {field('ingredients').error && (
+            <Text role="alert" size="sm" c="red.7" mb="xs">
+              {field('ingredients').error}
+            </Text>
+          )}
+          {values.ingredients.map((each, at) => {
+            const { quantity, unit } = formula.ingredients[at] ?? { quantity: '', unit: '' };
+            return (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the rows are those of the formula, in its order
+              <div key={at} className="cmp-lot">
+                <span>
+                  {each.medicineName}{' '}
+                  <small>
+                    ({quantity} {unit})
+                  </small>
+                </span>
+                <TextInput
+                  aria-label={`Lot of ${each.medicineName}`}
+                  placeholder="Lot #"
+                  value={each.lotNumber}
+                  onChange={event => set(at, { lotNumber: event.currentTarget.value })}
+                />
+                <DateInput
+                  aria-label={`Expiry of ${each.medicineName}`}
+                  max=""
+                  value={each.expiryDate}
+                  onChange={event => set(at, { expiryDate: event.target.value })}
+                />
+                <NumberInput
+                  aria-label={`Quantity used of ${each.medicineName}`}
+                  placeholder="Qty used"
+                  min={0}
+                  hideControls
+                  value={each.quantityUsed}
+                  onChange={quantityUsed => set(at, { quantityUsed })}
+                />
+              </div>
+            );
+          })}
+        </>
+      )}
+      <SimpleGrid cols={2} my="md">
+        <NumberInput label="Actual Yield" min={0} hideControls {...field('actualYield')} />
+        <NumberInput label="Wastage" min={0} hideControls {...field('wastage')} />
+      </SimpleGrid>
+      <Textarea label="Notes" autosize minRows={2} mb="md" {...field('notes')} />
+    </FormDialog>
+  );
+}

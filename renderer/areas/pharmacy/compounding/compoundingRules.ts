@@ -1,0 +1,191 @@
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { type DateValue, dateOnly, today } from '#core/kit/dates';
+import { vocabulary } from '#ui/badges/vocabulary';
+
+export const COMPOUNDING_BATCH_STATUSES = vocabulary({
+  in_progress: ['In Progress', 'warning'],
+  awaiting_check: ['Awaiting Check', 'info'],
+  released: ['Released', 'good'],
+  rejected: ['Rejected', 'critical'],
+});
+
+export interface FormulaIngredient {
+  /** Empty for what the pharmacy does not keep in stock, such as water. */
+  medicineId: string;
+  medicineName: string;
+  quantity: string | number;
+  unit: string;
+}
+
+export interface CompoundingFormula {
+  id: string;
+  name: string;
+  instructions: string;
+  yieldQuantity?: number;
+  yieldUnit: string;
+  shelfLifeDays?: number;
+  ingredients: FormulaIngredient[];
+  superseded: boolean;
+}
+
+const recordsIn = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isRecord) : []);
+
+export const formulaOf = (row: Fields): CompoundingFormula => ({
+  id: asText(firstOf(row.id, row._id)),
+  name: asText(row.name),
+  instructions: asText(row.instructions),
+  yieldQuantity: asNumber(row.yieldQuantity),
+  yieldUnit: asText(row.yieldUnit),
+  shelfLifeDays: asNumber(row.shelfLifeDays),
+  ingredients: recordsIn(row.ingredients).map(each => ({
+    medicineId: asText(each.medicineId),
+    medicineName: asText(each.medicineName),
+    quantity: asNumber(each.quantity) ?? '',
+    unit: asText(each.unit),
+  })),
+  superseded: row.superseded === true,
+});
+
+interface Person {
+  id: string;
+  name: string;
+}
+
+export interface BatchIngredient {
+  medicineId: string;
+  medicineName: string;
+  lotNumber: string;
+  expiryDate: string;
+  quantityUsed: string | number;
+}
+
+export interface CompoundingBatch {
+  id: string;
+  formula: string;
+  status: string;
+  preparedBy: Person;
+  checkedBy: Person;
+  actualYield?: number;
+  wastage?: number;
+  beyondUseDate: string;
+  ingredients: BatchIngredient[];
+  notes: string;
+}
+
+const personOf = (value: unknown): Person =>
+  isRecord(value)
+    ? { id: asText(firstOf(value.id, value._id)), name: asText(value.name) }
+    : { id: asText(value), name: asText(value) };
+
+export const batchOf = (row: Fields): CompoundingBatch => ({
+  id: idOf(row),
+  formula: asText(firstOf(row.formulaName, isRecord(row.formula) ? row.formula.name : undefined)),
+  status: asText(row.status),
+  preparedBy: personOf(row.preparedBy),
+  checkedBy: personOf(row.checkedBy),
+  actualYield: asNumber(row.actualYield),
+  wastage: asNumber(row.wastage),
+  beyondUseDate: dateOnly(row.beyondUseDate as DateValue),
+  ingredients: recordsIn(row.ingredients).map(each => ({
+    medicineId: asText(each.medicineId),
+    medicineName: asText(each.medicineName),
+    lotNumber: asText(each.lotNumber),
+    expiryDate: dateOnly(each.expiryDate as DateValue),
+    quantityUsed: asNumber(each.quantityUsed) ?? '',
+  })),
+  notes: asText(row.notes),
+});
+
+/** Whoever prepared a batch never checks it. */
+export const isOwnBatch = ({ preparedBy }: CompoundingBatch, userId: string): boolean =>
+  preparedBy.id !== '' && preparedBy.id === userId;
+
+export interface FormulaForm {
+  name: string;
+  instructions: string;
+  yieldQuantity: string | number;
+  yieldUnit: string;
+  shelfLifeDays: string | number;
+  ingredients: FormulaIngredient[];
+}
+
+export const NO_INGREDIENT: FormulaIngredient = { medicineId: '', medicineName: '', quantity: '', unit: '' };
+
+export const formulaFormOf = (formula?: CompoundingFormula): FormulaForm => ({
+  name: formula?.name ?? '',
+  instructions: formula?.instructions ?? '',
+  yieldQuantity: formula?.yieldQuantity ?? '',
+  yieldUnit: formula?.yieldUnit ?? '',
+  shelfLifeDays: formula?.shelfLifeDays ?? '',
+  ingredients: formula?.ingredients.length ? formula.ingredients : [NO_INGREDIENT],
+});
+
+const isBlank = ({ medicineName, quantity }: FormulaIngredient) => !medicineName.trim() && quantity === '';
+const isWhole = ({ medicineName, quantity }: FormulaIngredient) =>
+  medicineName.trim() !== '' && (asNumber(quantity) ?? 0) > 0;
+
+export function checkFormula({ name, ingredients }: FormulaForm): { name?: string; ingredients?: string } {
+  const given = ingredients.filter(each => !isBlank(each));
+  // A row that is half filled in would be missing from the preparation.
+  const half = given.find(each => !isWhole(each));
+  const problem =
+    given.length === 0
+      ? 'At least one ingredient is required.'
+      : half && `${half.medicineName.trim() || 'An ingredient'}: both a name and a quantity are needed.`;
+  return {
+    ...(!name.trim() && { name: 'Formula name is required.' }),
+    ...(problem && { ingredients: problem }),
+  };
+}
+
+export function formulaBodyOf(form: FormulaForm): Fields {
+  const [yieldQuantity, shelfLifeDays] = [asNumber(form.yieldQuantity), asNumber(form.shelfLifeDays)];
+  return {
+    name: form.name.trim(),
+    instructions: form.instructions,
+    ...(yieldQuantity !== undefined && { yieldQuantity }),
+    yieldUnit: form.yieldUnit,
+    ...(shelfLifeDays !== undefined && { shelfLifeDays }),
+    ingredients: form.ingredients
+      .filter(isWhole)
+      .map(each => ({ ...each, medicineName: each.medicineName.trim(), quantity: asNumber(each.quantity) })),
+  };
+}
+
+export interface BatchForm {
+  formulaId: string;
+  ingredients: BatchIngredient[];
+  actualYield: string | number;
+  wastage: string | number;
+  notes: string;
+}
+
+export const batchIngredientsOf = (formula?: CompoundingFormula): BatchIngredient[] =>
+  (formula?.ingredients ?? []).map(({ medicineId, medicineName, quantity }) => ({
+    ...{ medicineId, medicineName, lotNumber: '', expiryDate: '', quantityUsed: quantity },
+  }));
+
+export function checkBatch({ formulaId, ingredients }: BatchForm, day = today()) {
+  if (!formulaId) return { formulaId: 'Select a formula.' };
+  if (ingredients.some(each => !each.lotNumber.trim() || !each.expiryDate))
+    return { ingredients: 'Every ingredient needs a lot number and expiry date.' };
+  const old = ingredients.find(each => each.expiryDate < day);
+  if (old) return { ingredients: `${old.medicineName} has expired: it must not be used.` };
+  const none = ingredients.find(each => !((asNumber(each.quantityUsed) ?? 0) > 0));
+  return none ? { ingredients: `${none.medicineName}: how much was used?` } : {};
+}
+
+export function batchBodyOf(form: BatchForm): Fields {
+  const [actualYield, wastage] = [asNumber(form.actualYield), asNumber(form.wastage)];
+  return {
+    formulaId: form.formulaId,
+    ingredients: form.ingredients.map(each => ({
+      ...each,
+      lotNumber: each.lotNumber.trim(),
+      quantityUsed: asNumber(each.quantityUsed),
+    })),
+    ...(actualYield !== undefined && { actualYield }),
+    ...(wastage !== undefined && { wastage }),
+    notes: form.notes,
+  };
+}

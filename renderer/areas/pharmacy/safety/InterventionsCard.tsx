@@ -1,0 +1,54 @@
+import { formatDay } from '#core/kit/dates';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { type FilteredHere, useRegister } from '#ui/table/useRegister';
+import { pharmacyService } from '../services/pharmacyService';
+import {
+  INTERVENTION_OUTCOMES,
+  INTERVENTION_TYPES,
+  interventionOf,
+  type PharmacistIntervention,
+} from './profileRows';
+
+type Row = PharmacistIntervention;
+
+const columns: Column<Row>[] = [
+  { id: 'date', title: 'Date', value: row => row.date, cell: row => formatDay(row.date), width: 120 },
+  { id: 'patient', title: 'Patient', value: row => row.patient, whole: true },
+  { id: 'type', title: 'Type', value: row => INTERVENTION_TYPES.label(row.type) },
+  { id: 'description', title: 'What was asked', value: row => row.description, whole: true },
+  { id: 'prescriber', title: 'Prescriber', value: row => row.prescriber },
+  {
+    id: 'outcome',
+    title: 'Outcome',
+    value: row => INTERVENTION_OUTCOMES.label(row.outcome),
+    cell: row => <INTERVENTION_OUTCOMES.Badge of={row.outcome} />,
+    width: 120,
+  },
+];
+
+const HERE: FilteredHere<Row, object> = {
+  textOf: row => `${row.patient} ${row.description} ${row.prescriber}`,
+  limit: 500,
+  which: 'newest',
+};
+
+/** What pharmacists asked prescribers to change, across all patients. */
+export function InterventionsCard() {
+  const register = useRegister({
+    load: async (query, signal) => ({
+      rows: (await pharmacyService.getInterventions(query, signal)).map(interventionOf),
+    }),
+    here: HERE,
+    size: 25,
+  });
+  return (
+    <Register
+      of={register}
+      label="Interventions"
+      columns={columns}
+      search="Patient, prescriber or text"
+      empty="No interventions yet"
+    />
+  );
+}

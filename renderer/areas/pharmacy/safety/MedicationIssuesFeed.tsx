@@ -1,0 +1,316 @@
+import { Alert, Button, Text } from '@mantine/core';
+import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
+import { type ReactNode, useRef, useState } from 'react';
+import { activityLogService } from '#areas/facility/services/activityLogService';
+import { asText, idOf, recordOf } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { StatusActions } from '#ui/dialogs/StatusActions';
+import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
+import { saveCsv } from '#ui/files/saveFile';
+import { FactList } from '#ui/page/FactList';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { StatTiles } from '#ui/page/StatTiles';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { pharmacyService } from '../services/pharmacyService';
+import { loadMedicationIssues, outcomeOf } from './loadMedicationIssues';
+import {
+  formatTimeAgo,
+  type MedicationSafetyItem,
+  SAFETY_SEVERITIES,
+  SAFETY_STATUSES,
+  type SafetyStatus,
+} from './safetyItems';
+import './safety.css';
+
+type Item = MedicationSafetyItem;
+
+const RANGES = [
+  { value: 'today', label: 'Today' },
+  { value: 'week', label: '7 days' },
+  { value: 'month', label: '30 days' },
+  { value: 'all', label: 'All' },
+] as const;
+
+const columns: Column<Item>[] = [
+  {
+    id: 'severity',
+    title: 'Severity',
+    value: item => SAFETY_SEVERITIES.codes.indexOf(item.severity),
+    cell: item => <SAFETY_SEVERITIES.Badge of={item.severity} />,
+    width: 100,
+  },
+  {
+    id: 'issue',
+    title: 'Issue',
+    value: item => item.title,
+    cell: item => (
+      <span className="sf-lines">
+        <b>{item.title}</b>
+        <small>{item.description}</small>
+      </span>
+    ),
+  },
+  {
+    id: 'patient',
+    title: 'Patient',
+    value: item => item.patientName,
+    cell: item => (
+      <span className="sf-lines">
+        {item.patientName}
+        <small>{item.patientId}</small>
+      </span>
+    ),
+  },
+  { id: 'drug', title: 'Drug', value: item => item.drugName, whole: true },
+  {
+    id: 'reported',
+    title: 'Reported',
+    value: item => item.reportedAt,
+    cell: item => <span title={formatDateTime(item.reportedAt)}>{formatTimeAgo(item.reportedAt)}</span>,
+    width: 120,
+  },
+  {
+    id: 'status',
+    title: 'Status',
+    value: item => SAFETY_STATUSES.codes.indexOf(item.status),
+    cell: item => <SAFETY_STATUSES.Badge of={item.status} />,
+    width: 110,
+  },
+];
+
+const EXPORTED: Column<Item>[] = [
+  ['Severity', (item: Item) => item.severity.toUpperCase()],
+  ['Issue', (item: Item) => item.title],
+  ['Description', (item: Item) => item.description],
+  ['Patient', (item: Item) => item.patientName],
+  ['Patient ID', (item: Item) => item.patientId],
+  ['Drug', (item: Item) => item.drugName],
+  ['Ward / Location', (item: Item) => item.ward],
+  ['Department', (item: Item) => item.department],
+  ['Caught by', (item: Item) => item.caughtBy],
+  ['Reported', (item: Item) => formatDateTime(item.reportedAt, 'short', '')],
+  ['Status', (item: Item) => item.status],
+].map(([title, value]) => ({
+  id: title as string,
+  title: title as string,
+  value: value as (item: Item) => string,
+}));
+
+/** Every matter of medication safety in one list: reported issues, warnings on orders, and overrides. */
+export function MedicationIssuesFeed() {
+  const [range, setRange] = useKept<(typeof RANGES)[number]['value']>('medication issues range', 'week');
+  const [status, setStatus] = useKept<SafetyStatus | 'all'>('medication issues status', 'all');
+  const [typed, setTyped] = useState('');
+  const panel = useSidePanel<Item>();
+  /** Issues that were filed although the step after it failed: a second try must not file them again. */
+  const filed = useRef(new Map<string, string>());
+  const feed = useLoaded({
+    choice: [range],
+    load: signal => loadMedicationIssues(range, signal),
+    changes: ['medication-issues', 'orders', 'dispensing'],
+  });
+  const items = feed.data?.items ?? [];
+  const words = typed.toLowerCase().split(/\s+/).filter(Boolean);
+  const shown = items.filter(item => {
+    const text = `${item.title} ${item.description} ${item.patientName} ${item.patientId} ${item.drugName}`;
+    return (
+      (status === 'all' || item.status === status) && words.every(word => text.toLowerCase().includes(word))
+    );
+  });
+  const countOf = (wanted: SafetyStatus) => items.filter(item => item.status === wanted).length;
+
+  const save = useAction(
+    async () => {
+      const name = `medication-issues-${new Date().toISOString().slice(0, 10)}.csv`;
+      if (!(await saveCsv(name, shown, EXPORTED))) return;
+      void activityLogService.log({
+        action: 'EXPORT',
+        module: 'pharmacy',
+        page: '/pharmacy/medication-issues',
+        resourceType: 'MedicationIssue',
+      });
+    },
+    { done: false, failed: 'The list could not be exported.' },
+  );
+
+  const fileIssue = async (item: Item): Promise<string> => {
+    const known = item.issueId || filed.current.get(item.key);
+    if (known) return known;
+    const answer = await pharmacyService.createMedicationIssue({
+      issueType: item.title || 'CDS alert',
+      severity: item.severity === 'flagged' ? 'medium' : item.severity,
+      description: item.description,
+      ...(item.drugName !== '—' && { medication: item.drugName }),
+      ...(item.orderIds[0] && { medicationOrderId: item.orderIds[0] }),
+      ...(item.patientName !== '—' && { patientName: item.patientName }),
+    });
+    const id = idOf(recordOf(answer));
+    if (!id) throw new Error('Failed to file the issue — no ID returned.');
+    filed.current.set(item.key, id);
+    return id;
+  };
+  const move = async (item: Item, next: SafetyStatus, notes = '') =>
+    pharmacyService.updateMedicationIssue(await fileIssue(item), next, notes);
+  const step = statusActionOf<Item>();
+  const failed = 'Could not update this issue.';
+  const look = step({
+    label: 'Start review',
+    tone: 'main',
+    warn: false,
+    send: item => move(item, 'reviewing'),
+    done: 'Under review',
+    failed,
+  });
+  const resolve = step({
+    label: 'Resolve',
+    tone: 'good',
+    warn: false,
+    ask: { notes: { kind: 'note', label: 'How it was resolved' } },
+    send: (item, { notes }) => move(item, 'resolved', notes),
+    done: 'Issue resolved',
+    failed,
+  });
+  const reopen = step({
+    label: 'Reopen',
+    warn: false,
+    send: item => move(item, 'open'),
+    done: 'Issue open again',
+    failed,
+  });
+  const steps = { open: [look, resolve], reviewing: [resolve], resolved: [reopen] };
+
+  const open = panel.open && (items.find(({ key }) => key === panel.open?.key) ?? panel.open);
+  const outcomes = feed.data ? feed.data.outcomes : feed.error ? null : undefined;
+  return (
+    <>
+      <PageHeader title="Medication issues">
+        <ViewTabs label="Range" value={range} onChange={setRange} options={RANGES} />
+      </PageHeader>
+      <StatTiles
+        tiles={[
+          {
+            label: 'Open',
+            value: feed.data ? countOf('open') : feed.error ? null : undefined,
+            color: 'critical',
+          },
+          { label: 'Orders with alerts', value: outcomeOf(outcomes, 'ordersWithAlerts') },
+          { label: 'Alerts overridden', value: outcomeOf(outcomes, 'totalOverridden') },
+        ]}
+      />
+      {feed.data && feed.data.missing.length > 0 && (
+        <Alert role="alert" color="yellow" icon={<IconAlertTriangle size={18} />} mb="md">
+          Not everything is listed: the {feed.data.missing.join(' and the ')} could not be read.{' '}
+          <Button size="compact-xs" variant="default" loading={feed.refreshing} onClick={feed.reload}>
+            Try again
+          </Button>
+        </Alert>
+      )}
+      <ActionError of={save} />
+      <WithSidePanel
+        panel={
+          open && (
+            <IssuePanel key={open.key} item={open} onClose={panel.close}>
+              <StatusActions
+                of={open}
+                actions={actionsIn(steps, open.status)}
+                about={`${open.title} · ${open.patientName}`}
+                reload={feed}
+                onDone={panel.close}
+              />
+            </IssuePanel>
+          )
+        }
+      >
+        <PageCard flush>
+          <Toolbar
+            right={
+              <Button
+                variant="default"
+                leftSection={<IconDownload size={16} />}
+                disabled={shown.length === 0}
+                loading={save.busy}
+                onClick={() => save.run()}
+              >
+                Export
+              </Button>
+            }
+          >
+            <SearchBox value={typed} onChange={setTyped} placeholder="Issue, patient or drug" />
+            <ViewTabs
+              label="Status"
+              value={status}
+              onChange={setStatus}
+              options={[
+                { value: 'all' as const, label: 'All' },
+                ...SAFETY_STATUSES.options.map(option => ({ ...option, count: countOf(option.value) })),
+              ]}
+            />
+          </Toolbar>
+          <Loaded from={feed} failed="Could not load medication issues.">
+            {() => (
+              <DataTable
+                label="Medication issues"
+                rows={shown}
+                columns={columns}
+                people
+                rowKey={item => item.key}
+                critical={item => item.severity === 'critical' && item.status !== 'resolved'}
+                onOpen={panel.show}
+                openLabel=""
+                openKey={open?.key}
+                filtered={items.length > 0}
+                onClearFilters={() => {
+                  setTyped('');
+                  setStatus('all');
+                }}
+                empty="Nothing was reported or flagged in this time"
+              />
+            )}
+          </Loaded>
+        </PageCard>
+      </WithSidePanel>
+    </>
+  );
+}
+
+interface IssuePanelProps {
+  item: Item;
+  onClose: () => void;
+  children: ReactNode;
+}
+
+function IssuePanel({ item, onClose, children }: IssuePanelProps) {
+  return (
+    <SidePanel
+      title={item.title}
+      sub={[item.patientName, item.patientId].filter(text => text && text !== '—').join(' · ')}
+      onClose={onClose}
+      foot={children}
+    >
+      {item.description && <Text mb="md">{asText(item.description)}</Text>}
+      <FactList
+        facts={[
+          ['Severity', SAFETY_SEVERITIES.label(item.severity)],
+          ['Status', SAFETY_STATUSES.label(item.status)],
+          ['Drug', item.drugName, true],
+          ['Where', [item.ward, item.department].filter(Boolean).join(', ')],
+          ['Caught by', item.caughtBy],
+          ['Before it was handed out', item.caughtPreDispense && 'Yes'],
+          ['Reported', item.reportedAt && formatDateTime(item.reportedAt)],
+          ['Resolved', item.resolvedAt && formatDateTime(item.resolvedAt)],
+          ['How', item.autoResolved ? 'Its order waits no longer' : item.resolutionNotes, true],
+        ]}
+      />
+    </SidePanel>
+  );
+}

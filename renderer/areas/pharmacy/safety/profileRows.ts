@@ -1,0 +1,107 @@
+import { wordedDose, wordedFrequency, wordedRoute } from '#core/clinical/medicineFacts';
+import { asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { vocabulary } from '#ui/badges/vocabulary';
+import { firstItemOf, getOrderMedicationName, getOrderPrescriberName } from '../services/orderNames';
+
+/** What dosing depends on; empty where nothing is recorded. */
+export interface MedicationProfile {
+  patient: Fields;
+  weight: string;
+  renalFunction: string;
+  hepaticStatus: string;
+  /** The profile's own list, where it has one. */
+  medicines?: Fields[];
+}
+
+const listIn = (...values: unknown[]): Fields[] | undefined =>
+  values.find(Array.isArray)?.filter(isRecord) as Fields[] | undefined;
+
+export function medicationProfileOf(answer: unknown, patientId: string): MedicationProfile {
+  const profile = recordOf(answer) ?? {};
+  const person = [profile.demographics, profile.patient].find(isRecord) ?? profile;
+  const given = (...names: string[]) => firstOf(...names.flatMap(name => [person[name], profile[name]]));
+  const weight = asText(given('weight', 'weightKg'));
+  return {
+    patient: {
+      _id: patientId,
+      name: asText(given('name', 'fullName', 'patientName')) || 'Unknown Patient',
+      mrn: given('mrn', 'veltoId'),
+      dateOfBirth: given('dob', 'dateOfBirth'),
+      gender: given('gender', 'sex'),
+      allergies: given('allergies'),
+    },
+    weight: weight && `${weight}\u00a0kg`,
+    renalFunction: asText(firstOf(profile.eGFR, profile.egfr, profile.renalFunction)),
+    hepaticStatus: asText(firstOf(profile.hepaticStatus, profile.hepaticFunction)),
+    medicines: listIn(profile.activeMedications, profile.currentMedications),
+  };
+}
+
+export interface ProfileMedicine {
+  id: string;
+  drug: string;
+  dose: string;
+  frequency: string;
+  route: string;
+  startDate: string;
+  prescriber: string;
+  status: string;
+}
+
+export function profileMedicineOf(order: Fields, at = 0): ProfileMedicine {
+  const item = firstItemOf(order);
+  return {
+    id: idOf(order) || String(at),
+    drug: getOrderMedicationName(order),
+    dose: wordedDose(firstOf(order.dose, order.dosage, item.dosage), firstOf(order.dosageUnit, order.unit)),
+    frequency: wordedFrequency(firstOf(order.frequency, item.frequency)),
+    route: wordedRoute(firstOf(order.route, item.route)),
+    startDate: asText(firstOf(order.startDate, order.prescribedAt, order.createdAt)),
+    prescriber: asText(order.prescribingDoctorName) || getOrderPrescriberName(order),
+    status: asText(order.status) || 'active',
+  };
+}
+
+/** Servers put an account's identifier where a name belongs. */
+export const dispenserName = (text: string): string =>
+  /^[0-9a-f-]{36}$/i.test(text) || text.length >= 40 ? '' : text;
+
+export const INTERVENTION_TYPES = vocabulary({
+  dose_adjustment: ['Dose adjustment'],
+  interaction: ['Interaction'],
+  duplicate_therapy: ['Duplicate therapy'],
+  allergy: ['Allergy'],
+  formulary: ['Formulary'],
+  counselling: ['Counselling'],
+});
+
+export interface PharmacistIntervention {
+  id: string;
+  date: string;
+  patient: string;
+  type: string;
+  prescriber: string;
+  description: string;
+  /** "accepted", "rejected" or "pending". */
+  outcome: string;
+  pharmacist: string;
+}
+
+const nameIn = (value: unknown) => (isRecord(value) ? asText(value.name) : asText(value));
+
+export const interventionOf = (row: Fields, at = 0): PharmacistIntervention => ({
+  id: idOf(row) || String(at),
+  date: asText(firstOf(row.date, row.createdAt)),
+  patient: asText(row.patientName) || nameIn(row.patient),
+  type: asText(firstOf(row.type, row.interventionType)),
+  prescriber: asText(row.prescriberName) || nameIn(row.prescriber),
+  description: asText(row.description),
+  outcome: asText(firstOf(row.outcome, row.status)) || 'pending',
+  pharmacist: nameIn(row.pharmacist),
+});
+
+export const INTERVENTION_OUTCOMES = vocabulary({
+  accepted: ['Accepted', 'good'],
+  rejected: ['Rejected', 'critical'],
+  pending: ['Pending', 'warning'],
+});

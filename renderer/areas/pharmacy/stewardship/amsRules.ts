@@ -1,0 +1,44 @@
+import { asNumber } from '#core/kit/answers';
+import { vocabulary } from '#ui/badges/vocabulary';
+import type { AmsDecision, AmsReview } from '../services/antimicrobialCalls';
+
+export const AMS_STATUSES = vocabulary({
+  pending: ['Pending', 'warning'],
+  approved: ['Approved', 'good'],
+  rejected: ['Rejected', 'critical'],
+  expired: ['Expired', 'neutral'],
+  cancelled: ['Cancelled', 'neutral'],
+});
+
+export const AMS_REVIEW_OUTCOMES = [
+  { value: 'continue', label: 'Continue' },
+  { value: 'de_escalate', label: 'De-escalate' },
+  { value: 'stop', label: 'Stop' },
+  { value: 'escalate', label: 'Escalate' },
+] as const;
+
+/** What was entered; a field that was left empty is not sent, and a zero is. */
+const given = <Body extends object>(body: Body): Body =>
+  Object.fromEntries(Object.entries(body).filter(([, value]) => value !== undefined && value !== '')) as Body;
+
+interface ApprovalAnswers {
+  days?: number;
+  hours?: number;
+  ddd?: number;
+  notes: string;
+}
+
+export const approvalOf = ({ days, hours, ddd, notes }: ApprovalAnswers): AmsDecision =>
+  given({
+    approve: true,
+    approvedDurationDays: asNumber(days),
+    reviewInHours: asNumber(hours),
+    dddTotal: asNumber(ddd),
+    decisionNotes: notes,
+  });
+
+export const rejectionOf = (notes: string): AmsDecision => given({ approve: false, decisionNotes: notes });
+
+/** Only a course that goes on can be made longer. */
+export const reviewOf = (outcome: string, days: number | undefined, notes: string): AmsReview =>
+  given({ outcome, extendDays: outcome === 'continue' ? asNumber(days) : undefined, notes });
