@@ -2,7 +2,7 @@ import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour, pharmacy, waterfront } from './facilities';
 import { type Patient, yearsOf } from './patients';
-import { sampleCode } from './pharmacyStock';
+import { type StockBatch, sampleCode } from './pharmacyStock';
 import { soFar } from './soFar';
 import { doctorsOf } from './staff';
 
@@ -175,6 +175,10 @@ export function dispensings(sample: Sample): object[] {
   const orders = sample
     .rows<SampleOrder>('ehr/orders')
     .filter(each => each.prescriptionId && each.isDispensed);
+  const stock = sample
+    .rows<StockBatch>('ehr/pharmacy-stock')
+    .filter(each => each.facilityId === pharmacy._id);
+  const batches = new Map(stock.map(batch => [batch.drugCode, batch]));
   const pharmacist = { dispensedBy: sampleId('ehr user', 'pharmacist'), dispensedByName: 'Joseph Mek' };
   const earlier = Array.from({ length: 6 }, (_, before) =>
     orders.map(order => ({ order, before: before * 4 })),
@@ -184,6 +188,8 @@ export function dispensings(sample: Sample): object[] {
     const today = new Date(Math.min(Date.now(), Date.parse(order.createdAt) + 25 * 60_000));
     const dispensedAt =
       before === 0 ? today.toISOString() : sample.time(-before, dice.int(8, 16), dice.int(0, 59));
+    // The last one of a medicine is recalled, where there is a recall.
+    const { batchNumber, expiryDate } = batches.get(order.drugCode) ?? {};
     const isWaiting = before === 0 ? order.status === 'dispensed' : dice.chance(0.06);
     return {
       ...{ _id, id: _id, dispensingId: _id, dispensingNumber: `DSP-${5000 + at}` },
@@ -197,6 +203,9 @@ export function dispensings(sample: Sample): object[] {
       drugCode: order.drugCode,
       quantityDispensed: order.quantityPrescribed,
       unit: order.dosageForm,
+      ...(batchNumber && {
+        batchAllocations: [{ batchNumber, expiryDate, quantity: order.quantityPrescribed }],
+      }),
       ...pharmacist,
       dispensedAt,
       createdAt: dispensedAt,

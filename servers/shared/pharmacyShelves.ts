@@ -94,15 +94,21 @@ export interface Allocation {
   quantity: number;
 }
 
-/** Takes a quantity off the shelf, from the batches that expire first, or refuses with what there is. */
+/**
+ * Takes a quantity off the shelf, or refuses with what there is: from the batches that expire first, or from the
+ * one that somebody has chosen.
+ */
 export function takeFromShelf(
   call: Call,
   drugCode: string,
   wanted: number,
   type: string,
   more: Fields = {},
+  batchNumber?: unknown,
 ): Allocation[] {
-  const batches = usableBatches(call, drugCode);
+  const batches = usableBatches(call, drugCode).filter(
+    batch => !batchNumber || plain(batch.batchNumber) === plain(batchNumber),
+  );
   const totalAvailable = batches.reduce((sum, batch) => sum + batch.quantity, 0);
   if (totalAvailable < wanted) {
     const unit = stockOfPharmacy(call).first('drugCode', drugCode)?.unit;
@@ -142,4 +148,39 @@ export function putOnShelf(
   noteMovement(call, batch, quantity, type);
   stockOfPharmacy(call).update(batch._id, { quantity: batch.quantity + quantity });
   tellDoctors(call, batch.drugCode);
+}
+
+interface Delivery {
+  drugCode: string;
+  medicineName: string;
+  batchNumber: string;
+  expiryDate: string;
+  quantity: number;
+  purchasePrice?: number;
+}
+
+/** Puts a delivery on the shelf: into its batch where that stands there already, else as a new one. */
+export function deliverToShelf(call: Call, delivery: Delivery, type: string, more: Fields = {}): void {
+  const { drugCode, medicineName, batchNumber, quantity, purchasePrice } = delivery;
+  const expiryDate = `${delivery.expiryDate.slice(0, 10)}T00:00:00.000Z`;
+  const own = stockOfPharmacy(call)
+    .by('drugCode', drugCode)
+    .filter(batch => batch.facilityId === pharmacyOf(call));
+  const same = own.find(
+    batch => plain(batch.batchNumber) === plain(batchNumber) && batch.expiryDate === expiryDate,
+  );
+  const { _id, id, createdAt, updatedAt, ...product } = own[0] ?? ({} as Partial<StockBatch & Row>);
+  const batch =
+    same ??
+    stockOfPharmacy(call).add({
+      ...{ medicineId: drugCode, medicineName, genericName: medicineName, strength: '', unit: 'unit' },
+      ...{ category: 'other', reorderLevel: 10, sellingPrice: purchasePrice ?? 0, isControlledDrug: false },
+      ...product,
+      ...{ drugCode, batchNumber, expiryDate, quantity: 0, facilityId: pharmacyOf(call) },
+      ...(purchasePrice !== undefined && { purchasePrice }),
+      isActive: true,
+    });
+  noteMovement(call, batch, quantity, type, more);
+  stockOfPharmacy(call).update(batch._id, { quantity: batch.quantity + quantity, isActive: true });
+  tellDoctors(call, drugCode);
 }

@@ -11,3 +11,14 @@ export const PHARMACY_CODES = {
   witnessIsUser: 'WITNESS_SAME_USER',
   entryFixed: 'FIELD_NOT_EDITABLE',
 } as const;
+
+/** Where an order to a supplier stands. */
+export const PURCHASE_ORDER_STATUSES = {
+  /** Over the facility's threshold: a senior pharmacist or an administrator has to agree first. */
+  AWAITING_APPROVAL: 'awaiting_approval',
+  ORDERED: 'ordered',
+  PARTIALLY_RECEIVED: 'partially_received',
+  RECEIVED: 'received',
+  REJECTED: 'rejected',
+  CANCELLED: 'cancelled',
+} as const;

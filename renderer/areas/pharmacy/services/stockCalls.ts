@@ -110,9 +110,7 @@ export const stockCalls = {
   getColdChainLogs: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPageWithWaiting('coldChain', 'cold-chain-logs', query, signal, 'logs', 'readings'),
   createColdChainLog: (log: Fields) =>
-    pharmacyAdd('coldChain', log, 'cold-chain-logs', {
-      localOnlyFields: { recordedAt: new Date().toISOString() },
-    }),
+    pharmacyAdd('coldChain', { ...log, recordedAt: new Date().toISOString() }, 'cold-chain-logs'),
 
   getControlledLogs: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('controlledLogs', query, signal, 'logs', 'records'),

@@ -1,0 +1,113 @@
+import { beforeEach, expect, onTestFinished, test } from 'vitest';
+import { PURCHASE_ORDER_STATUSES as STATUS } from '#areas/pharmacy/services/pharmacyCodes';
+import { pharmacyService as service } from '#areas/pharmacy/services/pharmacyService';
+import { stockProcurementApi as procurement } from '#areas/pharmacy/services/stockProcurementApi';
+import { warehouseService as warehouse } from '#areas/pharmacy/services/warehouseService';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/apiClient';
+import type { Fields } from '#core/kit/answers';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { sampleCode } from '#servers/sample/pharmacyStock';
+
+let world: TestWorld;
+const aspirin = sampleCode('Aspirin', '100 mg');
+const named = { drugCode: aspirin, medicineName: 'Aspirin 100 mg' };
+
+const signIn = async (username: string) => setAuthToken((await world.signIn(username)).token);
+const shelf = async (): Promise<Record<string, unknown>> => {
+  const stock = await world.records<Fields>('ehr', 'pharmacy-stock');
+  const own = stock.filter(each => each.drugCode === aspirin && each.quantity !== 0);
+  return Object.fromEntries(own.map(each => [each.batchNumber, each.quantity]));
+};
+
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+  onTestFinished(async () => {
+    await world.close();
+  });
+  applySettings(world.settings);
+  await signIn('pharmacist');
+  const stock = await world.records<Fields>('ehr', 'pharmacy-stock');
+  const own = stock.filter(each => each.drugCode === aspirin);
+  const first = { ...own[0], expiryDate: '2090-01-31T00:00:00.000Z' };
+  await world.put('ehr', 'pharmacy-stock', [
+    ...own.map(each => ({ ...each, quantity: 0 })),
+    { ...first, _id: 'a', id: 'a', batchNumber: 'A', quantity: 40 },
+    { ...first, _id: 'b', id: 'b', batchNumber: 'B', quantity: 60, expiryDate: '2091-01-31T00:00:00.000Z' },
+  ]);
+});
+
+test('a dear order waits for a senior; what comes undamaged is on the shelf and the rest stays outstanding', async () => {
+  const [supplier] = (await procurement.listSuppliers()).rows;
+  const lines = [{ ...named, quantityOrdered: 10_000, unitCost: 1 }];
+  const answer = await procurement.createPurchaseOrder({ supplierId: supplier!.id, lines });
+  const { id, status } = (answer as { data: { id: string; status: string } }).data;
+  expect(status).toBe(STATUS.AWAITING_APPROVAL);
+  await expect(procurement.approvePurchaseOrder(id)).rejects.toMatchObject({ status: 403 });
+  await signIn('seniorpharmacist');
+  await procurement.approvePurchaseOrder(id);
+
+  const { lines: [line] = [] } = await procurement.getPurchaseOrder(id);
+  const came = { ...named, poLineId: line!.id, expiryDate: '2091-01-31' };
+  const receipt = [
+    { ...came, batchNumber: 'B', quantityReceived: 500 },
+    { ...came, batchNumber: 'C', quantityReceived: 70 },
+    { ...came, batchNumber: 'D', quantityReceived: 30, damaged: true },
+  ];
+  await procurement.receiveGoods({ poId: id, lines: receipt });
+  expect(await shelf()).toEqual({ A: 40, B: 560, C: 70 });
+  const { lines: [left] = [], status: now } = await procurement.getPurchaseOrder(id);
+  expect([now, left!.quantityReceived]).toEqual([STATUS.PARTIALLY_RECEIVED, 570]);
+  const old = [{ ...came, batchNumber: 'E', quantityReceived: 5, expiryDate: '2020-01-31' }];
+  await expect(procurement.receiveGoods({ lines: old })).rejects.toMatchObject({ status: 422 });
+});
+
+test('a ward gets what it asked for from the batch that was chosen, never from a recalled one', async () => {
+  const [ward] = await service.getSuppliedWards();
+  const wardId = ward!.id;
+  await service.createWardRequisition({ wardId, items: [{ ...named, quantityRequested: 50 }] });
+  const newest = async () => (await service.getWardRequisitions({ limit: 1 })).rows[0]!;
+  const { id, items } = await newest();
+  const issue = (quantity: number, batchNumber = '') =>
+    service.issueWardStock({
+      wardId,
+      requisitionId: id,
+      items: [{ ...named, quantity, batchNumber, requisitionItemId: items[0]!.id }],
+    });
+  await issue(20, 'B');
+  expect(await shelf()).toEqual({ A: 40, B: 40 });
+  expect(await newest()).toMatchObject({ status: 'partially_issued', items: [{ issued: 20 }] });
+
+  await procurement.raiseRecall({ ...named, batchNumbers: ['a'], reason: 'Wrong label' });
+  await expect(issue(30, 'A')).rejects.toMatchObject({ status: 422 });
+  await issue(30);
+  expect(await shelf()).toEqual({ A: 40, B: 10 });
+  expect(await newest()).toMatchObject({ status: 'issued' });
+  await expect(issue(1)).rejects.toMatchObject({ status: 409 });
+
+  const back = { ...named, quantity: 15, batchNumber: 'B' };
+  await service.createWardReturn({ wardId, items: [back, { ...back, quantity: 5, restockable: false }] });
+  expect(await shelf()).toEqual({ A: 40, B: 25 });
+  const held = (await service.getWardStock(wardId, 'aspirin')).filter(each => each.batchNumber === 'B');
+  expect(held.map(each => each.wardQuantity)).toEqual([30]);
+});
+
+test('a transfer reaches the shelf once, when it is received', async () => {
+  const store = { _id: 's', id: 's', medicationName: 'Aspirin', drugCode: aspirin, quantity: 300 };
+  const [any] = await world.records<Fields>('ehr', 'warehouse-stock');
+  const batch = { ...store, batchNumber: 'A', expiryDate: '2090-01-31', facilityId: any!.facilityId };
+  await world.put('ehr', 'warehouse-stock', [batch]);
+  const items = [{ stockId: 's', medicationName: 'Aspirin', quantity: 200, batchNumber: 'A' }];
+  await warehouse.createWarehouseRequest({ items, urgency: 'stat' });
+  const [request] = (await warehouse.getWarehouseRequests()).rows;
+  await warehouse.approveWarehouseRequest(request!.id);
+  const [{ transferId } = { transferId: '' }] = (await warehouse.getWarehouseRequests()).rows;
+  expect(await shelf()).toEqual({ A: 40, B: 60 });
+  await warehouse.receiveWarehouseTransfer(transferId);
+  await expect(warehouse.receiveWarehouseTransfer(transferId)).rejects.toMatchObject({ status: 409 });
+  expect(await shelf()).toEqual({ A: 240, B: 60 });
+  const [held] = (await warehouse.getWarehouseStock({ search: 'aspirin' })).rows.filter(
+    each => each.id === 's',
+  );
+  expect(held?.quantity).toBe(100);
+});

@@ -1,0 +1,268 @@
+import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import type { Ward } from '#servers/sample/places';
+import {
+  type WardBatch,
+  wardRequisitions,
+  wardReturns,
+  wardStock,
+  wardStockLists,
+} from '#servers/sample/wardSupply';
+import {
+  pharmacyOf,
+  putOnShelf,
+  stockOfPharmacy,
+  takeFromShelf,
+  usableQuantity,
+} from '#servers/shared/pharmacyShelves';
+
+interface RequisitionItem {
+  id: string;
+  drugCode: string;
+  medicineName: string;
+  quantityRequested: number;
+  quantityIssued: number;
+}
+interface Requisition {
+  requisitionNumber: string;
+  status: string;
+  wardId: string;
+  items: RequisitionItem[];
+  pharmacyId: string;
+  facilityId: string;
+}
+
+const requisitionsOf = (call: Call) => call.table<Requisition>('ward-requisitions');
+const wardStockOf = (call: Call) => call.table<WardBatch>('ward-stock');
+const isPharmacy = (call: Call) => pharmacyOf(call) === call.facilityId;
+
+/** A pharmacy supplies the hospitals that have chosen it, and its own wards where it has any. */
+function suppliedWards(call: Call): (Ward & Row)[] {
+  const served = call
+    .table('facilities')
+    .by('linkedPharmacyId', call.facilityId)
+    .map(({ _id }) => _id);
+  return call
+    .table<Ward>('wards')
+    .all()
+    .filter(ward => ward.isActive !== false && [call.facilityId, ...served].includes(ward.facilityId))
+    .sort((a, b) => a.name.localeCompare(b.name));
+}
+
+const needWard = (call: Call, id: unknown): Ward & Row =>
+  suppliedWards(call).find(ward => ward._id === id) ?? refuse(404, 'This pharmacy does not supply that ward');
+
+/** What every record between a ward and its pharmacy carries. */
+function between(call: Call) {
+  checkRequired(call.body, ['wardId', 'items']);
+  const ward = needWard(call, call.body.wardId);
+  if (!Array.isArray(call.body.items) || call.body.items.length === 0) refuse(400, 'Nothing is listed');
+  return {
+    ...{ wardId: ward._id, wardName: ward.name, facilityId: ward.facilityId, pharmacyId: pharmacyOf(call) },
+    createdByName: `${call.user.firstName} ${call.user.lastName}`,
+  };
+}
+
+const itemsIn = (call: Call) => call.body.items as Fields[];
+
+const listAt = (name: string, numbered: string) => (call: Call) => {
+  const { facilityId: _any, ...query } = call.query;
+  const isOurs = (row: Row) =>
+    row.pharmacyId === pharmacyOf(call) && (isPharmacy(call) || row.facilityId === call.facilityId);
+  const rows = select(call.table(name), query, { search: [numbered, 'wardName', 'notes', 'reason'] }, isOurs);
+  return paged(rows, query, { limit: 25 });
+};
+
+const numbered = (call: Call, name: string, prefix: string, first: number) =>
+  `${prefix}-${first + call.table(name).size}`;
+
+function request(call: Call) {
+  const common = between(call);
+  const items = itemsIn(call).map((item, place) => {
+    const quantityRequested = Number(item.quantityRequested);
+    if (!(quantityRequested > 0))
+      refuse(400, `The quantity of ${String(item.medicineName)} must be above zero`);
+    return { ...item, id: `${Date.now()}-${place}`, quantityRequested, quantityIssued: 0 };
+  });
+  const { urgency = 'routine', notes } = call.body;
+  return requisitionsOf(call).add({
+    ...{ ...common, items, urgency, notes, status: 'submitted' },
+    requisitionNumber: numbered(call, 'ward-requisitions', 'WR', 3101),
+  });
+}
+
+function needOpen(call: Call, id: unknown): Requisition & Row {
+  const requisition = requisitionsOf(call).need(id);
+  if (requisition.pharmacyId !== pharmacyOf(call)) refuse(404, 'Requisition not found');
+  if (!['submitted', 'partially_issued'].includes(requisition.status))
+    refuse(409, `${requisition.requisitionNumber} is ${requisition.status.replace('_', ' ')} already`, {
+      code: 'REQUISITION_STATE',
+    });
+  return requisition;
+}
+
+/** All of it leaves the shelf, or nothing does. */
+function issue(call: Call) {
+  const common = between(call);
+  const requisition = call.body.requisitionId ? needOpen(call, call.body.requisitionId) : undefined;
+  if (requisition && requisition.wardId !== common.wardId) refuse(422, 'This requisition is of another ward');
+  const wanted = new Map<string, number>();
+  for (const item of itemsIn(call)) {
+    const quantity = Number(item.quantity);
+    const drugCode = String(item.drugCode);
+    if (!(quantity > 0))
+      refuse(422, `The quantity of ${String(item.medicineName)} must be above zero`, {
+        code: PHARMACY_CODES.quantityNotAboveZero,
+      });
+    if (stockOfPharmacy(call).first('drugCode', drugCode)?.isControlledDrug)
+      refuse(422, `${String(item.medicineName)} is a controlled drug: supply it through the register`);
+    wanted.set(drugCode, (wanted.get(drugCode) ?? 0) + quantity);
+  }
+  for (const [drugCode, requestedQuantity] of wanted) {
+    const totalAvailable = usableQuantity(call, drugCode);
+    const name = itemsIn(call).find(item => item.drugCode === drugCode)?.medicineName;
+    if (totalAvailable < requestedQuantity)
+      refuse(422, `There are only ${totalAvailable} of ${String(name)}`, {
+        ...{ requestedQuantity, totalAvailable },
+      });
+  }
+  const taken = itemsIn(call).flatMap(item =>
+    takeFromShelf(
+      call,
+      String(item.drugCode),
+      Number(item.quantity),
+      'ward issue',
+      { wardId: common.wardId },
+      item.batchNumber,
+    ).map(batch => ({ ...item, ...batch })),
+  );
+  for (const batch of taken) addToWard(call, common, batch);
+  if (requisition) {
+    const items = requisition.items.map(line => {
+      const issued = itemsIn(call)
+        .filter(item => item.requisitionItemId === line.id)
+        .reduce((sum, item) => sum + Number(item.quantity), 0);
+      return { ...line, quantityIssued: line.quantityIssued + issued };
+    });
+    const isWhole = items.every(line => line.quantityIssued >= line.quantityRequested);
+    requisitionsOf(call).update(requisition._id, { items, status: isWhole ? 'issued' : 'partially_issued' });
+  }
+  return call.table('ward-issues').add({
+    ...{ ...common, items: taken, requisitionId: requisition?._id, status: 'issued' },
+    issueNumber: numbered(call, 'ward-issues', 'WI', 8001),
+  });
+}
+
+function addToWard(call: Call, place: { wardId: string; facilityId: string }, batch: Fields): void {
+  const { drugCode, batchNumber, expiryDate, medicineName } = batch;
+  const product = stockOfPharmacy(call).first('drugCode', drugCode);
+  const same = wardStockOf(call)
+    .by('wardId', place.wardId)
+    .find(each => each.drugCode === drugCode && each.batchNumber === batchNumber);
+  const quantity = Number(batch.quantity) + (same?.quantity ?? 0);
+  if (same) wardStockOf(call).update(same._id, { quantity });
+  else
+    wardStockOf(call).add({
+      ...{ drugCode, batchNumber, expiryDate, medicineName, quantity, unit: product?.unit },
+      ...{ medicineId: product?.medicineId, wardId: place.wardId, facilityId: place.facilityId },
+    });
+}
+
+function takeFromWard(call: Call, wardId: string, item: Fields, wanted: number): void {
+  let left = wanted;
+  const own = wardStockOf(call)
+    .by('wardId', wardId)
+    .filter(batch => batch.drugCode === item.drugCode)
+    .filter(batch => !item.batchNumber || batch.batchNumber === item.batchNumber);
+  for (const batch of own) {
+    const taken = Math.min(left, batch.quantity);
+    if (taken > 0) wardStockOf(call).update(batch._id, { quantity: batch.quantity - taken });
+    left -= taken;
+  }
+}
+
+/** What may still be given goes back on the shelf. */
+function takeBack(call: Call) {
+  const common = between(call);
+  for (const item of itemsIn(call)) {
+    const quantity = Number(item.quantity);
+    if (!(quantity > 0)) refuse(400, 'The quantity must be above zero');
+    takeFromWard(call, common.wardId, item, quantity);
+    const product = stockOfPharmacy(call).first('drugCode', item.drugCode);
+    if (item.restockable !== false && product)
+      putOnShelf(call, product.medicineId, quantity, 'ward return', item.batchNumber);
+  }
+  const reason = call.body.reason ?? itemsIn(call)[0]?.reason;
+  return call.table('ward-returns').add({
+    ...{ ...common, reason, items: itemsIn(call), returnedAt: new Date().toISOString() },
+    returnNumber: numbered(call, 'ward-returns', 'RT', 541),
+  });
+}
+
+/** Whoever counted did not see what is expected; from now on the ward has what was counted. */
+function count(call: Call) {
+  const common = between(call);
+  const items = itemsIn(call).map(item => {
+    const own = wardStockOf(call)
+      .by('wardId', common.wardId)
+      .filter(batch => batch.drugCode === item.drugCode);
+    const expectedQuantity = own.reduce((sum, batch) => sum + batch.quantity, 0);
+    const difference = Number(item.countedQuantity) - expectedQuantity;
+    const [first] = own;
+    if (difference < 0) takeFromWard(call, common.wardId, item, -difference);
+    else if (first) wardStockOf(call).update(first._id, { quantity: first.quantity + difference });
+    return { ...item, expectedQuantity };
+  });
+  return call.table('ward-stock-counts').add({ ...common, items });
+}
+
+export default routes(ehr => {
+  ehr.sample('ward-stock', wardStock);
+  ehr.sample('ward-requisitions', wardRequisitions);
+  ehr.sample('ward-returns', wardReturns);
+  ehr.sample('ward-stock-lists', wardStockLists);
+
+  ehr.get(at.suppliedWards, call => suppliedWards(call).map(({ _id, id, name }) => ({ _id, id, name })));
+  ehr.get(at.wardStock, call => {
+    const { _id } = needWard(call, call.params.id);
+    const words = (call.query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+    const items = wardStockOf(call)
+      .by('wardId', _id)
+      .filter(batch => batch.quantity > 0)
+      .filter(batch =>
+        words.every(word => `${batch.medicineName} ${batch.drugCode}`.toLowerCase().includes(word)),
+      )
+      .sort((a, b) => a.medicineName.localeCompare(b.medicineName))
+      .slice(0, 50)
+      .map(({ quantity, ...batch }) => ({ ...batch, wardQuantity: quantity }));
+    return { items };
+  });
+
+  ehr.get(at.requisitions, listAt('ward-requisitions', 'requisitionNumber'));
+  ehr.post(at.requisitions, request);
+  ehr.post(at.cancelRequisition, call => {
+    checkRequired(call.body, ['reason']);
+    const { _id } = needOpen(call, call.params.id);
+    return requisitionsOf(call).update(_id, { status: 'cancelled', cancellationReason: call.body.reason });
+  });
+  ehr.get(at.wardIssues, listAt('ward-issues', 'issueNumber'));
+  ehr.post(at.wardIssues, issue);
+  ehr.get(at.wardReturns, listAt('ward-returns', 'returnNumber'));
+  ehr.post(at.wardReturns, takeBack);
+  ehr.get(at.wardLists, listAt('ward-stock-lists', 'wardName'));
+  ehr.post(at.wardLists, call => {
+    const common = between(call);
+    return call.table('ward-stock-lists').add({ ...common, items: itemsIn(call) });
+  });
+  ehr.patch(at.wardList, call => {
+    const list = call.table('ward-stock-lists').need(call.params.id);
+    if (list.pharmacyId !== pharmacyOf(call)) refuse(404, 'Stock list not found');
+    return call.table('ward-stock-lists').update(list._id, { ...between(call), items: itemsIn(call) });
+  });
+  ehr.get(at.wardCounts, listAt('ward-stock-counts', 'wardName'));
+  ehr.post(at.wardCounts, count);
+});

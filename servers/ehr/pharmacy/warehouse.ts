@@ -1,0 +1,200 @@
+import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Fields, Row } from '#servers/kit/table';
+import {
+  warehouseRequests,
+  warehouseReturns,
+  warehouseStock,
+  warehouseTransfers,
+} from '#servers/sample/wardSupply';
+import { deliverToShelf, pharmacyOf, stockOfPharmacy, takeFromShelf } from '#servers/shared/pharmacyShelves';
+
+interface StoreBatch {
+  medicationName: string;
+  drugCode?: string;
+  quantity: number;
+  batchNumber?: string;
+  expiryDate?: string;
+  costPrice?: number;
+  facilityId: string;
+}
+interface Line {
+  stockId: string;
+  medicationName: string;
+  quantity: number;
+}
+interface Movement {
+  status: string;
+  items: Line[];
+  facilityId: string;
+}
+
+const SEARCHED = ['medicationName', 'batchNumber', 'drugCode', 'manufacturer'];
+const storeOf = (call: Call) => call.table<StoreBatch>('warehouse-stock');
+const movementsOf = (call: Call, table: string) => call.table<Movement>(table);
+
+const listAt =
+  (table: string, search?: string[]) =>
+  (call: Call): unknown => {
+    const { facilityId: _any, ...query } = call.query;
+    const sort = search ? 'medicationName' : '-createdAt';
+    const rows = select(
+      call.table(table),
+      query,
+      { search, sort },
+      row => row.facilityId === pharmacyOf(call),
+    );
+    return paged(rows, query, { limit: 100 });
+  };
+
+function needItem(call: Call, id: unknown): StoreBatch & Row {
+  const item = storeOf(call).need(id);
+  return item.facilityId === pharmacyOf(call) ? item : refuse(404, 'Not in this store');
+}
+
+/** Refuses with the figures what is not there. */
+function checkStore(call: Call, lines: readonly Line[]): void {
+  for (const { stockId, medicationName, quantity } of lines) {
+    const held = needItem(call, stockId).quantity;
+    if (!(quantity > 0)) refuse(400, `The quantity of ${medicationName} must be above zero`);
+    if (held < quantity)
+      refuse(422, `The warehouse has only ${held} of ${medicationName}`, {
+        ...{ requestedQuantity: quantity, totalAvailable: held },
+      });
+  }
+}
+
+const add = (table: string, numbered: string, prefix: string) => (call: Call) => {
+  checkRequired(call.body, ['items']);
+  const { items, notes, reason, urgency } = call.body;
+  if (!Array.isArray(items) || items.length === 0) refuse(400, 'Nothing is listed');
+  if (table !== 'warehouse-returns') checkStore(call, items as Line[]);
+  return movementsOf(call, table).add({
+    ...{ items, notes, reason, urgency, status: 'pending', facilityId: pharmacyOf(call) },
+    [numbered]: `${prefix}-${701 + call.table(table).size}`,
+    createdByName: `${call.user.firstName} ${call.user.lastName}`,
+  });
+};
+
+type Effect = (call: Call, row: Movement & Row) => Fields | undefined;
+
+/** One step of a request, a transfer or a return; what somebody else has decided meanwhile holds. */
+const step =
+  (table: string, from: readonly string[], status: string, effect?: Effect) => (call: Call<'id'>) => {
+    const row = movementsOf(call, table).need(call.params.id);
+    if (row.facilityId !== pharmacyOf(call)) refuse(404, 'Not found');
+    if (!from.includes(row.status)) refuse(409, `This is ${row.status} already`, { code: 'STATE' });
+    const more = effect?.(call, row);
+    const isOver = !['pending', 'approved'].includes(status) || table === 'warehouse-returns';
+    const completedAt = isOver ? new Date().toISOString() : undefined;
+    return movementsOf(call, table).update(row._id, { status, ...more, ...(completedAt && { completedAt }) });
+  };
+
+/** An approved request is on its way at once. */
+const makeTransfer: Effect = (call, { items, _id }) => {
+  checkStore(call, items);
+  const transfer = movementsOf(call, 'warehouse-transfers').add({
+    ...{ items, requestId: _id, status: 'approved', facilityId: pharmacyOf(call) },
+    transferNumber: `TR-${701 + call.table('warehouse-transfers').size}`,
+  });
+  return { transferId: transfer._id };
+};
+
+const toShelf: Effect = (call, { items }) => {
+  checkStore(call, items);
+  for (const { stockId, quantity } of items) {
+    const item = needItem(call, stockId);
+    storeOf(call).update(stockId, { quantity: item.quantity - quantity });
+    deliverToShelf(
+      call,
+      {
+        drugCode: item.drugCode ?? stockId,
+        medicineName: item.medicationName,
+        batchNumber: item.batchNumber ?? '',
+        expiryDate: item.expiryDate ?? '2099-12-31',
+        ...{ quantity, purchasePrice: item.costPrice },
+      },
+      'from the warehouse',
+    );
+  }
+  return undefined;
+};
+
+const toStore: Effect = (call, { items }) => {
+  for (const { stockId, medicationName, quantity } of items) {
+    const batch = stockOfPharmacy(call).need(stockId);
+    const { drugCode, batchNumber, expiryDate, category, manufacturer, purchasePrice } = batch;
+    if (batch.quantity < quantity)
+      refuse(422, `The pharmacy has only ${batch.quantity} of ${medicationName}`, {
+        ...{
+          code: PHARMACY_CODES.notEnoughStock,
+          requestedQuantity: quantity,
+          totalAvailable: batch.quantity,
+        },
+      });
+    takeFromShelf(call, drugCode, quantity, 'to the warehouse', {}, batchNumber);
+    const same = storeOf(call)
+      .by('drugCode', drugCode)
+      .find(each => each.batchNumber === batchNumber && each.facilityId === pharmacyOf(call));
+    if (same) storeOf(call).update(same._id, { quantity: same.quantity + quantity });
+    else
+      storeOf(call).add({
+        ...{ drugCode, batchNumber, expiryDate, category, manufacturer, costPrice: purchasePrice, quantity },
+        ...{ medicationName: batch.medicineName, facilityId: pharmacyOf(call) },
+      });
+  }
+  return undefined;
+};
+
+const PENDING = ['pending'];
+
+export default routes(ehr => {
+  ehr.sample('warehouse-stock', warehouseStock);
+  ehr.sample('warehouse-requests', warehouseRequests);
+  ehr.sample('warehouse-transfers', warehouseTransfers);
+  ehr.sample('warehouse-returns', warehouseReturns);
+
+  ehr.get(at.warehouseStock, listAt('warehouse-stock', SEARCHED));
+  ehr.post(at.warehouseStock, call => {
+    checkRequired(call.body, ['medicationName', 'quantity']);
+    return storeOf(call).add({ ...call.body, facilityId: pharmacyOf(call) });
+  });
+  ehr.patch(at.warehouseItem, call => {
+    const { _id } = needItem(call, call.params.id);
+    return storeOf(call).update(_id, call.body);
+  });
+  ehr.delete(at.warehouseItem, call => void storeOf(call).remove(needItem(call, call.params.id)._id));
+
+  ehr.get(at.warehouseRequests, listAt('warehouse-requests'));
+  ehr.post(at.warehouseRequests, add('warehouse-requests', 'requestNumber', 'SR'));
+  ehr.post(at.approveWarehouseRequest, step('warehouse-requests', PENDING, 'approved', makeTransfer));
+  ehr.post(at.rejectWarehouseRequest, step('warehouse-requests', PENDING, 'rejected'));
+  ehr.post(at.cancelWarehouseRequest, step('warehouse-requests', PENDING, 'cancelled'));
+
+  ehr.get(at.warehouseTransfers, listAt('warehouse-transfers'));
+  ehr.post(at.warehouseTransfers, add('warehouse-transfers', 'transferNumber', 'TR'));
+  ehr.post(at.approveWarehouseTransfer, step('warehouse-transfers', PENDING, 'approved'));
+  ehr.post(at.rejectWarehouseTransfer, step('warehouse-transfers', PENDING, 'rejected'));
+  ehr.post(at.receiveWarehouseTransfer, step('warehouse-transfers', ['approved'], 'received', toShelf));
+  ehr.post(at.cancelWarehouseTransfer, step('warehouse-transfers', ['pending', 'approved'], 'cancelled'));
+
+  ehr.get(at.warehouseReturns, listAt('warehouse-returns'));
+  ehr.post(at.warehouseReturns, add('warehouse-returns', 'returnNumber', 'WRT'));
+  ehr.post(at.approveWarehouseReturn, step('warehouse-returns', PENDING, 'approved', toStore));
+  ehr.post(at.rejectWarehouseReturn, step('warehouse-returns', PENDING, 'rejected'));
+
+  ehr.get(at.warehouseHistory, call => {
+    const own = (table: string) => movementsOf(call, table).by('facilityId', pharmacyOf(call));
+    const transfers: Fields[] = own('warehouse-transfers').filter(row => row.status === 'received');
+    const returns: Fields[] = own('warehouse-returns').filter(row => row.status === 'approved');
+    const rows = [
+      ...transfers.map(row => ({ ...row, type: 'transfer', completedAt: row.completedAt })),
+      ...returns.map(row => ({ ...row, type: 'return', completedAt: row.completedAt })),
+    ];
+    rows.sort((a, b) => String(b.completedAt).localeCompare(String(a.completedAt)));
+    return paged(rows, call.query, { limit: 100 });
+  });
+});

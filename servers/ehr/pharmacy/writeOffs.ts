@@ -1,0 +1,74 @@
+import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
+import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import type { AccountRow } from '#servers/kit/accounts';
+import { refuse } from '#servers/kit/answers';
+import { paged, select } from '#servers/kit/query';
+import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { coldChainLogs, writeOffs } from '#servers/sample/pharmacySupply';
+import { enterInRegister } from '#servers/shared/controlledRegister';
+import { noteMovement, pharmacyOf, stockOfPharmacy, tellDoctors } from '#servers/shared/pharmacyShelves';
+import { takeWitness } from '#servers/shared/witness';
+
+const nameOf = ({ firstName, lastName }: AccountRow) => `${firstName} ${lastName}`;
+
+/** Takes away what can't be given any more, also of expired and recalled batches. */
+function writeOff(call: Call) {
+  const { witnessToken: _once, ...body } = call.body;
+  checkRequired(body, ['medicineId', 'quantity', 'reason']);
+  const quantity = Number(body.quantity);
+  if (!(quantity > 0))
+    refuse(422, 'The quantity must be above zero', { code: PHARMACY_CODES.quantityNotAboveZero });
+  const batches = stockOfPharmacy(call)
+    .by('medicineId', String(body.medicineId))
+    .filter(batch => batch.facilityId === pharmacyOf(call) && batch.quantity > 0)
+    .filter(batch => !body.batchNumber || batch.batchNumber === body.batchNumber)
+    .sort((a, b) => a.expiryDate.localeCompare(b.expiryDate));
+  const held = batches.reduce((sum, batch) => sum + batch.quantity, 0);
+  const [product] = batches;
+  if (!product || quantity > held)
+    refuse(422, `There are only ${held} of it`, {
+      ...{ code: PHARMACY_CODES.notEnoughStock, requestedQuantity: quantity, totalAvailable: held },
+    });
+  const witness = product.isControlledDrug ? takeWitness(call) : undefined;
+  let left = quantity;
+  for (const batch of batches) {
+    const taken = Math.min(left, batch.quantity);
+    if (taken === 0) break;
+    noteMovement(call, batch, -taken, 'write-off', { reason: body.reason });
+    stockOfPharmacy(call).update(batch._id, { quantity: batch.quantity - taken });
+    left -= taken;
+  }
+  tellDoctors(call, product.drugCode);
+  const medicineName = `${product.medicineName} ${product.strength}`;
+  const seen = witness && { witnessId: witness._id, witnessName: nameOf(witness), witnessVerified: true };
+  if (seen) enterInRegister(call, product, 'wastage', quantity, seen);
+  return call.table('write-offs').add({
+    ...{ ...body, ...seen, quantity, medicineName, unit: product.unit },
+    ...{ createdByName: nameOf(call.user), facilityId: pharmacyOf(call) },
+  });
+}
+
+const listOf = (table: string, search: string[]) => (call: Call) => {
+  const { facilityId: _any, ...query } = call.query;
+  const rows = select(call.table(table), query, { search }, row => row.facilityId === pharmacyOf(call));
+  return paged(rows, query, { limit: 25 });
+};
+
+export default routes(ehr => {
+  ehr.sample('write-offs', writeOffs);
+  ehr.get(at.writeOffs, listOf('write-offs', ['medicineName', 'batchNumber', 'reason']));
+  ehr.post(at.writeOffs, writeOff);
+
+  ehr.sample('cold-chain-logs', coldChainLogs);
+  ehr.get(at.coldChain, listOf('cold-chain-logs', ['deviceId', 'location', 'notes']));
+  ehr.post(at.coldChain, call => {
+    checkRequired(call.body, ['deviceId', 'minTemp', 'maxTemp']);
+    const { minTemp, maxTemp, recordedAt } = call.body;
+    if (!(Number(minTemp) <= Number(maxTemp))) refuse(400, 'The minimum is above the maximum');
+    return call.table('cold-chain-logs').add({
+      ...call.body,
+      recordedAt: recordedAt ?? new Date().toISOString(),
+      ...{ recordedByName: nameOf(call.user), facilityId: pharmacyOf(call) },
+    });
+  });
+});

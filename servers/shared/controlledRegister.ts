@@ -1,0 +1,35 @@
+import type { ControlledLog } from '#servers/sample/controlledRegister';
+import type { StockBatch } from '#servers/sample/pharmacyStock';
+import type { Call } from '../kit/routes';
+import type { Fields } from '../kit/table';
+import { pharmacyOf, stockOfPharmacy } from './pharmacyShelves';
+
+/** The book of controlled drugs follows whatever else changes the shelf. Call it once that has changed. */
+export function enterInRegister(
+  call: Call,
+  product: StockBatch,
+  movementType: 'receipt' | 'wastage',
+  quantity: number,
+  more: Fields = {},
+): void {
+  const { medicineId, medicineName, strength, unit, batchNumber } = product;
+  const book = call.table<ControlledLog>('controlled-logs');
+  const last = book
+    .by('medicineId', medicineId)
+    .filter(entry => entry.facilityId === pharmacyOf(call))
+    .reduce<ControlledLog | undefined>((a, b) => (a && a.sequence > b.sequence ? a : b), undefined);
+  const onShelf = stockOfPharmacy(call)
+    .by('medicineId', medicineId)
+    .filter(batch => batch.facilityId === pharmacyOf(call))
+    .reduce((sum, batch) => sum + batch.quantity, 0);
+  const change = movementType === 'receipt' ? quantity : -quantity;
+  book.add({
+    ...{ medicineId, medicineName: last?.medicineName ?? `${medicineName} ${strength}`, movementType },
+    ...{ quantityDispensed: quantity, units: unit, batchNumber, sequence: book.size },
+    runningBalance: last ? Math.max(0, last.runningBalance + change) : onShelf,
+    enteredById: call.user._id,
+    enteredByName: `${call.user.firstName} ${call.user.lastName}`,
+    facilityId: pharmacyOf(call),
+    ...more,
+  });
+}
