@@ -91,6 +91,8 @@ export interface ScheduleProps<Entry extends ScheduleEntry> {
   mark?: (entry: Entry) => ReactNode;
   /** 0 is Sunday. */
   firstWeekday?: number;
+  /** How the hours of a day are written; "09:00" when left out. */
+  hourText?: (hour: number) => string;
   /** Said where the days shown hold nothing. */
   empty?: string;
 }
@@ -123,7 +125,7 @@ function EntryButton<Entry extends ScheduleEntry>({ entry, onOpen, mark, style }
         .join(' · ')}
       onClick={() => onOpen(entry)}
     >
-      <time>{formatTime(entry.start)}</time> {mark?.(entry)}
+      <time>{entry.time ?? formatTime(entry.start)}</time> {mark?.(entry)}
       <b>{entry.title}</b>
       {entry.detail && <span>{entry.detail}</span>}
     </button>
@@ -134,11 +136,13 @@ const HOUR = 64;
 /** Below so many minutes there is room for the title alone. */
 const ROOMY = 45;
 const HOURS = Array.from({ length: 24 }, (_, hour) => hour);
+const usualHour = (hour: number) => `${String(hour).padStart(2, '0')}:00`;
 const top = (minutes: number) => (minutes / 60) * HOUR;
 
 /** One day or a week, hour by hour; it opens at the present hour. */
 function Hours<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
   const { view, day, entries, bands = [], onOpen, onMore, onDay, onView, mark, firstWeekday } = props;
+  const { hourText = usualHour } = props;
   const days = daysOfView(view, day, firstWeekday);
   const now = useToday();
   const scroller = useRef<HTMLDivElement>(null);
@@ -198,7 +202,7 @@ function Hours<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
         <div className="sc-axis" aria-hidden>
           {HOURS.map(hour => (
             <span key={hour} style={{ top: hour * HOUR }}>
-              {hour > 0 && `${String(hour).padStart(2, '0')}:00`}
+              {hour > 0 && hourText(hour)}
             </span>
           ))}
         </div>

@@ -7,6 +7,8 @@ export interface ScheduleEntry {
   title: string;
   start: Date;
   end: Date;
+  /** Written in place of the time at which it starts. */
+  time?: string;
   /** Under the title: a person, a place. */
   detail?: string;
   /** Any colour of a stylesheet. */

@@ -1,0 +1,43 @@
+import type { CSSProperties } from 'react';
+import { Row } from '#ui/page/Rows';
+import { clockText, type LabCalendarEvent, taskTypeLabel } from './taskRules';
+import './calendar.css';
+
+interface TaskRowProps {
+  task: LabCalendarEvent;
+  onOpen: (task: LabCalendarEvent) => void;
+  /** Also how far it is. */
+  withStatus?: boolean;
+}
+
+/** A task in a list: when, what kind, where. */
+export function TaskRow({ task, onOpen, withStatus = false }: TaskRowProps) {
+  const { title, type, location, status, colorHex, start, video } = task;
+  const [time, half] = clockText(start).split(' ');
+  return (
+    <Row
+      icon={
+        <span className="lcal-time" style={{ '--lcal': colorHex } as CSSProperties}>
+          <time>{time}</time>
+          <small>{half}</small>
+        </span>
+      }
+      title={
+        <>
+          {video && '📹 '}
+          {title}
+        </>
+      }
+      detail={
+        <>
+          <b className="lcal-type" style={{ '--lcal': colorHex } as CSSProperties}>
+            {taskTypeLabel(type)}
+          </b>
+          {withStatus && status && ` • ${status.replaceAll('_', ' ')}`}
+          {location && ` 📍 ${location}`}
+        </>
+      }
+      onOpen={() => onOpen(task)}
+    />
+  );
+}

@@ -1,0 +1,128 @@
+import { Button, NumberInput, Select, SimpleGrid, TextInput } from '@mantine/core';
+import { useRef } from 'react';
+import { ActionError } from '#ui/data/ActionError';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { labInventoryService } from '../services/labInventoryService';
+import { worded } from '../shared/requests/worded';
+import {
+  checkStockForm,
+  formOf,
+  type LabInventoryRow,
+  newItemOf,
+  STOCK_CATEGORIES,
+  type StockForm,
+  stockChanges,
+} from './inventoryRules';
+
+interface StockItemDialogProps {
+  /** The item that is edited; without it a new one is added. */
+  row?: LabInventoryRow;
+  departments: { value: string; label: string }[];
+  stock: { reload: () => Promise<void> };
+  onClose: () => void;
+  /** The next item, after one was added. */
+  onAgain?: () => void;
+}
+
+const EMPTY: StockForm = {
+  inventoryName: '',
+  category: 'Equipment',
+  departmentId: '',
+  expiryDate: '',
+  stock: '',
+  price: '',
+};
+
+/** Adds an item to the stock, or corrects one. */
+export function StockItemDialog({ row, departments, stock, onClose, onAgain }: StockItemDialogProps) {
+  const goesOn = useRef(false);
+  const draft = useDraft({
+    first: row ? formOf(row) : EMPTY,
+    check: checkStockForm,
+    save: form =>
+      row
+        ? worded(
+            'Failed to update stock item',
+            labInventoryService.updateLabInventoryItem(row.id, stockChanges(row, form)),
+          )
+        : worded('Failed to add stock item', labInventoryService.createLabInventoryItem(newItemOf(form))),
+    reload: stock,
+    done: row ? `${row.name} updated` : 'Stock item added',
+    onDone: () => (goesOn.current && onAgain ? onAgain() : onClose()),
+  });
+  const categories = row && !STOCK_CATEGORIES.includes(row.category) ? [row.category] : [];
+  return (
+    <Dialog
+      title={row ? 'Edit stock item' : 'Add stock item'}
+      sub={row && [row.name, row.batch].join(' · ')}
+      onClose={onClose}
+      onSubmit={draft.submit}
+      onLeave={draft.leave}
+      busy={draft.busy}
+      foot={leave => (
+        <>
+          <Button variant="default" onClick={leave} disabled={draft.busy}>
+            Cancel
+          </Button>
+          {onAgain && (
+            <Button
+              type="submit"
+              variant="default"
+              disabled={draft.busy}
+              onClick={() => {
+                goesOn.current = true;
+              }}
+            >
+              Save and add another
+            </Button>
+          )}
+          <Button
+            type="submit"
+            loading={draft.busy}
+            onClick={() => {
+              goesOn.current = false;
+            }}
+          >
+            {row ? 'Save changes' : 'Save item'}
+          </Button>
+        </>
+      )}
+    >
+      <ActionError of={draft} />
+      <TextInput
+        label="Inventory Name"
+        withAsterisk
+        data-autofocus
+        mb="sm"
+        {...draft.field('inventoryName')}
+      />
+      <SimpleGrid cols={2} spacing="sm">
+        <Select
+          label="Category"
+          allowDeselect={false}
+          data={[...categories.filter(each => each !== 'N/A'), ...STOCK_CATEGORIES]}
+          {...draft.field('category')}
+        />
+        <Select
+          label="Department"
+          placeholder="All departments"
+          clearable
+          data={departments}
+          {...draft.field('departmentId')}
+          value={draft.values.departmentId || null}
+        />
+        <NumberInput label="In stock" min={0} allowDecimal={false} {...draft.field('stock')} />
+        <MoneyInput label="Price for one" {...draft.field('price')} />
+        <DateInput
+          label="Expires on"
+          description="Leave it empty where nothing expires."
+          max=""
+          {...draft.field('expiryDate')}
+        />
+      </SimpleGrid>
+    </Dialog>
+  );
+}
