@@ -1,11 +1,13 @@
 import { useMemo } from 'react';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { imagingRequestsService } from '../services/imagingRequestsService';
-import { radiologyPortalService } from '../services/radiologyPortalService';
+import { PORTAL_LISTS, type PortalList, radiologyPortalService } from '../services/radiologyPortalService';
 import { type ManyPages, readPages } from '../shared/requests/readPages';
 import { ordered, toReferredWorklistRow, toWorklistRow, type WorklistRow } from './worklistRules';
 
-const REFERRED = ['radiology-portal-requests', 'radiology-portal-appointments', 'radiology-portal-results'];
+const REFERRED = Object.values(PORTAL_LISTS);
+/** What an examination of another facility is where its list does not say. */
+const USUAL = { requests: 'new', appointments: 'scheduled', results: 'resulted' };
 
 export interface ImagingWork {
   rows: WorklistRow[];
@@ -15,26 +17,25 @@ export interface ImagingWork {
   reload: () => Promise<void>;
 }
 
-/** The department's examinations of both kinds; its three screens show parts of the same list. */
-export function useImagingWork(): ImagingWork {
+/** The department's examinations of both kinds; those of other facilities come in a list for each screen. */
+export function useImagingWork(list: PortalList): ImagingWork {
   const own = useLoaded({
     remember: 'imaging requests',
     load: signal => readPages((page, limit) => imagingRequestsService.getRequests({ page, limit }, signal)),
     changes: ['imaging-requests'],
   });
   const referred = useLoaded({
-    remember: 'radiology portal',
-    load: signal =>
-      readPages((page, limit) => radiologyPortalService.listPortalRequests({ page, limit }, signal)),
+    remember: `radiology portal ${list}`,
+    load: signal => readPages((page, limit) => radiologyPortalService.list(list, { page, limit }, signal)),
     changes: REFERRED,
   });
   const rows = useMemo(
     () =>
       ordered([
         ...(own.data?.rows ?? []).map(toWorklistRow),
-        ...(referred.data?.rows ?? []).map(toReferredWorklistRow),
+        ...(referred.data?.rows ?? []).map(item => toReferredWorklistRow(item, USUAL[list])),
       ]),
-    [own.data, referred.data],
+    [own.data, referred.data, list],
   );
   const [reloadOwn, reloadReferred] = [own.reload, referred.reload];
   return useMemo(

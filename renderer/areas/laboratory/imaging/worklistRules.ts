@@ -10,7 +10,7 @@ export interface WorklistRow {
   /** Both kinds may use the same identifiers: never compare them without `origin`. */
   id: string;
   origin: 'in-house' | 'referred';
-  /** Its place on the whole list, as people call it out: "007". None where it stands alone. */
+  /** Its place on the list that is shown, as people call it out: "007". */
   number?: string;
   patient: IdentifiedPatient & { _id?: string };
   patientName: string;
@@ -31,7 +31,6 @@ export interface WorklistRow {
   timeline: TimelineEvent[];
   verifiedBy?: string;
   resultedAt?: string;
-  /** A result that somebody has to be told at once. */
   /** See `IMAGING_RESULTS`; nothing before it is reported. */
   result?: string;
   /** Somebody was told. */
@@ -110,7 +109,7 @@ export function referredResult({
   return FLAGS[asText(resultFlag)] ?? (resultFlag || findings ? 'normal' : undefined);
 }
 
-export function toReferredWorklistRow(item: RadiologyPortalItem): WorklistRow {
+export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'): WorklistRow {
   const patientName = item.patientName || 'Unknown Patient';
   return {
     id: item.itemId || idOf(item),
@@ -122,7 +121,7 @@ export function toReferredWorklistRow(item: RadiologyPortalItem): WorklistRow {
     modality: item.modality || '--',
     bodyPart: '—',
     priority: (item.priority || 'routine').toLowerCase(),
-    status: item.status || 'new',
+    status: item.status || usual,
     requestedAt: asText(item.createdAt) || undefined,
     scheduledAt: item.scheduledAt || undefined,
     clinicalNotes: item.notes || '',
@@ -170,16 +169,18 @@ const urgency = ({ priority }: WorklistRow) => {
 /** Work first, the most urgent and then the oldest of it; below it what is done, the newest first. */
 export function ordered(rows: readonly WorklistRow[]): WorklistRow[] {
   const timeOf = (row: WorklistRow) => row.requestedAt ?? '';
-  return rows
-    .toSorted((a, b) => {
-      const [aOpen, bOpen] = [isOpen(a), isOpen(b)];
-      if (aOpen !== bOpen) return aOpen ? -1 : 1;
-      return aOpen
-        ? urgency(a) - urgency(b) || timeOf(a).localeCompare(timeOf(b))
-        : timeOf(b).localeCompare(timeOf(a));
-    })
-    .map((row, index) => ({ ...row, number: String(index + 1).padStart(3, '0') }));
+  return rows.toSorted((a, b) => {
+    const [aOpen, bOpen] = [isOpen(a), isOpen(b)];
+    if (aOpen !== bOpen) return aOpen ? -1 : 1;
+    return aOpen
+      ? urgency(a) - urgency(b) || timeOf(a).localeCompare(timeOf(b))
+      : timeOf(b).localeCompare(timeOf(a));
+  });
 }
+
+/** "040" for the last of two pages of twenty. */
+export const numbered = (rows: readonly WorklistRow[]): WorklistRow[] =>
+  rows.map((row, index) => ({ ...row, number: String(index + 1).padStart(3, '0') }));
 
 export const searchedText = ({ patient, patientName, refId, bodyPart, sourceLabel }: WorklistRow): string =>
   [patientName, patient.mrn, patient.veltoId, refId, bodyPart, sourceLabel].join(' ');

@@ -1,5 +1,16 @@
+import { localCache } from '#core/cache/localCache';
+import { isOfflineError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
-import { expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
+import { noteDeviceAnswer } from '#core/http/deviceAnswers';
+import {
+  asText,
+  expectList,
+  expectPage,
+  expectRecord,
+  type Fields,
+  firstOf,
+  type Page,
+} from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 
 /** An examination that another facility ordered here. No field is certain. */
@@ -66,62 +77,101 @@ const PORTAL = '/external-diagnostics/portal';
 const REQUESTS = 'radiology-portal-requests';
 const APPOINTMENTS = 'radiology-portal-appointments';
 const RESULTS = 'radiology-portal-results';
+/** Under these names the lists are kept; an examination is furthest in the first that has it. */
+export const PORTAL_LISTS = { results: RESULTS, appointments: APPOINTMENTS, requests: REQUESTS } as const;
+export type PortalList = keyof typeof PORTAL_LISTS;
 
 type Query = Readonly<Record<string, unknown>>;
 
-const list = async <T = RadiologyPortalItem>(
-  name: string,
+const list = async (
+  name: PortalList,
   query?: Query,
   signal?: AbortSignal,
-): Promise<Page<T>> =>
-  expectPage<T>(await apiClient.get(`${PORTAL}/${name}`, query, { _noMerge: true, signal }), 'items');
+): Promise<Page<RadiologyPortalItem>> =>
+  expectPage<RadiologyPortalItem>(
+    await apiClient.get(`${PORTAL}/${name}`, query, { collection: PORTAL_LISTS[name], signal }),
+    'items',
+  );
+
+/** What the lists of this device hold of an examination that was never opened by itself. */
+function listedHere(itemId: string): RadiologyPortalItem | undefined {
+  const isIt = ({ id, _id, itemId: own }: RadiologyPortalItem) =>
+    asText(firstOf(id, _id, own)).toLowerCase() === itemId.toLowerCase();
+  for (const collection of Object.values(PORTAL_LISTS)) {
+    const item = localCache.getCollection<RadiologyPortalItem>(collection).find(isIt);
+    if (item) return item;
+  }
+  return undefined;
+}
+
+async function getPortalRequest(itemId: string, signal?: AbortSignal): Promise<RadiologyPortalItem> {
+  try {
+    return expectRecord(await apiClient.get(PORTAL + path`/requests/${itemId}`, undefined, { signal }));
+  } catch (error) {
+    const item = isOfflineError(error) && !signal?.aborted ? listedHere(itemId) : undefined;
+    if (!item) throw error;
+    noteDeviceAnswer(item);
+    return item;
+  }
+}
 
 const change = (
   collection: string,
   itemId: string,
   address: string,
   body: object,
-  localOnlyFields?: Fields,
-): Promise<unknown> => apiClient.patch(PORTAL + address, body, { collection, itemId, localOnlyFields });
+  status: string,
+): Promise<unknown> =>
+  apiClient.patch(PORTAL + address, body, { collection, itemId, localOnlyFields: { status } });
 
 /** These act on an examination that exists, whatever their method says. */
-const act = (itemId: string, address: string, body: object, collection = RESULTS): Promise<unknown> =>
-  apiClient.post(PORTAL + address, body, { collection, itemId, operation: 'update' });
+const act = (
+  itemId: string,
+  address: string,
+  body: object,
+  localOnlyFields: Fields,
+  collection: string = RESULTS,
+): Promise<unknown> =>
+  apiClient.post(PORTAL + address, body, { collection, itemId, operation: 'update', localOnlyFields });
 
 /** The imaging that other facilities order from this one. */
 export const radiologyPortalService = {
+  list,
   listPortalRequests: (query?: Query, signal?: AbortSignal) => list('requests', query, signal),
-  getPortalRequest: async (itemId: string, signal?: AbortSignal): Promise<RadiologyPortalItem> =>
-    expectRecord<RadiologyPortalItem>(
-      await apiClient.get(PORTAL + path`/requests/${itemId}`, undefined, { signal }),
-    ),
-  acceptPortalRequest: (itemId: string) => change(REQUESTS, itemId, path`/requests/${itemId}/accept`, {}),
+  getPortalRequest,
+  acceptPortalRequest: (itemId: string) =>
+    change(REQUESTS, itemId, path`/requests/${itemId}/accept`, {}, 'accepted'),
   rejectPortalRequest: (itemId: string, reason?: string) =>
-    change(REQUESTS, itemId, path`/requests/${itemId}/reject`, { reason }),
+    change(REQUESTS, itemId, path`/requests/${itemId}/reject`, { reason }, 'rejected'),
   schedulePortalRequest: (booking: PortalBooking) =>
-    act(booking.itemId, '/requests/schedule', booking, REQUESTS),
+    act(booking.itemId, '/requests/schedule', booking, { status: 'scheduled' }, REQUESTS),
 
   listPortalAppointments: (query?: Query, signal?: AbortSignal) => list('appointments', query, signal),
   cancelPortalAppointment: (itemId: string, reason?: string) =>
-    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/cancel`, { reason }),
+    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/cancel`, { reason }, 'cancelled'),
   markPortalNoShow: (itemId: string) =>
-    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/no-show`, {}),
+    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/no-show`, {}, 'no_show'),
   reschedulePortalAppointment: (itemId: string, scheduledAt: string) =>
-    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/reschedule`, { scheduledAt }),
+    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/reschedule`, { scheduledAt }, 'scheduled'),
   /** The patient has come: the examination is under way from here on. */
   completePortalAppointment: (itemId: string) =>
-    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/complete`, {}),
+    change(APPOINTMENTS, itemId, path`/appointments/${itemId}/complete`, {}, 'in_progress'),
 
   listPortalResults: (query?: Query, signal?: AbortSignal) => list('results', query, signal),
   submitPortalResult: (itemId: string, result: PortalResult) =>
-    act(itemId, path`/results/${itemId}/submit`, result),
+    act(itemId, path`/results/${itemId}/submit`, result, {
+      ...{ status: 'resulted', itemStatus: 'resulted', resultedAt: new Date().toISOString() },
+      resultFlag: { critical: 'CRITICAL', abnormal: 'A' }[result.resultStatus] ?? 'N',
+    }),
   dispatchPortalResult: (itemId: string, details: Fields) =>
-    act(itemId, path`/results/${itemId}/dispatch`, details),
+    act(itemId, path`/results/${itemId}/dispatch`, details, { dispatched: true }),
   notifyPortalCritical: (itemId: string, details: Fields = {}) =>
-    act(itemId, path`/results/${itemId}/notify-critical`, details),
+    act(itemId, path`/results/${itemId}/notify-critical`, details, { criticalAcknowledged: true }),
 
   getPortalWorkload: async (signal?: AbortSignal): Promise<Fields> =>
     expectRecord(await apiClient.get(`${PORTAL}/workload`, undefined, { signal })),
   listPortalAuditEvents: async (days?: number, signal?: AbortSignal): Promise<PortalAuditEvent[]> =>
-    (await list<PortalAuditEvent>('audit/events', days ? { days } : undefined, signal)).rows,
+    expectList<PortalAuditEvent>(
+      await apiClient.get(`${PORTAL}/audit/events`, days ? { days } : undefined, { _noMerge: true, signal }),
+    ),
 };

@@ -48,7 +48,7 @@ const narrow = [time, patientColumn, statusColumn];
 
 /** The day's examinations by their time, and what is done with each. */
 export function AppointmentsSection() {
-  const work = useImagingWork();
+  const work = useImagingWork('appointments');
   const today = useToday();
   const [tab, setTab] = useKept<AppointmentTab>('imaging appointments', 'today');
   const [search, setSearch] = useKept('imaging appointments search', '');

@@ -1,12 +1,12 @@
 import { parseMoment, toIsoDay } from '#core/kit/dates';
-import type { WorklistRow } from '../worklistRules';
+import { isReferred, type WorklistRow } from '../worklistRules';
 
 const BOOKED = ['scheduled', 'in_progress', 'no_show', 'cancelled'];
 
-/** What has or had a time of its own, in the order of the day. */
+/** What has or had a time of its own, in the order of the day; of the others' the server has chosen them. */
 export const appointmentsIn = (rows: readonly WorklistRow[]): WorklistRow[] =>
   rows
-    .filter(row => row.scheduledAt && BOOKED.includes(row.status))
+    .filter(row => isReferred(row) || (row.scheduledAt && BOOKED.includes(row.status)))
     .toSorted((a, b) => (a.scheduledAt ?? '').localeCompare(b.scheduledAt ?? ''));
 
 export const APPOINTMENT_TABS = [
@@ -24,5 +24,5 @@ export function fitsAppointmentTab(row: WorklistRow, tab: AppointmentTab, today:
   const day = moment ? toIsoDay(moment) : '';
   if (tab === 'today') return day === today;
   if (row.status === 'cancelled' || row.status === 'in_progress') return false;
-  return tab === 'later' ? day > today : day < today;
+  return tab === 'later' ? day > today : day !== '' && day < today;
 }

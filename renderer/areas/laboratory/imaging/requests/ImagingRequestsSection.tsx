@@ -15,7 +15,7 @@ import { aboutExamination, imagingSteps } from '../imagingSteps';
 import { useImagingWork } from '../useImagingWork';
 import { WorkLoaded } from '../WorkLoaded';
 import { worklistColumns } from '../worklistColumns';
-import { rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
+import { numbered, rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
 import { NewRequestDialog } from './NewRequestDialog';
 import { StudyReportView } from './StudyReportView';
 import { fitsTab, WORKLIST_TABS, type WorklistTab } from './worklistTabs';
@@ -28,7 +28,7 @@ const ORIGINS = [
 
 /** The department's work: what has to be scheduled, taken and read, whoever asked for it. */
 export function ImagingRequestsSection() {
-  const work = useImagingWork();
+  const work = useImagingWork('requests');
   const [filters, setFilters] = useKept('imaging worklist', ANY);
   const [search, setSearch] = useKept('imaging worklist search', '');
   const [opened, setOpened] = useState<WorklistRow>();
@@ -44,7 +44,7 @@ export function ImagingRequestsSection() {
     );
     return searchRows(chosen, typed, searchedText);
   }, [work.rows, modality, origin, typed]);
-  const rows = useMemo(() => fitting.filter(row => fitsTab(row, tab)), [fitting, tab]);
+  const rows = useMemo(() => numbered(fitting.filter(row => fitsTab(row, tab))), [fitting, tab]);
 
   const next = useCallback(
     (row: WorklistRow) => {

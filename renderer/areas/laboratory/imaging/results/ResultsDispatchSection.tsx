@@ -70,7 +70,7 @@ const tell = statusActionOf<WorklistRow>()({
 
 /** What was taken or read, and the way of each report to whoever asked for it. */
 export function ResultsDispatchSection() {
-  const work = useImagingWork();
+  const work = useImagingWork('results');
   const [tab, setTab] = useKept<ResultTab>('imaging results', 'waiting');
   const [search, setSearch] = useKept('imaging results search', '');
   const [opened, setOpened] = useState<WorklistRow>();

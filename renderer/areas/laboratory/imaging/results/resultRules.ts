@@ -1,8 +1,8 @@
 import { isReferred, stageOf, type WorklistRow } from '../worklistRules';
 
-/** What was taken or read: other facilities send only those here. */
+/** What was taken or read; of the others' examinations the server has chosen those already. */
 export const resultsIn = (rows: readonly WorklistRow[]): WorklistRow[] =>
-  rows.filter(row => ['reporting', 'done'].includes(stageOf(row)));
+  rows.filter(row => isReferred(row) || ['reporting', 'done'].includes(stageOf(row)));
 
 /** A critical result that nobody of the other facility has been told of. */
 export const isUntold = (row: WorklistRow): boolean =>

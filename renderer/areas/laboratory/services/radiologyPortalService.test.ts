@@ -1,0 +1,51 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
+import { db } from '#core/offline/database';
+import { processSyncQueue } from '#core/offline/syncEngine';
+import { getFacilityId } from '#core/session/sessionStore';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { radiologyPortalService } from './radiologyPortalService';
+
+const { list, getPortalRequest } = radiologyPortalService;
+let world: TestWorld;
+
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  await db.syncQueue.clear();
+  world = await openWorld({ sample: true });
+  applySettings(world.settings);
+  const { token, facilityId } = await world.signIn('radiologist');
+  setAuthToken(token);
+  localStorage.setItem('velto_facility_id', facilityId);
+  setApiFacilityIdGetter(getFacilityId);
+});
+afterEach(() => world.close());
+
+const stateOf = async (name: 'requests' | 'appointments' | 'results', id: string) =>
+  (await list(name)).rows.find(({ itemId }) => itemId === id)?.status;
+
+test('without a connection an examination goes on, can be opened from the list, and arrives in order', async () => {
+  const { rows } = await list('requests');
+  await list('results');
+  const { itemId = '' } = rows.find(({ status }) => status === 'new')!;
+  const begun = rows.find(({ status }) => status === 'in_progress')!.itemId!;
+
+  await world.fail({ server: 'ehr', mode: 'down' });
+  expect(await getPortalRequest(itemId)).toMatchObject({ itemId, status: 'new' });
+  await radiologyPortalService.acceptPortalRequest(itemId);
+  await radiologyPortalService.schedulePortalRequest({ itemId, scheduledAt: '2030-01-04T08:00:00.000Z' });
+  expect(await stateOf('requests', itemId)).toBe('scheduled');
+  await radiologyPortalService.submitPortalResult(begun, { findings: 'A mass', resultStatus: 'critical' });
+  expect(await stateOf('results', begun)).toBe('resulted');
+  expect(await getPortalRequest(begun)).toMatchObject({ findings: 'A mass', resultFlag: 'CRITICAL' });
+  await expect(getPortalRequest('00000000-0000-4000-8000-000000000000')).rejects.toThrow();
+
+  await world.heal();
+  await processSyncQueue({ force: true });
+  const held = await world.records('ehr', 'portal-items');
+  expect(held.find(({ _id }) => _id === itemId)).toMatchObject({ status: 'scheduled' });
+  expect(held.find(({ _id }) => _id === begun)).toMatchObject({ status: 'resulted', isCritical: true });
+});
