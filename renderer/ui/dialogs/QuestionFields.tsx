@@ -84,7 +84,15 @@ function OneField({ name, question, draft }: OneFieldProps) {
       return <Checkbox {...draft.tick(name as never)} label={label} description={hint} mb="md" />;
     case 'choice':
       return question.options.length > SHOWN_CHOICES ? (
-        <Select {...field} value={String(field.value)} data={[...question.options]} searchable clearable />
+        <Select
+          {...field}
+          value={String(field.value)}
+          data={[...question.options]}
+          searchable
+          clearable
+          // A dialog that opens with its list down hides its own buttons.
+          openOnFocus={false}
+        />
       ) : (
         <Radio.Group {...field} value={String(field.value)}>
           <Group gap="md" mt={4}>
