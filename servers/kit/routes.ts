@@ -186,6 +186,7 @@ export class ServerBuilder {
           if (!rules.shared && call.facilityId) fields.facilityId = call.facilityId;
           if (call.isSignedIn) fields.createdBy = call.user._id;
           for (const field of rules.unique ?? []) {
+            if (fields[field] === undefined) continue;
             const taken = tableOf(call).by(field as keyof T & string, fields[field]);
             if (taken.some(row => isHere(row, call)))
               refuse(409, `A record with this ${words(field)} already exists`, { code: 'DUPLICATE' });

@@ -72,7 +72,7 @@ export default routes(lis => {
   });
   lis.resource<Equipment>('/equipment', {
     writers,
-    required: ['name', 'equipmentCode'],
+    required: ['name'],
     unique: ['equipmentCode'],
     defaults: { status: 'operational' },
     sample: () => laboratoryEquipment,

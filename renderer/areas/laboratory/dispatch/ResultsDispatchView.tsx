@@ -207,50 +207,52 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
       <ActionError of={dispatch} />
       <ActionError of={open} />
       <div className="lab-dispatch">
-        <Register
-          of={{ ...register, rows }}
-          label="Results to dispatch"
-          columns={columns}
-          people
-          critical={row => row.hasCritical && !isDispatched(row)}
-          onOpen={row => open.run(row.id)}
-          openLabel=""
-          next={row =>
-            isDispatched(row)
-              ? undefined
-              : {
-                  label: dispatch.running?.[0].some(({ id }) => id === row.id)
-                    ? 'Dispatching...'
-                    : 'Dispatch Now',
-                  disabled: dispatch.busy,
-                  onClick: () => dispatch.run([row]),
-                }
-          }
-          actions={row => [
-            { label: 'View Report', onClick: () => open.run(row.id) },
-            Boolean(row.patientId) && {
-              label: 'Open patient',
-              onClick: () => onNavigate('labPatientDetails', { request: row }),
-            },
-          ]}
-          chosen={(chosen, unchoose) => {
-            const ready = chosen.filter(row => !isDispatched(row));
-            return (
-              <Button
-                size="xs"
-                disabled={ready.length === 0}
-                loading={dispatch.busy}
-                onClick={async () => (await dispatch.run(ready)) && unchoose()}
-              >
-                Dispatch {ready.length} {ready.length === 1 ? 'result' : 'results'}
-              </Button>
-            );
-          }}
-          empty="No result waits to be sent"
-          failed="The dispatch queue could not be loaded."
-        >
-          <ViewTabs label="Results" options={TABS} {...register.field('tab')} />
-        </Register>
+        <div>
+          <Register
+            of={{ ...register, rows }}
+            label="Results to dispatch"
+            columns={columns}
+            people
+            critical={row => row.hasCritical && !isDispatched(row)}
+            onOpen={row => open.run(row.id)}
+            openLabel=""
+            next={row =>
+              isDispatched(row)
+                ? undefined
+                : {
+                    label: dispatch.running?.[0].some(({ id }) => id === row.id)
+                      ? 'Dispatching...'
+                      : 'Dispatch Now',
+                    disabled: dispatch.busy,
+                    onClick: () => dispatch.run([row]),
+                  }
+            }
+            actions={row => [
+              { label: 'View Report', onClick: () => open.run(row.id) },
+              Boolean(row.patientId) && {
+                label: 'Open patient',
+                onClick: () => onNavigate('labPatientDetails', { request: row }),
+              },
+            ]}
+            chosen={(chosen, unchoose) => {
+              const ready = chosen.filter(row => !isDispatched(row));
+              return (
+                <Button
+                  size="xs"
+                  disabled={ready.length === 0}
+                  loading={dispatch.busy}
+                  onClick={async () => (await dispatch.run(ready)) && unchoose()}
+                >
+                  Dispatch {ready.length} {ready.length === 1 ? 'result' : 'results'}
+                </Button>
+              );
+            }}
+            empty="No result waits to be sent"
+            failed="The dispatch queue could not be loaded."
+          >
+            <ViewTabs label="Results" options={TABS} {...register.field('tab')} />
+          </Register>
+        </div>
         <div className="lab-dispatch-side">
           <CriticalValues />
           <CriticalResults />

@@ -44,13 +44,11 @@ const columns: Column<CatalogueRow>[] = [
   {
     id: 'range',
     title: 'Usual range',
-    whole: true,
     value: ({ low, high, unit }) => (low || high ? `${low} - ${high} ${unit}`.trim() : unit || '—'),
   },
   {
     id: 'critical',
     title: 'Critical',
-    whole: true,
     value: ({ criticalLow: low, criticalHigh: high }) =>
       [low && `≤ ${low}`, high && `≥ ${high}`].filter(Boolean).join(' or ') || '—',
   },

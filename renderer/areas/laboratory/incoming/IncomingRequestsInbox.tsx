@@ -128,7 +128,7 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
 
   const all = register.loaded.data?.rows;
   // What is open beside the list is shown as it stands now.
-  const found = panel.open && (all?.find(({ id }) => id === panel.open?.id) ?? panel.open);
+  const found = all ? all.find(({ id }) => id === panel.open?.id) : panel.open;
   const open = found && isInInbox(found) ? found : undefined;
   const tests = useMemo(
     () => [...new Set((all ?? []).filter(row => isInTab(row, 'all')).flatMap(testsIn))].sort(),
