@@ -27,13 +27,18 @@ function shown({ secrets, authType = 'none', ...provider }: Row): Fields {
   return { ...provider, credentials: [{ authType, ...Object.fromEntries(has) }] };
 }
 
-/** What is not sent again stays as it was, unless the way of signing in has changed. */
+/** Left out where a provider has none of them (any more). */
+const OPTIONAL = ['contactName', 'contactEmail', 'contactPhone', 'address', 'notes', 'veltoFacilityId'];
+
+/** Secrets that are not sent again stay as they were, unless the way of signing in has changed. */
 function written(body: Fields, former?: Row): Fields {
   const { credentials, id, _id, ...provider } = body;
   const { authType = 'none', ...given } = (credentials ?? {}) as Fields;
   const isSame = former?.authType === authType;
   const secrets = authType === 'none' ? {} : { ...(isSame ? (former?.secrets as Fields) : {}), ...given };
-  return { ...provider, authType, secrets };
+  const blank = Object.fromEntries(OPTIONAL.map(name => [name, undefined]));
+  const veltoLabName = LABS.find(lab => lab.id === provider.veltoFacilityId)?.name;
+  return { ...blank, ...provider, veltoLabName, authType, secrets };
 }
 
 const LABS = [

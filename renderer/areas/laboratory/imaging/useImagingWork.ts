@@ -1,13 +1,18 @@
 import { useMemo } from 'react';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { imagingRequestsService } from '../services/imagingRequestsService';
-import { PORTAL_LISTS, type PortalList, radiologyPortalService } from '../services/radiologyPortalService';
+import { PORTAL_LISTS, radiologyPortalService } from '../services/radiologyPortalService';
 import { type ManyPages, readPages } from '../shared/requests/readPages';
 import { ordered, toReferredWorklistRow, toWorklistRow, type WorklistRow } from './worklistRules';
 
 const REFERRED = Object.values(PORTAL_LISTS);
-/** What an examination of another facility is where its list does not say. */
-const USUAL = { requests: 'new', appointments: 'scheduled', results: 'resulted' };
+const { listPortalRequests, listPortalAppointments, listPortalResults } = radiologyPortalService;
+/** How each list is read, and what an examination in it is where the server does not say. */
+const LISTS = {
+  requests: { read: listPortalRequests, usual: 'new' },
+  appointments: { read: listPortalAppointments, usual: 'scheduled' },
+  results: { read: listPortalResults, usual: 'resulted' },
+};
 
 export interface ImagingWork {
   rows: WorklistRow[];
@@ -18,7 +23,7 @@ export interface ImagingWork {
 }
 
 /** The department's examinations of both kinds; those of other facilities come in a list for each screen. */
-export function useImagingWork(list: PortalList): ImagingWork {
+export function useImagingWork(list: keyof typeof LISTS): ImagingWork {
   const own = useLoaded({
     remember: 'imaging requests',
     load: signal => readPages((page, limit) => imagingRequestsService.getRequests({ page, limit }, signal)),
@@ -26,14 +31,14 @@ export function useImagingWork(list: PortalList): ImagingWork {
   });
   const referred = useLoaded({
     remember: `radiology portal ${list}`,
-    load: signal => readPages((page, limit) => radiologyPortalService.list(list, { page, limit }, signal)),
+    load: signal => readPages((page, limit) => LISTS[list].read({ page, limit }, signal)),
     changes: REFERRED,
   });
   const rows = useMemo(
     () =>
       ordered([
         ...(own.data?.rows ?? []).map(toWorklistRow),
-        ...(referred.data?.rows ?? []).map(item => toReferredWorklistRow(item, USUAL[list])),
+        ...(referred.data?.rows ?? []).map(item => toReferredWorklistRow(item, LISTS[list].usual)),
       ]),
     [own.data, referred.data, list],
   );

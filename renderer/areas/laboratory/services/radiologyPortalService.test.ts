@@ -9,7 +9,7 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { radiologyPortalService } from './radiologyPortalService';
 
-const { list, getPortalRequest } = radiologyPortalService;
+const { listPortalRequests, listPortalResults, getPortalRequest } = radiologyPortalService;
 let world: TestWorld;
 
 beforeEach(async () => {
@@ -24,12 +24,12 @@ beforeEach(async () => {
 });
 afterEach(() => world.close());
 
-const stateOf = async (name: 'requests' | 'appointments' | 'results', id: string) =>
-  (await list(name)).rows.find(({ itemId }) => itemId === id)?.status;
+const stateIn = async (list: typeof listPortalRequests, id: string) =>
+  (await list()).rows.find(({ itemId }) => itemId === id)?.status;
 
 test('without a connection an examination goes on, can be opened from the list, and arrives in order', async () => {
-  const { rows } = await list('requests');
-  await list('results');
+  const { rows } = await listPortalRequests();
+  await listPortalResults();
   const { itemId = '' } = rows.find(({ status }) => status === 'new')!;
   const begun = rows.find(({ status }) => status === 'in_progress')!.itemId!;
 
@@ -37,9 +37,9 @@ test('without a connection an examination goes on, can be opened from the list, 
   expect(await getPortalRequest(itemId)).toMatchObject({ itemId, status: 'new' });
   await radiologyPortalService.acceptPortalRequest(itemId);
   await radiologyPortalService.schedulePortalRequest({ itemId, scheduledAt: '2030-01-04T08:00:00.000Z' });
-  expect(await stateOf('requests', itemId)).toBe('scheduled');
+  expect(await stateIn(listPortalRequests, itemId)).toBe('scheduled');
   await radiologyPortalService.submitPortalResult(begun, { findings: 'A mass', resultStatus: 'critical' });
-  expect(await stateOf('results', begun)).toBe('resulted');
+  expect(await stateIn(listPortalResults, begun)).toBe('resulted');
   expect(await getPortalRequest(begun)).toMatchObject({ findings: 'A mass', resultFlag: 'CRITICAL' });
   await expect(getPortalRequest('00000000-0000-4000-8000-000000000000')).rejects.toThrow();
 

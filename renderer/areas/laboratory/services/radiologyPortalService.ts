@@ -79,12 +79,11 @@ const APPOINTMENTS = 'radiology-portal-appointments';
 const RESULTS = 'radiology-portal-results';
 /** Under these names the lists are kept; an examination is furthest in the first that has it. */
 export const PORTAL_LISTS = { results: RESULTS, appointments: APPOINTMENTS, requests: REQUESTS } as const;
-export type PortalList = keyof typeof PORTAL_LISTS;
 
 type Query = Readonly<Record<string, unknown>>;
 
 const list = async (
-  name: PortalList,
+  name: keyof typeof PORTAL_LISTS,
   query?: Query,
   signal?: AbortSignal,
 ): Promise<Page<RadiologyPortalItem>> =>
@@ -136,7 +135,6 @@ const act = (
 
 /** The imaging that other facilities order from this one. */
 export const radiologyPortalService = {
-  list,
   listPortalRequests: (query?: Query, signal?: AbortSignal) => list('requests', query, signal),
   getPortalRequest,
   acceptPortalRequest: (itemId: string) =>

@@ -1,5 +1,6 @@
 import { Select, Textarea, TextInput } from '@mantine/core';
 import { SegmentChoice } from '#ui/clinical/SegmentChoice';
+import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PasswordInput } from '#ui/inputs/PasswordInput';
@@ -59,6 +60,12 @@ export function ProviderDialog({ provider, reload, onClose }: ProviderDialogProp
     onDone: onClose,
   });
   const { values, field, change } = draft;
+  const labId = provider?.veltoConnected ? provider.veltoFacilityId : undefined;
+  // It may have another name by now; where nobody answers, the stored one does.
+  const { data: lab } = useLoaded({
+    when: Boolean(labId),
+    load: signal => diagnosticsProvidersService.getVeltoLab(labId ?? '', signal),
+  });
   const { connection, providerType, authType } = values;
   const address = (domain: 'lab' | 'imaging', label: string) =>
     [domain, 'both'].includes(providerType) && (
@@ -94,10 +101,10 @@ export function ProviderDialog({ provider, reload, onClose }: ProviderDialogProp
           placeholder="Search by name"
           what="laboratories"
           search={diagnosticsProvidersService.searchVeltoLabs}
-          itemKey={lab => lab.id}
-          itemName={lab => lab.name || lab.id}
+          itemKey={({ id }) => id}
+          itemName={({ id, name }) => (id === lab?.id && lab.name) || name || id}
           {...field('lab')}
-          onChange={lab => change({ lab, name: values.name || (lab?.name ?? '') })}
+          onChange={chosen => change({ lab: chosen, name: values.name || (chosen?.name ?? '') })}
         />
       )}
       <div className="ed-fields">
