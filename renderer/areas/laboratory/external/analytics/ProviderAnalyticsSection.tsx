@@ -32,14 +32,15 @@ const columns: Column<ProviderAnalyticsRow>[] = [
     id: 'onTime',
     title: 'On-Time',
     value: row => row.onTimeRate,
-    cell: ({ onTimeRate }) =>
-      onTimeRate === undefined ? (
-        '—'
-      ) : (
-        <Tag color={onTimeTone(onTimeRate)} title="Within SLA: STAT 60m · Urgent 4h · Routine 24h">
-          {onTimeRate}%
+    cell: row => {
+      const rate = asNumber(row.onTimeRate);
+      if (rate === undefined) return '—';
+      return (
+        <Tag color={onTimeTone(rate)} title="Within SLA: STAT 60m · Urgent 4h · Routine 24h">
+          {rate}%
         </Tag>
-      ),
+      );
+    },
   },
   {
     id: 'criticals',
