@@ -141,7 +141,7 @@ export function sharingRequests(sample: Sample): StoredSharing[] {
   const patients = sample
     .rows<Patient>('ehr/patients')
     .filter(each => each.facilityId === harbour._id && !each.isDeceased && yearsOf(each) > 16);
-  const rows = ASKED.flatMap(([status, route, reason, hours, more], index) => {
+  const rows: StoredSharing[] = ASKED.flatMap(([status, route, reason, hours, more], index) => {
     const patient = patients[80 + index];
     if (!patient) return [];
     const _id = sampleId('data sharing', index);
@@ -161,6 +161,24 @@ export function sharingRequests(sample: Sample): StoredSharing[] {
       ...more,
     };
   });
+  const shared = referrals(sample)
+    .filter(each => each.sentAt && each.requestedScope && each.referredToFacility)
+    .filter(each => !String(each.referralNumber).startsWith('REF-3'))
+    .map(each => ({
+      _id: sampleId('data sharing', each._id),
+      id: sampleId('data sharing', each._id),
+      patientId: each.patientId,
+      sourceFacilityId: each.referredFromFacility,
+      requestingFacilityId: each.referredToFacility!,
+      route: 'referral',
+      referralId: each._id,
+      reason: String(each.reasonShort),
+      requestedScope: each.requestedScope as StoredSharing['requestedScope'],
+      status: 'approved',
+      requestedAt: each.sentAt!,
+      createdAt: each.sentAt!,
+    }));
+  rows.push(...shared);
   const [via] = sample.rows<Patient>('ehr/patients').filter(each => each.facilityId === hilltop._id);
   if (!via) return rows;
   const _id = sampleId('data sharing', 'via');

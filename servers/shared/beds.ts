@@ -26,9 +26,13 @@ export function bedHere(call: Call, id: unknown): BedRow {
   return bed.facilityId === call.facilityId ? bed : refuse(404, 'Bed not found');
 }
 
-/** A stay may have ended where nobody thought of the bed. */
-export const stateOf = (call: Call, bed: Bed): string =>
-  HELD.includes(bed.status) && bed.encounterId && !occupantOf(call, bed._id) ? 'cleaning' : bed.status;
+/** A stay may have ended where nobody thought of the bed; a bed kept for somebody is free again after its time. */
+export function stateOf(call: Call, bed: Bed): string {
+  const { status, encounterId, reservedUntil } = bed;
+  if (HELD.includes(status) && encounterId && !occupantOf(call, bed._id)) return 'cleaning';
+  const isOver = status === 'reserved' && reservedUntil && String(reservedUntil) < new Date().toISOString();
+  return isOver ? 'available' : status;
+}
 
 /** A bed with who lies in it, as the wards see it. */
 export function shownBed(call: Call, bed: Bed): Fields {
@@ -127,6 +131,9 @@ export function needFreeBed(call: Call, id: unknown): BedRow {
   return bed;
 }
 
+/** For whom a bed was kept says nothing of its next state. */
+const NOT_KEPT = { reservedForReferralId: undefined, reservedUntil: undefined, reservation: undefined };
+
 /** Puts the patient of a stay into a free bed, out of the one before. */
 export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
   const bed = needFreeBed(call, bedId);
@@ -138,7 +145,7 @@ export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
     bedNumber: bed.bedNumber,
     bedSince: new Date().toISOString(),
   });
-  const held = { status: 'occupied', patientId: stay.patientId, encounterId: stay._id };
+  const held = { ...NOT_KEPT, status: 'occupied', patientId: stay.patientId, encounterId: stay._id };
   bedsOf(call).update(bed._id, held);
   const { patientName, patient, patientCondition } = shownBed(call, { ...bed, ...held });
   const allocation = allocationOf(call, placed);
@@ -149,7 +156,8 @@ export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
 
 /** Changes a bed's state and tells everybody. */
 export function changeBed(call: Call, bed: BedRow, changes: Partial<Bed>): Fields {
-  const updated = bedsOf(call).update(bed._id, changes);
+  const former = changes.status === undefined ? {} : NOT_KEPT;
+  const updated = bedsOf(call).update(bed._id, { ...former, ...changes });
   const { wardId, status } = updated;
   if (status !== bed.status) call.announce(CHANNEL, 'bed:status-changed', { bedId: bed._id, wardId, status });
   return shownBed(call, updated);

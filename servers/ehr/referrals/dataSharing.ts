@@ -47,7 +47,11 @@ function shown(call: Call, row: Sharing): Fields {
   };
 }
 
-/** What this facility was given of another one's records. */
+/** What came with a referral may be passed on only where the sender allows it. */
+const mayPassOn = ({ route, requestedScope }: StoredSharing) =>
+  route !== 'referral' || (requestedScope as Scope | undefined)?.onwardSharing === true;
+
+/** What this facility was given of another one's records, and may share itself. */
 const ownAccess = (call: Call, patientId: string, sourceFacilityId: string, facilityId = call.facilityId) =>
   requestsOf(call)
     .by('patientId', patientId)
@@ -55,7 +59,8 @@ const ownAccess = (call: Call, patientId: string, sourceFacilityId: string, faci
       each =>
         each.requestingFacilityId === facilityId &&
         each.sourceFacilityId === sourceFacilityId &&
-        hasAccess(each),
+        hasAccess(each) &&
+        mayPassOn(each),
     );
 
 function tellAdmins(call: Call, facilityId: string, title: string, message: string): void {
@@ -175,6 +180,17 @@ function locations(call: Call<'patientId'>) {
     });
 }
 
+/** Where this facility has sent somebody outside the network, each place once. */
+function outsidePlaces(call: Call, patientId: string): Fields[] {
+  const last = new Map<string, string | undefined>();
+  for (const row of casesOf(call).by('patientId', patientId)) {
+    if (row.channel !== 'external' || row.referredFromFacility !== call.facilityId) continue;
+    const { referredToFacilityName: name, sentAt = '' } = row;
+    if (sentAt >= (last.get(name) ?? '')) last.set(name, sentAt || undefined);
+  }
+  return [...last].map(([name, lastReferredAt]) => ({ name, lastReferredAt }));
+}
+
 const newest = (rows: readonly Sharing[]) =>
   rows.toSorted((a, b) => b.requestedAt.localeCompare(a.requestedAt));
 
@@ -202,10 +218,7 @@ export default routes(ehr => {
   ehr.get('/patients/:patientId/record-facilities', locations);
   ehr.get('/data-sharing/patients/:patientId/record-locations', call => ({
     facilities: locations(call),
-    external: casesOf(call)
-      .by('patientId', call.params.patientId)
-      .filter(row => row.channel === 'external' && row.referredFromFacility === call.facilityId)
-      .map(row => ({ name: row.referredToFacilityName, lastReferredAt: row.sentAt })),
+    external: outsidePlaces(call, call.params.patientId),
   }));
 
   ehr.patch('/data-sharing/requests/:id/relay', call => {

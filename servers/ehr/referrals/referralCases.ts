@@ -2,7 +2,6 @@ import { isAdmin } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import type { Bed } from '#servers/sample/beds';
 import {
   counterReferrals,
   overseasCases,
@@ -22,6 +21,7 @@ import {
 import {
   checkSensitive,
   issuePacket,
+  isTakenBack,
   needsApproval,
   packetsOf,
   type Scope,
@@ -31,7 +31,9 @@ import {
 } from '#servers/shared/referrals/history';
 import { overseasOf, shownOverseas, takeOverseasStep } from '#servers/shared/referrals/overseas';
 import { repliesOf, saveReply, shownReply } from '#servers/shared/referrals/reply';
+import { register } from '#servers/shared/referrals/steps';
 import {
+  heldBed,
   holdBed,
   letBedGo,
   mayTravel,
@@ -47,18 +49,18 @@ function historyOf(call: Call, row: Case): Fields | null {
   const unmade = row.sentAt && requestedScope && !row.currentPacketId;
   const packet =
     packetsOf(call).by('referralId', row._id).at(-1) ??
-    (unmade ? issuePacket(call, row._id, row.patientId, requestedScope) : undefined);
-  if (!packet && !requestedScope) return null;
-  const isLive = packet?.scope.liveUpdates === true && !CLOSED.includes(row.status);
-  const source = row.referredFromFacility;
+    (unmade ? issuePacket(call, row, requestedScope) : undefined);
   const { sends } = sidesOf(call, row);
+  if ((!packet && !requestedScope) || (!sends && isTakenBack(call, row._id))) return null;
+  const follows = packet?.scope.liveUpdates !== undefined && row.channel !== 'external';
+  const isLive = follows && packet.scope.liveUpdates === true && !CLOSED.includes(row.status);
   return {
     packet: packet && {
       ...packet,
-      ...(isLive && snapshotOf(call, row.patientId, packet.scope, source)),
+      ...(isLive && snapshotOf(call, row.patientId, packet.scope, row.referredFromFacility)),
     },
     requestedScope,
-    ...(packet?.scope.liveUpdates !== undefined && { liveShare: { active: isLive } }),
+    ...(follows && { liveShare: { active: isLive } }),
     canChangeScope: sends && row.pathway !== 'internal' && !CLOSED.includes(row.status),
     patientId: row.patientId,
   };
@@ -77,8 +79,7 @@ function changeScope(call: Call<'id'>): Fields | null {
     refuse(403, 'This is more than clinicians share alone: ask an Admin to change it', {
       code: 'SHARE_NEEDS_APPROVAL',
     });
-  const packet =
-    row.status === 'pending_share_approval' ? undefined : issuePacket(call, row._id, row.patientId, scope);
+  const packet = row.status === 'pending_share_approval' ? undefined : issuePacket(call, row, scope);
   const changed = casesOf(call).update(row._id, {
     requestedScope: scope,
     ...(packet && { currentPacketId: packet._id }),
@@ -104,7 +105,9 @@ function changeTransfer(call: Call<'id'>) {
   if (!isArrival && !mayTravel(row.status))
     refuse(422, `This referral is ${row.status.replaceAll('_', ' ')}`);
   const saved = saveTransfer(call, row, call.body);
-  if (arrivedAt && ['accepted', 'scheduled'].includes(row.status)) {
+  // In an emergency the patient is often here before anybody has answered.
+  if (arrivedAt && mayTravel(row.status)) {
+    register(call, row.patientId);
     casesOf(call).update(row._id, { status: 'arrived', arrivedAt });
     tell(call, row._id, 'arrive', { toStatus: 'arrived', metadata: { source: 'transfer' } });
   }
@@ -120,12 +123,16 @@ const expecting = (call: Call): Fields[] =>
       const transfer = transfersOf(call).get(row._id);
       if (!transfer && row.priority !== 'emergency') return [];
       if (transfer?.arrivedAt) return [];
-      const bed = transfer?.reservedBedId ? call.table<Bed>('beds').get(transfer.reservedBedId) : undefined;
-      const { _id, id, createdAt, updatedAt, ...travel } = transfer ?? ({} as Fields);
+      const bed = heldBed(call, transfer);
+      const { _id, id, createdAt, updatedAt, reservedBedId, ...travel } = transfer ?? ({} as Fields);
       return {
         ...travel,
         ...boxRow(call, row),
-        ...(bed && { reservedWardName: bed.wardName, reservedBedNumber: bed.bedNumber }),
+        ...(bed && {
+          reservedBedId: bed._id,
+          reservedWardName: bed.wardName,
+          reservedBedNumber: bed.bedNumber,
+        }),
       };
     })
     .sort((a: Fields, b: Fields) => String(a.etaAt ?? '~').localeCompare(String(b.etaAt ?? '~')));
@@ -149,7 +156,7 @@ export default routes(ehr => {
   ehr.post('/referrals/directory/history-preview', call => {
     const scope = scopeIn(call.body) ?? { preset: 'episode' };
     return {
-      ...snapshotOf(call, String(call.body.patientId), scope),
+      ...snapshotOf(call, String(call.body.patientId), scope, call.facilityId),
       needsApproval: needsApproval(call, scope, call.body.priority),
     };
   });

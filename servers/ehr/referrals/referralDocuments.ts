@@ -4,7 +4,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { type LetterSection, letter } from '#servers/shared/letter';
 import { type Case, caseOf, tell } from '#servers/shared/referrals/cases';
-import { packetsOf, SECTIONS } from '#servers/shared/referrals/history';
+import { isTakenBack, packetsOf, SECTIONS } from '#servers/shared/referrals/history';
 import { repliesOf } from '#servers/shared/referrals/reply';
 
 const day = (value: unknown) => String(value ?? '').slice(0, 10);
@@ -43,8 +43,9 @@ function letterOf(call: Call, row: Case, isCopy: boolean): LetterSection[] {
 
 /** Only what was shared: the paper comes from the version that went with the referral. */
 function historyPaper(call: Call, row: Case): LetterSection[] {
-  const packet =
-    packetsOf(call).get(row.currentPacketId) ?? refuse(404, 'No history went with this referral');
+  const isOurs = row.referredFromFacility === call.facilityId;
+  const packet = isOurs || !isTakenBack(call, row._id) ? packetsOf(call).get(row.currentPacketId) : undefined;
+  if (!packet) refuse(404, 'No history went with this referral');
   const sections = packet.snapshot.sections as Record<string, Fields[] | Fields>;
   return [
     whose(call, row),

@@ -6,6 +6,7 @@ import type { Patient } from '#servers/sample/patients';
 import { referralEvents, referrals } from '#servers/sample/referrals';
 import type { StaffMember } from '#servers/sample/staff';
 import {
+  actionsFor,
   boxRow,
   type Case,
   CLOSED,
@@ -22,7 +23,14 @@ import {
   UNDECIDED,
 } from '#servers/shared/referrals/cases';
 import { departmentsOf, placeOf, placesOf, routeTo } from '#servers/shared/referrals/directory';
-import { checkSensitive, issuePacket, needsApproval, scopeIn } from '#servers/shared/referrals/history';
+import {
+  checkSensitive,
+  issuePacket,
+  needsApproval,
+  type Scope,
+  scopeIn,
+  shareWithReferral,
+} from '#servers/shared/referrals/history';
 import { openOverseasCase } from '#servers/shared/referrals/overseas';
 import { takeStep } from '#servers/shared/referrals/steps';
 import { saveTransfer } from '#servers/shared/referrals/transfers';
@@ -96,19 +104,21 @@ function listBox(call: Call, box: Box) {
     rows.map(row => ({ ...row, ...deadlinesOf(row) })),
     box,
   );
-  return paged(shown, call.query, { show: row => boxRow(call, row), limit: 25, more: { summary } });
+  const show = (row: StoredReferral) => ({ ...boxRow(call, row), availableActions: actionsFor(call, row) });
+  return paged(shown, call.query, { show, limit: 25, more: { summary } });
 }
 
 /** The words of the letter that the record already has. */
-function recordOf(call: Call, patientId: string): Fields {
-  const rows = (table: string) => call.table(table).by('patientId', patientId);
+function recordOf(call: Call, patient: Patient): Fields {
+  const rows = (table: string) => call.table(table).by('patientId', patient._id);
   const active = (table: string) => rows(table).filter(each => each.status === 'active');
   const allergies = active('allergies').map(each =>
     [each.allergen, each.reaction].filter(Boolean).join(': '),
   );
   const medicines = active('orders').filter(each => each.kind === 'medication');
   return {
-    allergies: allergies.join(', ') || undefined,
+    // The patient's own list also tells that somebody asked and there are none.
+    allergies: (allergies.length > 0 ? allergies : patient.allergies)?.join(', ') || undefined,
     currentMedications:
       medicines.map(each => [each.name, each.dose, each.frequency].filter(Boolean).join(' ')).join('; ') ||
       undefined,
@@ -173,7 +183,7 @@ function create(call: Call): Fields {
   const row = casesOf(call).add({
     priority: 'routine',
     ...fields,
-    ...recordOf(call, patient._id),
+    ...recordOf(call, patient),
     ...target,
     referralNumber: nextNumber(call),
     status,
@@ -196,9 +206,10 @@ function create(call: Call): Fields {
 
 /** The history goes with the referral, cut as it was agreed. */
 function sendHistory(call: Call, row: Case): Case {
-  const scope = row.requestedScope as Parameters<typeof issuePacket>[3] | undefined;
+  const scope = row.requestedScope as Scope | undefined;
   if (!scope || row.pathway === 'internal') return row;
-  const packet = issuePacket(call, row._id, row.patientId, scope);
+  const packet = issuePacket(call, row, scope);
+  shareWithReferral(call, row, scope);
   return casesOf(call).update(row._id, { currentPacketId: packet._id });
 }
 

@@ -157,10 +157,8 @@ const tierOf = (call: Call, id: string) => call.table<NetworkPlace>('referral-ne
 /** A row of a box: whose it is, and what the list says of it. */
 export function boxRow(call: Call, row: StoredReferral): Fields {
   const patient = call.table<Patient>('patients').get(row.patientId);
-  const { notes: _ownNotes, ...shared } = row;
-  const isOurs = row.referredFromFacility === call.facilityId;
   return {
-    ...(isOurs ? row : shared),
+    ...row,
     id: row._id,
     ...deadlinesOf(row),
     patientName: patient?.fullName,

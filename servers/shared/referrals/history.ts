@@ -6,7 +6,9 @@ import type { StoredBodyMap } from '#servers/sample/bodyMaps';
 import type { Reading } from '#servers/sample/care';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import type { StoredSharing } from '#servers/sample/referralCases';
 import { SENSITIVE, sensitiveKind } from '../summary/summaryContent';
+import type { StoredReferral } from './cases';
 
 /** How much of a record is shared, as clients ask for it. */
 export interface Scope {
@@ -104,8 +106,11 @@ function rounds(readings: readonly Reading[]): Fields[] {
   return [...byTime.values()];
 }
 
-/** What a facility that gets this scope sees: the preview, the packet and the live share are all made here. */
-export function snapshotOf(call: Call, patientId: string, scope: Scope, facilityId?: string) {
+/**
+ * What a facility that gets this scope sees: the preview, the packet and the live share are all made here. A facility
+ * shares only what it holds itself.
+ */
+export function snapshotOf(call: Call, patientId: string, scope: Scope, facilityId: string) {
   const patient = call.table<Patient>('patients').need(patientId);
   const { preset, window, includeSensitive = [] } = scope;
   const days = DAYS[preset];
@@ -122,7 +127,7 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
     call
       .table<T>(table)
       .by('patientId' as keyof T & string, patientId)
-      .filter(each => !facilityId || !each.facilityId || each.facilityId === facilityId)
+      .filter(each => !each.facilityId || each.facilityId === facilityId)
       .filter(each => text(each[at as keyof T]) >= since && text(each[at as keyof T]) <= until)
       .sort((a, b) => text(b[at as keyof T]).localeCompare(text(a[at as keyof T])));
   const stays = () => rows<Encounter>('encounters', 'startedAt').filter(each => isShared(each.icdCode));
@@ -207,7 +212,7 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
       const maps = call
         .table<StoredBodyMap>('body-maps')
         .by('patientId', patientId)
-        .filter(each => !each.removed);
+        .filter(each => !each.removed && (!each.facilityId || each.facilityId === facilityId));
       const replaced = new Set(maps.map(each => each.supersedesId));
       return maps.filter(each => !replaced.has(each._id)) as unknown as Fields[];
     },
@@ -255,9 +260,11 @@ export interface Packet {
 export const packetsOf = (call: Call) => call.table<Packet>('referral-packets');
 
 /** Issues the next version of what goes with a referral; what was sent stays as it was. */
-export function issuePacket(call: Call, referralId: string, patientId: string, scope: Scope): Packet & Row {
+export function issuePacket(call: Call, row: StoredReferral, scope: Scope): Packet & Row {
+  const { _id: referralId, patientId, referredFromFacility } = row;
   const version = packetsOf(call).by('referralId', referralId).length + 1;
-  return packetsOf(call).add({ referralId, version, scope, ...snapshotOf(call, patientId, scope) });
+  const content = snapshotOf(call, patientId, scope, referredFromFacility);
+  return packetsOf(call).add({ referralId, version, scope, ...content });
 }
 
 const isScope = (value: unknown): value is Scope =>
@@ -269,6 +276,29 @@ export const scopeIn = (body: Fields): Scope | undefined => {
   if (!isScope(historyScope)) refuse(400, 'historyScope needs a preset');
   return historyScope;
 };
+
+/** Records that went with a referral stand among the facility's other shares: it can end them like those. */
+export function shareWithReferral(call: Call, row: StoredReferral, scope: Scope): void {
+  if (row.channel === 'external' || !row.referredToFacility) return;
+  call.table<StoredSharing>('data-sharing').add({
+    patientId: row.patientId,
+    sourceFacilityId: row.referredFromFacility,
+    requestingFacilityId: row.referredToFacility,
+    route: 'referral',
+    referralId: row._id,
+    reason: row.reasonShort ?? row.reasonForReferral,
+    requestedScope: scope,
+    status: 'approved',
+    requestedAt: new Date().toISOString(),
+  });
+}
+
+/** The sending facility has taken the shared history back. */
+export const isTakenBack = (call: Call, referralId: string): boolean =>
+  call
+    .table<StoredSharing>('data-sharing')
+    .by('referralId', referralId)
+    .some(each => each.route === 'referral' && each.status === 'revoked');
 
 /** Sensitive information goes out only with the patient's word, and where the facility allows it. */
 export function checkSensitive(call: Call, scope: Scope | undefined, consent: unknown): void {

@@ -14,6 +14,7 @@ import {
   tell,
   tellReferrer,
 } from './cases';
+import { type Scope, shareWithReferral } from './history';
 import { saveReply } from './reply';
 import { letBedGo, mayTravel } from './transfers';
 
@@ -49,7 +50,7 @@ const moment = (value: unknown, message: string): string =>
   Number.isNaN(Date.parse(text(value))) ? refuse(422, message) : text(value);
 
 /** The patient now has a record at the facility that looks after them. */
-function register(call: Call, patientId: string): void {
+export function register(call: Call, patientId: string): void {
   const patients = call.table<Patient>('patients');
   const patient = patients.need(patientId);
   const known = patient.currentFacilityIds ?? [patient.facilityId];
@@ -145,14 +146,19 @@ const STEPS: Record<string, Step> = {
   redirect: (call, row, { toFacilityId, toDepartmentId, notes }) => {
     const { name } = facilityOf(call, toFacilityId);
     const department = call.table<{ name: string }>('departments').get(toDepartmentId);
-    follow(call, row, {
+    const isHere = toFacilityId === row.referredToFacility;
+    const scope = row.requestedScope as Scope | undefined;
+    const next = follow(call, row, {
       pathway: row.referredFromFacility === toFacilityId ? 'internal' : undefined,
+      // The patient agreed to this facility; another one gets the history only where it may be passed on.
+      requestedScope: isHere || scope?.onwardSharing ? scope : undefined,
       referredToFacility: String(toFacilityId),
       referredToFacilityName: name,
       referredToDepartmentId: department?._id,
       toDepartmentName: department?.name,
-      notes: text(notes),
+      notes: [text(row.notes), text(notes)].filter(Boolean).join('\n') || undefined,
     });
+    if (next.requestedScope && next.pathway !== 'internal') shareWithReferral(call, next, scope!);
     return { status: 'redirected' };
   },
   convert_to_referral: (call, row) => {

@@ -2,7 +2,8 @@ import { refuse } from '#servers/kit/answers';
 import type { Call } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
-import { changeBed, needFreeBed } from '../beds';
+import type { Patient } from '#servers/sample/patients';
+import { type BedRow, changeBed, needFreeBed, stateOf } from '../beds';
 import type { Case } from './cases';
 
 /** How an emergency patient comes; its identifier is the referral's. */
@@ -10,11 +11,19 @@ export type Transfer = Row & { reservedBedId?: string | null; etaAt?: string; de
 
 export const transfersOf = (call: Call) => call.table<Transfer>('referral-transfers');
 
+/** The bed as long as it is kept: a hold ends by itself, and a ward may have had to give the bed away. */
+export function heldBed(call: Call, transfer: Transfer | undefined): BedRow | undefined {
+  const bed = transfer?.reservedBedId ? call.table<Bed>('beds').get(transfer.reservedBedId) : undefined;
+  const isKept = bed?.reservedForReferralId === transfer?._id && bed && stateOf(call, bed) === 'reserved';
+  return isKept ? bed : undefined;
+}
+
 export function shownTransfer(call: Call, transfer: Transfer | undefined): Fields | null {
   if (!transfer) return null;
-  const bed = transfer.reservedBedId ? call.table<Bed>('beds').get(transfer.reservedBedId) : undefined;
+  const bed = heldBed(call, transfer);
   return {
     ...transfer,
+    reservedBedId: bed?._id,
     reservedBed: bed && { id: bed._id, wardName: bed.wardName, bedNumber: bed.bedNumber },
   };
 }
@@ -38,7 +47,7 @@ export function letBedGo(call: Call, row: Case): void {
   const transfer = transfersOf(call).get(row._id);
   const bed = transfer?.reservedBedId ? call.table<Bed>('beds').get(transfer.reservedBedId) : undefined;
   if (bed?.status === 'reserved' && bed.reservedForReferralId === row._id)
-    changeBed(call, bed, { status: 'available', reservedForReferralId: undefined, reservedUntil: undefined });
+    changeBed(call, bed, { status: 'available' });
   if (transfer) transfersOf(call).update(row._id, { reservedBedId: null });
 }
 
@@ -48,10 +57,13 @@ export function holdBed(call: Call, row: Case, bedId: unknown, hours: unknown): 
   if (row.referredToFacility !== call.facilityId) refuse(403, 'Only the receiving facility holds a bed');
   if (!isInfoOpen(row.status)) refuse(422, `This referral is ${row.status}: no bed can be held for it`);
   const bed = needFreeBed(call, bedId);
-  if (bed.status === 'reserved') refuse(409, `Bed ${bed.bedNumber} is held for somebody else`);
+  if (stateOf(call, bed) === 'reserved') refuse(409, `Bed ${bed.bedNumber} is held for somebody else`);
   letBedGo(call, row);
   const reservedUntil = new Date(Date.now() + (Number(hours) || USUAL_HOURS) * 3_600_000).toISOString();
-  changeBed(call, bed, { status: 'reserved', reservedForReferralId: row._id, reservedUntil });
+  // The ward sees for whom it is kept.
+  const patient = call.table<Patient>('patients').get(row.patientId);
+  const reservation = { label: [patient?.fullName, row.referralNumber].filter(Boolean).join(' · ') };
+  changeBed(call, bed, { status: 'reserved', reservedForReferralId: row._id, reservedUntil, reservation });
   const transfer = transfersOf(call).get(row._id) ?? transfersOf(call).add({ _id: row._id });
   return transfersOf(call).update(transfer._id, { reservedBedId: bed._id });
 }

@@ -1,10 +1,11 @@
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bedManagementService } from '#areas/inpatient/services/bedManagementService';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
 import { ApiError } from '#core/http/ApiError';
 import { setApiFacilityIdGetter, setAuthToken } from '#core/http/request';
-import { idOf } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { db } from '#core/offline/database';
 import { getFacilityId } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -96,6 +97,58 @@ test('the way to a higher level is judged, and much history waits for an approva
   const approved = await referralsService.act(idOf(waiting), { action: 'approve_share' });
   expect(approved).toMatchObject({ status: 'sent' });
   expect((await referralsService.getHistory(idOf(waiting)))?.packet?.version).toBe(1);
+});
+
+test('only what the sender holds goes along, and the sender can take it back', async () => {
+  const hospital = await workAs('doctor');
+  const clinic = await workAs('doctor2');
+  const patient = await patientAt(clinic.facilityId);
+  const visit = { patientId: patient._id, type: 'OPD', startedAt: new Date().toISOString() };
+  await world.put('ehr', 'encounters', [
+    { _id: 'own', ...visit, facilityId: clinic.facilityId, diagnosis: 'Fall from a tree' },
+    { _id: 'foreign', ...visit, facilityId: 'elsewhere', diagnosis: 'Measles' },
+  ]);
+  const scope = { preset: 'episode', liveUpdates: true };
+  const seen = (history: unknown) => JSON.stringify(history).match(/Fall from a tree|Measles/g);
+  expect(
+    seen(await referralsService.previewHistory({ patientId: patient._id, historyScope: scope })),
+  ).toEqual(['Fall from a tree']);
+  const sent = await referralsService.create(
+    newReferral(patient._id, hospital.facilityId, { historyScope: scope }),
+  );
+
+  await workAs('doctor');
+  expect(seen(await referralsService.getHistory(idOf(sent)))).toEqual(['Fall from a tree']);
+  const { shared } = accessOf(await dataSharingService.getForPatient(patient._id), hospital.facilityId);
+  expect(shared).toMatchObject({ route: 'referral' });
+
+  await workAs('admin2');
+  const asked = await dataSharingService.getIncoming();
+  const own = asked.find(each => each.referralId === idOf(sent));
+  await dataSharingService.revoke(idOf(own));
+  await workAs('doctor');
+  expect(await referralsService.getHistory(idOf(sent))).toBeUndefined();
+});
+
+test('a bed is kept for the one who comes, by name, and not for ever', async () => {
+  const { facilityId } = await workAs('doctor');
+  const coming = (await referralsService.getExpecting())[0]!;
+  const [free] = await bedManagementService.getAvailable();
+  const id = asText(coming.id);
+  await referralsService.reserveTransferBed(id, idOf(free));
+  const bed = async () => (await world.records('ehr', 'beds')).find(each => each._id === idOf(free));
+  expect(await bed()).toMatchObject({
+    facilityId,
+    reservation: { label: `${coming.patientName} · REF-400` },
+  });
+  expect(await referralsService.getExpecting()).toMatchObject([{ reservedBedId: idOf(free) }]);
+
+  await world.put('ehr', 'beds', [{ _id: idOf(free), reservedUntil: '2026-01-01T00:00:00.000Z' }]);
+  expect((await referralsService.getTransfer(id))?.reservedBed).toBeUndefined();
+  await referralsService.saveTransfer(id, { arrivedAt: new Date().toISOString() });
+  expect(await referralsService.getById(id)).toMatchObject({ status: 'arrived' });
+  const patient = (await world.records('ehr', 'patients')).find(each => each._id === coming.patientId);
+  expect(patient?.currentFacilityIds).toContain(facilityId);
 });
 
 test('without a connection a referral waits here, and a step fails at once', async () => {

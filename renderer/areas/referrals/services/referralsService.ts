@@ -316,6 +316,10 @@ export const referralsService = {
   },
 };
 
+/** Whether a list may offer a step: not where the server says that it is not this person's to take. */
+export const mayTake = ({ availableActions }: Pick<Referral, 'availableActions'>, action: string): boolean =>
+  availableActions?.includes(action) ?? true;
+
 /** The facility that a referral went to; older records name it differently. */
 export const receivingFacilityOf = ({ referredToFacility, referralToFacility }: Referral): string =>
   idOf(referredToFacility) || idOf(referralToFacility);
