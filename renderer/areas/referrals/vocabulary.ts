@@ -168,6 +168,14 @@ export const VISA_STATUSES = vocabulary({
   refused: ['Refused'],
 });
 
+/** How the patient agreed. */
+export const CONSENT_METHODS = vocabulary({
+  verbal: ['Verbally'],
+  written: ['In writing'],
+  guardian: ['By a guardian'],
+  unable: ['Patient unable (emergency)'],
+});
+
 /** Where a records request stands. */
 export const SHARING_STATUSES = vocabulary({
   requested: ['Pending', 'warning'],

@@ -1,7 +1,7 @@
 import { Checkbox, Select, TextInput } from '@mantine/core';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
-import { getFacilityId } from '#core/session/sessionStore';
+import { getCurrentUser, getFacilityId } from '#core/session/sessionStore';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -9,7 +9,7 @@ import { departmentOptions } from '../case/RedirectTarget';
 import type { Referral } from '../services/referral';
 import { receivingFacilityOf, referralsService } from '../services/referralsService';
 import { BYPASS_REASONS } from '../vocabulary';
-import { routeNote } from './destinationRules';
+import { isMeant, routeNote } from './destinationRules';
 import { FacilityList } from './FacilityList';
 import { OutsideFacility } from './OutsideFacility';
 import { REFERRAL_MODES, type ReferralDraft, type ReturnTarget } from './referralDraft';
@@ -73,21 +73,20 @@ export function DestinationStep(props: DestinationStepProps) {
   );
 }
 
-/** The departments that a caller had in mind come first; one alone is the answer. */
-export function preferredDepartments<Row extends { templateCode?: string }>(
+/** The departments that a caller had in mind come first. */
+const meantFirst = <Row extends { templateCode?: string }>(
   departments: readonly Row[],
   templates: readonly string[] | undefined,
-): Row[] {
-  if (!templates?.length) return [...departments];
-  const isMeant = ({ templateCode }: Row) => templates.includes(templateCode ?? '');
-  return [...departments.filter(isMeant), ...departments.filter(each => !isMeant(each))];
-}
+): Row[] => departments.toSorted((a, b) => Number(isMeant(b, templates)) - Number(isMeant(a, templates)));
 
 function Receiver({ draft, change, busy, destination, departmentTemplates }: DestinationStepProps) {
   const { departments, clinicians, route } = destination;
   const { mode, departmentId, clinicianId } = draft;
+  const own = getCurrentUser();
   const people = (clinicians.data ?? []).flatMap(each => {
     const value = asText(each.userId) || asText(each.id);
+    // Nobody refers a patient to themselves.
+    if ([idOf(own), asText(own?.userId)].includes(value)) return [];
     const label = asText(each.name) || [each.firstName, each.lastName].filter(Boolean).join(' ');
     return value && label ? [{ value, label }] : [];
   });
@@ -101,13 +100,12 @@ function Receiver({ draft, change, busy, destination, departmentTemplates }: Des
           disabled={busy}
           placeholder={departments.loading ? 'Loading…' : 'Choose…'}
           error={departments.error !== null && !departments.data && 'The departments could not be loaded.'}
-          data={departmentOptions(preferredDepartments(departments.data ?? [], departmentTemplates))}
+          data={departmentOptions(meantFirst(departments.data ?? [], departmentTemplates))}
           value={departmentId ?? null}
           onChange={id => change({ departmentId: id ?? undefined, clinicianId: undefined })}
         />
         <Select
           label="Doctor"
-          description={undefined}
           searchable
           clearable
           disabled={busy || !departmentId || people.length === 0}

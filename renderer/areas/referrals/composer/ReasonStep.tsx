@@ -54,7 +54,7 @@ export function ReasonStep({ draft, change, busy, files, onFiles }: ReasonStepPr
       />
       <TextInput label="Diagnosis" {...text('diagnosis')} />
       <Textarea label="Clinical summary" autosize minRows={2} maxRows={10} {...text('clinicalSummary')} />
-      <TextInput label="Note for your own facility" {...text('notes')} />
+      <TextInput label="Notes" {...text('notes')} />
       {line && (
         <p className="rf-note">
           Goes along: {line}, measured {formatDateTime(vitals?.recordedAt)}

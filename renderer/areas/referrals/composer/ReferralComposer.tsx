@@ -16,6 +16,7 @@ import { useUnsaved } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
 import { Steps } from '#ui/page/Steps';
 import { PatientTitle } from '#ui/people/PatientBar';
+import { patientDeath } from '#ui/people/patientIdentity';
 import { TransferLogisticsFields } from '../case/transfer/TransferLogisticsFields';
 import { EMPTY_TRANSFER } from '../case/transfer/transferRules';
 import type { HistoryPreview, Referral } from '../services/referral';
@@ -89,10 +90,12 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
     reasonShort: preset?.reasonShort,
     reasonForReferral: preset?.reasonForReferral,
     referralDate: today(),
+    // As the share step shows it before anybody changes it.
+    consent: {},
   }));
   const [draft, setDraft] = useState(first);
   const [files, setFiles] = useState<File[]>([]);
-  const [preview, setPreview] = useState<HistoryPreview>();
+  const [preview, setPreview] = useState<{ of: string; data?: HistoryPreview }>();
   const [printed, setPrinted] = useState<Referral>();
   const guard = useUnsaved((draft !== first || files.length > 0) && !printed);
   const change = (changes: Partial<ReferralDraft>) => setDraft(before => ({ ...before, ...changes }));
@@ -108,9 +111,14 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
   const known = { ...patient, ...(record.data as Fields | undefined) };
   const { allergies } = usePatientAllergies({ _id: patientId, allergies: record.data?.allergies });
 
-  const destination = useDestination({ ...draft, vitals: vitalsToAttach(vitals.data) });
+  const destination = useDestination(
+    { ...draft, vitals: vitalsToAttach(vitals.data) },
+    preset?.departmentTemplates,
+  );
   const { judged } = destination;
   const { mode } = judged;
+  /** Another priority or kind of place may share something else, and need an approval. */
+  const previewed = `${mode} ${judged.priority}`;
 
   const send = useAction(
     async () => {
@@ -161,7 +169,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
         consent={judged.consent}
         onConsentChange={consent => change({ consent })}
         isAdmin={isAdminUser(getCurrentUser())}
-        onPreview={setPreview}
+        onPreview={data => setPreview({ of: previewed, data })}
       />
     ),
     transfer: () => (
@@ -175,13 +183,19 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
       <ReviewStep
         draft={judged}
         destination={destination}
-        preview={preview}
+        preview={preview?.of === previewed ? preview.data : undefined}
         files={files}
         facilityName={getFacilityName() ?? undefined}
       />
     ),
   };
+  const problemOf = (key: ComposerStep): string => {
+    const problem = validateReferralStep(key, judged);
+    // The usual choice is made when the step opens; a referral that passed it by would go out without any history.
+    return problem || (key === 'share' && !judged.historyScope ? 'Check what is shared.' : '');
+  };
   const title = printed ? 'Papers for the patient' : 'New referral';
+  const death = patientDeath(known);
   return (
     <Dialog
       title={<PatientTitle title={title} patient={known} allergies={allergies} />}
@@ -191,7 +205,11 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
       onLeave={guard.leave}
       onClose={onClose}
     >
-      {printed ? (
+      {death ? (
+        <p className="rf-note" data-kind="blocked">
+          {death}: no referral can be written.
+        </p>
+      ) : printed ? (
         <PrintAfterSending referral={printed} onClose={onClose} />
       ) : (
         <>
@@ -201,7 +219,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
               id: key,
               label,
               content: content[key](),
-              problem: validateReferralStep(key, judged) || undefined,
+              problem: problemOf(key) || undefined,
             }))}
             submit="Send referral"
             busy={send.busy}

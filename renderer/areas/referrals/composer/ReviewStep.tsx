@@ -5,8 +5,8 @@ import { transferSummaryRows } from '../case/transfer/transferRules';
 import { includesBodyMaps, presetLabel, summarizeSharedSections } from '../services/historyScope';
 import type { HistoryPreview } from '../services/referral';
 import { dotted } from '../shared/joinedText';
-import { REFERRAL_PRIORITY_STYLES } from '../vocabulary';
-import { buildReferralPayload, type ReferralDraft } from './referralDraft';
+import { CONSENT_METHODS, REFERRAL_PRIORITY_STYLES } from '../vocabulary';
+import { buildReferralPayload, type ReferralDraft, vitalsSnapshot, vitalsSummaryLine } from './referralDraft';
 import type { Destination } from './useDestination';
 
 interface ReviewStepProps {
@@ -35,12 +35,14 @@ export function ReviewStep({ draft, destination, preview, files, facilityName }:
       ? dotted(draft.outsideDepartment, draft.outsideClinician)
       : dotted(firstOf(department?.name, department?.departmentName), asText(doctor?.name));
   const sections = preview?.snapshot ? summarizeSharedSections(preview.snapshot) : [];
+  const filled = sections.filter(({ count }) => count > 0);
   const shared =
     consent?.history === false
       ? 'Nothing: the patient does not agree'
       : dotted(
           `${presetLabel(scope?.preset)}${includesBodyMaps(scope) ? ' + body maps' : ''}`,
-          sections.map(({ label, count }) => `${label} ${count}`).join(', '),
+          filled.map(({ label, count }) => `${label} ${count}`).join(', '),
+          `agreed ${CONSENT_METHODS.label(consent?.method ?? 'verbal').toLowerCase()}`,
         );
   const travel = buildReferralPayload(draft).transfer as
     | Parameters<typeof transferSummaryRows>[0]
@@ -56,6 +58,8 @@ export function ReviewStep({ draft, destination, preview, files, facilityName }:
           ['Reason for referral', draft.reasonForReferral, true],
           ['Diagnosis', draft.diagnosis],
           ['Clinical summary', draft.clinicalSummary, true],
+          ['Notes', draft.notes, true],
+          ['Vital signs', vitalsSummaryLine(vitalsSnapshot(draft.vitals)), true],
           ['Shared history', mode !== 'internal' && shared, true],
           ['Attachments', files.map(file => file.name).join(', '), true],
           ...(travel ? transferSummaryRows(travel) : []),

@@ -23,6 +23,12 @@ export function destinationStatus(entry: DestinationEntry, enforcing = false): D
   return { kind: effect === 'warn' ? 'warn' : 'ok', selectable: true, message: message ?? '' };
 }
 
+/** Whether a caller that begins a referral had this department in mind. */
+export const isMeant = (
+  { templateCode }: { templateCode?: string },
+  templates: readonly string[] | undefined,
+): boolean => templates?.includes(templateCode ?? '') ?? false;
+
 type Leveled = Pick<DestinationEntry, 'levelLabel' | 'tier' | 'tierEstimated'>;
 
 export function facilityLevelLabel(place: Leveled | null | undefined): string {

@@ -3,7 +3,7 @@ import { getCurrentUser, getFacilityId } from '#core/session/sessionStore';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import type { ReceivingDepartment, ReferralClinician, RoutePreview } from '../services/destinations';
 import { referralsService } from '../services/referralsService';
-import { type DestinationStatus, destinationStatus } from './destinationRules';
+import { type DestinationStatus, destinationStatus, isMeant } from './destinationRules';
 import type { ReferralDraft } from './referralDraft';
 
 export interface Destination {
@@ -31,15 +31,17 @@ function statusNow(
   return destinationStatus({ ...facility, routing: { effect, message } }, enforcing);
 }
 
-/** Departments and doctors of the chosen place, and the way to it. */
-export function useDestination(draft: ReferralDraft): Destination {
-  const { mode, departmentId, priority, returnTarget } = draft;
+/** Departments and doctors of the chosen place, and the way to it. One department that the caller meant is chosen. */
+export function useDestination(draft: ReferralDraft, templates?: readonly string[]): Destination {
+  const { mode, priority, returnTarget } = draft;
   const facilityId = facilityOf(draft);
   const departments = useLoaded({
     choice: [facilityId],
     when: facilityId !== '',
     load: signal => referralsService.getFacilityDepartments(facilityId, signal),
   });
+  const meant = departments.data?.filter(each => isMeant(each, templates)) ?? [];
+  const departmentId = draft.departmentId ?? (meant.length === 1 ? idOf(meant[0]) : undefined);
   const clinicians = useLoaded({
     choice: [facilityId, departmentId],
     when: facilityId !== '' && Boolean(departmentId),
@@ -70,6 +72,7 @@ export function useDestination(draft: ReferralDraft): Destination {
     route,
     judged: {
       ...draft,
+      departmentId,
       ownFacilityId: getFacilityId() ?? undefined,
       route: route.data,
       facilityStatus: statusNow(draft, route.data),

@@ -17,6 +17,7 @@ import {
 } from '../services/historyScope';
 import type { HistoryPreview, ReferralSettings } from '../services/referral';
 import { referralsService } from '../services/referralsService';
+import { CONSENT_METHODS } from '../vocabulary';
 import { ShareBodyMapsCheckbox } from './ShareBodyMapsCheckbox';
 import { SharedHistoryViewer } from './SharedHistoryViewer';
 
@@ -43,13 +44,6 @@ function usualPreset(settings: ReferralSettings | undefined, priority?: string, 
         : presets.inter_facility;
   return usual || 'episode';
 }
-
-const CONSENT_METHODS = [
-  { value: 'verbal', label: 'Verbally' },
-  { value: 'written', label: 'In writing' },
-  { value: 'guardian', label: 'By a guardian' },
-  { value: 'unable', label: 'Patient unable (emergency)' },
-];
 
 /** How much of the history goes along, with whose agreement, and what the other side will see of it. */
 export function HistorySharingPanel(props: HistorySharingPanelProps) {
@@ -218,7 +212,7 @@ function Sharing({ rules, ...props }: SharingProps) {
           label="Consent given"
           maw={260}
           allowDeselect={false}
-          data={CONSENT_METHODS}
+          data={CONSENT_METHODS.options}
           value={consent.method ?? 'verbal'}
           onChange={method =>
             onConsentChange({ ...consent, method: (method ?? 'verbal') as ReferralConsent['method'] })
