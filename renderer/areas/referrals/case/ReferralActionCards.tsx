@@ -16,6 +16,7 @@ import { useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { useJustChanged } from '#ui/data/useJustChanged';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import type { Referral } from '../services/referral';
 import { referralsService } from '../services/referralsService';
@@ -89,9 +90,11 @@ export function ReferralActionCards({
     else guard.leave(() => choose(code === open ? undefined : code));
   };
 
-  const offered = (referral.availableActions ?? []).filter(
-    code => REFERRAL_ACTIONS[code] && !(isReplying && code === 'complete'),
-  );
+  const { availableActions = [] } = referral;
+  // Somebody else may have taken the referral further: what is typed here stays, and the server says why not.
+  const known = open && !availableActions.includes(open) ? [...availableActions, open] : availableActions;
+  const offered = known.filter(code => REFERRAL_ACTIONS[code] && !(isReplying && code === 'complete'));
+  const hasMoved = useJustChanged(offered.join());
   const groups = ACTION_GROUPS.map(group => ({
     ...group,
     codes: offered.filter(code => (REFERRAL_ACTIONS[code]?.group ?? 'respond') === group.key),
@@ -117,7 +120,7 @@ export function ReferralActionCards({
                 <button
                   type="button"
                   aria-expanded={asks ? isOpen : undefined}
-                  disabled={perform.busy}
+                  disabled={perform.busy || (hasMoved && !asks)}
                   onClick={() => press(code)}
                 >
                   <Icon size={18} aria-hidden="true" />

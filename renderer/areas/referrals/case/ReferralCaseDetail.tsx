@@ -255,6 +255,7 @@ function About({ referral }: { referral: Referral }) {
           ],
           ['Clinical summary', referral.clinicalSummary, true],
           ['Diagnosis', referral.diagnosis],
+          ['Notes', asText(referral.notes), true],
           ['Current medicines', referral.currentMedications, true],
           [
             'Vital signs',

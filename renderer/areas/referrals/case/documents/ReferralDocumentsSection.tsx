@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { asText, idOf, listOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { type Question, usePrompt } from '#ui/dialogs/usePrompt';
 import { saveFile } from '#ui/files/saveFile';
 import type { Referral } from '../../services/referral';
 import { referralReportsService } from '../../services/referralReportsService';
@@ -66,12 +67,15 @@ interface Task {
   label: string;
   help?: string;
   busy?: string;
+  /** Asked first, where nothing brings it back. */
+  ask?: Question;
   run: () => Promise<string>;
 }
 
 /** The papers of a referral: saved, given to the patient, sent to another system. */
 export function ReferralDocumentsSection({ referral, compact = false }: ReferralDocumentsSectionProps) {
   const [result, setResult] = useState('');
+  const prompt = usePrompt();
   const work = useAction(
     (task: Task) => {
       setResult('');
@@ -82,6 +86,10 @@ export function ReferralDocumentsSection({ referral, compact = false }: Referral
   const kinds = referralDocumentKinds(referral);
   if (!idOf(referral) || kinds.length === 0) return null;
 
+  const withHistory = kinds.some(each => each.kind === 'history') ? ' and medical history' : '';
+  const start = async (task: Task) => {
+    if (!task.ask || (await prompt.confirm(task.ask))) void work.run(task);
+  };
   const tasks: Task[] = [
     ...kinds.map(({ kind, label, help }) => ({
       label: `Save ${label.toLowerCase()}`,
@@ -93,14 +101,22 @@ export function ReferralDocumentsSection({ referral, compact = false }: Referral
       help: 'Watermarked, without the reply slip',
       run: () => savePaper(referral, 'letter', 'patient'),
     },
-    { label: 'Email to patient', busy: 'Sending…', run: () => emailPapers(referral) },
+    {
+      label: 'Email to patient',
+      busy: 'Sending…',
+      ask: {
+        title: `Email the papers to ${referral.patientName || 'the patient'}?`,
+        message: `The referral letter${withHistory} go${withHistory ? '' : 'es'} to the address on the patient’s record.`,
+        confirmLabel: 'Email',
+      },
+      run: () => emailPapers(referral),
+    },
     {
       label: 'FHIR export',
       help: 'For exchange with another system (HL7 FHIR R4)',
       run: () => saveBundle(referral),
     },
   ];
-  const withHistory = kinds.some(each => each.kind === 'history') ? ' and medical history' : '';
   const running = work.running?.[0].label;
   return (
     <CaseSection title="Documents">
@@ -118,7 +134,7 @@ export function ReferralDocumentsSection({ referral, compact = false }: Referral
             variant="default"
             title={task.help}
             disabled={work.busy}
-            onClick={() => work.run(task)}
+            onClick={() => start(task)}
           >
             {running === task.label ? (task.busy ?? 'Preparing…') : task.label}
           </Button>

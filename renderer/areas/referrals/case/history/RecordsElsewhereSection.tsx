@@ -81,7 +81,7 @@ export function RecordsElsewhereSection({
               );
             })}
             {external.map(({ name = '', lastReferredAt }) => (
-              <li key={name} className="rf-place">
+              <li key={`${name} ${lastReferredAt}`} className="rf-place">
                 <div>
                   <b>{name} · outside Velto</b>
                   <span className="rf-second">

@@ -109,7 +109,9 @@ function ScopeForm({ referralId, history, onClose, onSaved }: ScopeFormProps) {
     () => {
       // The present choice keeps its sections and dates: without them it would shrink to the safety summary.
       const scope = preset === present?.preset ? { ...present, bodyMaps } : { preset, bodyMaps };
-      return referralsService.changeHistoryScope(referralId, toHistoryScopePayload(scope));
+      const payload = toHistoryScopePayload(scope);
+      // Sensitive information stands in it only where the patient agreed to it before.
+      return referralsService.changeHistoryScope(referralId, payload, Boolean(payload.includeSensitive));
     },
     {
       done: 'The receiving facility gets the new version',
