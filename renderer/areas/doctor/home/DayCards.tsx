@@ -195,13 +195,15 @@ export function ReferralsCard({
                       .join(' · ')}
                     {UNDECIDED.includes(row.status) && (
                       <span className="dr-actions">
-                        <Button
-                          variant="light"
-                          size="compact-xs"
-                          onClick={() => take({ kind: 'accept', row })}
-                        >
-                          Accept
-                        </Button>
+                        {row.mayAccept && (
+                          <Button
+                            variant="light"
+                            size="compact-xs"
+                            onClick={() => take({ kind: 'accept', row })}
+                          >
+                            Accept
+                          </Button>
+                        )}
                         <Button
                           variant="default"
                           size="compact-xs"

@@ -1,3 +1,4 @@
+import { mayTake, type Referral } from '#areas/referrals/services/referralsService';
 import type { AnalyticsChartSeries } from '#areas/reports/services/analyticsCharts';
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
@@ -223,11 +224,12 @@ export interface ReferralInboxRow {
   /** Who sent it, and so takes it from nobody. */
   sentBy: string;
   status: string;
+  mayAccept: boolean;
 }
 
 const nameIn = (value: unknown) => (isRecord(value) ? asText(value.name) : '');
 
-export function referralRow(referral: Fields): ReferralInboxRow {
+export function referralRow(referral: Referral): ReferralInboxRow {
   const patient = isRecord(referral.patient) ? referral.patient : {};
   const { fromFacilityName, referredFromFacilityName, referringClinician, referredBy, referredFromFacility } =
     referral;
@@ -250,6 +252,7 @@ export function referralRow(referral: Fields): ReferralInboxRow {
     createdAt: asText(firstOf(referral.referralDate, referral.sentAt, referral.createdAt)),
     sentBy: idOf(referringClinician),
     status: asText(referral.status).toLowerCase() || 'pending',
+    mayAccept: mayTake(referral, 'accept'),
   };
 }
 

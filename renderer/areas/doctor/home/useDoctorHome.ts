@@ -3,7 +3,7 @@ import { externalOrderTrackingService } from '#areas/laboratory/services/externa
 import { getLastAddedPatient, PLACEHOLDER_AVATAR } from '#areas/patients/shared/lastAddedPatient';
 import { referralsService } from '#areas/referrals/services/referralsService';
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
-import { expectList, type Fields, idOf } from '#core/kit/answers';
+import { idOf } from '#core/kit/answers';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
 import { consultationRequestsService } from '../services/consultationRequestsService';
@@ -121,7 +121,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     when: hasBegun,
     load: async signal => {
       const answer = await referralsService.getInbox({ status: 'open', limit: 15 }, signal);
-      return expectList<Fields>(answer, 'referrals').map(referralRow);
+      return answer.rows.map(referralRow);
     },
     changes: ['referrals'],
   });

@@ -53,9 +53,11 @@ const columns: Column<DataSharingRequest>[] = [
       <span className="rf-cell">
         {row.requestingFacilityName || asText(row.requestingFacilityId).slice(0, 8)}
         <small>
-          by {row.requestedByName || 'somebody'}
-          {row.requesterRole && ` (${row.requesterRole})`}
-          {row.assignedClinicianName ? ` · for ${row.assignedClinicianName}` : ' · facility-wide'}
+          {dotted(
+            row.requestedByName &&
+              `by ${row.requestedByName}${row.requesterRole ? ` (${row.requesterRole})` : ''}`,
+            row.assignedClinicianName ? `for ${row.assignedClinicianName}` : 'facility-wide',
+          )}
         </small>
       </span>
     ),
@@ -84,10 +86,14 @@ const columns: Column<DataSharingRequest>[] = [
   },
 ];
 
+/** Somebody waits for an answer to these; the others only can be revoked. */
+const waitingFirst = (requests: readonly DataSharingRequest[]) =>
+  requests.toSorted((a, b) => Number(b.status === 'requested') - Number(a.status === 'requested'));
+
 /** What other facilities ask of this one's records, or ask it to pass on. */
 export function DataSharingRequestsSection() {
   const requests = useLoaded({
-    load: signal => dataSharingService.getIncoming({}, signal),
+    load: async signal => waitingFirst(await dataSharingService.getIncoming({}, signal)),
     changes: ['data-sharing'],
   });
   const [deciding, decide] = useState<{ mode: DecisionMode; request: DataSharingRequest }>();

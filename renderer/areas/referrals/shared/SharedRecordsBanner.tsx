@@ -21,9 +21,12 @@ interface Standing {
 
 const REFERRER = 'the referring facility';
 
-/** Whether the records of whoever referred the patient can be seen here; nothing where nobody did. */
+/**
+ * Whether the records of whoever referred the patient can be seen here; nothing where nobody did. An answer that fails
+ * is none: "not shared" would be a guess.
+ */
 async function loadStanding(patientId: string, here: string, signal: AbortSignal): Promise<Standing | null> {
-  const requests = await dataSharingService.getForPatient(patientId, signal).catch(() => []);
+  const requests = await dataSharingService.getForPatient(patientId, signal);
   const { shared, pending } = accessOf(requests, here);
   const asked = shared ?? pending;
   if (asked) {
@@ -31,7 +34,7 @@ async function loadStanding(patientId: string, here: string, signal: AbortSignal
     return { state: shared ? 'shared' : 'pending', facilityId, name: sourceFacilityName || REFERRER };
   }
   // The patient's own referrals: the newest hundred of a busy facility may not hold them.
-  const referrals = await referralsService.getPatientReferrals(patientId, {}, signal).catch(() => []);
+  const referrals = await referralsService.getPatientReferrals(patientId, {}, signal);
   const referral = referrals.find(
     each =>
       receivingFacilityOf(each) === here && each.referredFromFacility && each.referredFromFacility !== here,

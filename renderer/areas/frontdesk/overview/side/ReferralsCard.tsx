@@ -1,6 +1,6 @@
 import { Button, UnstyledButton } from '@mantine/core';
 import { useState } from 'react';
-import { referralsService } from '#areas/referrals/services/referralsService';
+import { mayTake, referralsService } from '#areas/referrals/services/referralsService';
 import { AcceptReferralModal } from '#areas/referrals/shared/AcceptReferralModal';
 import { DelegateReferralModal } from '#areas/referrals/shared/DelegateReferralModal';
 import { useHasOperation } from '#core/access/accessControl';
@@ -64,11 +64,13 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
         {isSelected && (
           <div className="ov-selected">
             <p>{asText(firstOf(referral.reason, referral.reasonShort))}</p>
-            {isUndecided(referral) && hasOperation('dashboard.referral.accept') && (
-              <Button size="compact-sm" onClick={() => decide({ step: 'accept', referral })}>
-                Accept
-              </Button>
-            )}
+            {isUndecided(referral) &&
+              mayTake(referral, 'accept') &&
+              hasOperation('dashboard.referral.accept') && (
+                <Button size="compact-sm" onClick={() => decide({ step: 'accept', referral })}>
+                  Accept
+                </Button>
+              )}
             {isUndecided(referral) && hasOperation('dashboard.referral.delegate') && (
               <Button
                 variant="default"

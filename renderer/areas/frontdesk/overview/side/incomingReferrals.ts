@@ -13,6 +13,7 @@ export interface IncomingReferral extends Fields {
   patient?: { name?: string };
   lastUpdatedMinutesAgo?: number;
   status?: string;
+  availableActions?: string[];
 }
 
 const referralTag = vocabulary({
