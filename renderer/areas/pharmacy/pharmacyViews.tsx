@@ -1,11 +1,13 @@
 import { given, type ViewTable, view, visits } from '#ui/shell/viewTable';
 import { pharmacyScreens } from './screens';
+import type { StockHubTab } from './stock/stockTabs';
 
 declare module '#ui/shell/views' {
   interface Views {
     prescriptions: { tab?: string };
     'dispensing-queue': { tab?: 'queue' | 'owings' };
     'pharmacy-tasks': object;
+    stock: { tab?: StockHubTab };
     'patient-profile': { patientId: string; returnTo?: 'dashboard' | 'prescriptions' };
   }
 }
@@ -26,6 +28,11 @@ export const views: ViewTable = {
     afresh: options => Boolean(options?.tab),
   }),
   referrals: view(pharmacyScreens.referrals),
+  stock: view(pharmacyScreens.stock, {
+    props: context => ({ initialTab: given(context, 'stock')?.tab }),
+    fresh: visits('stock'),
+    afresh: options => Boolean(options?.tab),
+  }),
   'pharmacy-tasks': view(pharmacyScreens.tasks),
   'controlled-drugs': view(pharmacyScreens.controlledDrugs),
   compounding: view(pharmacyScreens.compounding),

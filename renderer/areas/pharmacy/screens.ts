@@ -6,6 +6,7 @@ export const pharmacyScreens = {
   dispensing: screen(() => import('./dispensing/DispensingHub').then(m => m.DispensingHub)),
   referrals: screen(() => import('./referrals/PharmacyReferralsPage').then(m => m.PharmacyReferralsPage)),
   tasks: screen(() => import('./duties/PharmacyTasksPage').then(m => m.PharmacyTasksPage)),
+  stock: screen(() => import('./stock/StockHub').then(m => m.StockHub)),
   calendar: screen(() => import('./calendar/PharmacyCalendar').then(m => m.PharmacyCalendar)),
   controlledDrugs: screen(() =>
     import('./controlled-drugs/ControlledDrugsHub').then(m => m.ControlledDrugsHub),

@@ -69,7 +69,6 @@ type PlainView =
   | 'medication-issues'
   | 'new-sale'
   | 'stewardship'
-  | 'stock'
   | 'ward-stock'
   | 'warehouse';
 

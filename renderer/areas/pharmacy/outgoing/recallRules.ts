@@ -1,0 +1,36 @@
+import { asText, isRecord } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
+import type { ExposedPatient, StockRecall } from '../services/stockProcurementApi';
+
+/** The batches of a recall; none means the whole medicine. */
+export const recalledBatches = ({ batchNumbers, affectedBatches }: StockRecall): string[] =>
+  (batchNumbers?.length ? batchNumbers : (affectedBatches ?? []))
+    .map(batch => asText(isRecord(batch) ? batch.batchNumber : batch))
+    .filter(Boolean);
+
+export const batchesText = (recall: StockRecall): string =>
+  recalledBatches(recall).join(', ') || 'All batches';
+
+const orderOf = ({ orderId, source }: ExposedPatient) =>
+  asText(orderId) || (source === 'immunization' ? 'Vaccine dose' : '');
+
+const COLUMNS: readonly [title: string, value: (patient: ExposedPatient) => string][] = [
+  ['Patient', patient => asText(patient.patientName)],
+  ['Patient ID', patient => asText(patient.patientId)],
+  ['Batch', patient => asText(patient.batchNumber)],
+  ['Quantity', patient => asText(patient.quantityDispensed)],
+  ['Dispensed', patient => (patient.dispensedAt ? formatDateTime(patient.dispensedAt) : '')],
+  ['Order', orderOf],
+];
+
+/** Names come from outside: a spreadsheet would run one that begins like a formula. */
+const cell = (text: string) => `"${text.replace(/^(?=[=+\-@\t\r])/, "'").replaceAll('"', '""')}"`;
+
+/** Who got something of recalled stock, for whoever calls them. */
+export const exposureCsv = (patients: readonly ExposedPatient[]): string =>
+  [COLUMNS.map(([title]) => title), ...patients.map(patient => COLUMNS.map(([, value]) => value(patient)))]
+    .map(line => line.map(cell).join(','))
+    .join('\n');
+
+export const exposureFileName = ({ drugCode }: StockRecall, now = new Date()): string =>
+  `recall-exposure-${asText(drugCode) || 'drug'}-${now.toISOString().slice(0, 10)}.csv`;

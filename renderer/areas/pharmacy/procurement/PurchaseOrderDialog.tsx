@@ -1,0 +1,209 @@
+import {
+  ActionIcon,
+  Button,
+  NumberInput,
+  Select,
+  SimpleGrid,
+  Text,
+  Textarea,
+  TextInput,
+} from '@mantine/core';
+import { IconPlus, IconTrash } from '@tabler/icons-react';
+import { useState } from 'react';
+import { asNumber, asText, idOf } from '#core/kit/answers';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { SuggestInput } from '#ui/inputs/SuggestInput';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyService } from '../services/pharmacyService';
+import type { StockItem } from '../services/stockCalls';
+import { type PurchaseOrder, type Supplier, stockProcurementApi } from '../services/stockProcurementApi';
+import {
+  checkOrder,
+  emptyLine,
+  type OrderForm,
+  type OrderLineForm,
+  orderBody,
+  orderFormOf,
+} from './purchaseOrderRules';
+
+interface PurchaseOrderDialogProps {
+  /** To edit; without it a new one is made. */
+  order?: PurchaseOrder;
+  onClose: () => void;
+}
+
+/** An order to one supplier. Its lines and the suppliers come first: half a list would cut the order. */
+export function PurchaseOrderDialog({ order, onClose }: PurchaseOrderDialogProps) {
+  const needed = useLoaded({
+    choice: [idOf(order)],
+    load: async signal => {
+      const [suppliers, whole] = await Promise.all([
+        stockProcurementApi.listSuppliers({ page: 1, limit: 100 }, signal),
+        order && stockProcurementApi.getPurchaseOrder(idOf(order), signal),
+      ]);
+      return { suppliers: suppliers.rows, whole };
+    },
+  });
+  if (needed.data) return <Editor {...needed.data} onClose={onClose} />;
+  return (
+    <Dialog title={order ? 'Edit purchase order' : 'New purchase order'} size={860} onClose={onClose}>
+      <Loaded from={needed} failed="Could not load suppliers or stock list.">
+        {() => null}
+      </Loaded>
+    </Dialog>
+  );
+}
+
+/** One entry a medicine: the batches that lie there now don't matter for an order. */
+async function findMedicines(search: string): Promise<StockItem[]> {
+  if (search.length < 2) return [];
+  const { rows } = await pharmacyService.getAllStock({ page: 1, limit: 100, search });
+  const coded = rows.filter(row => row.drugCode);
+  return [...new Map(coded.map(row => [row.drugCode, row])).values()].slice(0, 12);
+}
+
+const nameOf = (item: StockItem) => [item.medicineName, item.strength].map(asText).filter(Boolean).join(' ');
+
+interface EditorProps {
+  suppliers: readonly Supplier[];
+  whole?: PurchaseOrder;
+  onClose: () => void;
+}
+
+function Editor({ suppliers, whole, onClose }: EditorProps) {
+  const [first] = useState(() => orderFormOf(whole));
+  const draft = useDraft({
+    first,
+    check: checkOrder,
+    save: async (form: OrderForm) => {
+      const body = orderBody(form, whole !== undefined);
+      const failed = whole
+        ? 'Could not save the changes to this purchase order.'
+        : 'Could not create the purchase order.';
+      try {
+        if (whole) await stockProcurementApi.updatePurchaseOrder(idOf(whole), body);
+        else await stockProcurementApi.createPurchaseOrder(body);
+      } catch (error) {
+        throw new Error(pharmacyErrorMessage(error, failed));
+      }
+      const count = body.lines.length;
+      return whole
+        ? 'Purchase order updated.'
+        : `Purchase order created with ${count} line${count === 1 ? '' : 's'}. If it exceeds the facility approval threshold it will need approving before it can be received.`;
+    },
+    done: text => text,
+    onDone: onClose,
+  });
+  const { values, field, change } = draft;
+  const setLine = (key: number, changes: Partial<OrderLineForm>) =>
+    change({ lines: values.lines.map(line => (line.key === key ? { ...line, ...changes } : line)) });
+  const known = suppliers.some(each => idOf(each) === values.supplierId);
+  return (
+    <FormDialog
+      title={whole ? `Edit ${asText(whole.orderNumber) || 'purchase order'}` : 'New purchase order'}
+      size={860}
+      draft={draft}
+      submit={whole ? 'Save order' : 'Create order'}
+      onClose={onClose}
+    >
+      <SimpleGrid cols={{ base: 1, xs: 2 }} mb="md">
+        <Select
+          label="Supplier"
+          withAsterisk
+          searchable
+          placeholder="Choose"
+          data={[
+            ...suppliers.map(each => ({ value: idOf(each), label: asText(each.name) })),
+            // Not offered any more, but this order is theirs.
+            ...(whole?.supplierId && !known
+              ? [{ value: whole.supplierId, label: asText(whole.supplier) }]
+              : []),
+          ]}
+          {...field('supplierId')}
+          value={values.supplierId || null}
+        />
+        <DateInput label="Expected delivery" max="" {...field('expectedDeliveryDate')} />
+      </SimpleGrid>
+      <div className="po-line po-head" aria-hidden>
+        <span>Medicine</span>
+        <span>Drug code</span>
+        <span>Quantity</span>
+        <span>Cost, each</span>
+        <span />
+      </div>
+      {values.lines.map((line, at) => {
+        const of = line.medicineName || `line ${at + 1}`;
+        return (
+          <div className="po-line" key={line.key}>
+            <SuggestInput
+              ariaLabel={`Medicine of line ${at + 1}`}
+              placeholder="Search the stock list"
+              value={line.medicineName}
+              // Another name may not keep the code of the former medicine.
+              onChange={medicineName => setLine(line.key, { medicineName, drugCode: '' })}
+              search={findMedicines}
+              itemKey={item => asText(item.drugCode)}
+              itemName={nameOf}
+              itemSub={item => `${asText(item.drugCode)} · ${asText(item.supplier)}`}
+              onPick={item =>
+                setLine(line.key, {
+                  drugCode: asText(item.drugCode),
+                  medicineName: nameOf(item),
+                  unitCost: asNumber(item.purchasePrice) ?? '',
+                })
+              }
+            />
+            <TextInput
+              aria-label={`Drug code of ${of}`}
+              value={line.drugCode}
+              onChange={event => setLine(line.key, { drugCode: event.currentTarget.value })}
+            />
+            <NumberInput
+              aria-label={`Quantity of ${of}`}
+              min={0}
+              allowDecimal={false}
+              hideControls
+              thousandSeparator=","
+              value={line.quantityOrdered}
+              onChange={quantity => setLine(line.key, { quantityOrdered: asNumber(quantity) ?? '' })}
+            />
+            <MoneyInput
+              aria-label={`Cost of ${of}, each`}
+              value={line.unitCost}
+              onChange={unitCost => setLine(line.key, { unitCost })}
+            />
+            <ActionIcon
+              variant="subtle"
+              color="gray"
+              aria-label={`Remove ${of}`}
+              onClick={() => change({ lines: values.lines.filter(each => each !== line) })}
+            >
+              <IconTrash size={16} />
+            </ActionIcon>
+          </div>
+        );
+      })}
+      {field('lines').error && (
+        <Text size="sm" c="red.7" mb="xs">
+          {field('lines').error}
+        </Text>
+      )}
+      <Button
+        variant="subtle"
+        size="xs"
+        leftSection={<IconPlus size={14} />}
+        mb="md"
+        onClick={() => change({ lines: [...values.lines, emptyLine()] })}
+      >
+        Add line
+      </Button>
+      <Textarea label="Notes" rows={2} mb="md" {...field('notes')} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,138 @@
+import { Button, Checkbox, NumberInput, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { asNumber, asText, idOf } from '#core/kit/answers';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { Dialog } from '#ui/dialogs/Dialog';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { type PurchaseOrder, stockProcurementApi } from '../services/stockProcurementApi';
+import {
+  anotherBatch,
+  checkReceipt,
+  type GoodsReceiptLine,
+  orderTitle,
+  type ReceiptForm,
+  receiptBody,
+  receiptLineOf,
+  receivedText,
+} from './purchaseOrderRules';
+
+interface ReceiveGoodsDialogProps {
+  order: PurchaseOrder;
+  onClose: () => void;
+}
+
+/** What came of an order, batch by batch. */
+export function ReceiveGoodsDialog({ order, onClose }: ReceiveGoodsDialogProps) {
+  const whole = useLoaded({
+    choice: [idOf(order)],
+    load: signal => stockProcurementApi.getPurchaseOrder(idOf(order), signal),
+  });
+  if (whole.data) return <Receipt order={whole.data} onClose={onClose} />;
+  return (
+    <Dialog title="Receive goods" sub={orderTitle(order)} size={860} onClose={onClose}>
+      <Loaded from={whole} failed="Could not load the order lines to receive against.">
+        {() => null}
+      </Loaded>
+    </Dialog>
+  );
+}
+
+function Receipt({ order, onClose }: ReceiveGoodsDialogProps) {
+  const [first] = useState((): ReceiptForm => ({ lines: (order.lines ?? []).map(receiptLineOf), notes: '' }));
+  const draft = useDraft({
+    first,
+    check: checkReceipt,
+    save: async (form: ReceiptForm) => {
+      const body = receiptBody(idOf(order), form);
+      await stockProcurementApi.receiveGoods(body).catch((error: unknown) => {
+        throw new Error(pharmacyErrorMessage(error, 'Could not record the goods receipt.'));
+      });
+      return receivedText(body);
+    },
+    done: text => text,
+    onDone: onClose,
+  });
+  const { values, field, change } = draft;
+  const setLine = (key: number, changes: Partial<GoodsReceiptLine>) =>
+    change({ lines: values.lines.map(line => (line.key === key ? { ...line, ...changes } : line)) });
+  const addBatch = (line: GoodsReceiptLine) =>
+    change({ lines: values.lines.flatMap(each => (each === line ? [each, anotherBatch(each)] : [each])) });
+  return (
+    <FormDialog
+      title={`Receive goods: ${asText(order.orderNumber)}`}
+      sub={asText(order.supplier)}
+      size={860}
+      draft={draft}
+      submit="Record receipt"
+      onClose={onClose}
+    >
+      {field('lines').error && (
+        <Text size="sm" c="red.7" mb="sm">
+          {field('lines').error}
+        </Text>
+      )}
+      {values.lines.map(line => (
+        <fieldset className="ps-entry" key={line.key} aria-label={line.medicineName}>
+          <div className="ps-entry-head">
+            <b>{line.medicineName}</b>
+            <span>
+              {line.received.toLocaleString('en')} of {line.ordered.toLocaleString('en')} received before{' '}
+              <Button variant="subtle" size="compact-xs" onClick={() => addBatch(line)}>
+                Another batch
+              </Button>
+            </span>
+          </div>
+          <SimpleGrid cols={{ base: 2, xs: 4 }} spacing="sm">
+            <NumberInput
+              label="Received now"
+              min={0}
+              allowDecimal={false}
+              hideControls
+              thousandSeparator=","
+              value={line.quantityReceived}
+              onChange={quantity => setLine(line.key, { quantityReceived: asNumber(quantity) ?? '' })}
+            />
+            <TextInput
+              label="Batch number"
+              value={line.batchNumber}
+              onChange={event => setLine(line.key, { batchNumber: event.currentTarget.value })}
+            />
+            <DateInput
+              label="Expiry date"
+              max=""
+              value={line.expiryDate}
+              onChange={event => setLine(line.key, { expiryDate: event.target.value })}
+            />
+            <MoneyInput
+              label="Cost, each"
+              value={line.costPrice}
+              onChange={costPrice => setLine(line.key, { costPrice })}
+            />
+          </SimpleGrid>
+          <div className="po-damage">
+            <Checkbox
+              label="Damaged: logged, not added to stock"
+              checked={line.damaged}
+              onChange={event => setLine(line.key, { damaged: event.currentTarget.checked })}
+            />
+            {line.damaged && (
+              <TextInput
+                aria-label={`What is wrong with ${line.medicineName}`}
+                placeholder="What is wrong with it"
+                size="xs"
+                value={line.damageNotes}
+                onChange={event => setLine(line.key, { damageNotes: event.currentTarget.value })}
+              />
+            )}
+          </div>
+        </fieldset>
+      ))}
+      <Textarea label="Notes on this delivery" rows={2} mb="md" {...field('notes')} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,285 @@
+import { Alert, Button, Group, NumberInput, Text } from '@mantine/core';
+import { useDebouncedValue } from '@mantine/hooks';
+import { IconAlertTriangle, IconRefresh } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { asNumber, asText } from '#core/kit/answers';
+import { formatTime } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { useUnsaved } from '#ui/dialogs/unsaved';
+import { AiInsightCallout } from '#ui/feedback/AiInsightCallout';
+import { EmptyState } from '#ui/feedback/EmptyState';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { ChosenBar } from '#ui/table/ChosenBar';
+import { DataTable } from '#ui/table/DataTable';
+import type { Column } from '#ui/table/tableRules';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { type ReorderSuggestion, stockProcurementApi } from '../services/stockProcurementApi';
+import { MedicineName } from '../stock/stockColumns';
+import {
+  ABC_HINTS,
+  codeOf,
+  createdText,
+  type OrderQuantities,
+  ordersBySupplier,
+  type SupplierOrder,
+  urgencyOf,
+  VEN_HINTS,
+} from './replenishmentRules';
+
+const NOTHING: ReadonlySet<string> = new Set();
+const NOT_TYPED: OrderQuantities = {};
+
+const columnsWith = (
+  typed: OrderQuantities,
+  type: (code: string, quantity: number | '') => void,
+): Column<ReorderSuggestion>[] => [
+  {
+    id: 'item',
+    title: 'Item',
+    value: row => asText(row.medicineName),
+    cell: row => <MedicineName name={asText(row.medicineName)} detail={codeOf(row)} />,
+  },
+  { id: 'onHand', title: 'On hand', value: row => asNumber(row.onHand) },
+  {
+    id: 'usage',
+    title: 'Avg / day',
+    value: row => asNumber(row.averageDailyUsage),
+    cell: row => row.averageDailyUsage ?? '—',
+    align: 'right',
+  },
+  {
+    id: 'cover',
+    title: 'Cover',
+    value: row => asNumber(row.daysCover),
+    cell: row =>
+      asNumber(row.daysCover) === undefined ? (
+        <span title="No dispensing history in the window">no history</span>
+      ) : (
+        <Tag color={urgencyOf(row)} title="How many days the current stock lasts at that rate">
+          {row.daysCover} d
+        </Tag>
+      ),
+  },
+  { id: 'point', title: 'Reorder pt', value: row => asNumber(row.reorderPoint) },
+  {
+    id: 'quantity',
+    title: 'Order qty',
+    cell: row => (
+      // A plain field: there may be a hundred of them.
+      <input
+        type="number"
+        className="ps-quantity"
+        aria-label={`Order quantity of ${asText(row.medicineName)}`}
+        title="Blank uses the suggested quantity"
+        placeholder={String(row.suggestedQuantity ?? '')}
+        min={0}
+        value={typed[codeOf(row)] ?? ''}
+        onChange={event => type(codeOf(row), asNumber(event.currentTarget.value) ?? '')}
+      />
+    ),
+    width: 100,
+  },
+  {
+    id: 'supplier',
+    title: 'Supplier',
+    value: row => asText(row.supplierName),
+    cell: row =>
+      row.supplierId ? (
+        <span className="ps-lines">
+          {asText(row.supplierName)}
+          {typeof row.leadTimeDays === 'number' && <small>{row.leadTimeDays} d lead</small>}
+        </span>
+      ) : (
+        <span title="Cannot auto-order without a supplier">none on record</span>
+      ),
+  },
+  {
+    id: 'class',
+    title: 'Class',
+    value: row => [row.abcClass, row.venClass].filter(Boolean).join(' '),
+    cell: row =>
+      row.abcClass || row.venClass ? (
+        <>
+          {row.abcClass && <Tag title={ABC_HINTS[row.abcClass]}>{row.abcClass}</Tag>}
+          {row.venClass && <Tag title={VEN_HINTS[row.venClass]}>{row.venClass}</Tag>}
+        </>
+      ) : (
+        '—'
+      ),
+  },
+];
+
+/** What runs out before the next delivery, and the orders that follow from it. */
+export function ReplenishmentTab() {
+  const [safety, setSafety] = useKept<number | ''>('pharmacy safety stock', 3);
+  const [days] = useDebouncedValue(Number(safety) || 0, 300);
+  const [chosen, setChosen] = useState(NOTHING);
+  const [typed, setTyped] = useState(NOT_TYPED);
+  const [refreshedAt, setRefreshedAt] = useState<Date>();
+  const [failures, setFailures] = useState<string[]>([]);
+  const suggestions = useLoaded({
+    choice: [days],
+    load: signal => stockProcurementApi.getReorderSuggestions(days, signal),
+  });
+  // Quantities that nobody has ordered yet are lost with the tab.
+  const guard = useUnsaved(Object.values(typed).some(quantity => quantity !== ''));
+  const columns = useMemo(
+    () => columnsWith(typed, (code, quantity) => setTyped(before => ({ ...before, [code]: quantity }))),
+    [typed],
+  );
+  const startAfresh = () => {
+    setChosen(NOTHING);
+    setTyped(NOT_TYPED);
+  };
+  const recalculate = useAction(
+    async () => {
+      const { updated, classes } = await stockProcurementApi
+        .recalculateAbcClassification(90)
+        .catch((error: unknown) => {
+          throw new Error(pharmacyErrorMessage(error, 'Could not recalculate classification.'));
+        });
+      const { A = 0, B = 0, C = 0 } = classes;
+      const parts = Object.keys(classes).length > 0 ? ` (A ${A}, B ${B}, C ${C})` : '';
+      return `Classification recalculated: ${updated} items updated${parts}.`;
+    },
+    { reload: suggestions, done: text => text, onDone: () => setRefreshedAt(new Date()) },
+  );
+
+  const rows = suggestions.data?.rows ?? [];
+  const selected = rows.filter(row => chosen.has(codeOf(row)));
+  const suppliers = new Set(selected.map(row => row.supplierId).filter(Boolean)).size;
+  const orderCount = Math.max(1, suppliers);
+
+  const create = useAction(
+    async () => {
+      const { orders, skipped } = ordersBySupplier(selected, typed);
+      setFailures([]);
+      if (orders.length === 0)
+        throw new Error(
+          'None of the selected items has a supplier on record. Set one on the stock item or in Suppliers first.',
+        );
+      const created: SupplierOrder[] = [];
+      const failed: string[] = [];
+      // One after the other: a refused order holds up none of the others.
+      for (const order of orders) {
+        const { supplierId, supplierName, lines } = order;
+        try {
+          await stockProcurementApi.createPurchaseOrder({ supplierId, lines });
+          created.push(order);
+        } catch (error) {
+          failed.push(`${supplierName} (${pharmacyErrorMessage(error, 'failed')})`);
+        }
+      }
+      setFailures(failed);
+      // What could not be ordered stays chosen, with its quantities.
+      const done = new Set(created.flatMap(({ lines }) => lines.map(({ drugCode }) => drugCode)));
+      setChosen(before => new Set([...before].filter(code => !done.has(code))));
+      setTyped(before => Object.fromEntries(Object.entries(before).filter(([code]) => !done.has(code))));
+      return created.length > 0 ? createdText(created, skipped) : '';
+    },
+    { reload: suggestions, done: text => text },
+  );
+
+  return (
+    <>
+      <PageHeader
+        title="Replenishment"
+        detail="Reorder points are computed from actual consumption and each supplier's lead time — not from a fixed level typed in by hand."
+      >
+        <Text component="label" size="sm" htmlFor="safety-stock">
+          Safety stock (days)
+        </Text>
+        <NumberInput
+          id="safety-stock"
+          w={72}
+          min={0}
+          max={90}
+          allowDecimal={false}
+          value={safety}
+          onChange={value =>
+            guard.leave(() => {
+              startAfresh();
+              setSafety(asNumber(value) ?? '');
+            })
+          }
+        />
+        <Button
+          variant="default"
+          leftSection={<IconRefresh size={16} />}
+          title="ABC is recalculated weekly (Monday 4am). Press this for an on-demand refresh."
+          loading={recalculate.busy}
+          onClick={() => recalculate.run()}
+        >
+          Recalculate ABC
+        </Button>
+      </PageHeader>
+      {refreshedAt && (
+        <p className="ps-note">
+          Classification last refreshed {formatTime(refreshedAt)} — otherwise weekly, Monday 4am.
+        </p>
+      )}
+      <ActionError of={recalculate} />
+      <ActionError of={create} />
+      {failures.length > 0 && (
+        <Alert
+          role="alert"
+          color="red"
+          icon={<IconAlertTriangle size={18} />}
+          mb="md"
+          withCloseButton
+          closeButtonLabel="Close"
+          onClose={() => setFailures([])}
+        >
+          Failed for {failures.join('; ')}
+        </Alert>
+      )}
+      <AiInsightCallout title="AI Inventory Forecast" text={suggestions.data?.forecast} />
+      <PageCard flush>
+        <Loaded
+          from={suggestions}
+          failed="Could not load reorder suggestions."
+          isEmpty={data => data.rows.length === 0}
+          empty={
+            <EmptyState
+              type="inventory"
+              size="small"
+              title="Nothing needs reordering"
+              description="An empty list here is usually correct. Suggestions only appear for items at or below both their computed reorder point and their reorder level — and an item with no dispensing history has no usage rate to calculate from yet."
+            />
+          }
+        >
+          {data => (
+            <DataTable
+              label="Reorder suggestions"
+              rows={data.rows}
+              columns={columns}
+              rowKey={codeOf}
+              people
+              critical={row => urgencyOf(row) === 'critical'}
+              selected={chosen}
+              onSelect={setChosen}
+            />
+          )}
+        </Loaded>
+      </PageCard>
+      <ChosenBar count={selected.length} onClear={() => setChosen(NOTHING)}>
+        <Group gap="sm">
+          {suppliers > 1 && (
+            <Text size="sm">
+              across {suppliers} suppliers — {suppliers} separate orders
+            </Text>
+          )}
+          <Button loading={create.busy} onClick={() => create.run()}>
+            Create {orderCount} purchase order{orderCount === 1 ? '' : 's'}
+          </Button>
+        </Group>
+      </ChosenBar>
+    </>
+  );
+}

@@ -1,0 +1,185 @@
+import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
+import { dateOnly, today } from '#core/kit/dates';
+import { vocabulary } from '#ui/badges/vocabulary';
+import type { Problems } from '#ui/dialogs/useDraft';
+import { PURCHASE_ORDER_STATUSES as STATUS } from '../services/pharmacyCodes';
+import type { PurchaseOrder, PurchaseOrderLine } from '../services/stockProcurementApi';
+
+export const ORDER_STATES = vocabulary({
+  [STATUS.AWAITING_APPROVAL]: ['Awaiting approval', 'warning'],
+  [STATUS.ORDERED]: ['Ordered', 'info'],
+  [STATUS.PARTIALLY_RECEIVED]: ['Partly received', 'info'],
+  [STATUS.RECEIVED]: ['Received', 'good'],
+  [STATUS.REJECTED]: ['Rejected', 'critical'],
+  [STATUS.CANCELLED]: ['Cancelled', 'neutral'],
+});
+
+export const orderTitle = ({ medicineName, supplier }: PurchaseOrder): string =>
+  [medicineName, supplier].map(asText).filter(Boolean).join(' · ');
+
+/** A field for a number: "" while nothing is entered. */
+type Amount = number | '';
+
+export interface OrderLineForm {
+  key: number;
+  drugCode: string;
+  medicineName: string;
+  quantityOrdered: Amount;
+  unitCost: Amount;
+}
+
+export interface OrderForm {
+  supplierId: string;
+  lines: OrderLineForm[];
+  expectedDeliveryDate: string;
+  notes: string;
+}
+
+let lastKey = 0;
+export const emptyLine = (): OrderLineForm => ({
+  key: ++lastKey,
+  drugCode: '',
+  medicineName: '',
+  quantityOrdered: '',
+  unitCost: '',
+});
+
+export const orderFormOf = (order: PurchaseOrder | undefined): OrderForm => ({
+  supplierId: asText(order?.supplierId),
+  lines: order?.lines?.length
+    ? order.lines.map(line => ({
+        ...emptyLine(),
+        drugCode: asText(line.drugCode),
+        medicineName: asText(line.medicineName),
+        quantityOrdered: asNumber(line.quantityOrdered) ?? '',
+        unitCost: asNumber(line.unitCost) ?? '',
+      }))
+    : [emptyLine()],
+  expectedDeliveryDate: dateOnly(order?.expectedDeliveryDate),
+  notes: asText(order?.notes),
+});
+
+const isComplete = (line: OrderLineForm) =>
+  line.drugCode.trim() !== '' && line.medicineName.trim() !== '' && Number(line.quantityOrdered) > 0;
+
+export function checkOrder({ supplierId, lines }: OrderForm): Problems<OrderForm> {
+  return {
+    ...(!supplierId && { supplierId: 'Choose a supplier.' }),
+    ...(!lines.some(isComplete) && {
+      lines: 'Add at least one line with a drug code, name and quantity.',
+    }),
+  };
+}
+
+/** What is sent of an order; lines that say nothing are left out. */
+export function orderBody(form: OrderForm, isKnown: boolean): Fields & { lines: Fields[] } {
+  const { supplierId, expectedDeliveryDate, notes } = form;
+  return {
+    supplierId,
+    lines: form.lines.filter(isComplete).map(line => ({
+      drugCode: line.drugCode.trim(),
+      medicineName: line.medicineName.trim(),
+      quantityOrdered: Number(line.quantityOrdered),
+      ...(line.unitCost !== '' && { unitCost: line.unitCost }),
+    })),
+    ...(expectedDeliveryDate
+      ? { expectedDeliveryDate: `${expectedDeliveryDate}T00:00:00.000Z` }
+      : isKnown && { expectedDeliveryDate: null }),
+    ...((notes.trim() || isKnown) && { notes: notes.trim() }),
+  };
+}
+
+/** One batch of a delivery. */
+export interface GoodsReceiptLine {
+  key: number;
+  poLineId: string;
+  drugCode: string;
+  medicineName: string;
+  ordered: number;
+  received: number;
+  quantityReceived: Amount;
+  batchNumber: string;
+  expiryDate: string;
+  costPrice: Amount;
+  damaged: boolean;
+  damageNotes: string;
+}
+
+export interface ReceiptForm {
+  lines: GoodsReceiptLine[];
+  notes: string;
+}
+
+export function receiptLineOf(line: PurchaseOrderLine): GoodsReceiptLine {
+  const [ordered, received] = [asNumber(line.quantityOrdered) ?? 0, asNumber(line.quantityReceived) ?? 0];
+  return {
+    key: ++lastKey,
+    poLineId: idOf(line),
+    drugCode: asText(line.drugCode),
+    medicineName: asText(line.medicineName),
+    ...{ ordered, received },
+    quantityReceived: Math.max(0, ordered - received) || '',
+    batchNumber: '',
+    expiryDate: '',
+    costPrice: asNumber(line.unitCost) ?? '',
+    damaged: false,
+    damageNotes: '',
+  };
+}
+
+/** The same medicine came in a second batch. */
+export const anotherBatch = (line: GoodsReceiptLine): GoodsReceiptLine => ({
+  ...line,
+  ...{
+    key: ++lastKey,
+    quantityReceived: '',
+    batchNumber: '',
+    expiryDate: '',
+    damaged: false,
+    damageNotes: '',
+  },
+});
+
+const cameOf = ({ lines }: ReceiptForm) => lines.filter(line => Number(line.quantityReceived) > 0);
+
+export function checkReceipt(form: ReceiptForm): Problems<ReceiptForm> {
+  const came = cameOf(form);
+  if (came.length === 0) return { lines: 'Enter a received quantity on at least one line.' };
+  const open = came.find(line => !line.batchNumber.trim() || !line.expiryDate);
+  if (open)
+    return {
+      lines: `Batch number and expiry date are required for every received line (missing on ${open.medicineName}).`,
+    };
+  const old = came.find(line => !line.damaged && line.expiryDate < today());
+  return old
+    ? {
+        lines: `${old.medicineName}, batch ${old.batchNumber}, has expired. Mark it as damaged, or correct the date.`,
+      }
+    : {};
+}
+
+export function receiptBody(poId: string, form: ReceiptForm): Fields & { lines: Fields[] } {
+  return {
+    ...(poId && { poId }),
+    lines: cameOf(form).map(line => ({
+      ...(line.poLineId && { poLineId: line.poLineId }),
+      drugCode: line.drugCode,
+      medicineName: line.medicineName,
+      quantityReceived: Number(line.quantityReceived),
+      batchNumber: line.batchNumber.trim(),
+      expiryDate: line.expiryDate,
+      ...(line.costPrice !== '' && { costPrice: line.costPrice }),
+      ...(line.damaged && { damaged: true }),
+      ...(line.damaged && line.damageNotes.trim() && { damageNotes: line.damageNotes.trim() }),
+    })),
+    ...(form.notes.trim() && { notes: form.notes.trim() }),
+  };
+}
+
+export function receivedText({ lines }: { lines: Fields[] }): string {
+  const damaged = lines.filter(line => line.damaged).length;
+  const more = damaged
+    ? ` ${damaged} damaged line${damaged === 1 ? '' : 's'} logged for audit but NOT added to stock.`
+    : '';
+  return `Goods received. Stock and batches updated.${more}`;
+}

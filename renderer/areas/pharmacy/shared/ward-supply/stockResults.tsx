@@ -1,0 +1,68 @@
+import { asNumber, asText, firstOf } from '#core/kit/answers';
+import { dateOnly, formatDay } from '#core/kit/dates';
+import { pharmacyService } from '../../services/pharmacyService';
+import type { StockItem } from '../../services/stockCalls';
+import './ward-supply.css';
+
+/** A batch that a search for stock has found, in the pharmacy or on a ward. */
+export interface StockResult {
+  /** Tells two batches of one medicine apart. */
+  key: string;
+  medicineId: string;
+  medicineName: string;
+  drugCode: string;
+  batchNumber: string;
+  unit: string;
+  expiryDate: string;
+  quantity?: number;
+  unitPrice?: number;
+}
+
+export function stockResultOf(item: StockItem): StockResult {
+  const name = asText(firstOf(item.medicineName, item.productName, item.drugName, item.name));
+  const strength = asText(item.strength);
+  const drugCode = asText(firstOf(item.drugCode, item.productCode, item.barcode));
+  const batchNumber = asText(firstOf(item.batchNumber, item.batch));
+  const { wardQuantity, remainingQuantity, quantityOnHand, quantity } = item;
+  return {
+    key: asText(firstOf(item.id, item._id)) || `${drugCode} ${name} ${batchNumber}`,
+    // The identifier of the medicine; the one of the batch stands in only where there is no other.
+    medicineId: asText(firstOf(item.medicineId, item.id, item._id)),
+    medicineName: (name.includes(strength) ? name : `${name} ${strength}`) || 'Unknown',
+    drugCode,
+    batchNumber,
+    unit: asText(firstOf(item.unit, item.unitOfMeasure)),
+    expiryDate: dateOnly(item.expiryDate),
+    quantity: asNumber(firstOf(wardQuantity, remainingQuantity, quantityOnHand, quantity)),
+    unitPrice: asNumber(firstOf(item.purchasePrice, item.price)),
+  };
+}
+
+/** Searches the stock of a ward, or without one that of the pharmacy. */
+export const findStock =
+  (wardId = '', limit = 10) =>
+  async (search: string): Promise<StockResult[]> => {
+    const items = wardId
+      ? await pharmacyService.getWardStock(wardId, search)
+      : (await pharmacyService.getStockInventory({ search, limit })).rows;
+    return items.map(stockResultOf);
+  };
+
+/** One of them in a list: what it is, how much there is, and which batch. */
+export function StockResultLine({ of: result }: { of: StockResult }) {
+  const { medicineName, quantity, drugCode, batchNumber, expiryDate } = result;
+  const facts = [
+    drugCode && `Code: ${drugCode}`,
+    batchNumber && `Batch: ${batchNumber}`,
+    expiryDate && `Exp: ${formatDay(expiryDate)}`,
+  ];
+  return (
+    <span className="ws-result">
+      <b>{medicineName}</b>
+      <span data-none={!(quantity && quantity > 0) || undefined}>
+        Qty: {quantity?.toLocaleString('en') ?? '—'}
+      </span>
+      <small>{facts.filter(Boolean).join(' · ')}</small>
+    </span>
+  );
+}

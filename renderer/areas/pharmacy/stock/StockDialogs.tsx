@@ -1,0 +1,151 @@
+import { NumberInput, SimpleGrid, TextInput } from '@mantine/core';
+import { asNumber } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { pharmacyService } from '../services/pharmacyService';
+import { type StockRow, stockRowName } from './stockRows';
+
+interface Reloadable {
+  reload: () => Promise<void>;
+}
+
+/** What every dialog about stock does once it has changed something. */
+export interface StockChange {
+  reload: readonly Reloadable[];
+  onClose: () => void;
+}
+
+interface OfRow extends StockChange {
+  row: StockRow;
+}
+
+const failing =
+  (what: string) =>
+  (error: unknown): never => {
+    throw new Error(`${what}: ${apiErrorMessage(error, 'Unknown error')}`);
+  };
+
+/** Sets how many there are, after somebody has counted them. */
+export function AdjustStockDialog({ row, ...change }: OfRow) {
+  const draft = useDraft({
+    first: { quantity: row.stock as number | '' },
+    check: ({ quantity }) => {
+      const number = asNumber(quantity);
+      if (number === undefined) return { quantity: 'New quantity must be a valid number.' };
+      return number < 0 ? { quantity: 'Quantity cannot be negative.' } : {};
+    },
+    save: ({ quantity }) =>
+      pharmacyService
+        .updateStock(row.id, { quantity: Number(quantity) })
+        .catch(failing('Failed to adjust stock')),
+    reload: change.reload,
+    done: 'Stock adjusted',
+    onDone: change.onClose,
+  });
+  return (
+    <FormDialog
+      title="Adjust stock"
+      sub={stockRowName(row)}
+      size={420}
+      draft={draft}
+      submit="Save quantity"
+      onClose={change.onClose}
+    >
+      <NumberInput
+        label="New quantity"
+        description={`${row.stock.toLocaleString('en')} when this list was loaded. Enter what lies there now, not the difference.`}
+        withAsterisk
+        clampBehavior="none"
+        thousandSeparator=","
+        mb="md"
+        {...draft.field('quantity')}
+      />
+    </FormDialog>
+  );
+}
+
+type Amount = number | '';
+interface Units {
+  packSize: Amount;
+  purchaseUnit: string;
+  dispenseUnit: string;
+  conversionFactor: Amount;
+}
+
+function checkUnits({ packSize, conversionFactor, purchaseUnit, dispenseUnit }: Units): Problems<Units> {
+  const isWrong = (value: Amount) => value !== '' && !(Number(value) > 0);
+  const isEmpty = packSize === '' && conversionFactor === '' && !purchaseUnit.trim() && !dispenseUnit.trim();
+  return {
+    ...(isWrong(packSize) && { packSize: 'Pack size must be a positive number.' }),
+    ...(isWrong(conversionFactor) && { conversionFactor: 'Conversion factor must be a positive number.' }),
+    ...(isEmpty && { packSize: 'Nothing to save — fill in at least one field.' }),
+  };
+}
+
+/** How the medicine is bought and handed out; it holds for all of its batches. */
+export function PackUnitsDialog({ row, ...change }: OfRow) {
+  const first: Units = {
+    packSize: row.packSize ?? '',
+    purchaseUnit: row.purchaseUnit,
+    dispenseUnit: row.dispenseUnit,
+    conversionFactor: row.conversionFactor ?? '',
+  };
+  const draft = useDraft({
+    first,
+    check: checkUnits,
+    save: async (units: Units) => {
+      if (!row.medicineId)
+        throw new Error(
+          'This row has no medicine reference, so units cannot be saved. Reload and try again.',
+        );
+      const given = Object.entries(units)
+        .map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value])
+        .filter(([, value]) => value !== '');
+      await pharmacyService.updateMedicineUom(row.medicineId, Object.fromEntries(given));
+    },
+    reload: change.reload,
+    done: 'Units saved',
+    failed: 'Could not save units. Please try again.',
+    onDone: change.onClose,
+  });
+  const { field } = draft;
+  return (
+    <FormDialog
+      title="Pack size & units"
+      sub={[row.name, row.strength].filter(Boolean).join(' ')}
+      draft={draft}
+      submit="Save units"
+      onClose={change.onClose}
+    >
+      <SimpleGrid cols={{ base: 1, xs: 2 }} mb="md">
+        <NumberInput label="Pack size" placeholder="e.g. 100" clampBehavior="none" {...field('packSize')} />
+        <NumberInput
+          label="Conversion factor"
+          placeholder="Dispense units in one purchase unit"
+          clampBehavior="none"
+          {...field('conversionFactor')}
+        />
+        <TextInput label="Purchase unit" placeholder="e.g. box" {...field('purchaseUnit')} />
+        <TextInput label="Dispense unit" placeholder="e.g. tablet" {...field('dispenseUnit')} />
+      </SimpleGrid>
+    </FormDialog>
+  );
+}
+
+export function NewCategoryDialog({ reload, onClose }: { reload: Reloadable; onClose: () => void }) {
+  const draft = useDraft({
+    first: { name: '' },
+    check: ({ name }) => (name.trim() ? {} : { name: 'Category name is required' }),
+    save: ({ name }) => pharmacyService.createCategory(name.trim()),
+    reload,
+    done: 'Category created',
+    failed: 'Failed to create category',
+    onDone: onClose,
+  });
+  return (
+    <FormDialog title="New category" size={420} draft={draft} submit="Create category" onClose={onClose}>
+      <TextInput label="Name" withAsterisk mb="md" {...draft.field('name')} />
+    </FormDialog>
+  );
+}

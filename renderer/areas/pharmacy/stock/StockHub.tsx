@@ -1,0 +1,52 @@
+import { Box } from '@mantine/core';
+import type { ComponentType } from 'react';
+import { useKept } from '#ui/data/useKept';
+import { mayLeave } from '#ui/dialogs/unsaved';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { ColdChainLogTab } from '../outgoing/ColdChainLogTab';
+import { ExpiryHorizonsTab } from '../outgoing/ExpiryHorizonsTab';
+import { RecallsTab } from '../outgoing/RecallsTab';
+import { WriteOffsTab } from '../outgoing/WriteOffsTab';
+import { PurchaseOrdersTab } from '../procurement/PurchaseOrdersTab';
+import { ReplenishmentTab } from '../procurement/ReplenishmentTab';
+import { SuppliersTab } from '../procurement/SuppliersTab';
+import { StockInventoryTab } from './StockInventoryTab';
+import { STOCK_HUB_TABS, type StockHubTab } from './stockTabs';
+
+/** What a tab gets: the way to another one. */
+export interface StockTabProps {
+  onTab: (tab: StockHubTab) => void;
+}
+
+const TABS: Record<StockHubTab, ComponentType<StockTabProps>> = {
+  inventory: StockInventoryTab,
+  replenishment: ReplenishmentTab,
+  'purchase-orders': PurchaseOrdersTab,
+  suppliers: SuppliersTab,
+  'expiry-horizons': ExpiryHorizonsTab,
+  recalls: RecallsTab,
+  'write-offs': WriteOffsTab,
+  'cold-chain-log': ColdChainLogTab,
+};
+
+interface StockHubProps extends ScreenProps {
+  initialTab?: StockHubTab;
+}
+
+/** Everything that lies on the shelves, comes to them and has to leave them. */
+export function StockHub({ initialTab }: StockHubProps) {
+  const [tab, setTab] = useKept<StockHubTab>('pharmacy stock tab', 'inventory', initialTab);
+  const choose = async (next: StockHubTab) => {
+    if (await mayLeave()) setTab(next);
+  };
+  const Tab = TABS[tab];
+  return (
+    <>
+      <Box mb="md">
+        <ViewTabs label="Stock" value={tab} onChange={choose} options={STOCK_HUB_TABS} />
+      </Box>
+      <Tab onTab={choose} />
+    </>
+  );
+}

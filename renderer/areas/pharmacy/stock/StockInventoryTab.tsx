@@ -1,0 +1,219 @@
+import { Alert, Button, Select } from '@mantine/core';
+import { IconAlertTriangle, IconPlus } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
+import { formatMoney } from '#core/display/money';
+import type { Fields } from '#core/kit/answers';
+import { filterByFacility } from '#core/session/requestScope';
+import { getFacilityId } from '#core/session/sessionStore';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { useKept } from '#ui/data/useKept';
+import { useLoaded } from '#ui/data/useLoaded';
+import { DeleteConfirmModal } from '#ui/dialogs/DeleteConfirmModal';
+import { PageHeader } from '#ui/page/PageHeader';
+import type { StatTile } from '#ui/page/StatTiles';
+import { ViewTabs } from '#ui/page/ViewTabs';
+import { Register } from '#ui/table/Register';
+import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import { pharmacyService } from '../services/pharmacyService';
+import type { StockItem } from '../services/stockCalls';
+import type { PharmacyPeriod } from '../vocabulary';
+import { AdjustStockDialog, NewCategoryDialog, PackUnitsDialog } from './StockDialogs';
+import { InactiveStock, StockMovements } from './StockHistory';
+import type { StockTabProps } from './StockHub';
+import { StockItemDialog } from './StockItemDialog';
+import { stockColumns } from './stockColumns';
+import { type StockRow, stockRowName, stockRowOf, stockStateOf, stockSummary } from './stockRows';
+import { useCategories } from './useCategories';
+import { useOpenRecalls } from './useOpenRecalls';
+
+const VIEWS = [
+  { value: 'stock', label: 'In use' },
+  { value: 'movements', label: 'Movements' },
+  { value: 'inactive', label: 'Inactive' },
+] as const;
+
+const SINCE: Record<PharmacyPeriod, string> = {
+  daily: 'Today',
+  weekly: 'This week',
+  monthly: 'This month',
+  yearly: 'This year',
+};
+
+const CHANGES = ['stock-inventory', 'stock', 'inventory', 'medicines'];
+const EVERYTHING = { category: '' };
+const SIZE = 20;
+
+async function load({ category, ...query }: RegisterQuery<typeof EVERYTHING>, signal?: AbortSignal) {
+  const asked = { ...query, ...(category && { category: category.toLowerCase() }) };
+  const { rows, total } = await pharmacyService.getStockInventory(asked, signal);
+  return { total, rows: filterByFacility<StockItem>(rows, getFacilityId()).map(stockRowOf) };
+}
+
+const none = (): Fields => ({});
+
+type Opened = { name: 'add' | 'category' } | { name: 'edit' | 'adjust' | 'units' | 'delete'; row: StockRow };
+
+/** Every batch on the shelves, with what is low, recalled or about to expire. */
+export function StockInventoryTab({ onTab }: StockTabProps) {
+  const [view, setView] = useKept<(typeof VIEWS)[number]['value']>('pharmacy stock view', 'stock');
+  const [period] = useKept<PharmacyPeriod>('pharmacy period', 'daily');
+  const [opened, setOpened] = useState<Opened>();
+  const categories = useCategories();
+  const recalls = useOpenRecalls();
+  const columns = useMemo(() => stockColumns(recalls.keys), [recalls.keys]);
+  const register = useRegister({
+    name: 'pharmacy stock',
+    load,
+    filters: EVERYTHING,
+    size: SIZE,
+    ordered: true,
+    changes: CHANGES,
+  });
+  const figures = useLoaded({
+    remember: 'pharmacy stock figures',
+    choice: [period],
+    load: async signal => {
+      const [dashboard, stats] = await Promise.all([
+        pharmacyService.getStockInventoryDashboard(undefined, signal).catch(none),
+        pharmacyService.getStats({ period }, signal).catch(none),
+      ]);
+      return { dashboard, stats };
+    },
+    changes: CHANGES,
+  });
+  const close = () => setOpened(undefined);
+  const changed = { reload: [register, figures], onClose: close };
+  const remove = useAction((row: StockRow) => pharmacyService.deleteStockInventory(row.id), {
+    reload: changed.reload,
+    done: 'Removed from stock',
+    failed: 'Failed to delete it. Please try again.',
+  });
+
+  const page = register.loaded.data;
+  const isWhole = !register.table.filtered && page?.total !== undefined && page.total <= page.rows.length;
+  const summary =
+    figures.data &&
+    stockSummary(figures.data.dashboard, figures.data.stats, isWhole ? register.rows : undefined);
+  const tile = (value: number | undefined, shown = value?.toLocaleString('en')) =>
+    summary ? (shown ?? null) : undefined;
+  const tiles: StatTile[] = [
+    { label: 'Medicines', value: tile(summary?.medicines) },
+    {
+      label: 'Out of stock',
+      value: tile(summary?.outOfStock),
+      color: summary?.outOfStock ? 'critical' : undefined,
+      onClick: () => onTab('replenishment'),
+    },
+    {
+      label: 'Low on stock',
+      value: tile(summary?.lowStock),
+      color: summary?.lowStock ? 'warning' : undefined,
+      onClick: () => onTab('replenishment'),
+    },
+    {
+      label: 'Expire within 90 days',
+      value: tile(summary?.expiring),
+      detail: summary?.expired ? `${summary.expired.toLocaleString('en')} have expired` : undefined,
+      onClick: () => onTab('expiry-horizons'),
+    },
+    {
+      label: 'Stock value',
+      value: tile(
+        summary?.value,
+        summary?.value?.toLocaleString('en') && formatMoney(summary.value, { decimals: 0 }),
+      ),
+      detail: 'At cost',
+    },
+    {
+      label: 'Sales',
+      value: tile(summary?.sales, formatMoney(summary?.sales, { decimals: 0 })),
+      detail: SINCE[period],
+    },
+  ];
+
+  const open = (name: 'edit' | 'adjust' | 'units' | 'delete') => (row: StockRow) => () =>
+    setOpened({ name, row });
+  const reorder = {
+    label: 'Reorder',
+    hint: 'Open Replenishment to raise a purchase order for this item',
+    onClick: () => onTab('replenishment'),
+  };
+  const isShort = (row: StockRow) => ['out', 'low'].includes(stockStateOf(row, recalls.keys));
+  const edited = opened && 'row' in opened ? opened : undefined;
+
+  return (
+    <>
+      <PageHeader title="Inventory">
+        <ViewTabs label="View" value={view} onChange={setView} options={VIEWS} />
+        <Button variant="default" onClick={() => setOpened({ name: 'category' })}>
+          New category
+        </Button>
+        <Button leftSection={<IconPlus size={16} />} onClick={() => setOpened({ name: 'add' })}>
+          Add stock
+        </Button>
+      </PageHeader>
+      {recalls.areUnknown && (
+        <Alert role="alert" color="yellow" icon={<IconAlertTriangle size={18} />} mb="md">
+          The recalls could not be loaded: a recalled batch looks like any other here.
+        </Alert>
+      )}
+      <ActionError of={remove} />
+      {view === 'movements' && <StockMovements />}
+      {view === 'inactive' && <InactiveStock />}
+      {view === 'stock' && (
+        <Register
+          of={register}
+          label="Stock items"
+          columns={columns}
+          people
+          search="Medicine, code, barcode or batch"
+          tiles={tiles}
+          critical={row => stockStateOf(row, recalls.keys) === 'recalled'}
+          onOpen={row => setOpened({ name: 'edit', row })}
+          openLabel="Edit"
+          next={row => (isShort(row) ? reorder : undefined)}
+          actions={row => [
+            !isShort(row) && reorder,
+            row.id !== '' && { label: 'Adjust stock', onClick: open('adjust')(row) },
+            { label: 'Pack size & units', onClick: open('units')(row) },
+            row.id !== '' && { label: 'Delete', danger: true, onClick: open('delete')(row) },
+          ]}
+          empty="Nothing is in stock yet"
+        >
+          <Select
+            aria-label="Category"
+            placeholder="All Categories"
+            w={170}
+            clearable
+            searchable
+            data={categories.withThoseOf(register.rows)}
+            {...register.field('category')}
+          />
+        </Register>
+      )}
+      {opened?.name === 'add' && <StockItemDialog categories={categories.list} {...changed} />}
+      {opened?.name === 'category' && <NewCategoryDialog reload={categories} onClose={close} />}
+      {edited?.name === 'edit' && (
+        <StockItemDialog row={edited.row} categories={categories.list} {...changed} />
+      )}
+      {edited?.name === 'adjust' && <AdjustStockDialog row={edited.row} {...changed} />}
+      {edited?.name === 'units' && <PackUnitsDialog row={edited.row} {...changed} />}
+      {edited?.name === 'delete' && (
+        <DeleteConfirmModal
+          isOpen
+          itemType="Stock item"
+          title="Delete stock item"
+          question={`Delete ${stockRowName(edited.row)}?`}
+          message={`${edited.row.stock.toLocaleString('en')} in stock leave the list with it. It can still be read under Inactive.`}
+          confirmLabel="Delete"
+          onCancel={close}
+          onConfirm={() => {
+            close();
+            void remove.run(edited.row);
+          }}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,218 @@
+import { Checkbox, NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { asText, idOf, isRecord } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { Toast } from '#ui/feedback/Toast';
+import { DateInput } from '#ui/inputs/DateInput';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { ScanField, type Scanned } from '#ui/inputs/ScanField';
+import { SuggestInput } from '#ui/inputs/SuggestInput';
+import { pharmacyService } from '../services/pharmacyService';
+import type { StockChange } from './StockDialogs';
+import {
+  applyBarcodeMatch,
+  applyCatalogueLine,
+  buildAddStockBody,
+  buildStockUpdateBody,
+  catalogueLineOf,
+  DRUG_CLASSIFICATIONS,
+  EMPTY_STOCK_ITEM,
+  SCHEDULE_CLASSES,
+  STRENGTH_UNITS,
+  type StockItemForm,
+  stockItemFormOf,
+  unlinked,
+  validateStockItemForm,
+} from './stockItemForm';
+import { type StockRow, stockRowName } from './stockRows';
+
+/** The schedule class is no part of a new item: it is set once that exists. */
+async function addItem(form: StockItemForm): Promise<void> {
+  const answer = await pharmacyService.addStock(buildAddStockBody(form));
+  const id = idOf(isRecord(answer) && isRecord(answer.data) ? answer.data : answer);
+  if (!form.scheduleClass || !id) return;
+  await pharmacyService.updateStock(id, { scheduleClass: form.scheduleClass }).catch((error: unknown) => {
+    // The item is there: saving the form again would add it a second time.
+    const why = apiErrorMessage(error, 'the server refused it');
+    Toast.warning(
+      `${form.medicationName} was added without its schedule class (${why}). Edit the item to set it.`,
+      0,
+    );
+  });
+}
+
+/** The item with this code on its packs, if it is among the first that the search finds. */
+async function findByBarcode(code: string) {
+  const { rows } = await pharmacyService.getStockInventory({ page: 1, limit: 20, search: code });
+  return rows.find(({ barcode }) => asText(barcode).trim().toLowerCase() === code.toLowerCase());
+}
+
+interface StockItemDialogProps extends StockChange {
+  /** The batch to edit; without it a new one is added. */
+  row?: StockRow;
+  categories: readonly string[];
+}
+
+/** A new batch, or the details of one that is there. */
+export function StockItemDialog({ row, categories, reload, onClose }: StockItemDialogProps) {
+  const [first] = useState(() => (row ? stockItemFormOf(row) : EMPTY_STOCK_ITEM));
+  const draft = useDraft({
+    first,
+    check: form => validateStockItemForm(form, !row),
+    save: async (form: StockItemForm) => {
+      if (!row) return addItem(form);
+      if (!row.id)
+        throw new Error('This row has no identifier, so it cannot be changed. Reload and try again.');
+      const changes = buildStockUpdateBody(form, first);
+      try {
+        if (Object.keys(changes).length > 0) await pharmacyService.updateStock(row.id, changes);
+      } catch (error) {
+        throw new Error(`Failed to update stock item: ${apiErrorMessage(error, 'Unknown error')}`);
+      }
+    },
+    reload,
+    done: row ? 'Stock item updated' : 'Added to stock',
+    failed: 'Failed to add the stock item.',
+    onDone: onClose,
+  });
+  const { values, field, change } = draft;
+
+  const scan = async (code: string): Promise<Scanned> => {
+    let match: Awaited<ReturnType<typeof findByBarcode>>;
+    try {
+      match = await findByBarcode(code);
+    } catch {
+      change({ barcode: code });
+      const text = `Barcode ${code} kept, but stock could not be searched (offline?). Enter the medicine details.`;
+      return { text, color: 'warning' };
+    }
+    change(applyBarcodeMatch(code, match, categories));
+    if (!match)
+      return {
+        text: `Barcode ${code} is new here. Enter the medicine details — the barcode is saved with it.`,
+      };
+    const name = [match.medicineName, match.strength].map(asText).filter(Boolean).join(' ');
+    return { text: `Barcode ${code}: ${name}. Add this delivery's batch, expiry and quantity.` };
+  };
+  /** A field that makes the medicine another one than in the catalogue. */
+  const ownField = (name: 'strengthValue' | 'strengthUnit' | 'category') => ({
+    ...field(name),
+    onChange: (given: unknown) => {
+      const text = isRecord(given) ? (given.currentTarget as HTMLInputElement).value : asText(given);
+      change({ ...unlinked(values), ...(name !== 'category' && { strengthText: '' }), [name]: text });
+    },
+  });
+  const choices = (list: readonly string[], value: string) => [...new Set([...list, value])].filter(Boolean);
+
+  return (
+    <FormDialog
+      title={row ? 'Edit stock item' : 'Add stock'}
+      sub={row && stockRowName(row)}
+      size={760}
+      draft={draft}
+      submit={row ? 'Save changes' : 'Add stock'}
+      onClose={onClose}
+    >
+      {!row && (
+        <ScanField
+          label="Barcode"
+          placeholder="Scan the pack, or type the code and press Enter"
+          everywhere
+          mb={0}
+          onScan={scan}
+        />
+      )}
+      <SimpleGrid cols={{ base: 1, xs: 2 }} mb="md" mt={row ? 0 : 'sm'} verticalSpacing="sm">
+        {row ? (
+          <TextInput label="Medicine" withAsterisk {...field('medicationName')} />
+        ) : (
+          <SuggestInput
+            label="Medicine"
+            required
+            placeholder="Type to search the Velto catalogue"
+            value={values.medicationName}
+            error={field('medicationName').error}
+            onChange={medicationName => change({ ...unlinked(values), medicationName })}
+            search={async search => {
+              if (search.length < 2 || search === values.catalogueLine?.genericName) return [];
+              const { rows } = await pharmacyService.getDrugCatalogue({ search, limit: 8 });
+              return rows.map(catalogueLineOf);
+            }}
+            itemKey={line => line.id}
+            itemName={line => [line.genericName, line.strength].filter(Boolean).join(' ')}
+            itemSub={line => [line.dosageForm, line.atcCode].filter(Boolean).join(' · ')}
+            onPick={line => change(applyCatalogueLine(line))}
+          />
+        )}
+        <div>
+          <SimpleGrid cols={2} spacing="xs">
+            <TextInput label="Strength" inputMode="decimal" {...ownField('strengthValue')} />
+            <Select
+              label="Unit"
+              allowDeselect={false}
+              data={[...STRENGTH_UNITS]}
+              {...ownField('strengthUnit')}
+            />
+          </SimpleGrid>
+          {values.strengthText && (
+            <Text size="xs" c="gray.7" mt={4}>
+              Kept as printed: <b>{values.strengthText}</b>
+            </Text>
+          )}
+        </div>
+        {!row && !values.catalogueLine && <TextInput label="Generic name" {...field('genericName')} />}
+        <Select
+          label="Category"
+          placeholder="Tablets"
+          searchable
+          clearable
+          data={choices(categories, values.category)}
+          {...ownField('category')}
+          value={values.category || null}
+        />
+        <Select
+          label="Classification"
+          placeholder="Choose"
+          searchable
+          clearable
+          data={[...DRUG_CLASSIFICATIONS]}
+          {...field('classification')}
+          value={values.classification || null}
+        />
+        <TextInput label="Batch number" {...field('batchNumber')} />
+        <DateInput label="Expiry date" required={!row} max="" {...field('expiryDate')} />
+        <DateInput label="Manufacturing date" {...field('manufacturingDate')} />
+        <NumberInput
+          label="Quantity"
+          withAsterisk={!row}
+          clampBehavior="none"
+          thousandSeparator=","
+          {...field('stock')}
+        />
+        <NumberInput
+          label="Reorder level"
+          min={0}
+          clampBehavior="none"
+          placeholder="10 if left blank"
+          {...field('reorderLevel')}
+        />
+        <MoneyInput label="Purchase price, each" {...field('purchasePrice')} />
+        <MoneyInput label="Selling price, each" {...field('sellingPrice')} />
+        <TextInput label="Supplier" {...field('supplier')} />
+        <TextInput label="Manufacturer" {...field('manufacturer')} />
+        <Select
+          label="Schedule class"
+          placeholder="None"
+          clearable
+          data={[...SCHEDULE_CLASSES]}
+          {...field('scheduleClass')}
+          value={values.scheduleClass || null}
+        />
+        <Checkbox label="Controlled drug" mt={30} {...draft.tick('isControlledDrug')} />
+      </SimpleGrid>
+      <Textarea label="Remarks" autosize minRows={2} mb="md" {...field('remarks')} />
+    </FormDialog>
+  );
+}

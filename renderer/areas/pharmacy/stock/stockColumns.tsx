@@ -1,0 +1,89 @@
+import { formatMoney } from '#core/display/money';
+import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import type { Column } from '#ui/table/tableRules';
+import type { RecalledStockKeys } from '../services/recalledStock';
+import { daysLeftText, daysToExpiry, expiryTone } from './expiry';
+import { STOCK_STATES, type StockRow, stockStateOf, stockValue } from './stockRows';
+import './stock.css';
+
+/** A medicine with a quiet line below it, in the lists of stock. */
+export const MedicineName = ({ name, detail }: { name: string; detail?: string }) => (
+  <span className="ps-lines">
+    <b>{name}</b>
+    {detail && <small>{detail}</small>}
+  </span>
+);
+
+/** A last day, and how near it is in words and colour. */
+export function ExpiryDay({ of: expiryDate }: { of: string }) {
+  const days = daysToExpiry(expiryDate);
+  return (
+    <span className="ps-lines">
+      {formatDay(expiryDate)}
+      <small data-tone={expiryTone(days)}>{daysLeftText(days)}</small>
+    </span>
+  );
+}
+
+/** The columns of the inventory; which batches are recalled decides about their state. */
+export const stockColumns = (recalls: RecalledStockKeys): Column<StockRow>[] => [
+  {
+    id: 'medicine',
+    title: 'Medicine',
+    value: row => [row.name, row.strength].filter(Boolean).join(' '),
+    cell: row => (
+      <MedicineName
+        name={[row.name, row.strength].filter(Boolean).join(' ')}
+        detail={[
+          row.genericName.toLowerCase() !== row.name.toLowerCase() && row.genericName,
+          row.brandName.toUpperCase(),
+          row.drugCode,
+          row.isControlledDrug && 'Controlled',
+        ]
+          .filter(Boolean)
+          .join(' · ')}
+      />
+    ),
+  },
+  { id: 'batch', title: 'Batch', value: row => row.batch, whole: true },
+  {
+    id: 'stock',
+    title: 'Stock',
+    value: row => row.stock,
+    cell: row => row.stock.toLocaleString('en'),
+    align: 'right',
+  },
+  {
+    id: 'category',
+    title: 'Category',
+    value: row => row.category,
+    cell: row => (row.category ? <Tag>{row.category}</Tag> : '—'),
+  },
+  {
+    id: 'price',
+    title: 'Price',
+    value: row => row.price,
+    cell: row => (row.price === undefined ? 'N/A' : formatMoney(row.price)),
+    align: 'right',
+  },
+  {
+    id: 'value',
+    title: 'Value',
+    value: stockValue,
+    cell: row => (stockValue(row) === undefined ? '—' : formatMoney(stockValue(row), { decimals: 0 })),
+    align: 'right',
+  },
+  {
+    id: 'expiry',
+    title: 'Expiry',
+    value: row => row.expiryDate,
+    cell: row => <ExpiryDay of={row.expiryDate} />,
+  },
+  {
+    id: 'state',
+    title: 'State',
+    value: row => STOCK_STATES.label(stockStateOf(row, recalls)),
+    cell: row => <STOCK_STATES.Badge of={stockStateOf(row, recalls)} />,
+  },
+];

@@ -1,0 +1,13 @@
+/** The parts of the stock page, in the order of their tabs. */
+export const STOCK_HUB_TABS = [
+  { value: 'inventory', label: 'Inventory' },
+  { value: 'replenishment', label: 'Replenishment' },
+  { value: 'purchase-orders', label: 'Purchase orders' },
+  { value: 'suppliers', label: 'Suppliers' },
+  { value: 'expiry-horizons', label: 'Expiry' },
+  { value: 'recalls', label: 'Recalls' },
+  { value: 'write-offs', label: 'Write-offs' },
+  { value: 'cold-chain-log', label: 'Cold chain' },
+] as const;
+
+export type StockHubTab = (typeof STOCK_HUB_TABS)[number]['value'];
