@@ -44,6 +44,8 @@ export const views: ViewTable = {
     fresh: context => given(context, 'patient-profile')?.patientId,
     keep: (options, former) => options ?? former,
   }),
+  billing: view(pharmacyScreens.billing),
+  'new-sale': view(pharmacyScreens.newSale, { toggle: true }),
   calendar: view(pharmacyScreens.calendar, { toggle: true }),
   emailSettings: view(pharmacyScreens.emailSettings),
 };

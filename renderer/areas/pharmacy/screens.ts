@@ -19,6 +19,8 @@ export const pharmacyScreens = {
   patientProfile: screen(() =>
     import('./safety/PatientMedicationProfile').then(m => m.PatientMedicationProfile),
   ),
+  billing: screen(() => import('./money/PharmacyBillingPage').then(m => m.PharmacyBillingPage)),
+  newSale: screen(() => import('./money/NewSaleScreen').then(m => m.NewSaleScreen)),
 
   // Of the administrators
   drugMaster: screen(() => import('./medicines/DrugMasterPage').then(m => m.DrugMasterPage)),

@@ -8,8 +8,6 @@ const added = import.meta.glob<AreaViews>('../../areas/*/pharmacyViews.tsx', { e
 const waiting: ViewTable = {
   'ward-stock': view(notBuiltPage('Ward Stock')),
   warehouse: view(notBuiltPage('Warehouse')),
-  billing: view(notBuiltPage('Billing')),
-  'new-sale': view(notBuiltPage('New Sale'), { toggle: true }),
   reports: view(notBuiltPage('Reports')),
 };
 

@@ -14,7 +14,6 @@ import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
 import { saveCsv } from '#ui/files/saveFile';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
-import { PageHeader } from '#ui/page/PageHeader';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
@@ -47,6 +46,7 @@ const columns: Column<Item>[] = [
     title: 'Severity',
     value: item => SAFETY_SEVERITIES.codes.indexOf(item.severity),
     cell: item => <SAFETY_SEVERITIES.Badge of={item.severity} />,
+    align: 'left',
     width: 100,
   },
   {
@@ -84,6 +84,7 @@ const columns: Column<Item>[] = [
     title: 'Status',
     value: item => SAFETY_STATUSES.codes.indexOf(item.status),
     cell: item => <SAFETY_STATUSES.Badge of={item.status} />,
+    align: 'left',
     width: 110,
   },
 ];
@@ -193,9 +194,6 @@ export function MedicationIssuesFeed() {
   const outcomes = feed.data ? feed.data.outcomes : feed.error ? null : undefined;
   return (
     <>
-      <PageHeader title="Medication issues">
-        <ViewTabs label="Range" value={range} onChange={setRange} options={RANGES} />
-      </PageHeader>
       <StatTiles
         tiles={[
           {
@@ -245,7 +243,8 @@ export function MedicationIssuesFeed() {
               </Button>
             }
           >
-            <SearchBox value={typed} onChange={setTyped} placeholder="Issue, patient or drug" />
+            <SearchBox value={typed} onChange={setTyped} placeholder="Issue, patient or drug" width={240} />
+            <ViewTabs label="Range" value={range} onChange={setRange} options={RANGES} />
             <ViewTabs
               label="Status"
               value={status}

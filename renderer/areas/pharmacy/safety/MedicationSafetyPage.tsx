@@ -1,5 +1,5 @@
-import { Box } from '@mantine/core';
 import { useState } from 'react';
+import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { InterventionsCard } from './InterventionsCard';
 import { MedicationIssuesFeed } from './MedicationIssuesFeed';
@@ -14,9 +14,9 @@ export function MedicationSafetyPage() {
   const [tab, setTab] = useState<(typeof TABS)[number]['value']>('issues');
   return (
     <>
-      <Box mb="md">
+      <PageHeader title="Medication issues">
         <ViewTabs label="Part" value={tab} onChange={setTab} options={TABS} />
-      </Box>
+      </PageHeader>
       {tab === 'issues' ? <MedicationIssuesFeed /> : <InterventionsCard />}
     </>
   );

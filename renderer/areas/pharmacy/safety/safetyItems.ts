@@ -151,7 +151,12 @@ export function fromOrderAlert(
     issueId: '',
     orderIds: orderIdsOfRow(row),
     severity: severity ?? 'flagged',
-    title: row.hasAllergyWarning ? 'Allergy alert' : severity ? 'Drug interaction' : 'CDS safety alert',
+    title:
+      row.hasAllergyWarning || /allerg/i.test(issue?.detail ?? '')
+        ? 'Allergy alert'
+        : severity
+          ? 'Drug interaction'
+          : 'CDS safety alert',
     description:
       row.overrideReason ||
       issue?.detail ||

@@ -3,6 +3,7 @@ import { formatDateTime, formatDay } from '#core/kit/dates';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { PatientLine } from '#ui/people/PatientBar';
+import { identityFacts } from '#ui/people/patientIdentity';
 import type { AmsRequest } from '../services/antimicrobialCalls';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
@@ -111,7 +112,8 @@ export function AmsRequestCard({ request, mayDecide, reload }: AmsRequestCardPro
     <article className="ams-card" data-due={isDue || undefined}>
       <div>
         <h3>
-          {request.patientName} <AMS_STATUSES.Badge of={status} />
+          {request.patientName} <small>{identityFacts(request.patient).join(' · ')}</small>
+          <AMS_STATUSES.Badge of={status} />
         </h3>
         <p>
           <b>{request.medicineName || '—'}</b>

@@ -1,0 +1,269 @@
+import { Button, NumberInput, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
+import { useDebouncedValue } from '@mantine/hooks';
+import { IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
+import { formatMoney } from '#core/display/money';
+import { asNumber, asText, type Fields, firstOf, idOf, listOf } from '#core/kit/answers';
+import { ActionError } from '#ui/data/ActionError';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { mayLeave, useUnsaved } from '#ui/dialogs/unsaved';
+import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
+import { PageCard } from '#ui/page/PageCard';
+import { PageHeader } from '#ui/page/PageHeader';
+import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { patientName } from '#ui/people/patientFacts';
+import type { ScreenProps } from '#ui/shell/screen';
+import { pharmacyService } from '../services/pharmacyService';
+import { pharmacyBillingRowOf } from './billingRows';
+import { CartLines } from './CartLines';
+import { PayerCoveragePanel } from './PayerCoveragePanel';
+import { PaymentDialog } from './PaymentDialog';
+import { useSale } from './useSale';
+import './money.css';
+
+export const findPatients = async (search: string): Promise<FoundPatient[]> =>
+  listOf<FoundPatient>(await pharmacyService.searchPatients({ search, limit: 8 }), 'patients');
+
+/** Sells medicines over the counter: patient, medicines, who pays, invoice. */
+export function NewSaleScreen({ onNavigate }: ScreenProps) {
+  const [patient, setPatient] = useState<FoundPatient | null>(null);
+  const [sold, setSold] = useState<Fields>();
+  const choose = async (next: FoundPatient | null) => {
+    if (await mayLeave()) setPatient(next);
+  };
+  return (
+    <>
+      <PageHeader title="New sale">
+        <Button variant="default" onClick={() => onNavigate('billing')}>
+          Billing
+        </Button>
+      </PageHeader>
+      {sold ? (
+        <SoldCard
+          sale={sold}
+          onNext={() => {
+            setSold(undefined);
+            setPatient(null);
+          }}
+        />
+      ) : (
+        <>
+          <PageCard>
+            <PatientSearch
+              label="Patient"
+              required
+              autoFocus
+              value={patient}
+              onChange={choose}
+              search={findPatients}
+            />
+          </PageCard>
+          <Counter key={idOf(patient)} patient={patient} onSold={setSold} />
+        </>
+      )}
+    </>
+  );
+}
+
+function SoldCard({ sale, onNext }: { sale: Fields; onNext: () => void }) {
+  const [isPaying, setIsPaying] = useState(false);
+  const [isPaid, setIsPaid] = useState(false);
+  const row = pharmacyBillingRowOf({ ...sale, _id: asText(firstOf(sale.orderId, sale._id)) });
+  const mayPay = !isPaid && ['pending', 'partial'].includes(row.status) && row.balanceAmount > 0;
+  return (
+    <PageCard title="Invoice generated">
+      <div className="sale-done">
+        <strong>{asText(firstOf(sale.invoiceNumber, sale.orderNumber)) || 'Sale recorded'}</strong>
+        <Text>
+          {row.patientName} ·{' '}
+          {isPaid ? 'paid' : `${formatMoney(row.balanceAmount)} to be paid by the patient`}
+        </Text>
+        <div className="sale-foot">
+          {mayPay && <Button onClick={() => setIsPaying(true)}>Record Payment</Button>}
+          <Button variant={mayPay ? 'default' : 'filled'} onClick={onNext}>
+            Next sale
+          </Button>
+        </div>
+      </div>
+      {isPaying && (
+        <PaymentDialog
+          row={row}
+          onPaid={() => setIsPaid(true)}
+          reload={[]}
+          onClose={() => setIsPaying(false)}
+        />
+      )}
+    </PageCard>
+  );
+}
+
+interface CounterProps {
+  patient: FoundPatient | null;
+  onSold: (sale: Fields) => void;
+}
+
+const FIRST = {
+  paymentMethod: 'cash',
+  notes: '',
+  tax: '' as string | number,
+  discount: '' as string | number,
+};
+
+function Counter({ patient, onSold }: CounterProps) {
+  const patientId = idOf(patient);
+  const [form, setForm] = useState(FIRST);
+  const sale = useSale({
+    patientId,
+    onSold,
+    noInvoice:
+      'The order was created but its invoice could not be generated. Look for it in Billing before you sell again.',
+    failed: 'Checkout failed. Ensure the cart has items and stock is available.',
+  });
+  useUnsaved(form.notes !== '' || sale.schemes.length > 0);
+  const set = (changes: Partial<typeof FIRST>) => setForm({ ...form, ...changes });
+  const percentage = (value: string | number) => (value === '' ? undefined : (asNumber(value) ?? 0));
+  const checkout = () => {
+    const [taxPercentage, discountPercentage] = [percentage(form.tax), percentage(form.discount)];
+    void sale.checkout({
+      paymentMethod: form.paymentMethod,
+      ...(form.notes.trim() && { notes: form.notes.trim() }),
+      ...(taxPercentage !== undefined && { taxPercentage }),
+      ...(discountPercentage !== undefined && { discountPercentage }),
+    });
+  };
+  const percentField = (name: 'tax' | 'discount', label: string, placeholder: string) => (
+    <NumberInput
+      label={label}
+      placeholder={placeholder}
+      min={0}
+      max={100}
+      hideControls
+      suffix=" %"
+      value={form[name]}
+      onChange={value => set({ [name]: value })}
+    />
+  );
+  return (
+    <div className="sale" style={{ marginTop: 16 }}>
+      <PageCard title="Medicines" flush>
+        <MedicineSearch hasPatient={patientId !== ''} adding={sale.adding} onAdd={sale.add} />
+      </PageCard>
+      <PageCard title={patient ? `Cart of ${patientName(patient)}` : 'Cart'}>
+        <ActionError of={sale.problem} />
+        {patient ? (
+          <>
+            <CartLines sale={sale} empty="Nothing in the cart yet" />
+            <PayerCoveragePanel
+              patientId={patientId}
+              lines={sale.lines}
+              schemes={sale.schemes}
+              onChange={sale.setSchemes}
+            />
+            <SimpleGrid cols={3} mb="md">
+              <Select
+                label="Payment method"
+                allowDeselect={false}
+                data={PAYMENT_METHODS.options}
+                value={form.paymentMethod}
+                onChange={paymentMethod => set({ paymentMethod: paymentMethod ?? 'cash' })}
+              />
+              {percentField('tax', 'Tax', 'As usual')}
+              {percentField('discount', 'Discount', 'None')}
+            </SimpleGrid>
+            <TextInput
+              label="Notes"
+              mb="md"
+              value={form.notes}
+              onChange={event => set({ notes: event.currentTarget.value })}
+            />
+            <div className="sale-foot">
+              <Button loading={sale.busy} disabled={sale.lines.length === 0} onClick={checkout}>
+                Checkout
+              </Button>
+            </div>
+          </>
+        ) : (
+          <Text c="gray.7">Select a patient first.</Text>
+        )}
+      </PageCard>
+    </div>
+  );
+}
+
+interface MedicineSearchProps {
+  hasPatient: boolean;
+  /** The medicine that is being put into the cart. */
+  adding: string;
+  onAdd: (medicine: Fields) => void;
+}
+
+/** One entry for each product, with what there is of it. */
+async function findMedicines(search: string, signal?: AbortSignal): Promise<Fields[]> {
+  const { rows } = await pharmacyService.getStockInventory({ search, page: 1, limit: 60 }, signal);
+  const products = new Map<string, Fields>();
+  for (const row of rows) {
+    const id = asText(firstOf(row.medicineId, idOf(row)));
+    const known = products.get(id);
+    const stock =
+      (asNumber(known?.stock) ?? 0) + (asNumber(firstOf(row.remainingQuantity, row.quantity)) ?? 0);
+    products.set(id, { ...row, ...known, id, _id: id, stock });
+  }
+  return [...products.values()];
+}
+
+function MedicineSearch({ hasPatient, adding, onAdd }: MedicineSearchProps) {
+  const [typed, setTyped] = useState('');
+  const [search] = useDebouncedValue(typed.trim(), 300);
+  const found = useLoaded({
+    view: [search],
+    load: signal => findMedicines(search, signal),
+    changes: ['stock-inventory'],
+  });
+  return (
+    <>
+      <Toolbar>
+        <SearchBox value={typed} onChange={setTyped} placeholder="Name, strength or barcode" />
+      </Toolbar>
+      <Loaded from={found} failed="The medicines could not be searched." empty="No medicine matches">
+        {medicines => (
+          <ul className="sale-found">
+            {medicines.slice(0, 12).map(medicine => {
+              const name = [firstOf(medicine.medicineName, medicine.name) ?? 'Medicine', medicine.strength]
+                .map(asText)
+                .join(' ');
+              const price = asNumber(firstOf(medicine.sellingPrice, medicine.price)) ?? 0;
+              const facts = [
+                asText(medicine.brandName),
+                asText(medicine.dosageForm),
+                formatMoney(price),
+                `Stock: ${asNumber(medicine.stock)?.toLocaleString('en')}`,
+              ];
+              return (
+                <li key={idOf(medicine)}>
+                  <span>
+                    {name}
+                    <small>{facts.filter(Boolean).join(' • ')}</small>
+                  </span>
+                  <Button
+                    size="xs"
+                    variant="default"
+                    leftSection={<IconPlus size={14} />}
+                    aria-label={`Add ${name}`}
+                    title={hasPatient ? undefined : 'Select a patient first.'}
+                    disabled={!hasPatient || (adding !== '' && adding !== idOf(medicine))}
+                    loading={adding === idOf(medicine)}
+                    onClick={() => onAdd(medicine)}
+                  >
+                    Add
+                  </Button>
+                </li>
+              );
+            })}
+          </ul>
+        )}
+      </Loaded>
+    </>
+  );
+}

@@ -1,0 +1,100 @@
+import { Select, TextInput } from '@mantine/core';
+import { minusMoney } from '#areas/billing/services/cents';
+import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
+import { formatMoney } from '#core/display/money';
+import { asNumber, asText } from '#core/kit/answers';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { pharmacyService } from '../services/pharmacyService';
+import type { PharmacyBillingRow } from './billingRows';
+import { amountProblem, partPayment, paymentProblem } from './paymentRules';
+import './money.css';
+
+interface PaymentDialogProps {
+  row: PharmacyBillingRow;
+  /** What is due, where a fresher answer than the list's is at hand. */
+  balance?: number;
+  reload: readonly { reload: () => Promise<void> }[];
+  onPaid?: () => void;
+  onClose: () => void;
+}
+
+/** Takes money for an invoice: all of it, unless somebody types less. */
+export function PaymentDialog({
+  row,
+  balance = row.balanceAmount,
+  reload,
+  onPaid,
+  onClose,
+}: PaymentDialogProps) {
+  const method = asText(row.raw.paymentMethod);
+  const draft = useDraft({
+    first: {
+      amount: '' as number | '',
+      paymentMethod: PAYMENT_METHODS.has(method) ? (method as string) : 'cash',
+      notes: '',
+    },
+    check: ({ amount }) => {
+      const problem = amountProblem(amount);
+      return problem ? { amount: problem } : {};
+    },
+    save: async ({ amount, paymentMethod, notes }) => {
+      const part = partPayment(amount, balance);
+      try {
+        await pharmacyService.payInvoice(row.id, {
+          paymentMethod,
+          ...(notes.trim() && { notes: notes.trim() }),
+          ...(part !== undefined && { amount: part }),
+        });
+      } catch (error) {
+        throw new Error(paymentProblem(error));
+      }
+    },
+    reload,
+    done: 'Payment recorded successfully.',
+    onDone: () => {
+      onPaid?.();
+      onClose();
+    },
+  });
+  const { field, values } = draft;
+  const given = asNumber(values.amount);
+  const paid = partPayment(values.amount, balance) ?? balance;
+  return (
+    <FormDialog
+      title={`Payment for ${row.number}`}
+      sub={row.patientName}
+      size={460}
+      draft={draft}
+      submit={`Record payment of ${formatMoney(paid)}`}
+      onClose={onClose}
+    >
+      <p className="ph-change">
+        Due now <strong>{formatMoney(balance)}</strong>
+      </p>
+      <MoneyInput
+        label="Amount received"
+        description="Leave it empty for the whole sum"
+        placeholder={balance.toFixed(2)}
+        mb="md"
+        data-autofocus
+        {...field('amount')}
+      />
+      {given !== undefined && given > 0 && given !== balance && (
+        <p className="ph-change">
+          {given > balance ? 'Give back' : 'Left to pay after this'}
+          <strong>{formatMoney(Math.abs(minusMoney(balance, given)))}</strong>
+        </p>
+      )}
+      <Select
+        label="Payment method"
+        allowDeselect={false}
+        mb="md"
+        data={PAYMENT_METHODS.options}
+        {...field('paymentMethod')}
+      />
+      <TextInput label="Notes" mb="md" {...field('notes')} />
+    </FormDialog>
+  );
+}
