@@ -14,7 +14,7 @@ import { type FilteredHere, useRegister } from '#ui/table/useRegister';
 import { type BloodUnit, bloodBankService } from '../services/bloodBankService';
 import { readPages } from '../shared/requests/readPages';
 import { BLOOD_COMPONENTS, BLOOD_GROUPS, fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
-import { byExpiry, freshness, stockFigures, unitName, unitStatus } from './bloodRules';
+import { byExpiry, freshness, LOOK_AGAIN_MS, stockFigures, unitName, unitStatus } from './bloodRules';
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
 import { ReceiveBloodUnitModal } from './ReceiveBloodUnitModal';
 import { SplitBloodUnitModal } from './SplitBloodUnitModal';
@@ -52,6 +52,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
     here: HERE,
     size: 25,
     changes: ['bloodUnits'],
+    every: LOOK_AGAIN_MS,
   });
   const summary = useLoaded({
     load: signal => bloodBankService.getInventorySummary(undefined, signal),

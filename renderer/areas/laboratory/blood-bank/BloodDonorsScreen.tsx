@@ -12,7 +12,7 @@ import { type BloodDonor, bloodBankService } from '../services/bloodBankService'
 import { readPages } from '../shared/requests/readPages';
 import { fromBloodGroupCode } from '../vocabulary';
 import { AddDonorModal } from './AddDonorModal';
-import { donorName, donorPhone, lastDonation, restDays } from './bloodRules';
+import { donorName, donorPhone, LOOK_AGAIN_MS, lastDonation, restDays } from './bloodRules';
 import { RecordDonationModal } from './RecordDonationModal';
 import { BloodGroup } from './stockColumns';
 
@@ -63,6 +63,7 @@ export function BloodDonorsScreen() {
     here: HERE,
     size: 25,
     changes: ['bloodDonors'],
+    every: LOOK_AGAIN_MS,
   });
   return (
     <>

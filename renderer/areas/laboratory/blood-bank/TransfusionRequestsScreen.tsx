@@ -79,7 +79,21 @@ const HERE: FilteredHere<TransfusionRequest, typeof FIRST> = {
   textOf: patientInWords,
   fits: (request, { status: wanted }) =>
     wanted === 'all' || (wanted === 'open' ? isCancellable(request) : requestStatus(request) === wanted),
+  sent: ['status'],
 };
+
+/** Years of requests lie behind those that somebody still waits for. */
+async function loadRequests(status: string | undefined, signal?: AbortSignal) {
+  const states = status === 'open' ? ['pending', 'ready'] : [status];
+  const lists = await Promise.all(
+    states.map(state =>
+      readPages((page, limit) => bloodBankService.getRequests({ status: state, page, limit }, signal)),
+    ),
+  );
+  const rows = lists.flatMap(list => list.rows).toSorted(byNeed);
+  return { rows, total: lists.reduce((sum, { total = 0 }) => sum + total, 0) };
+}
+
 const TABS = [
   { value: 'open', label: 'Open' },
   ...TRANSFUSION_REQUEST_STATUSES.options,
@@ -92,17 +106,14 @@ export function TransfusionRequestsScreen() {
   const [cancelling, setCancelling] = useState<TransfusionRequest>();
   const requests = useRegister({
     name: 'transfusion requests',
-    load: async (_, signal) => {
-      const all = await readPages((page, limit) => bloodBankService.getRequests({ page, limit }, signal));
-      return { ...all, rows: all.rows.toSorted(byNeed) };
-    },
+    load: ({ status: wanted }, signal) => loadRequests(wanted, signal),
     filters: FIRST,
     here: HERE,
     size: 25,
     changes: ['transfusionRequests', 'bloodIssueRecords'],
   });
   const rows = requests.loaded.data?.rows ?? [];
-  const open = panel.open && (rows.find(row => idOf(row) === idOf(panel.open)) ?? panel.open);
+  const open = panel.open && rows.find(row => idOf(row) === idOf(panel.open));
   return (
     <>
       <WithSidePanel

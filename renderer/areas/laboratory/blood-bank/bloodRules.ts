@@ -16,6 +16,9 @@ export const asServerDay = (day: string): string => `${day}T00:00:00.000Z`;
 export const unitName = (unit: BloodUnit): string => unit.unitNumber || idOf(unit);
 export const unitStatus = ({ status }: BloodUnit): string => asText(status).toLowerCase() || 'available';
 
+/** Stock and donors are long lists, and the server alone decides who gets a unit. */
+export const LOOK_AGAIN_MS = 5 * 60_000;
+
 const SOON = 7;
 const GONE = ['issued', 'discarded'];
 const isGone = (unit: BloodUnit) => GONE.includes(unitStatus(unit));

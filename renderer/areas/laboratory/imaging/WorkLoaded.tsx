@@ -8,11 +8,11 @@ import type { ImagingWork } from './useImagingWork';
 export function WorkLoaded({ work, children }: { work: ImagingWork; children: ReactNode }) {
   const { own, referred } = work;
   const sources = [
-    ['The imaging requests of this facility could not be loaded.', own],
-    ['The requests of other facilities could not be loaded.', referred],
+    ['The imaging requests of this facility could not be loaded.', own.newest],
+    ['The requests of other facilities could not be loaded.', referred.newest],
   ] as const;
-  const isWaiting = sources.every(([, source]) => source.data === undefined && !source.error);
-  const hasSome = sources.some(([, source]) => source.data !== undefined);
+  const isWaiting = sources.every(([, { data, error }]) => data === undefined && !error);
+  const hasSome = sources.some(([, { data }]) => data !== undefined);
   return (
     <>
       {sources.map(([what, source]) =>
@@ -30,7 +30,7 @@ export function WorkLoaded({ work, children }: { work: ImagingWork; children: Re
           <Oldness key={what} from={source} />
         ),
       )}
-      {sources.some(([, source]) => source.data?.isCut) && (
+      {(own.isCut || referred.isCut) && (
         <Alert color="yellow" m="md">
           There are more examinations than are shown here.
         </Alert>

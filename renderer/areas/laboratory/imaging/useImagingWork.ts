@@ -1,10 +1,15 @@
 import { useMemo } from 'react';
-import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
-import { imagingRequestsService } from '../services/imagingRequestsService';
-import { PORTAL_LISTS, radiologyPortalService } from '../services/radiologyPortalService';
-import { type ManyPages, readPages } from '../shared/requests/readPages';
+import { idOf } from '#core/kit/answers';
+import { type ImagingRequest, imagingRequestsService } from '../services/imagingRequestsService';
+import {
+  PORTAL_LISTS,
+  type RadiologyPortalItem,
+  radiologyPortalService,
+} from '../services/radiologyPortalService';
+import { useWholeList, type WholeList } from './useWholeList';
 import { ordered, toReferredWorklistRow, toWorklistRow, type WorklistRow } from './worklistRules';
 
+const OWN = ['imaging-requests'];
 const REFERRED = Object.values(PORTAL_LISTS);
 const { listPortalRequests, listPortalAppointments, listPortalResults } = radiologyPortalService;
 /** How each list is read, and what an examination in it is where the server does not say. */
@@ -13,41 +18,45 @@ const LISTS = {
   appointments: { read: listPortalAppointments, usual: 'scheduled' },
   results: { read: listPortalResults, usual: 'resulted' },
 };
+const itemKey = (item: RadiologyPortalItem) => item.itemId || idOf(item);
 
 export interface ImagingWork {
   rows: WorklistRow[];
   /** The two streams, each with its own state: one may fail while the other is there. */
-  own: LoadedState<ManyPages<unknown>>;
-  referred: LoadedState<ManyPages<unknown>>;
+  own: WholeList<ImagingRequest>;
+  referred: WholeList<RadiologyPortalItem>;
+  /** Of which nobody can say yet how many there are. */
+  isGrowing: boolean;
   reload: () => Promise<void>;
 }
 
 /** The department's examinations of both kinds; those of other facilities come in a list for each screen. */
 export function useImagingWork(list: keyof typeof LISTS): ImagingWork {
-  const own = useLoaded({
+  const { read, usual } = LISTS[list];
+  const own = useWholeList({
     remember: 'imaging requests',
-    load: signal => readPages((page, limit) => imagingRequestsService.getRequests({ page, limit }, signal)),
-    changes: ['imaging-requests'],
+    read: imagingRequestsService.getRequests,
+    keyOf: idOf,
+    changes: OWN,
   });
-  const referred = useLoaded({
+  const referred = useWholeList({
     remember: `radiology portal ${list}`,
-    load: signal => readPages((page, limit) => LISTS[list].read({ page, limit }, signal)),
+    read,
+    keyOf: itemKey,
     changes: REFERRED,
   });
   const rows = useMemo(
     () =>
       ordered([
-        ...(own.data?.rows ?? []).map(toWorklistRow),
-        ...(referred.data?.rows ?? []).map(item => toReferredWorklistRow(item, LISTS[list].usual)),
+        ...own.rows.map(toWorklistRow),
+        ...referred.rows.map(item => toReferredWorklistRow(item, usual)),
       ]),
-    [own.data, referred.data, list],
+    [own.rows, referred.rows, usual],
   );
   const [reloadOwn, reloadReferred] = [own.reload, referred.reload];
-  return useMemo(
-    () => ({
-      ...{ rows, own, referred },
-      reload: async () => void (await Promise.all([reloadOwn(), reloadReferred()])),
-    }),
-    [rows, own, referred, reloadOwn, reloadReferred],
+  const reload = useMemo(
+    () => async () => void (await Promise.all([reloadOwn(), reloadReferred()])),
+    [reloadOwn, reloadReferred],
   );
+  return { rows, own, referred, isGrowing: own.isGrowing || referred.isGrowing, reload };
 }

@@ -90,7 +90,9 @@ export function AppointmentsSection() {
               onChange={setTab}
               options={APPOINTMENT_TABS.map(option => ({
                 ...option,
-                count: fitting.filter(row => fitsAppointmentTab(row, option.value, today)).length,
+                count: work.isGrowing
+                  ? undefined
+                  : fitting.filter(row => fitsAppointmentTab(row, option.value, today)).length,
                 color: option.value === 'missed' ? 'urgent' : undefined,
               }))}
             />

@@ -113,7 +113,7 @@ export function ImagingRequestsSection() {
             onChange={value => set({ tab: value })}
             options={WORKLIST_TABS.map(option => ({
               ...option,
-              count: fitting.filter(row => fitsTab(row, option.value)).length,
+              count: work.isGrowing ? undefined : fitting.filter(row => fitsTab(row, option.value)).length,
             }))}
           />
         </Toolbar>

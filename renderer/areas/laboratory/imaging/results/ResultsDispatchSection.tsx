@@ -124,7 +124,9 @@ export function ResultsDispatchSection() {
             onChange={setTab}
             options={RESULT_TABS.map(option => ({
               ...option,
-              count: fitting.filter(row => fitsResultTab(row, option.value)).length,
+              count: work.isGrowing
+                ? undefined
+                : fitting.filter(row => fitsResultTab(row, option.value)).length,
             }))}
           />
         </Toolbar>
