@@ -90,6 +90,7 @@ export function Oldness({ from }: { from: LoadedState<unknown> }) {
           variant="subtle"
           color="yellow"
           size="compact-xs"
+          flex="none"
           onClick={from.reload}
           loading={from.refreshing}
         >
