@@ -58,6 +58,12 @@ export function setFacilityName(name?: string): void {
   if (name) writeKey('velto_facility_name', name);
 }
 
+/** What the facility's own settings say from now on; a rate of zero is one. */
+export function setFacilityBilling(currency: string, taxRate: number): void {
+  writeKey('velto_currency', currency);
+  writeKey('velto_tax_rate', String(taxRate));
+}
+
 export function setLaboratoryId(laboratoryId?: string): void {
   if (laboratoryId) writeKey('velto_laboratory_id', laboratoryId);
 }

@@ -20,6 +20,13 @@ function toLaboratoryRef(value: unknown): LaboratoryRef | undefined {
 export const facilitySettingsService = {
   getById: (facilityId: string, signal?: AbortSignal): Promise<unknown> =>
     apiClient.get(path`/facilities/${facilityId}`, undefined, { ...onlineOnly, signal }),
+  rename: (facilityId: string, name: string): Promise<unknown> =>
+    apiClient.patch(path`/facilities/${facilityId}/name`, { name }, { ...onlineOnly, collection: 'name' }),
+  setBilling: (facilityId: string, billing: { currency: string; taxRate: number }): Promise<unknown> =>
+    apiClient.patch(path`/facilities/${facilityId}/billing`, billing, {
+      ...onlineOnly,
+      collection: 'billing',
+    }),
   /** Whether everybody in the wards gets a task for the daily visit by itself. */
   getAutoWardRoundTasks: async (facilityId: string, signal?: AbortSignal): Promise<boolean> =>
     Boolean(expectRecord(await facilitySettingsService.getById(facilityId, signal)).autoWardRoundTasks),
