@@ -127,13 +127,12 @@ export function sales(sample: Sample): Sale[] {
     });
     const sums = reckon(lineItems as never, 0, 10);
     const isCovered = at % 4 === 1;
-    const payer = isCovered
-      ? payerOf(schemes[at % schemes.length]!, sums.totalAmount, String(at))
-      : undefined;
+    const scheme = Math.floor(at / 4) % schemes.length;
+    const payer = isCovered ? payerOf(schemes[scheme]!, sums.totalAmount, String(at)) : undefined;
     // What is older than a week has been claimed.
-    if (payer && ago > 7) payer.claimBatchId = claimBatchId(1 + (at % 4));
+    if (payer && ago > 7) payer.claimBatchId = claimBatchId(1 + scheme);
     const owed = cents(sums.totalAmount - (payer?.coveredAmount ?? 0));
-    const status = STATES[at % STATES.length]!;
+    const status = owed > 0 ? STATES[at % STATES.length]! : 'paid';
     const paidAmount = ['paid', 'refunded'].includes(status)
       ? owed
       : status === 'partial'

@@ -5,7 +5,6 @@ import { formatMoney } from '#core/display/money';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
-import { CutText } from '#ui/page/CutText';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientCell } from '#ui/people/PatientCell';
 import { Register } from '#ui/table/Register';
@@ -31,17 +30,13 @@ const columns: Column<Row>[] = [
     value: row => row.patientName,
     cell: row => <PatientCell patient={row.person} />,
   },
-  {
-    id: 'for',
-    title: 'For',
-    value: row => row.summary,
-    cell: row => <CutText>{row.summary || '—'}</CutText>,
-  },
+  { id: 'for', title: 'For', value: row => row.summary, whole: true },
   {
     id: 'amount',
     title: 'Amount',
     value: row => row.amountValue,
     cell: row => formatMoney(row.amountValue),
+    align: 'right',
     width: 110,
   },
   {
@@ -49,6 +44,7 @@ const columns: Column<Row>[] = [
     title: 'Due',
     value: row => row.balanceAmount,
     cell: row => formatMoney(row.balanceAmount),
+    align: 'right',
     width: 110,
   },
   {

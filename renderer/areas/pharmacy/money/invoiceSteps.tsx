@@ -82,7 +82,9 @@ export function useInvoiceSteps({ reload, onDone }: InvoiceStepsOptions) {
     status,
     /** The next step first. */
     actionsOf: (row: Row, balance?: number) => [
-      ...(isOpen(row) ? [{ label: 'Pay', onClick: () => setOpened({ kind: 'pay', row, balance }) }] : []),
+      ...(isOpen(row) && row.balanceAmount > 0
+        ? [{ label: 'Pay', onClick: () => setOpened({ kind: 'pay', row, balance }) }]
+        : []),
       ...status.rowActions(row, [finalise]),
       ...(isOpen(row) || row.status === 'draft'
         ? [{ label: 'Edit', onClick: () => setOpened({ kind: 'edit', row }) }]

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest';
+import { reportRange } from './reportRange';
+import { barShares, hasFigures, REPORT_TILES, recipientsIn } from './reportTiles';
+
+test('a month goes back to the same day of the month before, a day is a day', () => {
+  const now = new Date(2026, 4, 20, 15, 30);
+  expect(reportRange('monthly', now).startDate).toBe(new Date(2026, 3, 20).toISOString());
+  expect(reportRange('yearly', now).startDate).toBe(new Date(2025, 4, 20).toISOString());
+  expect(reportRange('daily', now).startDate).toBe(new Date(2026, 4, 19, 15, 30).toISOString());
+});
+
+test.each([
+  [
+    [30, 60, 120],
+    [0.25, 0.5, 1],
+  ],
+  [
+    [undefined, null, ''],
+    [0, 0, 0],
+  ],
+])('bars of %o', (values, shares) => {
+  expect(barShares(values)).toEqual(shares);
+});
+
+test('a write-off above 5 % of what was used is marked, a part without figures is known', () => {
+  const writeOff = (percentOfConsumption: number) =>
+    REPORT_TILES.inventory({ writeOff: { value: 1, percentOfConsumption } }).find(
+      ({ label }) => label === 'Write-off',
+    );
+  expect([writeOff(5)?.color, writeOff(5.1)?.color]).toEqual([undefined, 'warning']);
+  expect([hasFigures(REPORT_TILES.financial({})), hasFigures(REPORT_TILES.financial({ billed: 0 }))]).toEqual(
+    [...[false, true]],
+  );
+});
+
+test('recipients are parted by whatever people type between them', () => {
+  expect([recipientsIn('a@x.org, b@x.org;c@x.org'), recipientsIn(' ,; ')]).toEqual([
+    ['a@x.org', 'b@x.org', 'c@x.org'],
+    [],
+  ]);
+});

@@ -1,0 +1,42 @@
+import { userSettingsTabs } from '#areas/auth/shared/userSettingsTabs';
+import { normalizeUserRoles } from '#core/kit/roles';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { PageHeader } from '#ui/page/PageHeader';
+import { SettingsTabs } from '#ui/settings/SettingsTabs';
+import type { ScreenProps } from '#ui/shell/screen';
+import { PharmacyBillingPanel } from './PharmacyBillingPanel';
+
+/** Who runs a pharmacy, and may rename it and set its money. */
+const PHARMACY_ADMINS = [
+  ...['admin', 'super admin', 'superadmin', 'owner', 'facility admin', 'facility owner'],
+  ...['pharmacy admin', 'pharmacy owner', 'pharmacy manager'],
+];
+
+export const isPharmacyAdmin = (user: { role?: unknown; roles?: unknown }): boolean =>
+  [...normalizeUserRoles({ role: user.role }), ...normalizeUserRoles({ roles: user.roles })].some(role =>
+    PHARMACY_ADMINS.includes(role.replace(/-+/g, ' ')),
+  );
+
+interface PharmacySettingsPageProps extends ScreenProps {
+  onUserUpdate: (fields: Partial<StoredSessionUser>) => void;
+}
+
+/** What staff of the pharmacy set for themselves, and its administrators for all. */
+export function PharmacySettingsPage({ user, onNavigate, onUserUpdate }: PharmacySettingsPageProps) {
+  return (
+    <>
+      <PageHeader title="Settings" />
+      <SettingsTabs
+        tabs={[
+          ...userSettingsTabs({ onUserUpdate, only: ['profile', 'security', 'notifications'] }),
+          {
+            id: 'facility',
+            label: 'Facility & billing',
+            visible: isPharmacyAdmin(user),
+            render: () => <PharmacyBillingPanel onNavigate={onNavigate} />,
+          },
+        ]}
+      />
+    </>
+  );
+}
