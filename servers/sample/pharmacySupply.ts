@@ -98,18 +98,21 @@ export function writeOffs(sample: Sample): object[] {
   const expired = sample
     .rows<StockBatch>('ehr/pharmacy-stock')
     .filter(each => each.facilityId === pharmacy._id && !each.isControlledDrug && each.quantity > 0);
-  return expired.slice(0, 9).map((batch, at) => {
-    const _id = sampleId('write-off', at);
-    return {
-      ...{ _id, id: _id, medicineId: batch.medicineId, batchNumber: batch.batchNumber, unit: batch.unit },
-      medicineName: `${batch.medicineName} ${batch.strength}`,
-      quantity: 4 + at * 3,
-      unitPrice: batch.purchasePrice,
-      reason: ['expired', 'damaged', 'expired', 'temperature', 'lost'][at % 5],
-      createdByName: JOSEPH.userName,
-      ...{ createdAt: sample.time(-3 - at * 11, 15, 10), ...HERE },
-    };
-  });
+  return expired
+    .filter((_, at) => at % 97 === 5)
+    .slice(0, 9)
+    .map((batch, at) => {
+      const _id = sampleId('write-off', at);
+      return {
+        ...{ _id, id: _id, medicineId: batch.medicineId, batchNumber: batch.batchNumber, unit: batch.unit },
+        medicineName: `${batch.medicineName} ${batch.strength}`,
+        quantity: 4 + at * 3,
+        unitPrice: batch.purchasePrice,
+        reason: ['expired', 'damaged', 'expired', 'temperature', 'lost'][at % 5],
+        createdByName: JOSEPH.userName,
+        ...{ createdAt: sample.time(-3 - at * 11, 15, 10), ...HERE },
+      };
+    });
 }
 
 const DEVICES: readonly [deviceId: string, location: string, holds: string][] = [

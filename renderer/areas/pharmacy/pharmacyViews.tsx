@@ -33,6 +33,8 @@ export const views: ViewTable = {
     fresh: visits('stock'),
     afresh: options => Boolean(options?.tab),
   }),
+  'ward-stock': view(pharmacyScreens.wardStock),
+  warehouse: view(pharmacyScreens.warehouse),
   'pharmacy-tasks': view(pharmacyScreens.tasks),
   'controlled-drugs': view(pharmacyScreens.controlledDrugs),
   compounding: view(pharmacyScreens.compounding),

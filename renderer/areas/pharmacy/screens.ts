@@ -7,6 +7,8 @@ export const pharmacyScreens = {
   referrals: screen(() => import('./referrals/PharmacyReferralsPage').then(m => m.PharmacyReferralsPage)),
   tasks: screen(() => import('./duties/PharmacyTasksPage').then(m => m.PharmacyTasksPage)),
   stock: screen(() => import('./stock/StockHub').then(m => m.StockHub)),
+  wardStock: screen(() => import('./ward-supply/WardStockPage').then(m => m.WardStockPage)),
+  warehouse: screen(() => import('./warehouse/WarehousePage').then(m => m.WarehousePage)),
   calendar: screen(() => import('./calendar/PharmacyCalendar').then(m => m.PharmacyCalendar)),
   controlledDrugs: screen(() =>
     import('./controlled-drugs/ControlledDrugsHub').then(m => m.ControlledDrugsHub),

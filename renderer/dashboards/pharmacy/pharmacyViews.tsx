@@ -6,8 +6,6 @@ const added = import.meta.glob<AreaViews>('../../areas/*/pharmacyViews.tsx', { e
 
 /** The pharmacy's views that no area has brought yet; an area takes a row over in its `pharmacyViews.tsx`. */
 const waiting: ViewTable = {
-  'ward-stock': view(notBuiltPage('Ward Stock')),
-  warehouse: view(notBuiltPage('Warehouse')),
   reports: view(notBuiltPage('Reports')),
 };
 

@@ -1,5 +1,8 @@
 import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
 import { type Call, routes } from '#servers/kit/routes';
+import type { Sale } from '#servers/sample/pharmacySales';
+import { sum } from '#servers/shared/billing/money';
+import { isInPeriod } from '#servers/shared/pharmacyPeriods';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
 import { ordersHere, prescriptionsOf } from '#servers/shared/prescriptions';
 import { stockFigures } from './stock';
@@ -74,6 +77,13 @@ export default routes(ehr => {
     const { summary } = figures(call);
     const { expiredStock } = stockFigures(call);
     return {
+      totalSale: sum(
+        call
+          .table<Sale>('pharmacy-sales')
+          .by('facilityId', pharmacyOf(call))
+          .filter(sale => isInPeriod(call.query.period ?? 'daily')(sale.createdAt))
+          .map(sale => sale.paidAmount),
+      ),
       ...{ allDispensing: summary.allPrescriptions, newDispensing: summary.newPrescriptions, expiredStock },
       ...summary,
     };

@@ -12,7 +12,7 @@ import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
-import { StockMedicineSearch } from '../shared/ward-supply/StockMedicineSearch';
+import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
 import {
   COLD_CHAIN_RANGE,
   type ColdChainReading,

@@ -67,6 +67,8 @@ async function load(_query: object, signal?: AbortSignal) {
   return { rows, total: rows.length };
 }
 
+const hasExpired = ({ days, medicineId }: ExpiryAlert) => days !== undefined && days < 0 && medicineId !== '';
+
 /** What has expired or will within half a year, while something can still be done about it. */
 export function ExpiryHorizonsTab() {
   const [writtenOff, writeOff] = useState<ExpiryAlert>();
@@ -80,6 +82,7 @@ export function ExpiryHorizonsTab() {
     changes: ['stock-inventory', 'stock-batches'],
   });
   const all = register.loaded.data?.rows;
+  const writeOffStep = (row: ExpiryAlert) => ({ label: 'Write off', onClick: () => writeOff(row) });
   const value = register.rows.reduce((sum, row) => sum + atRisk(row), 0);
   const { horizon } = register.filters;
   return (
@@ -97,12 +100,8 @@ export function ExpiryHorizonsTab() {
         people
         search="Search medicine, batch or supplier…"
         exportAs="expiring-stock"
-        next={row =>
-          row.days !== undefined && row.days < 0 && row.medicineId !== ''
-            ? { label: 'Write off', onClick: () => writeOff(row) }
-            : undefined
-        }
-        actions={row => [row.medicineId !== '' && { label: 'Write off', onClick: () => writeOff(row) }]}
+        next={row => (hasExpired(row) ? writeOffStep(row) : undefined)}
+        actions={row => [row.medicineId !== '' && !hasExpired(row) && writeOffStep(row)]}
         empty={
           <EmptyState
             type="prescription"
@@ -134,7 +133,7 @@ export function ExpiryHorizonsTab() {
             ...{ batchNumber: writtenOff.batch, expiryDate: writtenOff.expiryDate },
             ...{ quantity: writtenOff.quantity, unitPrice: writtenOff.unitPrice, drugCode: '', unit: '' },
           }}
-          reason={writtenOff.days !== undefined && writtenOff.days < 0 ? 'expired' : ''}
+          reason={hasExpired(writtenOff) ? 'expired' : ''}
           onClose={() => writeOff(undefined)}
         />
       )}

@@ -6,8 +6,8 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { stockProcurementApi } from '../services/stockProcurementApi';
-import { StockMedicineSearch } from '../shared/ward-supply/StockMedicineSearch';
-import type { StockResult } from '../shared/ward-supply/stockResults';
+import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
+import type { StockResult } from '../ward-supply/stockResults';
 
 interface RecallForm {
   drug: StockResult | null;

@@ -36,7 +36,12 @@ const columns: Column<StockRecall>[] = [
   },
   { id: 'batches', title: 'Batches', value: batchesText, whole: true },
   { id: 'reason', title: 'Reason', value: row => asText(row.reason), whole: true },
-  { id: 'raised', title: 'Raised', value: row => formatDay(asText(row.raisedAt ?? row.createdAt)) },
+  {
+    id: 'raised',
+    title: 'Raised',
+    value: row => asText(row.raisedAt ?? row.createdAt),
+    cell: row => formatDay(asText(row.raisedAt ?? row.createdAt)),
+  },
   { id: 'state', title: 'State', value: stateOf, cell: row => <RECALL_STATES.Badge of={stateOf(row)} /> },
 ];
 
@@ -57,6 +62,7 @@ export function RecallsTab() {
     load: async ({ limit }, signal) => ({ rows: await stockProcurementApi.listRecalls({ limit }, signal) }),
     filters: OPEN,
     here: HERE,
+    sort: { by: 'raised', descending: true },
     changes: ['stock-inventory'],
   });
   const { open } = panel;

@@ -9,8 +9,8 @@ import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { WriteOff } from '../services/stockCalls';
-import { StockMedicineSearch } from '../shared/ward-supply/StockMedicineSearch';
-import type { StockResult } from '../shared/ward-supply/stockResults';
+import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
+import type { StockResult } from '../ward-supply/stockResults';
 
 export const WRITE_OFF_REASONS = vocabulary({
   expired: ['Expired', 'critical'],

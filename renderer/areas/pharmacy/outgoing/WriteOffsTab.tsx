@@ -29,7 +29,7 @@ const columns: Column<Fields>[] = [
       />
     ),
   },
-  { id: 'quantity', title: 'Quantity', value: row => asNumber(row.quantity) },
+  { id: 'quantity', title: 'Quantity', value: row => asNumber(row.quantity), align: 'right' },
   {
     id: 'reason',
     title: 'Reason',

@@ -1,6 +1,6 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import type { Problems } from '#ui/dialogs/useDraft';
-import type { StockResult } from '../shared/ward-supply/stockResults';
+import type { StockResult } from '../ward-supply/stockResults';
 
 /** Degrees Celsius in which medicines are safe, both ends included. */
 export const COLD_CHAIN_RANGE = { min: 2, max: 8 } as const;

@@ -52,6 +52,7 @@ const columns: Column<PurchaseOrder>[] = [
     title: 'Cost',
     value: row => asNumber(row.totalCost),
     cell: row => (row.totalCost === undefined ? '—' : formatMoney(row.totalCost, { decimals: 0 })),
+    align: 'right',
   },
   {
     id: 'expected',

@@ -45,7 +45,7 @@ const columnsWith = (
     value: row => asText(row.medicineName),
     cell: row => <MedicineName name={asText(row.medicineName)} detail={codeOf(row)} />,
   },
-  { id: 'onHand', title: 'On hand', value: row => asNumber(row.onHand) },
+  { id: 'onHand', title: 'On hand', value: row => asNumber(row.onHand), align: 'right' },
   {
     id: 'usage',
     title: 'Avg / day',
@@ -65,8 +65,9 @@ const columnsWith = (
           {row.daysCover} d
         </Tag>
       ),
+    align: 'left',
   },
-  { id: 'point', title: 'Reorder pt', value: row => asNumber(row.reorderPoint) },
+  { id: 'point', title: 'Reorder pt', value: row => asNumber(row.reorderPoint), align: 'right' },
   {
     id: 'quantity',
     title: 'Order qty',
@@ -239,7 +240,11 @@ export function ReplenishmentTab() {
           Failed for {failures.join('; ')}
         </Alert>
       )}
-      <AiInsightCallout title="AI Inventory Forecast" text={suggestions.data?.forecast} />
+      <AiInsightCallout
+        className="ps-forecast"
+        title="AI Inventory Forecast"
+        text={suggestions.data?.forecast}
+      />
       <PageCard flush>
         <Loaded
           from={suggestions}

@@ -29,7 +29,12 @@ const movementColumns: Column<Fields>[] = [
     cell: row => signed(row.quantity),
     align: 'right',
   },
-  { id: 'balance', title: 'Left then', value: row => asNumber(firstOf(row.balanceAfter, row.balance)) },
+  {
+    id: 'balance',
+    title: 'Left then',
+    value: row => asNumber(firstOf(row.balanceAfter, row.balance)),
+    align: 'right',
+  },
   { id: 'by', title: 'By', value: row => asText(firstOf(row.userName, row.createdByName)) },
   { id: 'at', title: 'When', value: row => formatDateTime(asText(row.createdAt)) },
 ];
@@ -66,7 +71,7 @@ const inactiveColumns: Column<StockRow>[] = [
   { id: 'batch', title: 'Batch', value: row => row.batch, whole: true },
   { id: 'category', title: 'Category', value: row => row.category || 'N/A' },
   { id: 'expiry', title: 'Expiry', value: row => formatDay(row.expiryDate, 'short', 'N/A') },
-  { id: 'stock', title: 'Stock', value: row => row.stock },
+  { id: 'stock', title: 'Stock', value: row => row.stock, align: 'right' },
 ];
 
 /** What was taken out of use, to be read only. */

@@ -2,7 +2,6 @@ import { Alert, Button, Select } from '@mantine/core';
 import { IconAlertTriangle, IconPlus } from '@tabler/icons-react';
 import { useMemo, useState } from 'react';
 import { formatMoney } from '#core/display/money';
-import type { Fields } from '#core/kit/answers';
 import { filterByFacility } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
@@ -23,7 +22,7 @@ import { InactiveStock, StockMovements } from './StockHistory';
 import type { StockTabProps } from './StockHub';
 import { StockItemDialog } from './StockItemDialog';
 import { stockColumns } from './stockColumns';
-import { type StockRow, stockRowName, stockRowOf, stockStateOf, stockSummary } from './stockRows';
+import { isUnusable, type StockRow, stockRowName, stockRowOf, stockStateOf, stockSummary } from './stockRows';
 import { useCategories } from './useCategories';
 import { useOpenRecalls } from './useOpenRecalls';
 
@@ -50,7 +49,7 @@ async function load({ category, ...query }: RegisterQuery<typeof EVERYTHING>, si
   return { total, rows: filterByFacility<StockItem>(rows, getFacilityId()).map(stockRowOf) };
 }
 
-const none = (): Fields => ({});
+const none = () => undefined;
 
 type Opened = { name: 'add' | 'category' } | { name: 'edit' | 'adjust' | 'units' | 'delete'; row: StockRow };
 
@@ -95,41 +94,31 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
   const summary =
     figures.data &&
     stockSummary(figures.data.dashboard, figures.data.stats, isWhole ? register.rows : undefined);
-  const tile = (value: number | undefined, shown = value?.toLocaleString('en')) =>
-    summary ? (shown ?? null) : undefined;
+  const figure = (value: number | undefined, shown = value?.toLocaleString('en')) =>
+    summary ? (value === undefined ? null : shown) : undefined;
+  const money = (value: number | undefined) => figure(value, formatMoney(value, { decimals: 0 }));
   const tiles: StatTile[] = [
-    { label: 'Medicines', value: tile(summary?.medicines) },
+    { label: 'Medicines', value: figure(summary?.medicines) },
     {
       label: 'Out of stock',
-      value: tile(summary?.outOfStock),
+      value: figure(summary?.outOfStock),
       color: summary?.outOfStock ? 'critical' : undefined,
       onClick: () => onTab('replenishment'),
     },
     {
       label: 'Low on stock',
-      value: tile(summary?.lowStock),
+      value: figure(summary?.lowStock),
       color: summary?.lowStock ? 'warning' : undefined,
       onClick: () => onTab('replenishment'),
     },
     {
       label: 'Expire within 90 days',
-      value: tile(summary?.expiring),
+      value: figure(summary?.expiring),
       detail: summary?.expired ? `${summary.expired.toLocaleString('en')} have expired` : undefined,
       onClick: () => onTab('expiry-horizons'),
     },
-    {
-      label: 'Stock value',
-      value: tile(
-        summary?.value,
-        summary?.value?.toLocaleString('en') && formatMoney(summary.value, { decimals: 0 }),
-      ),
-      detail: 'At cost',
-    },
-    {
-      label: 'Sales',
-      value: tile(summary?.sales, formatMoney(summary?.sales, { decimals: 0 })),
-      detail: SINCE[period],
-    },
+    { label: 'Stock value', value: money(summary?.value), detail: 'At cost' },
+    { label: 'Sales', value: money(summary?.sales), detail: SINCE[period] },
   ];
 
   const open = (name: 'edit' | 'adjust' | 'units' | 'delete') => (row: StockRow) => () =>
@@ -169,7 +158,7 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
           people
           search="Medicine, code, barcode or batch"
           tiles={tiles}
-          critical={row => stockStateOf(row, recalls.keys) === 'recalled'}
+          critical={row => isUnusable(row, recalls.keys)}
           onOpen={row => setOpened({ name: 'edit', row })}
           openLabel="Edit"
           next={row => (isShort(row) ? reorder : undefined)}

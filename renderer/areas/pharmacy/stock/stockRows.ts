@@ -91,6 +91,10 @@ export function stockStateOf(row: StockRow, recalls: RecalledStockKeys): StockSt
   return row.stock <= (row.reorderLevel ?? FEW) ? 'low' : 'in';
 }
 
+/** It lies there and must not be given to anybody. */
+export const isUnusable = (row: StockRow, recalls: RecalledStockKeys): boolean =>
+  row.stock > 0 && ((daysToExpiry(row.expiryDate) ?? 0) < 0 || stockStateOf(row, recalls) === 'recalled');
+
 /** What the batch cost; nothing where no price is known. */
 export function stockValue(row: StockRow): number | undefined {
   const unitCost = row.purchasePrice ?? row.price ?? 0;
@@ -112,8 +116,8 @@ export interface StockSummary {
  * say nothing about the shelves.
  */
 export function stockSummary(
-  dashboard: Fields,
-  stats: Fields,
+  dashboard: Fields | undefined,
+  stats: Fields | undefined,
   all: readonly StockRow[] | undefined,
 ): StockSummary {
   const counted = (fits: (row: StockRow) => boolean) => all?.filter(fits).length;
@@ -121,13 +125,13 @@ export function stockSummary(
   const within = (row: StockRow) => (days(row) ?? -1) >= 0 && (days(row) ?? 91) <= 90;
   const state = (row: StockRow) => stockStateOf(row, new Set());
   return {
-    medicines: asNumber(dashboard.medicines) ?? (all && new Set(all.map(row => row.name)).size),
-    outOfStock: asNumber(dashboard.outOfStock) ?? counted(row => state(row) === 'out'),
-    lowStock: asNumber(firstOf(dashboard.lowStock, stats.lowStock)) ?? counted(row => state(row) === 'low'),
+    medicines: asNumber(dashboard?.medicines) ?? (all && new Set(all.map(row => row.name)).size),
+    outOfStock: asNumber(dashboard?.outOfStock) ?? counted(row => state(row) === 'out'),
+    lowStock: asNumber(firstOf(dashboard?.lowStock, stats?.lowStock)) ?? counted(row => state(row) === 'low'),
     expired:
-      asNumber(firstOf(dashboard.expiredStock, stats.expiredStock)) ?? counted(row => (days(row) ?? 0) < 0),
-    expiring: asNumber(dashboard.expiringBatches) ?? counted(within),
-    value: asNumber(dashboard.stockValue) ?? all?.reduce((sum, row) => sum + (stockValue(row) ?? 0), 0),
-    sales: asNumber(stats.totalSale),
+      asNumber(firstOf(dashboard?.expiredStock, stats?.expiredStock)) ?? counted(row => (days(row) ?? 0) < 0),
+    expiring: asNumber(dashboard?.expiringBatches) ?? counted(within),
+    value: asNumber(dashboard?.stockValue) ?? all?.reduce((sum, row) => sum + (stockValue(row) ?? 0), 0),
+    sales: stats && (asNumber(stats.totalSale) ?? 0),
   };
 }

@@ -1,7 +1,7 @@
 import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
-import { pharmacyService } from '../../services/pharmacyService';
-import type { StockItem } from '../../services/stockCalls';
+import { pharmacyService } from '../services/pharmacyService';
+import type { StockItem } from '../services/stockCalls';
 import './ward-supply.css';
 
 /** A batch that a search for stock has found, in the pharmacy or on a ward. */

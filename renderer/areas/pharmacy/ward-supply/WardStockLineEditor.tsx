@@ -1,0 +1,91 @@
+import { Button, CloseButton, NumberInput, Text } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import type { ReactNode } from 'react';
+import { asNumber } from '#core/kit/answers';
+import { StockMedicineSearch } from './StockMedicineSearch';
+import { blankLine, type WardStockFormLine, withMedicine } from './wardSupplyRules';
+
+type Layout = 'issue' | 'count' | 'list';
+
+const TITLES: Record<Layout, readonly string[]> = {
+  issue: ['Medicine', 'Drug code', 'Batch #', 'Qty'],
+  count: ['Medicine', 'Drug code', 'Counted qty'],
+  list: ['Medicine', 'Drug code', 'Par level', 'Reorder point'],
+};
+
+interface WardStockLineEditorProps {
+  lines: readonly WardStockFormLine[];
+  onChange: (lines: WardStockFormLine[]) => void;
+  /** A count shows no batch, and never what is expected. */
+  layout: Layout;
+  error?: ReactNode;
+}
+
+/** The items of a ward's form, one line a medicine. */
+export function WardStockLineEditor({ lines, onChange, layout, error }: WardStockLineEditorProps) {
+  const titles = TITLES[layout];
+  const replace = (line: WardStockFormLine, next: WardStockFormLine) =>
+    onChange(lines.map(each => (each === line ? next : each)));
+  return (
+    <fieldset className="ws-items" aria-label="Items">
+      {lines.length === 0 ? (
+        <p className="ws-none">No items added yet.</p>
+      ) : (
+        <div className="ws-line ws-line-head" data-layout={layout} aria-hidden>
+          {titles.map(title => (
+            <span key={title}>{title}</span>
+          ))}
+        </div>
+      )}
+      {lines.map((line, at) => {
+        const name = line.of?.medicineName ?? `item ${at + 1}`;
+        return (
+          <div className="ws-line" data-layout={layout} key={line.key}>
+            <StockMedicineSearch
+              value={line.of}
+              onChange={picked => replace(line, withMedicine(line, picked))}
+            />
+            <span>{line.of?.drugCode || '—'}</span>
+            {layout === 'issue' && <span>{line.of?.batchNumber || (line.of ? 'First to expire' : '—')}</span>}
+            <NumberInput
+              aria-label={`${titles.at(layout === 'list' ? -2 : -1)} of ${name}`}
+              min={0}
+              allowDecimal={false}
+              hideControls
+              value={line.quantity}
+              onChange={quantity => replace(line, { ...line, quantity: asNumber(quantity) ?? '' })}
+            />
+            {layout === 'list' && (
+              <NumberInput
+                aria-label={`Reorder point of ${name}`}
+                placeholder="Reorder pt"
+                min={0}
+                allowDecimal={false}
+                hideControls
+                value={line.reorderPoint}
+                onChange={point => replace(line, { ...line, reorderPoint: asNumber(point) ?? '' })}
+              />
+            )}
+            <CloseButton
+              aria-label={`Remove ${name}`}
+              onClick={() => onChange(lines.filter(each => each !== line))}
+            />
+          </div>
+        );
+      })}
+      {error && (
+        <Text size="sm" c="red.7" mb="xs">
+          {error}
+        </Text>
+      )}
+      <Button
+        variant="subtle"
+        size="xs"
+        leftSection={<IconPlus size={14} />}
+        onClick={() => onChange([...lines, blankLine()])}
+      >
+        Add item
+      </Button>
+    </fieldset>
+  );
+}

@@ -1,0 +1,31 @@
+import { RecordSearch } from '#ui/inputs/RecordSearch';
+import { findStock, type StockResult, StockResultLine } from './stockResults';
+
+interface WardStockSearchProps {
+  /** Searches this ward's stock; without it the pharmacy's. */
+  wardId?: string;
+  label?: string;
+  onSelect: (picked: StockResult) => void;
+}
+
+/** Adds one medicine after the other to a list: each pick empties the field for the next one. */
+export const WardStockSearch = ({ wardId, label, onSelect }: WardStockSearchProps) => (
+  <RecordSearch
+    key={wardId}
+    label={label}
+    placeholder={wardId ? 'Search ward stock...' : 'Search pharmacy stock...'}
+    what="medicines"
+    none={
+      wardId
+        ? 'No stock found. This medication may not have been issued to this ward'
+        : 'No stock found. This medication may not be available in the linked pharmacy'
+    }
+    mb="sm"
+    value={null}
+    onChange={picked => picked && onSelect(picked)}
+    search={findStock(wardId)}
+    itemKey={result => result.key}
+    itemName={result => result.medicineName}
+    drawItem={result => <StockResultLine of={result} />}
+  />
+);

@@ -1,0 +1,90 @@
+import type { Problems } from '#ui/dialogs/useDraft';
+import type { WardLine } from '../services/wardSupplyCalls';
+import type { StockResult } from './stockResults';
+
+/** A medicine on a list that a ward sends to its pharmacy. */
+export interface WardSupplyLine {
+  of: StockResult;
+  quantity: number | '';
+  batchNumber: string;
+  /** Of a return: it may be given to somebody else. */
+  restockable: boolean;
+}
+
+/** Each batch stands on a list once; another batch of the same medicine is a line of its own. */
+export const withPicked = (
+  lines: readonly WardSupplyLine[],
+  of: StockResult,
+  quantity: number | '',
+): WardSupplyLine[] =>
+  lines.some(line => line.of.key === of.key)
+    ? [...lines]
+    : [...lines, { of, quantity, batchNumber: of.batchNumber, restockable: true }];
+
+interface WardForm {
+  wardId: string;
+  lines: WardSupplyLine[];
+}
+
+export const checkWardLines = ({ wardId, lines }: WardForm): Problems<WardForm> => ({
+  ...(!wardId && { wardId: 'Please select a ward' }),
+  ...(lines.length === 0
+    ? { lines: 'Please add at least one medication' }
+    : lines.some(line => !(Number(line.quantity) > 0)) && {
+        lines: 'All items must have a quantity greater than 0',
+      }),
+});
+
+/** A line of the pharmacy's own forms: a requisition, an issue, a stock list or a count. */
+export interface WardStockFormLine {
+  key: number;
+  of: StockResult | null;
+  quantity: number | '';
+  reorderPoint: number | '';
+  /** The item of the requisition that this line answers. */
+  requisitionItemId?: string;
+}
+
+let lastKey = 0;
+export const blankLine = (): WardStockFormLine => ({
+  key: ++lastKey,
+  of: null,
+  quantity: '',
+  reorderPoint: '',
+});
+
+const medicineIn = ({ drugCode, medicineName, batchNumber, unit, id }: WardLine): StockResult => ({
+  ...{ key: id || drugCode, medicineId: '', expiryDate: '' },
+  ...{ drugCode, medicineName, batchNumber, unit },
+});
+
+/** What a requisition still lacks, ready to be issued. */
+export const linesToIssue = (items: readonly WardLine[]): WardStockFormLine[] =>
+  items
+    .filter(({ issued, quantity }) => issued < quantity)
+    .map(item => ({
+      ...blankLine(),
+      // The pharmacy takes what expires first, whatever the ward had in mind.
+      of: medicineIn({ ...item, batchNumber: '' }),
+      quantity: item.quantity - item.issued,
+      requisitionItemId: item.id || undefined,
+    }));
+
+export const linesOfList = (items: readonly WardLine[]): WardStockFormLine[] =>
+  items.map(item => ({
+    ...blankLine(),
+    ...{ of: medicineIn(item), quantity: item.quantity, reorderPoint: item.reorderPoint },
+  }));
+
+/** Another medicine on the line answers the requisition's item no more; another batch of it does. */
+export const withMedicine = (line: WardStockFormLine, of: StockResult | null): WardStockFormLine => ({
+  ...line,
+  of,
+  requisitionItemId: of?.drugCode === line.of?.drugCode ? line.requisitionItemId : undefined,
+});
+
+/** The lines that say something: a medicine and a quantity, where nought is one too. */
+export const filledLines = (lines: readonly WardStockFormLine[]) =>
+  lines.filter(
+    (line): line is WardStockFormLine & { of: StockResult } => line.of !== null && line.quantity !== '',
+  );

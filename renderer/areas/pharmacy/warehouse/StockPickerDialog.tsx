@@ -1,0 +1,218 @@
+import { NumberInput, Select, TextInput } from '@mantine/core';
+import { useDebouncedValue } from '@mantine/hooks';
+import { useState } from 'react';
+import { asNumber, asText, type Fields } from '#core/kit/answers';
+import { Loaded } from '#ui/data/Loaded';
+import { useLoaded } from '#ui/data/useLoaded';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { SearchBox } from '#ui/page/Toolbar';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyService } from '../services/pharmacyService';
+import { warehouseService } from '../services/warehouseService';
+import { stockResultOf } from '../ward-supply/stockResults';
+import { WAREHOUSE_URGENCIES } from './warehouseWords';
+import './warehouse.css';
+
+/** A batch that can be moved. */
+interface Offered {
+  id: string;
+  name: string;
+  batch: string;
+  available: number;
+}
+type Picked = Offered & { quantity: number };
+
+const MOST = 500;
+
+async function findInStore(search: string, signal: AbortSignal) {
+  const { rows, total } = await warehouseService.getWarehouseStock({ limit: MOST, search }, signal);
+  const offered = rows.map(row => ({
+    id: row.id,
+    name: `${row.medicationName} ${row.strengthValue ?? ''}${row.strengthValue ? row.strengthUnit : ''}`.trim(),
+    batch: row.batchNumber,
+    available: row.quantity,
+  }));
+  return { offered, total };
+}
+
+async function findInPharmacy(search: string, signal: AbortSignal) {
+  const { rows, total } = await pharmacyService.getStockInventory({ limit: MOST, search }, signal);
+  const offered = rows.map(row => {
+    const { key, medicineName, batchNumber, quantity = 0 } = stockResultOf(row);
+    return { id: key, name: medicineName, batch: batchNumber, available: quantity };
+  });
+  return { offered, total };
+}
+
+interface KindRules {
+  title: string;
+  find: (search: string, signal: AbortSignal) => Promise<{ offered: Offered[]; total?: number }>;
+  label: string;
+  none: string;
+  text: readonly [label: string, placeholder: string];
+  verb: string;
+  done: string;
+  send: (items: Fields[], text: string, urgency: string) => Promise<unknown>;
+}
+
+const KINDS: Record<'requests' | 'transfers' | 'returns', KindRules> = {
+  requests: {
+    title: 'Request Stock — Warehouse → Pharmacy',
+    find: findInStore,
+    label: 'Select items to request',
+    none: 'No stock available in warehouse',
+    text: ['Notes', 'Optional notes for the warehouse...'],
+    verb: 'Request',
+    done: 'Stock requested from the warehouse',
+    send: (items, notes, urgency) => warehouseService.createWarehouseRequest({ items, notes, urgency }),
+  },
+  transfers: {
+    title: 'New Transfer — Warehouse → Pharmacy',
+    find: findInStore,
+    label: 'Select items to transfer',
+    none: 'No stock available in warehouse',
+    text: ['Notes', 'Optional transfer notes...'],
+    verb: 'Transfer',
+    done: 'Transfer created',
+    send: (items, notes) => warehouseService.createWarehouseTransfer({ items, notes }),
+  },
+  returns: {
+    title: 'Return Stock — Pharmacy → Warehouse',
+    find: findInPharmacy,
+    label: 'Select items to return',
+    none: 'No pharmacy stock available for return',
+    text: ['Reason for return', 'e.g. Overstocked, near expiry...'],
+    verb: 'Return',
+    done: 'Return created',
+    send: (items, reason) => warehouseService.createWarehouseReturn({ items, reason }),
+  },
+};
+
+interface StockPickerDialogProps {
+  kind: keyof typeof KINDS;
+  reload: { reload: () => Promise<void> };
+  onClose: () => void;
+}
+
+interface PickerForm {
+  picked: Picked[];
+  text: string;
+  urgency: string;
+}
+
+const FIRST: PickerForm = { picked: [], text: '', urgency: 'routine' };
+
+/** Chooses what is moved, and how much of each. */
+export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogProps) {
+  const { title, find, label, none, text, verb, done, send } = KINDS[kind];
+  const [search, setSearch] = useState('');
+  const [asked] = useDebouncedValue(search.trim(), 300);
+  const stock = useLoaded({ view: [asked], load: signal => find(asked, signal) });
+  const draft = useDraft({
+    first: FIRST,
+    check: ({ picked }) => (picked.length > 0 ? {} : { picked: `${label}.` }),
+    save: async (form: PickerForm) => {
+      const items = form.picked.map(({ id, name, batch, quantity }) => ({
+        ...{ stockId: id, medicationName: name, quantity, batchNumber: batch },
+      }));
+      await send(items, form.text.trim(), form.urgency).catch((error: unknown) => {
+        throw new Error(pharmacyErrorMessage(error, 'Something went wrong'));
+      });
+    },
+    reload,
+    done,
+    onDone: onClose,
+  });
+  const { values, field, change } = draft;
+  const { picked } = values;
+  const tick = (item: Offered) =>
+    change({
+      picked: picked.some(({ id }) => id === item.id)
+        ? picked.filter(({ id }) => id !== item.id)
+        : [...picked, { ...item, quantity: 1 }],
+    });
+  const count = (id: string, typed: unknown) => {
+    // Less than one, or no number, is one: whoever wants none of it takes the tick away.
+    const quantity = Math.max(1, Math.floor(asNumber(typed) ?? 1));
+    change({ picked: picked.map(each => (each.id === id ? { ...each, quantity } : each)) });
+  };
+  return (
+    <FormDialog
+      title={title}
+      size={680}
+      draft={draft}
+      submit={`${verb} ${picked.length} item(s)`}
+      onClose={onClose}
+    >
+      <div className="wh-search">
+        <b>{label}</b>
+        <SearchBox value={search} onChange={setSearch} placeholder="Medicine or batch" width={240} />
+      </div>
+      <Loaded from={stock} failed="The stock could not be loaded.">
+        {({ offered, total }) => {
+          const others = offered.filter(
+            item => item.id && item.available > 0 && !picked.some(({ id }) => id === item.id),
+          );
+          const rows: (Offered & { quantity?: number })[] = [...picked, ...others];
+          if (rows.length === 0)
+            return <p className="wh-none">{asked ? `Nothing matches “${asked}”` : none}</p>;
+          return (
+            <>
+              <ul className="wh-offered" aria-label={label}>
+                {rows.map(item => (
+                  <li key={item.id}>
+                    <label>
+                      <input
+                        type="checkbox"
+                        checked={item.quantity !== undefined}
+                        onChange={() => tick(item)}
+                      />
+                      <span>
+                        {item.name}
+                        <small>
+                          Qty: {item.available.toLocaleString('en')} · Batch: {item.batch || '—'}
+                        </small>
+                      </span>
+                    </label>
+                    {item.quantity !== undefined && (
+                      <NumberInput
+                        aria-label={`Quantity of ${item.name}`}
+                        size="xs"
+                        w={90}
+                        min={1}
+                        max={item.available}
+                        clampBehavior="none"
+                        allowDecimal={false}
+                        error={item.quantity > item.available}
+                        value={item.quantity}
+                        onChange={typed => count(item.id, typed)}
+                      />
+                    )}
+                  </li>
+                ))}
+              </ul>
+              {total !== undefined && total > offered.length && (
+                <p className="wh-more">
+                  {offered.length.toLocaleString('en')} of {total.toLocaleString('en')} are shown. Search to
+                  find the others.
+                </p>
+              )}
+            </>
+          );
+        }}
+      </Loaded>
+      {field('picked').error && <p className="wh-problem">{asText(field('picked').error)}</p>}
+      {kind === 'requests' && (
+        <Select
+          label="Urgency"
+          allowDeselect={false}
+          mb="sm"
+          data={WAREHOUSE_URGENCIES.options}
+          {...field('urgency')}
+        />
+      )}
+      <TextInput label={text[0]} placeholder={text[1]} mb="md" {...field('text')} />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,85 @@
+import { NumberInput, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { useState } from 'react';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { DateInput } from '#ui/inputs/DateInput';
+import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { type WarehouseStockItem, warehouseService } from '../services/warehouseService';
+import {
+  checkWarehouseItem,
+  WAREHOUSE_STOCK_CATEGORIES,
+  WAREHOUSE_STRENGTH_UNITS,
+  type WarehouseItemForm,
+  warehouseItemBody,
+  warehouseItemFormOf,
+} from './warehouseItemForm';
+
+interface WarehouseItemDialogProps {
+  /** To edit; without it a new one is added. */
+  item?: WarehouseStockItem;
+  reload: { reload: () => Promise<void> };
+  onClose: () => void;
+}
+
+export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDialogProps) {
+  const [first] = useState(() => warehouseItemFormOf(item));
+  const draft = useDraft({
+    first,
+    check: checkWarehouseItem,
+    save: async (form: WarehouseItemForm) => {
+      try {
+        const body = warehouseItemBody(form, item && first);
+        if (!item) await warehouseService.addWarehouseStock(body);
+        else if (Object.keys(body).length > 0) await warehouseService.updateWarehouseStock(item.id, body);
+      } catch (error) {
+        throw new Error(pharmacyErrorMessage(error, 'Something went wrong'));
+      }
+    },
+    reload,
+    done: item ? 'Warehouse stock updated' : 'Added to the warehouse',
+    onDone: onClose,
+  });
+  const { values, field } = draft;
+  const units = [...new Set([...WAREHOUSE_STRENGTH_UNITS, values.strengthUnit])];
+  return (
+    <FormDialog
+      title={item ? 'Edit warehouse stock' : 'Add warehouse stock'}
+      size={680}
+      draft={draft}
+      submit={item ? 'Save changes' : 'Add stock'}
+      onClose={onClose}
+    >
+      <SimpleGrid cols={{ base: 1, xs: 2 }} verticalSpacing="sm" mb="sm">
+        <TextInput label="Medicine" withAsterisk {...field('medicationName')} />
+        <SimpleGrid cols={2} spacing="xs">
+          <NumberInput label="Strength" min={0} hideControls {...field('strengthValue')} />
+          <Select label="Unit" allowDeselect={false} data={units} {...field('strengthUnit')} />
+        </SimpleGrid>
+        <Select
+          label="Category"
+          placeholder="Choose"
+          clearable
+          data={[...WAREHOUSE_STOCK_CATEGORIES]}
+          {...field('category')}
+          value={values.category || null}
+        />
+        <NumberInput
+          label="Quantity"
+          withAsterisk
+          min={0}
+          allowDecimal={false}
+          thousandSeparator=","
+          {...field('quantity')}
+        />
+        <TextInput label="Batch number" {...field('batchNumber')} />
+        <DateInput label="Expiry date" required max="" {...field('expiryDate')} />
+        <MoneyInput label="Cost, each" {...field('costPrice')} />
+        <MoneyInput label="Selling price, each" {...field('sellingPrice')} />
+        <TextInput label="Manufacturer" {...field('manufacturer')} />
+        <NumberInput label="Reorder level" min={0} allowDecimal={false} {...field('reorderLevel')} />
+      </SimpleGrid>
+      <Textarea label="Remarks" rows={2} mb="md" {...field('remarks')} />
+    </FormDialog>
+  );
+}

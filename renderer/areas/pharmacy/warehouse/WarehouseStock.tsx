@@ -1,0 +1,131 @@
+import { Button, Select } from '@mantine/core';
+import { IconPlus } from '@tabler/icons-react';
+import { useState } from 'react';
+import { formatMoney } from '#core/display/money';
+import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
+import { ActionError } from '#ui/data/ActionError';
+import { useAction } from '#ui/data/useAction';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import { PageHeader } from '#ui/page/PageHeader';
+import { Register } from '#ui/table/Register';
+import type { Column } from '#ui/table/tableRules';
+import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { type WarehouseStockItem, warehouseService } from '../services/warehouseService';
+import { WarehouseItemDialog } from './WarehouseItemDialog';
+import { WAREHOUSE_STOCK_CATEGORIES } from './warehouseItemForm';
+import { STORE_STATES, storeStateOf } from './warehouseWords';
+
+const nameOf = ({ medicationName, strengthValue, strengthUnit }: WarehouseStockItem) =>
+  [medicationName || '—', strengthValue !== undefined && `${strengthValue}${strengthUnit}`]
+    .filter(Boolean)
+    .join(' ');
+
+const columns: Column<WarehouseStockItem>[] = [
+  { id: 'medicine', title: 'Medicine', value: nameOf, whole: true },
+  { id: 'batch', title: 'Batch', value: row => row.batchNumber, whole: true },
+  {
+    id: 'quantity',
+    title: 'Quantity',
+    value: row => row.quantity,
+    cell: row => row.quantity.toLocaleString('en'),
+    align: 'right',
+  },
+  {
+    id: 'category',
+    title: 'Category',
+    value: row => row.category,
+    cell: row => (row.category ? <Tag>{row.category}</Tag> : '—'),
+  },
+  {
+    id: 'cost',
+    title: 'Cost',
+    value: row => row.costPrice,
+    cell: row => (row.costPrice === undefined ? '—' : formatMoney(row.costPrice)),
+    align: 'right',
+  },
+  {
+    id: 'expiry',
+    title: 'Expiry',
+    value: row => row.expiryDate,
+    cell: row => formatDay(row.expiryDate.slice(0, 10), 'numeric'),
+  },
+  {
+    id: 'state',
+    title: 'State',
+    value: row => STORE_STATES.label(storeStateOf(row)),
+    cell: row => <STORE_STATES.Badge of={storeStateOf(row)} />,
+  },
+];
+
+const FILTERS = { category: '' };
+const load = (query: RegisterQuery<typeof FILTERS>, signal?: AbortSignal) =>
+  warehouseService.getWarehouseStock(query, signal);
+
+/** What the store itself holds. */
+export function WarehouseStock() {
+  const [edited, edit] = useState<WarehouseStockItem | 'new'>();
+  const prompt = usePrompt();
+  const register = useRegister({
+    name: 'warehouse stock',
+    load,
+    filters: FILTERS,
+    ordered: true,
+    changes: ['warehouse-stock'],
+  });
+  const remove = useAction(
+    (row: WarehouseStockItem) =>
+      warehouseService.deleteWarehouseStock(row.id).catch((error: unknown) => {
+        throw new Error(pharmacyErrorMessage(error, 'Something went wrong'));
+      }),
+    { reload: register, done: 'Deleted from the warehouse' },
+  );
+  const ask = async (row: WarehouseStockItem) => {
+    const question = {
+      title: `Delete "${row.medicationName}" from warehouse?`,
+      message: `Batch ${row.batchNumber || '—'}, ${row.quantity.toLocaleString('en')} in stock. This cannot be undone.`,
+      confirmLabel: 'Delete',
+      cancelLabel: 'Keep',
+      danger: true,
+    };
+    if (await prompt.confirm(question)) void remove.run(row);
+  };
+  return (
+    <>
+      <PageHeader title="Stock Management" detail="What the warehouse holds for the pharmacy">
+        <Button leftSection={<IconPlus size={16} />} onClick={() => edit('new')}>
+          Add stock
+        </Button>
+      </PageHeader>
+      <ActionError of={remove} />
+      <Register
+        of={register}
+        label="Warehouse stock"
+        columns={columns}
+        search="Medicine, code or batch"
+        exportAs="warehouse-stock"
+        onOpen={edit}
+        openLabel="Edit"
+        actions={row => [{ label: 'Delete', danger: true, onClick: () => void ask(row) }]}
+        empty="The warehouse is empty"
+      >
+        <Select
+          aria-label="Category"
+          placeholder="All categories"
+          w={170}
+          clearable
+          data={[...WAREHOUSE_STOCK_CATEGORIES]}
+          {...register.field('category')}
+        />
+      </Register>
+      {edited && (
+        <WarehouseItemDialog
+          item={edited === 'new' ? undefined : edited}
+          reload={register}
+          onClose={() => edit(undefined)}
+        />
+      )}
+    </>
+  );
+}
