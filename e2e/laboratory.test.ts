@@ -50,7 +50,8 @@ test('a request of the ward: accepted, collected, measured, told, sent, and read
   await button(page, 'Enter Results').first().click();
   const entry = page.getByRole('dialog', { name: 'Enter Results' });
   await entry.getByText('3.5 - 5').waitFor();
-  await entry.getByRole('textbox', { name: 'Potassium' }).fill('6.8');
+  // The first value is ready to be typed.
+  await page.keyboard.type('6.8');
   await page.keyboard.press('Enter');
   await page.keyboard.type('140');
   await entry.getByText('Potassium 6.8 mmol/L is critical. Once saved, tell the clinician.').waitFor();
@@ -84,4 +85,36 @@ test('a request of the ward: accepted, collected, measured, told, sent, and read
   });
   expect((await report.json()).data.tests).toMatchObject([{ value: 6.8, flag: 'critical' }, { value: 140 }]);
   expect([...laboratory.problems, ...ward.problems]).toEqual([]);
+});
+
+test('without a connection the bench goes on, and the server gets all of it afterwards', {
+  timeout: 120_000,
+}, async () => {
+  const { page, world, problems } = await begin({ page: 'laboratory', as: 'scientist' });
+  // What the result forms need is read ahead, while there is a connection.
+  const ahead = page.waitForResponse(/\/requests\/[^/]+\/results/);
+  await button(page, /^Sample collections/).click();
+  await page.getByText(/^Collected \(/).click();
+  const held = async () =>
+    (await world.records<Fields>('lis', 'results')).filter(({ isCritical }) => isCritical === true).length;
+  const before = await held();
+  await (await ahead).finished();
+  await page.context().setOffline(true);
+
+  await button(page, /^Enter Results/)
+    .first()
+    .click();
+  const entry = page.getByRole('dialog', { name: 'Enter Results' });
+  const values = entry.getByRole('table', { name: 'Results' }).getByRole('textbox');
+  await values.first().waitFor();
+  for (const value of await values.all()) await value.fill('0.1');
+  await button(entry, 'Save Results').click();
+  const telling = page.getByRole('dialog', { name: 'Critical result: tell the clinician now' });
+  await button(telling, 'Record Notification').click();
+  await page.getByText('Notification recorded on this device only.').waitFor();
+  expect(await held()).toBe(before);
+
+  await page.context().setOffline(false);
+  await expect.poll(held, { timeout: 30_000 }).toBeGreaterThan(before);
+  expect(problems).toEqual([]);
 });

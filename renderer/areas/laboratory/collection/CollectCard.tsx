@@ -50,6 +50,7 @@ export function CollectCard(props: CollectCardProps) {
     onChoose(row);
     const name = patientName(labPatient(row.whose));
     if (needsSample(row)) return { text: more > 0 ? `${name}, and ${more} more to collect` : name };
+    if (row.isUnsent) return { text: `${name}: sample collected, not sent yet`, color: 'warning' };
     return takesResults(row)
       ? { text: `${name}: sample collected ${row.timeSlot}` }
       : { text: `${name}: results were entered already`, color: 'warning' };

@@ -41,6 +41,7 @@ import {
   takesResults,
 } from './sampleRules';
 import { aboutSample, sampleSteps } from './sampleSteps';
+import { useResultsAhead } from './useResultsAhead';
 import './samples.css';
 
 const TABS: { value: SampleTab; label: string }[] = [
@@ -128,6 +129,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
   const steps = useStatusActions<SampleRow>({ about: aboutSample, reload: register });
 
   const all = useMemo(() => (register.loaded.data?.rows ?? []).filter(isWork), [register.loaded.data]);
+  useResultsAhead(all);
   // Found by asking again, a row may be newer than the list.
   const isNewer = picked !== undefined && picked.at > register.loaded.loadedAt;
   const chosen = all.find(({ id }) => id === picked?.row.id) ?? (isNewer ? picked.row : undefined);

@@ -42,7 +42,8 @@ test('each row offers what its state allows', () => {
     [false, false],
   ]);
   // Taken without a connection: the server still has it among those that wait.
-  expect(needsSample(toWaitingRow(request('5', { status: 'sample_collected', _isLocal: true })))).toBe(false);
+  const unsent = toWaitingRow(request('5', { status: 'sample_collected', _isLocal: true }));
+  expect([needsSample(unsent), takesResults(unsent)]).toEqual([false, false]);
 });
 
 const NOW = Date.parse('2026-12-30T10:00:00');

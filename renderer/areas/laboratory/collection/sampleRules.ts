@@ -34,6 +34,8 @@ export interface SampleRow extends Fields {
   isEdpOrder: boolean;
   /** No sample yet: there is nothing to edit or to delete. */
   isWaiting: boolean;
+  /** Taken without a connection: the server has neither the sample nor a place for its results yet. */
+  isUnsent?: boolean;
   /** Its place in the list that is shown: "001". */
   position?: string;
 }
@@ -120,6 +122,7 @@ export function toWaitingRow(request: LabRequest, names: TestNames = {}): Sample
     status,
     requestStatus: isTaken ? 'collected' : 'approved',
     isWaiting: !isTaken,
+    isUnsent: isTaken,
     _isLocal: request._isLocal,
   };
 }
@@ -140,7 +143,8 @@ export function isInSampleTab(row: SampleRow, tab: SampleTab): boolean {
 }
 
 export const needsSample = (row: SampleRow): boolean => row.isWaiting && AWAITING.includes(statusOf(row));
-export const takesResults = (row: SampleRow): boolean => !row.isWaiting && !DONE.includes(statusOf(row));
+export const takesResults = (row: SampleRow): boolean =>
+  !row.isWaiting && !row.isUnsent && !DONE.includes(statusOf(row));
 export const isCompleted = (row: SampleRow): boolean => statusOf(row) === 'completed';
 
 const DAYS: Record<string, number> = { daily: 1, weekly: 7, monthly: 30 };

@@ -46,7 +46,7 @@ const rejectStep = step({
 const deleteStep = step({
   label: 'Delete',
   tone: 'critical',
-  when: ({ isWaiting }) => !isWaiting,
+  when: ({ isWaiting, isUnsent }) => !isWaiting && !isUnsent,
   title: 'Delete this sample?',
   warn: () => 'The sample leaves the list for good. To have it taken again, reject it instead.',
   submit: 'Delete sample',

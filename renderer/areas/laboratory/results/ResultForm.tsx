@@ -1,8 +1,15 @@
 import { Button, Checkbox, Select, TextInput } from '@mantine/core';
-import { type Dispatch, type KeyboardEvent, type SetStateAction, useCallback, useMemo } from 'react';
-import { isRecord } from '#core/kit/answers';
+import {
+  type Dispatch,
+  type KeyboardEvent,
+  type SetStateAction,
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+} from 'react';
 import { ActionError } from '#ui/data/ActionError';
-import { LoadFailed } from '#ui/data/Loaded';
+import { Loaded } from '#ui/data/Loaded';
 import { tellDone } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -79,7 +86,6 @@ function columnsFor(change: (line: ResultEntryRow, entered: Entered) => void): C
         <TextInput
           aria-label={line.testName}
           data-result
-          data-autofocus={line.key === '0' || undefined}
           w={176}
           autoComplete="off"
           rightSection={line.unit && <span className="lab-unit">{line.unit}</span>}
@@ -184,6 +190,17 @@ export function ResultForm(props: ResultFormProps) {
       },
     },
   );
+  const isKnown = requestId === '' || results.data !== undefined;
+  const table = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    if (isKnown) table.current?.querySelector('input')?.focus();
+  }, [isKnown]);
+  // Nothing is typed before it is known which values a panel has, and what is critical.
+  const values = (
+    <div className="lab-lines" ref={table}>
+      <DataTable label="Results" rows={lines} columns={columns} rowKey={keyOfLine} critical={isCritical} />
+    </div>
+  );
   const critical = lines.filter(isCritical);
   const isTyped = Object.values(entered).some(({ value }) => value?.trim()) || notes.trim() !== '';
 
@@ -206,7 +223,7 @@ export function ResultForm(props: ResultFormProps) {
           <Button variant="default" onClick={leave} disabled={save.busy}>
             Cancel
           </Button>
-          <Button type="submit" loading={save.busy}>
+          <Button type="submit" loading={save.busy} disabled={!isKnown}>
             Save Results
           </Button>
         </>
@@ -214,16 +231,9 @@ export function ResultForm(props: ResultFormProps) {
     >
       <SampleHead sample={sample} />
       <ActionError of={save} />
-      {results.data === undefined && isRecord(results.error) && (
-        <LoadFailed
-          error={results.error}
-          what="Units, ranges and critical limits could not be loaded."
-          onRetry={results.reload}
-        />
-      )}
-      <div className="lab-lines">
-        <DataTable label="Results" rows={lines} columns={columns} rowKey={keyOfLine} critical={isCritical} />
-      </div>
+      <Loaded from={results} failed="Units, ranges and critical limits could not be loaded." waiting={values}>
+        {() => values}
+      </Loaded>
       <div className="lab-below">
         <Select
           label="Instrument"

@@ -83,14 +83,14 @@ test('a panel has a line for each of its values', () => {
   const lines = withResults(linesOfRequest(['FBC'], '', { FBC: 'Full blood count' }), [count]);
   expect(lines).toMatchObject([
     {
-      key: '0',
+      key: '0.hb',
       testName: 'Haemoglobin',
       panel: 'Full blood count',
       unit: 'g/dL',
       referenceRange: '11.5 - ',
       critLow: 7,
     },
-    { key: '0.1', testName: 'Platelets', unit: '', referenceRange: '' },
+    { key: '0.plt', testName: 'Platelets', unit: '', referenceRange: '' },
   ]);
   expect([...pairResults(lines, [count]).values()].flat()).toHaveLength(2);
 });

@@ -105,7 +105,8 @@ export function withResults(
       const isPart = fields.length > 1;
       return {
         ...line,
-        key: index === 0 ? line.key : `${line.key}.${index}`,
+        // What was typed for the panel as a whole is none of its values.
+        key: isPart ? `${line.key}.${asText(field.fieldName) || index}` : line.key,
         ...(isPart && { testName: asText(field.label) || line.testName, panel: line.testName }),
         unit:
           asText(firstOf(field.unit, isPart ? undefined : result.test?.unit)) || (isPart ? '' : line.unit),

@@ -1,5 +1,5 @@
 import { isOfflineError } from '#core/http/ApiError';
-import { asText, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import { asText, type Fields, idOf, isRecord, recordOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { labRequestsService } from '../services/labRequestsService';
 import {
@@ -36,11 +36,12 @@ interface Entry {
   equipmentId: string;
 }
 
-const flagOfServer = (answer: unknown, fieldName: string): string | undefined => {
+/** What the server says of a critical value; nothing where it judges it otherwise. */
+function criticalFlagOf(answer: unknown, fieldName: string): Fields | undefined {
   const { fieldFlags } = recordOf(answer) ?? {};
   const flag = isRecord(fieldFlags) ? fieldFlags[fieldName] : undefined;
-  return isRecord(flag) && flag.isCritical === true ? asText(flag.flag) || 'Critical' : undefined;
-};
+  return isRecord(flag) && flag.isCritical === true ? flag : undefined;
+}
 
 /** The server judges, but without a connection nobody would: what the person saw counts too. */
 function noticesOf(
@@ -50,7 +51,7 @@ function noticesOf(
 ): CriticalResultNotice[] {
   const isJudged = recordOf(answer)?.isCritical === true;
   const critical = lines.filter(
-    line => flagOfServer(answer, line.fieldName) || isCritical(line) || isFlagCritical(line),
+    line => criticalFlagOf(answer, line.fieldName) || isCritical(line) || isFlagCritical(line),
   );
   return (critical.length > 0 ? critical : isJudged ? lines.slice(0, 1) : []).map(line => ({
     resultId,
@@ -59,7 +60,9 @@ function noticesOf(
     unit: line.unit,
     referenceRange: line.referenceRange,
     flag:
-      firstOf(flagOfServer(answer, line.fieldName), isFlagCritical(line) && resultFlag(line)) || 'Critical',
+      asText(criticalFlagOf(answer, line.fieldName)?.flag) ||
+      (isFlagCritical(line) && resultFlag(line)) ||
+      'Critical',
   }));
 }
 
