@@ -48,6 +48,11 @@ export const views: ViewTable = {
   }),
   billing: view(pharmacyScreens.billing),
   'new-sale': view(pharmacyScreens.newSale, { toggle: true }),
+  reports: view(pharmacyScreens.reports),
+  settings: view(pharmacyScreens.settings, {
+    props: ({ onUserUpdate }) => ({ onUserUpdate }),
+    toggle: true,
+  }),
   calendar: view(pharmacyScreens.calendar, { toggle: true }),
   emailSettings: view(pharmacyScreens.emailSettings),
 };

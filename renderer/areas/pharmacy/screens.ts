@@ -23,6 +23,8 @@ export const pharmacyScreens = {
   ),
   billing: screen(() => import('./money/PharmacyBillingPage').then(m => m.PharmacyBillingPage)),
   newSale: screen(() => import('./money/NewSaleScreen').then(m => m.NewSaleScreen)),
+  reports: screen(() => import('./reports/PharmacyReportsPage').then(m => m.PharmacyReportsPage)),
+  settings: screen(() => import('./settings/PharmacySettingsPage').then(m => m.PharmacySettingsPage)),
 
   // Of the administrators
   drugMaster: screen(() => import('./medicines/DrugMasterPage').then(m => m.DrugMasterPage)),

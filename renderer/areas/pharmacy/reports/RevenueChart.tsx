@@ -13,7 +13,7 @@ import { saveCsv } from '#ui/files/saveFile';
 import type { Column } from '#ui/table/tableRules';
 import { pharmacyService } from '../services/pharmacyService';
 import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
-import { reportRange } from './reportRange';
+import { pointLabel, reportRange } from './reportRange';
 
 interface Point {
   name: string;
@@ -66,6 +66,7 @@ export function RevenueChart({ period }: { period: PharmacyPeriod }) {
                 h={260}
                 data={points}
                 dataKey="name"
+                xAxisProps={{ tickFormatter: pointLabel }}
                 series={[{ name: 'prescribed', label: 'Prescriptions', color: seriesColor(0) }]}
               />
             </ChartFrame>
@@ -91,6 +92,7 @@ export function RevenueChart({ period }: { period: PharmacyPeriod }) {
                 h={260}
                 data={points}
                 dataKey="name"
+                xAxisProps={{ tickFormatter: pointLabel }}
                 valueFormatter={value => formatMoney(value)}
                 yAxisProps={{ width: 84 }}
                 series={[{ name: 'revenue', label: 'Revenue', color: seriesColor(2) }]}

@@ -1,3 +1,4 @@
+import { MONTHS } from '#core/kit/dates';
 import type { PharmacyPeriod } from '../vocabulary';
 
 const DAY = 86_400_000;
@@ -16,4 +17,12 @@ export function reportRange(
     else start.setFullYear(start.getFullYear() - 1);
   }
   return { startDate: start.toISOString(), endDate: now.toISOString() };
+}
+
+/** "30 Nov" under a day of the chart and "Nov 2026" under a month; whatever else the server calls a point stays. */
+export function pointLabel(name: string): string {
+  const [, year, month, day] = /^(\d{4})-(\d\d)(?:-(\d\d))?$/.exec(name) ?? [];
+  const short = MONTHS[Number(month) - 1]?.slice(0, 3);
+  if (!short) return name;
+  return day ? `${Number(day)} ${short}` : `${short} ${year}`;
 }

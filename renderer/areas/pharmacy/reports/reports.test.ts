@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { reportRange } from './reportRange';
+import { pointLabel, reportRange } from './reportRange';
 import { barShares, hasFigures, REPORT_TILES, recipientsIn } from './reportTiles';
 
 test('a month goes back to the same day of the month before, a day is a day', () => {
@@ -7,6 +7,10 @@ test('a month goes back to the same day of the month before, a day is a day', ()
   expect(reportRange('monthly', now).startDate).toBe(new Date(2026, 3, 20).toISOString());
   expect(reportRange('yearly', now).startDate).toBe(new Date(2025, 4, 20).toISOString());
   expect(reportRange('daily', now).startDate).toBe(new Date(2026, 4, 19, 15, 30).toISOString());
+});
+
+test('points of the chart have short names', () => {
+  expect(['2026-11-30', '2026-11', 'Week 48'].map(pointLabel)).toEqual(['30 Nov', 'Nov 2026', 'Week 48']);
 });
 
 test.each([
