@@ -1,5 +1,6 @@
 import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import type { Patient } from '#servers/sample/patients';
 import { tellDoctors } from '#servers/shared/pharmacyShelves';
 
 interface Recall {
@@ -38,7 +39,7 @@ function exposure(call: Call<'id'>) {
         .filter(({ batchNumber }) => isAffected(batchNumber))
         .map(({ batchNumber, quantity }) => ({
           patientName: row.patientName,
-          patientId: row.patientId,
+          patientId: call.table<Patient>('patients').get(row.patientId)?.mrn ?? row.patientId,
           batchNumber,
           quantityDispensed: quantity,
           dispensedAt: row.dispensedAt,

@@ -1,4 +1,5 @@
 import { type Dispatch, type SetStateAction, useState } from 'react';
+import { WardSupplyDialog } from '#areas/pharmacy/shared/wardSupplyDialogs';
 import type { Bed, BedAllocation, Ward } from '../services/bedManagementService';
 import { BedFormDialog } from '../setup/BedFormDialog';
 import { WardFormDialog } from '../setup/WardFormDialog';
@@ -23,7 +24,7 @@ import type { BedsState } from './useBedsPage';
 export type Opened =
   | { name: OpenedOfBed; bed: Bed }
   | { name: 'finder' | 'board' | 'directTransfer' | 'addWard' }
-  | { name: 'addBeds' | 'editWard' | 'deleteWard'; ward: Ward }
+  | { name: 'addBeds' | 'editWard' | 'deleteWard' | 'supply'; ward: Ward }
   | { name: 'summary'; admissionId: string; patientId: string };
 
 interface BedDialogsProps {
@@ -85,6 +86,8 @@ export function BedDialogs({ opened, open, state, rights }: BedDialogsProps) {
   if (opened.name === 'addBeds') return <BedFormDialog ward={opened.ward} reload={reload} onClose={close} />;
   if (opened.name === 'editWard')
     return <WardFormDialog ward={opened.ward} reload={reload} onClose={close} />;
+  if (opened.name === 'supply')
+    return <WardSupplyDialog ward={opened.ward} wardData={wards} onClose={close} />;
   if (opened.name === 'deleteWard') {
     const { ward } = opened;
     const known = ward.id === state.wardId ? state.beds.data : undefined;

@@ -203,6 +203,9 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
           rights={rights}
           open={openBed}
           wardActions={[
+            ...(rights.isDoctor
+              ? []
+              : [{ label: 'Pharmacy supply', onClick: () => open({ name: 'supply', ward }) }]),
             ...(rights.mayAdd ? [{ label: 'Add beds', onClick: () => open({ name: 'addBeds', ward }) }] : []),
             ...(rights.mayEdit
               ? [{ label: 'Edit ward', onClick: () => open({ name: 'editWard', ward }) }]

@@ -55,13 +55,13 @@ export function homeTiles({ data, error }: LoadedState<HomeFigures>, go: Navigat
       value: kpis ? kpis.lowStockAlerts : missing,
       detail: 'Medicines',
       color: kpis?.lowStockAlerts ? 'warning' : undefined,
-      onClick: () => go('stock'),
+      onClick: () => go('stock', { tab: 'replenishment' }),
     },
     {
       label: 'Expire within 90 days',
       value: kpis ? kpis.expiringBatches : missing,
       detail: 'Batches',
-      onClick: () => go('stock'),
+      onClick: () => go('stock', { tab: 'expiry-horizons' }),
     },
   ];
 }

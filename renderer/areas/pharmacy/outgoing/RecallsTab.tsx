@@ -154,6 +154,7 @@ function Exposure({ recall, onClose }: { recall: StockRecall; onClose: () => voi
                 key={`${patient.patientId} ${patient.orderId} ${patient.dispensedAt} ${patient.batchNumber}`}
                 title={asText(patient.patientName) || 'Name not recorded'}
                 detail={[
+                  asText(patient.patientId),
                   asText(patient.dispensedAt) && formatDateTime(asText(patient.dispensedAt)),
                   patient.batchNumber && `batch ${patient.batchNumber}`,
                   asText(patient.orderId) || (patient.source === 'immunization' && 'Vaccine dose'),

@@ -15,6 +15,7 @@ import { warehouseService as service, type WarehouseRecord } from '../services/w
 import { StockPickerDialog } from './StockPickerDialog';
 import { WAREHOUSE_STEPS } from './warehouseActions';
 import { WAREHOUSE_STATES, WAREHOUSE_URGENCIES } from './warehouseWords';
+import './warehouse.css';
 
 type Kind = keyof typeof WAREHOUSE_STEPS;
 const FILTERS = { status: '' };
@@ -84,7 +85,7 @@ export const movementColumns = (numbered: string, dated: string): Column<Warehou
     title: 'Items',
     value: row => row.itemCount,
     cell: row => (
-      <span className="ps-lines">
+      <span className="ps-lines wh-items">
         {row.itemCount ?? '—'} item(s)
         <small>{namesOf(row)}</small>
       </span>

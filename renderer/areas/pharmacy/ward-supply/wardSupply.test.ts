@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { wardRecordOf } from '../services/wardSupplyCalls';
+import { stockResultOf } from './stockResults';
+import { checkWardLines, filledLines, linesToIssue, withMedicine, withPicked } from './wardSupplyRules';
+import { itemStatus } from './wardSupplyWords';
+
+const requisition = wardRecordOf({
+  _id: 'r',
+  items: [
+    { id: '1', drugCode: 'a', medicineName: 'A', quantityRequested: 10, quantityIssued: 10 },
+    { id: '2', drugCode: 'b', medicineName: 'B', quantity: 10, quantityIssued: 4 },
+    { id: '3', medicineName: 'C', quantityRequested: 5 },
+  ],
+});
+
+test('only what is still missing is issued, and another medicine answers the item no more', () => {
+  expect(requisition.items.map(item => itemStatus(item).label)).toEqual([
+    'Fulfilled',
+    'Partial (4/10)',
+    'Pending',
+  ]);
+  const [half, open] = linesToIssue(requisition.items);
+  expect([half?.quantity, half?.requisitionItemId, open?.quantity]).toEqual([6, '2', 5]);
+  const batch = stockResultOf({ id: 's1', medicineName: 'B', drugCode: 'b', batchNumber: 'B7' });
+  expect(withMedicine(half!, batch).requisitionItemId).toBe('2');
+  expect(withMedicine(half!, { ...batch, drugCode: 'x' }).requisitionItemId).toBeUndefined();
+});
+
+test('a counted nought is a count, an empty field is none', () => {
+  const [line] = linesToIssue(requisition.items);
+  const lines = [
+    { ...line!, quantity: 0 },
+    { ...line!, quantity: '' as const },
+    { ...line!, of: null },
+  ];
+  expect(filledLines(lines)).toHaveLength(1);
+});
+
+test('two batches of a medicine are two lines, the same one stands once', () => {
+  const [one, two] = ['B1', 'B2'].map(batchNumber =>
+    stockResultOf({ drugCode: 'a', medicineName: 'A', batchNumber }),
+  );
+  const lines = [one!, two!, one!].reduce(
+    (all, picked) => withPicked(all, picked, ''),
+    withPicked([], one!, 1),
+  );
+  expect(lines.map(line => line.batchNumber)).toEqual(['B1', 'B2']);
+  expect(checkWardLines({ wardId: 'w', lines }).lines).toContain('greater than 0');
+});
