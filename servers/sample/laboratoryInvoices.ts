@@ -23,6 +23,7 @@ export function laboratoryInvoices(sample: Sample): object[] {
     .filter(each => each.dispatchedAt && each.patientId && patients.has(each.patientId))
     .filter((_, index) => index % 6 === 4)
     .slice(2, 260)
+    .sort((a, b) => String(b.dispatchedAt).localeCompare(String(a.dispatchedAt)))
     .map((request, index) => {
       const patient = patients.get(request.patientId!)!;
       const items = request.tests.map(({ testCode, testName }) => {

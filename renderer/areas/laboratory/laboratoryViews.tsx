@@ -13,6 +13,13 @@ declare module '#ui/shell/views' {
     labPatientDetails: { request: LabRequest };
     labEquipment: Record<never, never>;
     bloodBank: Record<never, never>;
+    qualityControl: Record<never, never>;
+    labInventory: Record<never, never>;
+    labStaff: Record<never, never>;
+    labCalendar: Record<never, never>;
+    labAnalytics: Record<never, never>;
+    labBilling: Record<never, never>;
+    'lab-email-settings': Record<never, never>;
   }
 }
 
@@ -31,4 +38,17 @@ export const views: ViewTable = {
   }),
   labEquipment: view(laboratoryScreens.equipmentAndTests),
   bloodBank: view(bloodBankScreens.bloodBank),
+  qualityControl: view(laboratoryScreens.qualityControl),
+  labInventory: view(laboratoryScreens.inventory),
+  labStaff: view(laboratoryScreens.staff),
+  labCalendar: view(laboratoryScreens.calendar),
+  labAnalytics: view(laboratoryScreens.analytics),
+  labBilling: view(laboratoryScreens.billing),
+  settings: view(laboratoryScreens.settings, {
+    props: ({ onUserUpdate }) => ({ onUserUpdate }),
+    toggle: true,
+  }),
+  'lab-email-settings': view(laboratoryScreens.emailSettings, {
+    props: ({ onNavigate }) => ({ onBack: () => onNavigate('settings') }),
+  }),
 };

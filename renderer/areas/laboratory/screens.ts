@@ -14,4 +14,14 @@ export const laboratoryScreens = {
   equipmentAndTests: screen(() =>
     import('./equipment/EquipmentAndTestsView').then(m => m.EquipmentAndTestsView),
   ),
+  qualityControl: screen(() =>
+    import('./quality-control/QualityControlPage').then(m => m.QualityControlPage),
+  ),
+  inventory: screen(() => import('./inventory/LabInventoryPage').then(m => m.LabInventoryPage)),
+  staff: screen(() => import('./staff/LabStaffPage').then(m => m.LabStaffPage)),
+  calendar: screen(() => import('./calendar/LabCalendarPage').then(m => m.LabCalendarPage)),
+  analytics: screen(() => import('./analytics/LabAnalyticsView').then(m => m.LabAnalyticsView)),
+  billing: screen(() => import('./billing/LabInvoiceList').then(m => m.LabInvoiceList)),
+  settings: screen(() => import('./settings/LaboratorySettingsPage').then(m => m.LaboratorySettingsPage)),
+  emailSettings: screen(() => import('./settings/LabEmailSettingsPage').then(m => m.LabEmailSettingsPage)),
 };

@@ -4,10 +4,9 @@ import { RoleViews, type SignedInPerson } from '#ui/shell/RoleViews';
 import { type AreaViews, joinAround, joinViews } from '#ui/shell/viewTable';
 import { LabDashboardErrorBoundary } from './LabDashboardErrorBoundary';
 import { laboratoryNav } from './laboratoryNav';
-import { waiting } from './laboratoryViews';
 
 const added = import.meta.glob<AreaViews>('../../areas/*/laboratoryViews.tsx', { eager: true });
-const views = joinViews(waiting, added);
+const views = joinViews({}, added);
 const Around = joinAround(added);
 const frame = { isLab: true };
 

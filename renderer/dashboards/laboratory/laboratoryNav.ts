@@ -24,4 +24,10 @@ export const laboratoryNav = (pending: number, awaiting: number): ShellNavItem[]
   { id: 'labPatients', label: 'Patients', icon: 'patient.svg', ungated: true },
   { id: 'bloodBank', label: 'Blood bank', icon: 'droplet.svg', ungated: true },
   { id: 'labEquipment', label: 'Equipment & tests', icon: 'Microscope.svg', ungated: true },
+  { id: 'qualityControl', label: 'Quality control', icon: 'mt-approvals.svg', ungated: true },
+  { id: 'labInventory', label: 'Inventory', icon: 'clinical-library-dark.svg', ungated: true },
+  { id: 'labStaff', label: 'Staff', icon: 'Staff-Management.svg', ungated: true },
+  { id: 'labCalendar', label: 'Calendar', icon: 'calendar-02.svg', ungated: true },
+  { id: 'labAnalytics', label: 'Analytics', icon: 'analytics-02.svg', ungated: true },
+  { id: 'labBilling', label: 'Billing', icon: 'invoice-02.svg', ungated: true },
 ];

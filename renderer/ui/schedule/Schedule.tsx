@@ -85,6 +85,8 @@ export interface ScheduleProps<Entry extends ScheduleEntry> {
   onOpen: (entry: Entry) => void;
   /** Several that stand in one place; without it they open the day. */
   onMore?: (entries: readonly Entry[]) => void;
+  /** What a month has no room for; without it the day opens. */
+  onMoreOfDay?: (entries: readonly Entry[]) => void;
   /** Beside the number of a day: a shift, a holiday. */
   header?: (day: string) => ReactNode;
   /** Before the title of an entry. */
@@ -269,7 +271,7 @@ function DayHead<Entry extends ScheduleEntry>({ day, onDay, onView, header, view
 const IN_MONTH = 3;
 
 function Month<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
-  const { day, entries, onOpen, mark, firstWeekday } = props;
+  const { day, entries, onOpen, onMoreOfDay, mark, firstWeekday } = props;
   const days = daysOfView('month', day, firstWeekday);
   const openDay = (each: string) => {
     props.onDay(each);
@@ -291,7 +293,11 @@ function Month<Entry extends ScheduleEntry>(props: ScheduleProps<Entry>) {
               <EntryButton key={entry.id} entry={entry} onOpen={onOpen} mark={mark} />
             ))}
             {more > 0 && (
-              <button type="button" className="sc-more" onClick={() => openDay(each)}>
+              <button
+                type="button"
+                className="sc-more"
+                onClick={() => (onMoreOfDay ? onMoreOfDay(rows) : openDay(each))}
+              >
                 {more} more
               </button>
             )}

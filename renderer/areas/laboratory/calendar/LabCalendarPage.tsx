@@ -156,6 +156,7 @@ export function LabCalendarPage({ onNavigate }: ScreenProps) {
               onOpen={({ hiddenEvents }) =>
                 hiddenEvents.length > 1 ? showSlot(hiddenEvents) : open(hiddenEvents[0])
               }
+              onMoreOfDay={showSlot}
               mark={event => event.video && '📹 '}
               empty={events.data ? 'No Tasks' : ' '}
             />

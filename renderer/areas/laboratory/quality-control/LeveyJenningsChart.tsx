@@ -1,3 +1,4 @@
+import type { CSSProperties } from 'react';
 import type { QcChartData } from '../services/qualityControlService';
 import { controlChart } from './qcRules';
 import './quality-control.css';
@@ -16,7 +17,7 @@ export function LeveyJenningsChart({ data }: { data?: QcChartData }) {
         aria-label={`${points.length} measurements around the target, ${flagged} flagged`}
       >
         {lines.map(({ y, color, label, isMean }) => (
-          <g key={label} opacity={0.7}>
+          <g key={label} style={{ '--lqc-line': color } as CSSProperties}>
             <line
               x1={52}
               x2={564}
@@ -25,8 +26,9 @@ export function LeveyJenningsChart({ data }: { data?: QcChartData }) {
               stroke={color}
               strokeWidth={isMean ? 1.5 : 1}
               strokeDasharray={isMean ? undefined : '4 3'}
+              opacity={0.7}
             />
-            <text x={48} y={y + 4} textAnchor="end" fill={color}>
+            <text x={48} y={y + 4} textAnchor="end">
               {label}
             </text>
           </g>

@@ -27,6 +27,7 @@ import {
   statusOf,
   wordOf,
 } from './qcRules';
+import './quality-control.css';
 
 const columns: Column<QcRun>[] = [
   { id: 'test', title: 'Test Name', value: run => asText(run.testName) || '—', whole: true },
@@ -125,7 +126,9 @@ export function QualityControlPage({ user }: ScreenProps) {
           />
         }
       >
+        <span className="lqc-label">Level:</span>
         <ViewTabs label="Level" options={[everything, ...QC_LEVELS.options]} {...register.field('level')} />
+        <span className="lqc-label">Status:</span>
         <ViewTabs
           label="Status"
           options={[everything, ...QC_RUN_STATUSES.options]}

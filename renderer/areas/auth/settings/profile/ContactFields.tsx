@@ -2,6 +2,7 @@ import { Input, Select, SimpleGrid, TextInput } from '@mantine/core';
 import { useId } from 'react';
 import { PHONE_DIAL_CODES } from './dialCodes';
 import type { ContactForm } from './profileRules';
+import '../user-settings.css';
 
 const CHOICES = PHONE_DIAL_CODES.map(({ code, flag, name }) => ({
   value: code,
@@ -55,7 +56,8 @@ interface PhoneFieldProps {
   onNumber: (number: string) => void;
 }
 
-function PhoneField({ label, dialCode, number, onDialCode, onNumber }: PhoneFieldProps) {
+/** An international number: the code of the country, and the rest as people say it. */
+export function PhoneField({ label, dialCode, number, onDialCode, onNumber }: PhoneFieldProps) {
   const id = useId();
   // A code that the list lacks stays until somebody chooses another.
   const data = nameOf.has(dialCode) ? CHOICES : [{ value: dialCode, label: dialCode }, ...CHOICES];

@@ -10,31 +10,40 @@ const EMPTY = { current: '', next: '', again: '' };
 /** Long enough to read that it worked. */
 const CLOSES_AFTER_MS = 1_200;
 
-export function PasswordCard() {
+interface PasswordCardProps {
+  /** The account's own server, where that is not the health records'. */
+  change?: (words: { oldPassword: string; newPassword: string }) => Promise<unknown>;
+  /** What its passwords need. */
+  rules?: string;
+}
+
+export function PasswordCard({
+  change = userSettingsService.changePasswordSettings,
+  rules = 'Uppercase, lowercase, a number and a symbol; at least 8 characters.',
+}: PasswordCardProps) {
   const [open, setOpen] = useState(false);
   return (
     <PageCard title="Password">
       <Text className="us-about" size="sm" c="dimmed">
         Use a strong password you don’t reuse elsewhere.
       </Text>
-      <SettingRow
-        label="Account password"
-        detail="Uppercase, lowercase, a number and a symbol; at least 8 characters."
-      >
+      <SettingRow label="Account password" detail={rules}>
         <Button variant="default" aria-expanded={open} onClick={() => setOpen(!open)}>
           {open ? 'Cancel' : 'Change password'}
         </Button>
       </SettingRow>
-      {open && <PasswordForm onClose={() => setOpen(false)} />}
+      {open && <PasswordForm change={change} onClose={() => setOpen(false)} />}
     </PageCard>
   );
 }
 
-function PasswordForm({ onClose }: { onClose: () => void }) {
+type PasswordFormProps = Required<Pick<PasswordCardProps, 'change'>> & { onClose: () => void };
+
+function PasswordForm({ change, onClose }: PasswordFormProps) {
   const [words, setWords] = useState(EMPTY);
   const [problem, setProblem] = useState('');
   const [done, setDone] = useState(false);
-  const save = useAction(userSettingsService.changePasswordSettings, {
+  const save = useAction(change, {
     failed: 'Failed to change password.',
     onDone: () => {
       setWords(EMPTY);

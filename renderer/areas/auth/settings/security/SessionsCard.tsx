@@ -8,20 +8,31 @@ import { PageCard } from '#ui/page/PageCard';
 import { type ActiveSession, userSettingsService } from '../../services/userSettingsService';
 import { endAll, sessionDetail, sessionId } from './sessionRules';
 
-async function load(): Promise<ActiveSession[]> {
+interface SessionsCardProps {
+  /** The account's own server, where that is not the health records'. */
+  load?: () => Promise<ActiveSession[]>;
+  end?: (id: string) => Promise<unknown>;
+  empty?: string;
+}
+
+async function loadSessions(): Promise<ActiveSession[]> {
   const sessions: unknown = await userSettingsService.getSessionsList();
   return Array.isArray(sessions) ? sessions : [];
 }
 
 /** Where the account is signed in, and the way to end it there. */
-export function SessionsCard() {
+export function SessionsCard({
+  load = loadSessions,
+  end = userSettingsService.revokeSessionById,
+  empty = 'No other active sessions.',
+}: SessionsCardProps) {
   const loaded = useLoaded({ load });
   const [ended, setEnded] = useState<string[]>([]);
   const sessions = (loaded.data ?? []).filter(session => !ended.includes(sessionId(session)));
   const others = sessions.filter(session => !session.isCurrentSession);
 
   const revoke = useAction(async (revoked: ActiveSession[]) => {
-    const result = await endAll(revoked, userSettingsService.revokeSessionById);
+    const result = await endAll(revoked, end);
     setEnded(now => [...now, ...result.ended]);
     const left = revoked.length - result.ended.length;
     if (left === 0) return;
@@ -55,7 +66,7 @@ export function SessionsCard() {
         isEmpty={() => sessions.length === 0}
         empty={
           <Text size="sm" mt="sm">
-            No other active sessions.
+            {empty}
           </Text>
         }
       >

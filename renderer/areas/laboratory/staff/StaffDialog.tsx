@@ -1,0 +1,137 @@
+import { Button, FileButton, Group, Select, SimpleGrid, TextInput } from '@mantine/core';
+import { useEffect, useState } from 'react';
+import { PhoneField } from '#areas/auth/shared/accountPieces';
+import { asText, idOf } from '#core/kit/answers';
+import { apiErrorMessage } from '#core/kit/errors';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { useDraft } from '#ui/dialogs/useDraft';
+import { Toast } from '#ui/feedback/Toast';
+import { StoredAvatar } from '#ui/people/StoredAvatar';
+import { type LabStaffMember, labStaffService } from '../services/labStaffService';
+import {
+  changesOf,
+  checkStaff,
+  formOf,
+  fullNameOf,
+  invitationOf,
+  invitedId,
+  type StaffForm,
+} from './staffRules';
+import type { IssuedPassword } from './TemporaryPasswordDialog';
+
+interface StaffDialogProps {
+  /** Who is edited; without somebody a new member is invited. */
+  member?: LabStaffMember;
+  roles: { value: string; label: string }[];
+  departments: { value: string; label: string }[];
+  /** With which a new number begins. */
+  dialCode: string;
+  staff: { reload: () => Promise<void> };
+  onPassword: (issued: IssuedPassword) => void;
+  onClose: () => void;
+}
+
+interface Saved {
+  firstName: string;
+  name: string;
+  /** The new member's, where the server made one. */
+  password?: string;
+}
+
+/** The account stands whatever becomes of its picture; the failure is told beside the success. */
+async function sendPhoto(id: string, file: File | undefined, what: string): Promise<void> {
+  if (!file || !id) return;
+  try {
+    await labStaffService.uploadAvatar(id, file);
+  } catch (error) {
+    Toast.error(`${what}, but photo upload failed: ${apiErrorMessage(error, 'error')}`, 8000);
+  }
+}
+
+/** Invites somebody to the laboratory, or changes what is known of them. */
+export function StaffDialog({ member, roles, departments, dialCode, staff, ...props }: StaffDialogProps) {
+  const { onPassword, onClose } = props;
+  const [photo, setPhoto] = useState<{ file: File; address: string }>();
+  useEffect(() => () => URL.revokeObjectURL(photo?.address ?? ''), [photo]);
+
+  const save = async (form: StaffForm): Promise<Saved> => {
+    const saved = { firstName: form.firstName.trim(), name: fullNameOf(form) };
+    if (member) {
+      await labStaffService.update(idOf(member), changesOf(member, form));
+      await sendPhoto(idOf(member), photo?.file, 'Saved');
+      return saved;
+    }
+    const answer = await labStaffService.invite(invitationOf(form));
+    await sendPhoto(invitedId(answer), photo?.file, 'Staff added');
+    return { ...saved, password: asText(answer.temporaryPassword) };
+  };
+  const draft = useDraft<StaffForm, Saved>({
+    first: member ? formOf(member) : { ...formOf(), countryCode: dialCode },
+    check: checkStaff(!member),
+    save,
+    reload: staff,
+    done: ({ firstName }) => (member ? `${firstName} updated.` : 'Staff member added.'),
+    failed: 'Save failed.',
+    onDone: ({ name, password }) => {
+      onClose();
+      if (password) onPassword({ name, password });
+    },
+  });
+  const { values } = draft;
+  const shownPhoto = photo?.address ?? asText(member?.avatarUrl);
+  return (
+    <FormDialog
+      title={member ? 'Edit staff member' : 'Add staff member'}
+      sub={member && [fullNameOf(member), asText(member.email)].filter(Boolean).join(' · ')}
+      size={640}
+      draft={draft}
+      submit={member ? 'Save changes' : 'Send invitation'}
+      onClose={onClose}
+    >
+      <Group mb="md">
+        <StoredAvatar name={fullNameOf(values) || values.email || '?'} src={shownPhoto} size={56} />
+        <FileButton
+          accept="image/png,image/jpeg,image/webp"
+          onChange={file => file && setPhoto({ file, address: URL.createObjectURL(file) })}
+        >
+          {props => (
+            <Button variant="default" {...props}>
+              {shownPhoto ? 'Change photo' : 'Add a photo'}
+            </Button>
+          )}
+        </FileButton>
+      </Group>
+      <SimpleGrid cols={2} spacing="sm">
+        <TextInput label="First name" withAsterisk data-autofocus {...draft.field('firstName')} />
+        <TextInput label="Last name" {...draft.field('lastName')} />
+        {!member && (
+          <>
+            <TextInput label="Email" type="email" withAsterisk {...draft.field('email')} />
+            <TextInput
+              label="Username"
+              placeholder="Made of the email address"
+              autoComplete="off"
+              {...draft.field('username')}
+            />
+          </>
+        )}
+        <Select label="Role" withAsterisk placeholder="Choose a role" data={roles} {...draft.field('role')} />
+        <Select
+          label="Department"
+          placeholder="None"
+          clearable
+          data={departments}
+          {...draft.field('departmentId')}
+          value={values.departmentId || null}
+        />
+        <PhoneField
+          label="Phone"
+          dialCode={values.countryCode}
+          number={values.phoneNumber}
+          onDialCode={countryCode => draft.change({ countryCode })}
+          onNumber={phoneNumber => draft.change({ phoneNumber })}
+        />
+      </SimpleGrid>
+    </FormDialog>
+  );
+}
