@@ -26,7 +26,7 @@ const TOLD = /could not be|copy on this device|Copy of/;
 const SOON = { timeout: 10_000 };
 
 test.each(screens)(
-  '%s: read by everybody, and a server that answers nonsense has no "none"',
+  '%o: read by everybody, and a server that answers nonsense has no "none"',
   async (Screen, shows, empty) => {
     const { world, user } = await startLabWork('laboratory');
     const open = () =>
