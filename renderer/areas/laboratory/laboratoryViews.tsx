@@ -50,5 +50,6 @@ export const views: ViewTable = {
   }),
   'lab-email-settings': view(laboratoryScreens.emailSettings, {
     props: ({ onNavigate }) => ({ onBack: () => onNavigate('settings') }),
+    toggle: true,
   }),
 };

@@ -54,5 +54,5 @@ export const views: ViewTable = {
     toggle: true,
   }),
   calendar: view(pharmacyScreens.calendar, { toggle: true }),
-  emailSettings: view(pharmacyScreens.emailSettings),
+  emailSettings: view(pharmacyScreens.emailSettings, { toggle: true }),
 };

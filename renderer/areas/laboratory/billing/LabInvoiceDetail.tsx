@@ -197,7 +197,7 @@ function InvoiceSheet({ invoice, row, status }: { invoice: LabInvoice; row: LabI
         <p>
           <b>Notes:</b> {asText(invoice.notes) || '--'}
         </p>
-        <dl>
+        <dl className="lbl-sums">
           {sums.map(([label, amount]) => (
             <div key={label} data-strong={['Total', 'Balance'].includes(label) || undefined}>
               <dt>{label}</dt>

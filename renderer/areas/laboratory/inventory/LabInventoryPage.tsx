@@ -16,10 +16,10 @@ import { lisDepartmentsService } from '../services/lisDepartmentsService';
 import { readPages } from '../shared/requests/readPages';
 import {
   type LabInventoryRow,
+  priceText,
   STOCK_CATEGORIES,
   summaryOf,
   toLabInventoryRow,
-  valueText,
 } from './inventoryRules';
 import { StockItemDialog } from './StockItemDialog';
 import { StockItemDrawer } from './StockItemDrawer';
@@ -134,7 +134,7 @@ export function LabInventoryPage() {
             color: figures?.expired ? 'critical' : undefined,
             ...register.tile({ state: 'expired' }),
           },
-          { label: 'Total value', value: figure(figures && valueText(figures.totalValue)) },
+          { label: 'Total value', value: figure(figures && priceText(figures.totalValue)) },
         ]}
         critical={isExpired}
         onOpen={show}

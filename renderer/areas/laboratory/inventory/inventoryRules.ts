@@ -13,6 +13,14 @@ import type {
 export const STOCK_CATEGORIES = ['Equipment', 'Reagents', 'Consumables', 'Tests', 'Controls', 'Other'];
 const LOW_STOCK = 10;
 
+/** "K0.40", "K85", "K0": a price of whole units has no decimals. */
+export const priceText = (price: number): string =>
+  getCurrencySymbol() +
+  price.toLocaleString('en', {
+    minimumFractionDigits: Number.isInteger(price) ? 0 : 2,
+    maximumFractionDigits: 2,
+  });
+
 export interface LabInventoryRow {
   /** Empty for an item that the server gave no identifier: it can be read, not changed. */
   id: string;
@@ -55,7 +63,7 @@ export function toLabInventoryRow(item: LabStockItem): LabInventoryRow {
     name: text(item.inventoryName, item.medicineName, item.drugName, item.name),
     departmentId: asText(item.departmentId),
     batch: text(item.batchNumber, item.drugCode, item.barcode),
-    price: price === undefined ? 'N/A' : `${getCurrencySymbol()}${price}`,
+    price: price === undefined ? 'N/A' : priceText(price),
     _rawPrice: price,
     category: text(item.category),
     status,
@@ -73,9 +81,6 @@ export const summaryOf = (rows: readonly LabInventoryRow[]): StockFigures => ({
   expired: rows.filter(({ statusType }) => statusType === 'expired').length,
   totalValue: rows.reduce((sum, { stock, _rawPrice = 0 }) => sum + stock * _rawPrice, 0),
 });
-
-export const valueText = (amount: number): string =>
-  getCurrencySymbol() + amount.toLocaleString('en', { maximumFractionDigits: 2 });
 
 export interface StockForm {
   inventoryName: string;

@@ -109,7 +109,12 @@ function ProfileCard({ profile, photo, address, locked, change, outcome }: Profi
     disabled: locked,
     onChange: (event: { currentTarget: { value: string } }) => change({ [name]: event.currentTarget.value }),
   });
-  const fixed = (label: string, value: string) => ({ label, value: value || '—', readOnly: true });
+  const fixed = (label: string, value: string) => ({
+    label,
+    value: value || '—',
+    readOnly: true,
+    variant: 'filled',
+  });
   return (
     <PageCard title="Profile">
       <Text size="sm" c="dimmed" mb="md">

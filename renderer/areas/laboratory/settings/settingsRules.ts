@@ -26,7 +26,7 @@ export function profileOf(answer: unknown): LabProfile {
     username: asText(found.username),
     email: asText(found.email),
     phone: asText(found.phoneNumber),
-    role: (nameOf(role) || asText(found.role)).replaceAll('_', ' '),
+    role: (nameOf(role) || asText(found.role)).replaceAll('_', ' ').toLowerCase(),
     laboratory: nameOf(found.primaryLaboratory),
     avatarUrl: asText(found.avatarUrl),
     twoFactorEnabled: found.twoFactorEnabled === true,
@@ -61,7 +61,7 @@ export const categoryLabel = (key: string): string => EVENTS[key] ?? key;
 export const LAB_CHANNELS: readonly Channel[] = [
   {
     key: 'inApp',
-    label: 'In-app notifications',
+    label: 'In-app',
     categories: ['criticalResults', 'newRequests', 'sampleRejected', 'qcFailures', 'lowStock'],
   },
   { key: 'email', label: 'Email', categories: Object.keys(EVENTS) },

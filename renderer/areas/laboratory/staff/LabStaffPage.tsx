@@ -103,6 +103,7 @@ const resetWith = (onPassword: (issued: IssuedPassword) => void) =>
       const password = asText((await labStaffService.resetPassword(idOf(member))).temporaryPassword);
       if (password) onPassword({ name: fullNameOf(member) || asText(member.email), password });
     },
+    done: member => `Password of ${memberName(member)} reset`,
     failed,
   });
 

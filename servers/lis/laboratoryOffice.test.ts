@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Fields } from '../kit/table';
+import { openWorld, type TestWorld } from '../kit/testWorld';
+
+let world: TestWorld;
+beforeEach(async () => {
+  world = await openWorld({ sample: true });
+});
+afterEach(() => world.close());
+
+/** Calls the laboratory's server as somebody who works there. */
+async function as(role: string) {
+  const { token } = await world.signIn(role, 'lis');
+  return async (method: string, path: string, body?: object): Promise<{ status: number } & Fields> => {
+    const answer = await fetch(`${world.settings.lisApiBaseUrl}${path}`, {
+      method,
+      headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+      body: body && JSON.stringify(body),
+    });
+    return { ...((await answer.json().catch(() => ({}))) as Fields), status: answer.status };
+  };
+}
+
+test('a failed control keeps results back until somebody who may takes it on', async () => {
+  const [scientist, manager] = [await as('scientist'), await as('laboratory')];
+  const runs = await world.records<Fields>('lis', 'qc-runs');
+  const { _id: run, equipmentId, testId } = runs.find(each => each.status === 'failed')!;
+  const request = (await world.records<Fields>('lis', 'requests')).find(
+    each => each.status === 'in_progress',
+  )!;
+  const result = {
+    _id: 'r1',
+    requestId: request._id,
+    laboratoryId: request.laboratoryId,
+    testId,
+    status: 'pending',
+  };
+  await world.put('lis', 'results', [result]);
+  await scientist('PATCH', '/laboratory/results/r1/values', { values: { result: 5 }, equipmentId });
+
+  const verify = () => scientist('PATCH', '/laboratory/results/r1/verify', {});
+  expect(await verify()).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
+  const override = `/laboratory/quality-control/runs/${String(run)}/override`;
+  expect((await scientist('POST', override, { overrideReason: 'Calibrated' })).status).toBe(403);
+  expect((await manager('POST', override, { overrideReason: ' ' })).status).toBe(400);
+  // The author is whoever is signed in, not whom the page names.
+  const done = await manager('POST', override, { overrideReason: 'Calibrated', overriddenBy: 'x' });
+  expect(done.data).toMatchObject({ status: 'overridden', overriddenByName: 'Steven Aopi' });
+  expect((await verify()).status).toBe(200);
+});
+
+test('work is billed once, and nobody pays more than is owed', async () => {
+  const call = await as('scientist');
+  const open = (await call('GET', '/laboratory/invoices/billable-requests')).data as Fields[];
+  const { id, patientFhirId, tests } = open.find(each => each.status === 'completed')!;
+  const [first] = tests as Fields[];
+  const invoice = {
+    patientFhirId,
+    requestIds: [id],
+    priceOverrides: [{ requestId: id, testCode: first!.testCode, unitPrice: 0 }],
+    taxPercentage: 10,
+  };
+  const written = await call('POST', '/laboratory/invoices', invoice);
+  const others = (tests as Fields[]).slice(1).reduce((sum, { price }) => sum + Number(price), 0);
+  const { _id, totalAmount } = written.data as { _id: string; totalAmount: number };
+  expect(totalAmount).toBeCloseTo(others * 1.1);
+  expect((await call('POST', '/laboratory/invoices', invoice)).status).toBe(409);
+  const payments = `/laboratory/invoices/${_id}/payments`;
+  const tooMuch = { amount: totalAmount + 1, paymentMethod: 'cash' };
+  expect(await call('POST', payments, tooMuch)).toMatchObject({ status: 422 });
+});
