@@ -22,16 +22,19 @@ interface CrossmatchModalProps {
   candidates: readonly BloodUnit[];
   unit: BloodUnit;
   onSuccess: () => void;
+  /** The unit may have gone to somebody else meanwhile. */
+  onFailed: () => void;
   onClose: () => void;
 }
 
 /** Whether a unit goes with the patient's blood; a compatible one is kept for them from then on. */
 export function CrossmatchModal(props: CrossmatchModalProps) {
-  const { request, candidates, unit, onSuccess, onClose } = props;
+  const { request, candidates, unit, onSuccess, onFailed, onClose } = props;
+  const isFree = (id: string) => candidates.some(candidate => idOf(candidate) === id);
   const draft = useDraft({
     first: { bloodUnitId: idOf(unit), method: CROSSMATCH_METHODS[0] ?? '', result: '', notes: '' },
     check: ({ bloodUnitId, result }) => ({
-      ...(!bloodUnitId && { bloodUnitId: 'Please select a candidate blood unit.' }),
+      ...(!isFree(bloodUnitId) && { bloodUnitId: 'Please select a candidate blood unit.' }),
       ...(!result && { result: 'Please select a crossmatch result.' }),
     }),
     async save({ bloodUnitId, method, result, notes }) {
@@ -46,6 +49,7 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
     done: result => `Crossmatch recorded: ${result}.`,
     failed: 'Failed to record crossmatch.',
     onDone: onSuccess,
+    onFailed,
   });
   const nameOf = (candidate: BloodUnit) => {
     const blood = [fromBloodGroupCode(candidate.bloodGroup), fromBloodComponentCode(candidate.component)];
@@ -66,6 +70,7 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
         placeholder="Select a unit..."
         data={candidates.map(candidate => ({ value: idOf(candidate), label: nameOf(candidate) }))}
         {...draft.field('bloodUnitId')}
+        value={isFree(draft.values.bloodUnitId) ? draft.values.bloodUnitId : null}
       />
       <Select
         label="Method"

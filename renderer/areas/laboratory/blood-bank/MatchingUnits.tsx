@@ -29,6 +29,7 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
     load: signal => bloodBankService.getMatchingUnits(id, signal),
     changes: ['bloodUnits', 'transfusionRequests'],
   });
+  const lookAgain = () => void Promise.all([units.reload(), reload.reload()]);
   const issue = useAction(
     async (unit: BloodUnit) => {
       const isSure = await prompt.confirm({
@@ -40,7 +41,7 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
       await bloodBankService.issueUnit(id, idOf(unit));
       return 'Blood unit issued.';
     },
-    { done: text => text, failed: 'Failed to issue unit.', reload: [units, reload] },
+    { done: text => text, failed: 'Failed to issue unit.', reload: [units, reload], onFailed: lookAgain },
   );
   const isOver = isFinal(request);
   const free = (units.data ?? []).filter(unit => unitStatus(unit) === 'available');
@@ -84,8 +85,9 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
           unit={tested}
           onSuccess={() => {
             setTested(undefined);
-            void Promise.all([units.reload(), reload.reload()]);
+            lookAgain();
           }}
+          onFailed={lookAgain}
           onClose={() => setTested(undefined)}
         />
       )}

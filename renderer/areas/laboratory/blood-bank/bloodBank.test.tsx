@@ -40,11 +40,13 @@ test('units that could not be looked for are not "none", and one that somebody e
   expect(await seriousFindings()).toEqual([]);
 
   const candidate = page.getByRole('combobox', { name: 'Candidate Unit' });
-  const number = /BU-\d+/.exec((candidate.element() as HTMLInputElement).value)?.[0];
+  const chosen = () => (candidate.element() as HTMLInputElement).value;
+  const number = /BU-\d+/.exec(chosen())?.[0];
   const unit = (await world.records('ehr', 'blood-bank/units')).find(each => each.unitNumber === number);
   await bloodBankService.updateUnitStatus(idOf(unit), 'discarded');
   await page.getByRole('combobox', { name: 'Result' }).click();
   await page.getByRole('option', { name: 'Compatible', exact: true }).click();
   await button('Record Crossmatch').click();
   await expect.element(page.getByText(`Unit ${number} is discarded. Choose another one.`)).toBeVisible();
+  await expect.poll(chosen).toBe('');
 });
