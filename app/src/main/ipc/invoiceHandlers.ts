@@ -70,8 +70,10 @@ export function registerInvoiceHandlers(getMainWindow: () => BrowserWindow | und
     if (!hasValidSize(bytes)) return failed(`PDF size invalid (${bytes.length} bytes)`);
     if (!looksLikePdf(bytes)) return failed('Invalid PDF file format');
     const defaultPath = typeof defaultFilename === 'string' ? suggestedName(defaultFilename) : 'invoice.pdf';
+    // Letters and reports are saved this way too.
+    const title = /invoice/i.test(defaultPath) ? 'Save Invoice PDF' : 'Save PDF';
     try {
-      return await askAndSave(window, { title: 'Save Invoice PDF', defaultPath, filters: pdfFilter }, bytes);
+      return await askAndSave(window, { title, defaultPath, filters: pdfFilter }, bytes);
     } catch (error) {
       log.error('Failed to save PDF:', messageOf(error));
       return failed('Failed to save PDF');
