@@ -98,6 +98,30 @@ test('a referral written without a connection says that it waits', async () => {
   expect(closed).toBe(1);
 });
 
+test('nobody passes by what is shared, and an emergency that nobody there knows of is no toast', async () => {
+  const patient = (await world.records('ehr', 'patients')).find(
+    each => each.facilityId === facilityId && !each.isDeceased,
+  )!;
+  await show(
+    <ReferralComposer
+      patient={{ id: patient._id, name: String(patient.fullName) }}
+      preset={{ mode: 'facility', priority: 'emergency', reasonForReferral: 'Stroke' }}
+      onClose={() => {}}
+    />,
+  );
+  await button('Next').click();
+  await button(/^Hilltop District Hospital/).click();
+  await page.getByRole('combobox', { name: 'Department' }).click();
+  await page.getByRole('option', { name: 'Internal Medicine' }).click();
+  await button(/Review & send/).click();
+  await expect.element(page.getByRole('checkbox', { name: /^The patient agrees/ })).toBeChecked();
+  await button(/Review & send/).click();
+  await expect.element(page.getByText(/^This episode .*agreed verbally$/)).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'down' });
+  await button('Send referral').click();
+  await expect.element(page.getByText(/Phone them now/)).toBeVisible();
+});
+
 const summary = (name: string) => ({
   resourceType: 'Bundle',
   entry: [

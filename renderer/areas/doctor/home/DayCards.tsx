@@ -24,7 +24,7 @@ import {
   consultationUrgencyOf,
 } from '../vocabulary';
 import type { ReferralInboxRow, ScheduleItem } from './homeRules';
-import { wordsOf } from './homeRules';
+import { MOST_REFERRALS, wordsOf } from './homeRules';
 import type { DoctorHome } from './useDoctorHome';
 
 const PAGE = 5;
@@ -173,7 +173,8 @@ export function ReferralsCard({
   return (
     <PageCard
       title="Referral inbox"
-      count={referrals.data?.length}
+      // A full answer is only the first part of the inbox.
+      count={referrals.data && referrals.data.length < MOST_REFERRALS ? referrals.data.length : undefined}
       flush
       tools={<ViewAll onClick={onViewAll} />}
     >
@@ -224,6 +225,7 @@ export function ReferralsCard({
       </Loaded>
       <AcceptReferralModal
         isOpen={step?.kind === 'accept'}
+        patientName={step?.row.patientName}
         onClose={close}
         onAccept={async notes => {
           if (step) await referralsService.act(step.row.id, { action: 'accept', notes });
@@ -232,6 +234,7 @@ export function ReferralsCard({
       />
       <DelegateReferralModal
         isOpen={step?.kind === 'delegate'}
+        patientName={step?.row.patientName}
         onClose={close}
         referringClinicianId={step?.row.sentBy}
         onDelegate={async (doctorId, notes) => {

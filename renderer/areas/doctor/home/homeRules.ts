@@ -214,6 +214,8 @@ export function scheduleOf(
     });
 }
 
+export const MOST_REFERRALS = 15;
+
 export interface ReferralInboxRow {
   id: string;
   patientName: string;

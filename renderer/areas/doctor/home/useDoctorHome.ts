@@ -19,7 +19,14 @@ import {
 import { rowIdOf } from '../services/encounterRow';
 import { type DoctorPatient, doctorPatientOf } from '../services/worklistRow';
 import { consultationStatusOf } from '../vocabulary';
-import { externalCritical, labCritical, referralRow, scheduleOf, weeklyActivity } from './homeRules';
+import {
+  externalCritical,
+  labCritical,
+  MOST_REFERRALS,
+  referralRow,
+  scheduleOf,
+  weeklyActivity,
+} from './homeRules';
 import { useDoctorSection } from './useDoctorSection';
 
 const PATIENTS = ['patients', 'encounters', 'admissions', 'emergency', 'visits', 'care-assignments'];
@@ -120,7 +127,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
   const referrals = useDoctorSection(doctorId, 'referrals', {
     when: hasBegun,
     load: async signal => {
-      const answer = await referralsService.getInbox({ status: 'open', limit: 15 }, signal);
+      const answer = await referralsService.getInbox({ status: 'open', limit: MOST_REFERRALS }, signal);
       return answer.rows.map(referralRow);
     },
     changes: ['referrals'],

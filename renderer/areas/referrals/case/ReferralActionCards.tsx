@@ -12,11 +12,13 @@ import {
   IconUser,
   IconX,
 } from '@tabler/icons-react';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
+import { statusOf } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useJustChanged } from '#ui/data/useJustChanged';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import type { Referral } from '../services/referral';
 import { referralsService } from '../services/referralsService';
@@ -43,6 +45,11 @@ const ACTION_ICONS: Readonly<Record<string, typeof IconCheck>> = {
   mark_lost: IconAlertTriangle,
 };
 
+interface TypedStep {
+  open: string;
+  form: ReferralActionForm;
+}
+
 interface ReferralActionCardsProps {
   referral: Referral;
   question?: string;
@@ -51,6 +58,8 @@ interface ReferralActionCardsProps {
   onDone: () => void;
 }
 
+const turnsAway = (code: string) => ['warning', 'critical'].includes(REFERRAL_ACTIONS[code]?.tone ?? '');
+
 /** The steps that the server lets this person take now, each with the form that it asks for. */
 export function ReferralActionCards({
   referral,
@@ -58,10 +67,14 @@ export function ReferralActionCards({
   isReplying = false,
   onDone,
 }: ReferralActionCardsProps) {
-  const [open, setOpen] = useState<string>();
-  const [form, setForm] = useState<ReferralActionForm>({});
-  const [isTouched, setIsTouched] = useState(false);
+  const place = `step of referral ${idOf(referral)}`;
+  const [before] = useState(() => keptTyping<TypedStep>(place));
+  const [open, setOpen] = useState(before?.open);
+  const [form, setForm] = useState<ReferralActionForm>(before?.form ?? {});
+  const [isTouched, setIsTouched] = useState(before !== undefined);
+  useKeptTyping(place, isTouched ? { open, form } : undefined);
   const guard = useUnsaved(isTouched);
+  const top = useRef<HTMLDivElement>(null);
   const choose = (code: string | undefined) => {
     setOpen(code);
     setForm({});
@@ -77,9 +90,13 @@ export function ReferralActionCards({
     {
       done: code => EVENT_TITLES[code] ?? 'Saved',
       failed: 'The step could not be taken.',
+      // Somebody else may have been faster.
+      onFailed: error => void (statusOf(error) && onDone()),
       onDone: () => {
         guard.saved();
         choose(undefined);
+        // Its form was long: what follows from the step stands at the top.
+        top.current?.scrollIntoView({ block: 'nearest' });
         onDone();
       },
     },
@@ -98,10 +115,13 @@ export function ReferralActionCards({
   const groups = ACTION_GROUPS.map(group => ({
     ...group,
     codes: offered.filter(code => (REFERRAL_ACTIONS[code]?.group ?? 'respond') === group.key),
-  })).filter(({ codes }) => codes.length > 0);
+  }))
+    .filter(({ codes }) => codes.length > 0)
+    // What leads on comes before what only turns the patient away.
+    .sort((a, b) => Number(a.codes.every(turnsAway)) - Number(b.codes.every(turnsAway)));
 
   return (
-    <div className="rf-actions">
+    <div ref={top} className="rf-actions">
       {!open && <ActionError of={perform} mb={0} />}
       {isReplying && (
         <p className="rf-hint">Save or cancel the counter-referral before you complete the referral.</p>

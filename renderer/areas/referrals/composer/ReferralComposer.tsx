@@ -1,3 +1,4 @@
+import { Button, Group } from '@mantine/core';
 import { useState } from 'react';
 import { patientOf } from '#areas/patients/services/patientRecord';
 import { patientService } from '#areas/patients/services/patientService';
@@ -12,6 +13,7 @@ import { waitingText } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { useKeptDraft } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { Toast } from '#ui/feedback/Toast';
 import { Steps } from '#ui/page/Steps';
@@ -66,6 +68,9 @@ export interface ReferralComposerProps {
   onReferralCreated?: (referral: Referral) => void;
 }
 
+const TEXTS = ['reasonShort', 'reasonForReferral', 'diagnosis', 'clinicalSummary', 'notes'] as const;
+type ReferralTexts = Partial<Record<(typeof TEXTS)[number], string>>;
+
 const PATHWAYS: Partial<Record<ReferralMode, string>> = { outside: 'external', return: 'back_referral' };
 const READING_TIME = 7000;
 
@@ -97,8 +102,11 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
   const [files, setFiles] = useState<File[]>([]);
   const [preview, setPreview] = useState<{ of: string; data?: HistoryPreview }>();
   const [printed, setPrinted] = useState<Referral>();
-  const guard = useUnsaved((draft !== first || files.length > 0) && !printed);
+  const [isStranded, setIsStranded] = useState(false);
+  const isSent = printed !== undefined || isStranded;
+  const guard = useUnsaved((draft !== first || files.length > 0) && !isSent);
   const change = (changes: Partial<ReferralDraft>) => setDraft(before => ({ ...before, ...changes }));
+  useKeptDraft<ReferralTexts>(`referral of ${patientId}`, { values: isSent ? {} : draft, change }, TEXTS);
 
   const record = useLoaded({
     choice: [patientId],
@@ -133,11 +141,14 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
       onDone: async (referral, waits) => {
         guard.saved();
         const id = idOf(referral);
-        if (waits) Toast.warning(waitingText('Referral saved'), READING_TIME);
+        // Somebody has to be ready for an emergency, whatever the line does.
+        const isUnknownThere = waits && judged.priority === 'emergency';
+        if (isUnknownThere) setIsStranded(true);
+        else if (waits) Toast.warning(waitingText('Referral saved'), READING_TIME);
         else tellSent(mode, referral);
         const isOnItsWay = referral.status !== 'pending_share_approval' && id && !waits;
         if (mode === 'outside' && isOnItsWay) setPrinted(referral);
-        else onClose();
+        else if (!isUnknownThere) onClose();
         if (files.length > 0 && id) {
           const warning = await sendAttachments(id, patientId, files, waits);
           if (warning) Toast.warning(warning, 6000);
@@ -194,7 +205,7 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
     // The usual choice is made when the step opens; a referral that passed it by would go out without any history.
     return problem || (key === 'share' && !judged.historyScope ? 'Check what is shared.' : '');
   };
-  const title = printed ? 'Papers for the patient' : 'New referral';
+  const title = printed ? 'Papers for the patient' : isStranded ? 'Not sent yet' : 'New referral';
   const death = patientDeath(known);
   return (
     <Dialog
@@ -209,6 +220,8 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
         <p className="rf-note" data-kind="blocked">
           {death}: no referral can be written.
         </p>
+      ) : isStranded ? (
+        <NotSentYet onClose={onClose} />
       ) : printed ? (
         <PrintAfterSending referral={printed} onClose={onClose} />
       ) : (
@@ -230,3 +243,17 @@ export function ReferralComposer({ patient, preset, onClose, onReferralCreated }
     </Dialog>
   );
 }
+
+const NotSentYet = ({ onClose }: { onClose: () => void }) => (
+  <>
+    <div className="rf-note" data-kind="blocked" role="alert">
+      <p>
+        <b>The receiving side does not know of this emergency yet. Phone them now.</b>
+      </p>
+      <p>The referral waits on this device and is sent once there is a connection.</p>
+    </div>
+    <Group justify="flex-end" mt="lg">
+      <Button onClick={onClose}>Done</Button>
+    </Group>
+  </>
+);

@@ -1,5 +1,5 @@
 import { asText, firstOf, idOf } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { FactList } from '#ui/page/FactList';
 import { transferSummaryRows } from '../case/transfer/transferRules';
 import { includesBodyMaps, presetLabel, summarizeSharedSections } from '../services/historyScope';
@@ -20,6 +20,8 @@ interface ReviewStepProps {
 /** Everything once more, as it will be sent. */
 export function ReviewStep({ draft, destination, preview, files, facilityName }: ReviewStepProps) {
   const { mode, historyScope: scope, consent } = draft;
+  const vitals = vitalsSnapshot(draft.vitals);
+  const line = vitalsSummaryLine(vitals);
   const department = destination.departments.data?.find(each => idOf(each) === draft.departmentId);
   const doctor = destination.clinicians.data?.find(each =>
     [each.userId, each.id].includes(draft.clinicianId),
@@ -59,7 +61,7 @@ export function ReviewStep({ draft, destination, preview, files, facilityName }:
           ['Diagnosis', draft.diagnosis],
           ['Clinical summary', draft.clinicalSummary, true],
           ['Notes', draft.notes, true],
-          ['Vital signs', vitalsSummaryLine(vitalsSnapshot(draft.vitals)), true],
+          ['Vital signs', vitals && dotted(line, `measured ${formatDateTime(vitals.recordedAt)}`), true],
           ['Shared history', mode !== 'internal' && shared, true],
           ['Attachments', files.map(file => file.name).join(', '), true],
           ...(travel ? transferSummaryRows(travel) : []),

@@ -5,6 +5,8 @@ import { useDraft } from '#ui/dialogs/useDraft';
 interface AcceptReferralModalProps {
   isOpen: boolean;
   onClose: () => void;
+  /** Whose referral it is: lists move while somebody decides. */
+  patientName?: string;
   /** Accepts it; what it throws shows in the dialog, which stays open. */
   onAccept: (notes: string) => Promise<unknown>;
 }
@@ -13,7 +15,7 @@ interface AcceptReferralModalProps {
 export const AcceptReferralModal = ({ isOpen, ...props }: AcceptReferralModalProps) =>
   isOpen ? <OpenModal {...props} /> : null;
 
-function OpenModal({ onClose, onAccept }: Omit<AcceptReferralModalProps, 'isOpen'>) {
+function OpenModal({ patientName, onClose, onAccept }: Omit<AcceptReferralModalProps, 'isOpen'>) {
   const draft = useDraft({
     first: { notes: 'Patient has been seen by the receiving doctor' },
     save: ({ notes }) => onAccept(notes),
@@ -22,7 +24,14 @@ function OpenModal({ onClose, onAccept }: Omit<AcceptReferralModalProps, 'isOpen
     onDone: onClose,
   });
   return (
-    <FormDialog title="Accept Referral" size={480} draft={draft} submit="Accept" onClose={onClose}>
+    <FormDialog
+      title="Accept Referral"
+      sub={patientName}
+      size={480}
+      draft={draft}
+      submit="Accept"
+      onClose={onClose}
+    >
       <Textarea
         label="Notes"
         autosize

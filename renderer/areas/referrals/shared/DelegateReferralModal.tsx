@@ -12,6 +12,8 @@ const NO_DOCTOR = 'Please select a doctor.';
 interface DelegateReferralModalProps {
   isOpen: boolean;
   onClose: () => void;
+  /** Whose referral it is: lists move while somebody decides. */
+  patientName?: string;
   /** Hands it over; what it throws shows in the dialog, which stays open. */
   onDelegate: (doctorId: string, notes: string) => Promise<unknown>;
   /** Who sent the referral: not offered. */
@@ -23,7 +25,7 @@ export const DelegateReferralModal = ({ isOpen, ...props }: DelegateReferralModa
   isOpen ? <OpenModal {...props} /> : null;
 
 function OpenModal(props: Omit<DelegateReferralModalProps, 'isOpen'>) {
-  const { onClose, onDelegate, referringClinicianId } = props;
+  const { patientName, onClose, onDelegate, referringClinicianId } = props;
   const doctors = useLoaded({
     choice: [referringClinicianId],
     load: signal => loadDoctorChoice(referringClinicianId, signal),
@@ -38,7 +40,13 @@ function OpenModal(props: Omit<DelegateReferralModalProps, 'isOpen'>) {
     onDone: onClose,
   });
   return (
-    <FormDialog title="Delegate Referral" draft={draft} submit="Confirm Delegation" onClose={onClose}>
+    <FormDialog
+      title="Delegate Referral"
+      sub={patientName}
+      draft={draft}
+      submit="Confirm Delegation"
+      onClose={onClose}
+    >
       <fieldset className="rf-doctors">
         <legend>Select Doctor</legend>
         <Loaded

@@ -6,12 +6,15 @@ export const REFERRAL_SLA_STATUSES: readonly string[] = ['sent', 'pending', 'rec
 const HOUR = 60;
 const DAY = 24 * HOUR;
 
-/** "45 min", "2 h 5 min", "3 d 4 h" */
+/** From here on a few minutes more or less say nothing. */
+const LONG = 6 * HOUR;
+
+/** "45 min", "2 h 5 min", "21 h", "3 d 4 h" */
 function durationText(minutes: number): string {
   if (minutes < HOUR) return `${minutes} min`;
   const [whole, rest, big, small] =
     minutes < DAY
-      ? [Math.floor(minutes / HOUR), minutes % HOUR, 'h', 'min']
+      ? [Math.floor(minutes / HOUR), minutes < LONG ? minutes % HOUR : 0, 'h', 'min']
       : [Math.floor(minutes / DAY), Math.floor((minutes % DAY) / HOUR), 'd', 'h'];
   return rest > 0 ? `${whole} ${big} ${rest} ${small}` : `${whole} ${big}`;
 }

@@ -97,6 +97,7 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
       </Loaded>
       <AcceptReferralModal
         isOpen={deciding?.step === 'accept'}
+        patientName={deciding && referredPatient(deciding.referral)}
         onClose={close}
         onAccept={async notes => {
           await referralsService.act(idOf(deciding?.referral), { action: 'accept', notes });
@@ -105,6 +106,7 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
       />
       <DelegateReferralModal
         isOpen={deciding?.step === 'delegate'}
+        patientName={deciding && referredPatient(deciding.referral)}
         onClose={close}
         referringClinicianId={idOf(deciding?.referral.referringClinician)}
         onDelegate={async (doctorId, notes) => {

@@ -38,10 +38,10 @@ export const referredPatient = (referral: IncomingReferral): string =>
   asText(firstOf(referral.patient?.name, referral.patientName)) || 'Unknown patient';
 
 export function originLine(referral: IncomingReferral): string {
-  const { referringClinician, wardType } = referral;
-  const from = asText(
-    firstOf(referral.departmentType, referral.fromDepartmentName, referral.fromFacilityName),
-  );
+  const { referringClinician, wardType, departmentType, pathway } = referral;
+  // A department's name alone reads as one of this hospital.
+  const place = [pathway !== 'internal' && referral.fromFacilityName, referral.fromDepartmentName];
+  const from = asText(firstOf(departmentType, place.filter(Boolean).join(', ')));
   const doctor = asText(isRecord(referringClinician) ? referringClinician.name : undefined);
   return [from && `From ${from}`, doctor && `Dr. ${doctor.replace(/^dr\.?\s+/i, '')}`, inCapitals(wardType)]
     .filter(Boolean)

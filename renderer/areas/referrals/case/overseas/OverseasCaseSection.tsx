@@ -192,6 +192,7 @@ function StepForm({ id, step, saved, onClose, onSaved }: StepFormProps) {
                   error={doctors.error !== null && 'The doctors could not be loaded.'}
                   data={coordinatorOptions(doctors.data ?? [], saved)}
                   {...draft.field('coordinatorUserId')}
+                  value={draft.values.coordinatorUserId || null}
                 />
                 <Select
                   label="Visa"
@@ -199,6 +200,7 @@ function StepForm({ id, step, saved, onClose, onSaved }: StepFormProps) {
                   clearable
                   data={VISA_STATUSES.options}
                   {...draft.field('visaStatus')}
+                  value={draft.values.visaStatus || null}
                 />
                 <TextInput label="Escort" {...draft.field('escortName')} />
                 <TextInput label="Accommodation" {...draft.field('accommodation')} />

@@ -2,12 +2,13 @@ import { Button, Group } from '@mantine/core';
 import { useEffect, useState } from 'react';
 import { asText, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
-import { getFacilityId } from '#core/session/sessionStore';
+import { getCurrentUser, getFacilityId } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { keep, keptValue } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { FactList } from '#ui/page/FactList';
 import type { CounterReferral, Referral } from '../../services/referral';
 import { receivingFacilityOf, referralsService } from '../../services/referralsService';
@@ -22,11 +23,13 @@ import { CaseSection } from '../CaseSection';
 import { CounterReferralFields } from './CounterReferralFields';
 import { OverseasSummaryFill } from './OverseasSummaryFill';
 
+/** Whoever signs in after an ended session must not find a colleague's. */
+const placeOf = (referralId: string) => `reply of ${idOf(getCurrentUser())} to referral ${referralId}`;
+
 /** A reply that is not saved yet, until its author signs out: closing the case does not lose it. */
 const counterReferralDrafts = {
-  get: (referralId: string) => keptValue<CounterReferral | undefined>(`reply to referral ${referralId}`),
-  set: (referralId: string, form: CounterReferral | undefined) =>
-    keep(`reply to referral ${referralId}`, form),
+  get: (referralId: string) => keptValue<CounterReferral | undefined>(placeOf(referralId)),
+  set: (referralId: string, form: CounterReferral | undefined) => keep(placeOf(referralId), form),
 };
 
 const SLIP_IN = ['sent', 'received', 'pending', 'closed'];
@@ -54,7 +57,11 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
   const id = idOf(referral);
   const isOutside = referral.channel === 'external';
   const mayEdit = mayReply(referral, getFacilityId());
-  const [draft, setDraft] = useState(() => counterReferralDrafts.get(id));
+  const typed = `reply to referral ${id}`;
+  const [draft, setDraft] = useState(
+    () => counterReferralDrafts.get(id) ?? keptTyping<CounterReferral>(typed),
+  );
+  useKeptTyping(typed, draft);
   const reply = useLoaded({
     choice: [id],
     // Nothing written yet is an answer too.
