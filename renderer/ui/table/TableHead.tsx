@@ -1,9 +1,11 @@
 import { Checkbox, VisuallyHidden } from '@mantine/core';
 import { IconArrowDown, IconArrowsSort, IconArrowUp } from '@tabler/icons-react';
-import { type Column, nextSort, type Sort } from './tableRules';
+import { alignOf, type Column, nextSort, type Sort } from './tableRules';
 
 interface TableHeadProps<Row> {
   columns: readonly Column<Row>[];
+  /** The first row, which shows whether a column holds numbers. */
+  first?: Row;
   sort?: Sort;
   onSort: (sort: Sort | undefined) => void;
   /** How many of the rows are chosen; undefined where rows cannot be chosen. */
@@ -16,6 +18,7 @@ const icons = { ascending: IconArrowUp, descending: IconArrowDown, none: IconArr
 
 export function TableHead<Row>({
   columns,
+  first,
   sort,
   onSort,
   ticked,
@@ -44,7 +47,7 @@ export function TableHead<Row>({
             <th
               key={column.id}
               scope="col"
-              data-align={column.align}
+              data-align={alignOf(column, first && column.value?.(first))}
               aria-sort={sortable ? order : undefined}
               style={{ width: column.width }}
             >

@@ -5,7 +5,7 @@ import { formatDay } from '#core/kit/dates';
 import { useJustChanged } from '../data/useJustChanged';
 import { CutText } from '../page/CutText';
 import type { RowAction } from './RowMenu';
-import type { CellValue, Column } from './tableRules';
+import { alignOf, type CellValue, type Column } from './tableRules';
 
 export interface RowHandlers<Row> {
   open: (row: Row) => void;
@@ -101,9 +101,8 @@ function DrawnRow<Row>(props: TableRowProps<Row>) {
       )}
       {columns.map((column, position) => {
         const value = column.value?.(row);
-        const align = column.align ?? (typeof value === 'number' ? 'right' : undefined);
         return (
-          <td key={column.id} data-align={align}>
+          <td key={column.id} data-align={alignOf(column, value)}>
             {position === 0 && critical && <VisuallyHidden>Critical: </VisuallyHidden>}
             {column.cell ? (
               column.cell(row)

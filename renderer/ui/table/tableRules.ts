@@ -18,6 +18,10 @@ export interface Column<Row> {
   sortable?: boolean;
 }
 
+/** On which side a cell and the heading above it stand: numbers stand right unless told otherwise. */
+export const alignOf = (column: Pick<Column<never>, 'align'>, value: CellValue): Column<never>['align'] =>
+  column.align ?? (typeof value === 'number' ? 'right' : undefined);
+
 export interface Sort {
   by: string;
   descending?: boolean;

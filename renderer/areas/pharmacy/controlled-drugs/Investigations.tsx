@@ -63,6 +63,7 @@ const columns: Column<Investigation>[] = [
     id: 'opened',
     title: 'Opened',
     value: row => [formatDateTime(row.openedAt), row.openedBy].filter(Boolean).join(' · '),
+    whole: true,
   },
   {
     id: 'status',

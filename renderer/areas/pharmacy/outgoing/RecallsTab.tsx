@@ -45,6 +45,9 @@ const columns: Column<StockRecall>[] = [
   { id: 'state', title: 'State', value: stateOf, cell: row => <RECALL_STATES.Badge of={stateOf(row)} /> },
 ];
 
+/** What there is room for while one of them is open. */
+const besideOpen = columns.filter(({ id }) => ['medicine', 'batches'].includes(id));
+
 const OPEN = { status: 'open' };
 const HERE: FilteredHere<StockRecall, typeof OPEN> = {
   textOf: row => `${asText(row.medicineName)} ${asText(row.drugCode)} ${batchesText(row)}`,
@@ -80,7 +83,7 @@ export function RecallsTab() {
         <Register
           of={register}
           label="Recalls"
-          columns={columns}
+          columns={open ? besideOpen : columns}
           people
           search="Medicine or batch"
           onOpen={panel.show}

@@ -117,6 +117,7 @@ function Editor({ suppliers, whole, onClose }: EditorProps) {
           label="Supplier"
           withAsterisk
           searchable
+          openOnFocus={false}
           placeholder="Choose"
           data={[
             ...suppliers.map(each => ({ value: idOf(each), label: asText(each.name) })),

@@ -72,6 +72,9 @@ const columns: Column<PurchaseOrder>[] = [
   },
 ];
 
+/** What there is room for while one of them is open. */
+const besideOpen = columns.filter(({ id }) => ['number', 'supplier', 'state'].includes(id));
+
 /** What is ordered from suppliers, on its way from the order to the shelf. */
 export function PurchaseOrdersTab() {
   const [isNew, setIsNew] = useState(false);
@@ -110,7 +113,7 @@ export function PurchaseOrdersTab() {
         <Register
           of={register}
           label="Purchase orders"
-          columns={columns}
+          columns={open ? besideOpen : columns}
           people
           search="Order number or supplier"
           onOpen={panel.show}

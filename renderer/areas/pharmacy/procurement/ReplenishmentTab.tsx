@@ -45,12 +45,18 @@ const columnsWith = (
     value: row => asText(row.medicineName),
     cell: row => <MedicineName name={asText(row.medicineName)} detail={codeOf(row)} />,
   },
-  { id: 'onHand', title: 'On hand', value: row => asNumber(row.onHand), align: 'right' },
+  {
+    id: 'onHand',
+    title: 'On hand',
+    value: row => asNumber(row.onHand),
+    cell: row => <span title="Units currently on hand">{row.onHand?.toLocaleString('en') ?? '—'}</span>,
+    align: 'right',
+  },
   {
     id: 'usage',
     title: 'Avg / day',
     value: row => asNumber(row.averageDailyUsage),
-    cell: row => row.averageDailyUsage ?? '—',
+    cell: row => <span title="Server-computed average daily usage">{row.averageDailyUsage ?? '—'}</span>,
     align: 'right',
   },
   {
@@ -67,7 +73,15 @@ const columnsWith = (
       ),
     align: 'left',
   },
-  { id: 'point', title: 'Reorder pt', value: row => asNumber(row.reorderPoint), align: 'right' },
+  {
+    id: 'point',
+    title: 'Reorder pt',
+    value: row => asNumber(row.reorderPoint),
+    cell: row => (
+      <span title="(avg daily usage × supplier lead time) + safety stock">{row.reorderPoint ?? '—'}</span>
+    ),
+    align: 'right',
+  },
   {
     id: 'quantity',
     title: 'Order qty',

@@ -53,6 +53,9 @@ const columns: Column<Supplier>[] = [
   { id: 'terms', title: 'Terms', value: row => asText(row.paymentTerms) },
 ];
 
+/** What there is room for while one of them is open. */
+const besideOpen = columns.filter(({ id }) => ['name', 'lead'].includes(id));
+
 /** Whom the pharmacy orders from; how long they take decides when it has to order. */
 export function SuppliersTab() {
   const [edited, edit] = useState<Supplier | 'new'>();
@@ -90,7 +93,7 @@ export function SuppliersTab() {
         <Register
           of={register}
           label="Suppliers"
-          columns={columns}
+          columns={open ? besideOpen : columns}
           people
           search="Search suppliers…"
           failed="Could not load suppliers."

@@ -83,11 +83,13 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
   });
   const close = () => setOpened(undefined);
   const changed = { reload: [register, figures], onClose: close };
-  const remove = useAction((row: StockRow) => pharmacyService.deleteStockInventory(row.id), {
-    reload: changed.reload,
-    done: 'Removed from stock',
-    failed: 'Failed to delete it. Please try again.',
-  });
+  const remove = useAction(
+    (row: StockRow) =>
+      pharmacyService.deleteStockInventory(row.id).catch(() => {
+        throw new Error(`Failed to delete "${stockRowName(row)}". Please try again.`);
+      }),
+    { reload: changed.reload, done: 'Removed from stock' },
+  );
 
   const page = register.loaded.data;
   const isWhole = !register.table.filtered && page?.total !== undefined && page.total <= page.rows.length;

@@ -14,6 +14,7 @@ export const WardPicker = ({ wards, value, ...field }: WardPickerProps) => (
     label="Ward"
     withAsterisk
     searchable
+    openOnFocus={false}
     placeholder="Select ward..."
     data={wards.map(({ id, name }) => ({ value: id, label: name }))}
     description={

@@ -97,7 +97,12 @@ export const movementColumns = (numbered: string, dated: string): Column<Warehou
     id: 'status',
     title: 'Status',
     value: row => WAREHOUSE_STATES.label(row.status),
-    cell: row => <WAREHOUSE_STATES.Badge of={row.status} />,
+    cell: row => (
+      <span className="ps-lines wh-state">
+        <WAREHOUSE_STATES.Badge of={row.status} />
+        {row.status === 'approved' && row.transferId && <small>Transfer created</small>}
+      </span>
+    ),
   },
 ];
 

@@ -49,12 +49,12 @@ const columns: Column<Row>[] = [
   { id: 'medicine', title: 'Medicine', value: row => row.genericName, whole: true },
   { id: 'code', title: 'ICD-10', value: row => row.icdCode, width: 90 },
   { id: 'line', title: 'Line', value: row => (Number(row.line) === 2 ? '2nd' : '1st'), width: 70 },
-  { id: 'age', title: 'Age', value: formatAgeRange, width: 120 },
+  { id: 'age', title: 'Age', value: formatAgeRange, width: 110 },
   { id: 'dose', title: 'Dose', value: formatGuidelineDose, whole: true },
   { id: 'frequency', title: 'Frequency', value: row => formatGuidelineFrequency(row.frequency) },
   { id: 'route', title: 'Route', value: row => row.route, width: 100 },
   { id: 'days', title: 'Days', value: row => asNumber(row.durationDays), width: 70 },
-  { id: 'source', title: 'Source', value: row => row.source },
+  { id: 'source', title: 'Source', value: row => row.source, whole: true },
 ];
 
 interface ImportOutcome {
