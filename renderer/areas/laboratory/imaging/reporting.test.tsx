@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { emitDataChanged } from '#core/events/dataChanged';
 import { processSyncQueue } from '#core/offline/syncEngine';
 import type { Held, TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -50,6 +51,21 @@ test('a critical report without a connection says whom to tell, waits, and arriv
   await expect
     .poll(held)
     .toMatchObject({ status: 'reported', resultStatus: 'critical', impression: 'Perforation' });
+});
+
+test('what somebody writes stays when a colleague signs first', async () => {
+  await show();
+  await page.getByRole('searchbox').fill(String(request.requestNumber));
+  await row()
+    .getByRole('button', { name: /^Write report/ })
+    .click();
+  await page.getByLabelText('Findings').fill('A second fracture');
+  const signed = { status: 'reported', findings: 'One fracture', impression: 'Fracture' };
+  await world.put('ehr', 'imaging-requests', [{ _id: request._id, ...signed }]);
+  emitDataChanged('imaging-requests', 'update');
+  await expect.element(page.getByText('One fracture')).toBeVisible();
+  await expect.element(page.getByText(/^This report was signed while you wrote yours/)).toBeVisible();
+  await expect.element(page.getByLabelText('Findings')).toHaveValue('A second fracture');
 });
 
 test('when one of the two sources fails, the other is there, and nobody reads "none"', async () => {

@@ -1,5 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
-import { asNumber, expectList, type Fields, recordOf } from '#core/kit/answers';
+import { asNumber, expectList, expectPage, type Fields, type Page, recordOf } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 
 /** An order on its way to a provider. No field is certain. */
@@ -74,16 +74,16 @@ const reconciled = (itemId: string) => ({ collection: 'edp-reconciliation', item
 
 /** The traffic with outside providers: what goes out, what fits nothing, and how they perform. */
 export const diagnosticsExchangeService = {
-  listIntegrationMessages: async (query: Fields = {}, signal?: AbortSignal): Promise<OutboundMessage[]> =>
-    expectList<OutboundMessage>(await apiClient.get(`${BASE}/integration/messages`, query, asSent(signal))),
+  listIntegrationMessages: async (query: Fields = {}, signal?: AbortSignal): Promise<Page<OutboundMessage>> =>
+    expectPage<OutboundMessage>(await apiClient.get(`${BASE}/integration/messages`, query, asSent(signal))),
   retryIntegrationMessage: (id: string): Promise<unknown> =>
     apiClient.post(
       BASE + path`/integration/messages/${id}/retry`,
       {},
       { collection: 'edp-integration', itemId: id, operation: 'update', noOffline: true },
     ),
-  listReconciliation: async (query: Fields = {}, signal?: AbortSignal): Promise<ReconciliationEntry[]> =>
-    expectList<ReconciliationEntry>(await apiClient.get(`${BASE}/reconciliation`, query, asSent(signal))),
+  listReconciliation: async (query: Fields = {}, signal?: AbortSignal): Promise<Page<ReconciliationEntry>> =>
+    expectPage<ReconciliationEntry>(await apiClient.get(`${BASE}/reconciliation`, query, asSent(signal))),
   /** Answers how many results found their order. */
   resolveReconciliation: async (id: string, placerOrderNumber: string): Promise<number> => {
     const answer = await apiClient.patch(
@@ -95,8 +95,8 @@ export const diagnosticsExchangeService = {
   },
   rejectReconciliation: (id: string, notes: string): Promise<unknown> =>
     apiClient.patch(BASE + path`/reconciliation/${id}/reject`, { notes }, reconciled(id)),
-  listAuditEvents: async (days?: number, signal?: AbortSignal): Promise<ExchangeAuditEvent[]> =>
-    expectList<ExchangeAuditEvent>(
+  listAuditEvents: async (days?: number, signal?: AbortSignal): Promise<Page<ExchangeAuditEvent>> =>
+    expectPage<ExchangeAuditEvent>(
       await apiClient.get(`${BASE}/audit/events`, days ? { days } : undefined, asSent(signal)),
     ),
   getProviderAnalytics: async (signal?: AbortSignal): Promise<ProviderAnalyticsRow[]> =>

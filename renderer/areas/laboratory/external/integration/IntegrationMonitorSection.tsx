@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import type { Page } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -15,6 +16,7 @@ import {
   type ExchangeAuditEvent,
   type OutboundMessage,
 } from '../../services/diagnosticsExchangeService';
+import { CutNote } from './CutNote';
 import { domainTag, eventTone, knownOr, OUTBOUND_MESSAGE_STATUSES } from './exchangeWords';
 import { ReconciliationList } from './ReconciliationList';
 
@@ -58,6 +60,8 @@ const eventColumns: Column<ExchangeAuditEvent>[] = [
 
 const REFRESH_MS = 15_000;
 const DAYS = 7;
+const MOST = 100;
+const isEmpty = ({ rows }: Page<unknown>) => rows.length === 0;
 type Tab = 'messages' | 'reconciliation' | 'audit';
 
 /** What went out to providers and did not arrive, and what came back and fits nothing. */
@@ -65,12 +69,12 @@ export function IntegrationMonitorSection() {
   const [tab, setTab] = useState<Tab>('messages');
   const every = REFRESH_MS;
   const messages = useLoaded({
-    load: signal => diagnosticsExchangeService.listIntegrationMessages({}, signal),
+    load: signal => diagnosticsExchangeService.listIntegrationMessages({ limit: MOST }, signal),
     changes: ['edp-integration', 'diagnostic-orders'],
     every,
   });
   const reconciliation = useLoaded({
-    load: signal => diagnosticsExchangeService.listReconciliation({}, signal),
+    load: signal => diagnosticsExchangeService.listReconciliation({ limit: MOST }, signal),
     changes: ['edp-reconciliation', 'diagnostic-orders'],
     every,
   });
@@ -83,7 +87,7 @@ export function IntegrationMonitorSection() {
     (message: OutboundMessage) => diagnosticsExchangeService.retryIntegrationMessage(message.id),
     { done: 'Retry triggered', failed: 'Retry failed', reload: messages },
   );
-  const waiting = reconciliation.data?.filter(({ status }) => status === 'pending').length;
+  const waiting = reconciliation.data?.rows.filter(({ status }) => status === 'pending').length;
   return (
     <>
       <ActionError of={retry} />
@@ -94,7 +98,11 @@ export function IntegrationMonitorSection() {
             value={tab}
             onChange={setTab}
             options={[
-              { value: 'messages', label: 'Outbound Messages', count: messages.data?.length },
+              {
+                value: 'messages',
+                label: 'Outbound Messages',
+                count: messages.data && Math.max(messages.data.total ?? 0, messages.data.rows.length),
+              },
               {
                 value: 'reconciliation',
                 label: 'Results Reconciliation',
@@ -110,22 +118,26 @@ export function IntegrationMonitorSection() {
           <Loaded
             from={messages}
             failed="Failed to load integration data"
+            isEmpty={isEmpty}
             empty="No outbound messages yet. They appear when a doctor submits an external order."
           >
-            {rows => (
-              <DataTable
-                name="outbound messages"
-                label="Outbound messages"
-                rows={rows}
-                columns={messageColumns}
-                pageSize={25}
-                critical={message => message.status === 'failed'}
-                next={message =>
-                  message.status === 'sent'
-                    ? undefined
-                    : { label: 'Retry', onClick: () => void retry.run(message), disabled: retry.busy }
-                }
-              />
+            {page => (
+              <>
+                <CutNote of={page} />
+                <DataTable
+                  name="outbound messages"
+                  label="Outbound messages"
+                  rows={page.rows}
+                  columns={messageColumns}
+                  pageSize={25}
+                  critical={message => message.status === 'failed'}
+                  next={message =>
+                    message.status === 'sent'
+                      ? undefined
+                      : { label: 'Retry', onClick: () => void retry.run(message), disabled: retry.busy }
+                  }
+                />
+              </>
             )}
           </Loaded>
         )}
@@ -134,16 +146,20 @@ export function IntegrationMonitorSection() {
           <Loaded
             from={events}
             failed="Failed to load integration data"
+            isEmpty={isEmpty}
             empty="No PHI-crossing events in the last 7 days."
           >
-            {rows => (
-              <DataTable
-                name="exchange audit"
-                label="Audit trail"
-                rows={rows}
-                columns={eventColumns}
-                pageSize={25}
-              />
+            {page => (
+              <>
+                <CutNote of={page} />
+                <DataTable
+                  name="exchange audit"
+                  label="Audit trail"
+                  rows={page.rows}
+                  columns={eventColumns}
+                  pageSize={25}
+                />
+              </>
             )}
           </Loaded>
         )}

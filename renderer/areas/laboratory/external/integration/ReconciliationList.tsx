@@ -1,6 +1,6 @@
 import { Button, Group, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import { asText } from '#core/kit/answers';
+import { asText, type Page } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -15,6 +15,7 @@ import {
   type UnmatchedResult,
 } from '../../services/diagnosticsExchangeService';
 import { isNormal } from '../../shared/external/externalOrderRules';
+import { CutNote } from './CutNote';
 import { knownOr, RECONCILIATION_REASONS, RECONCILIATION_STATUSES } from './exchangeWords';
 import '../external.css';
 
@@ -24,7 +25,7 @@ const resultText = ({ name, localCode, standardCode, value, unit, flag }: Unmatc
 };
 
 /** Results that were held back. Each is given to its order, or never attached to anybody. */
-export function ReconciliationList({ entries }: { entries: LoadedState<ReconciliationEntry[]> }) {
+export function ReconciliationList({ entries }: { entries: LoadedState<Page<ReconciliationEntry>> }) {
   const [linked, setLinked] = useState<ReconciliationEntry>();
   const prompt = usePrompt();
   const reject = useAction(
@@ -48,11 +49,13 @@ export function ReconciliationList({ entries }: { entries: LoadedState<Reconcili
       <Loaded
         from={entries}
         failed="Failed to load integration data"
+        isEmpty={({ rows }) => rows.length === 0}
         empty="Reconciliation queue is empty — every inbound result matched its patient and order."
       >
-        {rows => (
+        {page => (
           <div className="ed-stack" style={{ padding: 16 }}>
-            {rows.map(entry => (
+            <CutNote of={page} />
+            {page.rows.map(entry => (
               <section key={entry.id} className="ed-card" aria-label={entry.placerOrderNumber}>
                 <Group gap="sm">
                   <RECONCILIATION_STATUSES.Badge

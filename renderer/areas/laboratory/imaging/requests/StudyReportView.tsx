@@ -26,10 +26,16 @@ import { SignedReport } from '../../shared/imaging/SignedReport';
 import { StudyPictures } from '../../shared/imaging/StudyPictures';
 import { LAB_PRIORITIES } from '../../shared/requests/turnaround';
 import { aboutExamination, imagingSteps } from '../imagingSteps';
-import { isReferred, stageOf, type WorklistRow } from '../worklistRules';
+import { isReferred, type Stage, stageOf, type WorklistRow } from '../worklistRules';
 import { loadStudy, type Study } from './loadStudy';
 
 const BACK = 'Back to the imaging requests';
+const NOT_TAKEN = 'The report can be written once the pictures are taken.';
+const NO_REPORT: Partial<Record<Stage, string>> = {
+  waiting: NOT_TAKEN,
+  scheduled: NOT_TAKEN,
+  closed: 'There is no report: the examination did not take place.',
+};
 
 interface StudyReportViewProps extends Pick<WorklistRow, 'id' | 'origin'> {
   /** Called once the report is published. */
@@ -121,6 +127,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
   };
   const stage = stageOf(row);
   const steps = imagingSteps(row);
+  const isOvertaken = stage === 'done' && draft.unsaved && !draft.busy;
   return (
     <>
       <PatientBar
@@ -172,16 +179,21 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
             />
           </PageCard>
           <PageCard title="Report">
-            {stage === 'done' ? (
-              <SignedReport report={report} onAmend={amend} />
-            ) : stage === 'reporting' ? (
+            {stage === 'done' && <SignedReport report={report} onAmend={amend} />}
+            {isOvertaken && (
+              <Alert color="yellow" my="md">
+                This report was signed while you wrote yours, which was not sent. Add what is missing as an
+                amendment.
+              </Alert>
+            )}
+            {stage === 'reporting' || isOvertaken ? (
               <ReportForm draft={draft} needsImpression={!isForOthers} />
             ) : (
-              <Text size="sm" c="dimmed">
-                {stage === 'closed'
-                  ? 'There is no report: the examination did not take place.'
-                  : 'The report can be written once the pictures are taken.'}
-              </Text>
+              NO_REPORT[stage] && (
+                <Text size="sm" c="dimmed">
+                  {NO_REPORT[stage]}
+                </Text>
+              )
             )}
           </PageCard>
         </div>
