@@ -2,6 +2,7 @@ import { ActionIcon, Button, NumberInput, Select, Textarea, TextInput } from '@m
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
+import { statusOf } from '#core/http/ApiError';
 import { asNumber, asText, firstOf, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
@@ -91,19 +92,26 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
     load: signal => listBillingDoctors({}, signal),
   });
 
+  const sentAs = useRef<string>(undefined);
   const draft = useDraft<InvoiceDraft, string>({
     first,
     check: form => checkInvoice(form, isNew),
     save: async form => {
-      const body = invoiceBody(form, { isNew, number: invoice?.invoiceNumber ?? number.data ?? '' });
+      sentAs.current ??= invoice?.invoiceNumber ?? number.data ?? '';
+      const body = invoiceBody(form, { isNew, number: sentAs.current });
       if (!invoice) return `Invoice ${invoiceLabel(await invoicingService.create(body))} created`;
       await invoicingService.update(invoice.id, body);
       return `Invoice ${invoiceLabel(invoice)} saved`;
     },
     done: text => text,
     failed: 'Failed to save invoice. Please try again.',
-    // Somebody else may have taken the number meanwhile.
-    onFailed: () => void number.reload(),
+    onFailed: error => {
+      // Without a clear refusal the invoice may exist: under another number it would be written a second time.
+      const status = statusOf(error) ?? 0;
+      if (status < 400 || status >= 500) return;
+      sentAs.current = undefined;
+      void number.reload();
+    },
     onDone: onSaved,
   });
   const { values, change, field } = draft;
@@ -116,16 +124,18 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
   });
   const chooseDoctor = (doctor: BillingDoctorEntry | null) =>
     change({ doctor, lineItems: withConsultation(values.lineItems, doctor) });
-  /** A visit brings its department and doctor along. */
-  const chooseVisit = (visit: VisitOption | undefined, encounterId = visit?.id ?? '') => {
+  /** A visit brings its department and doctor along; one that comes by itself replaces nobody's choice. */
+  const chooseVisit = (visit: VisitOption | undefined, encounterId = visit?.id ?? '', byItself = false) => {
+    const mayFill = (chosen: unknown) => !byItself || !chosen;
     const place = departments.data?.find(({ label }) => visit && sameName(label, visit.department));
     const doctor = doctors.data?.find(
       each => visit && (each.id === visit.doctorId || sameName(each.name, visit.doctorName)),
     );
     change({
       encounterId,
-      ...(place && { department: place.value }),
-      ...(doctor && { doctor, lineItems: withConsultation(values.lineItems, doctor) }),
+      ...(place && mayFill(values.department) && { department: place.value }),
+      ...(doctor &&
+        mayFill(values.doctor) && { doctor, lineItems: withConsultation(values.lineItems, doctor) }),
     });
   };
   const awaited = useRef('');
@@ -149,7 +159,7 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
   useEffect(() => {
     if (!isAwaited) return;
     awaited.current = '';
-    chooseVisit(newest);
+    chooseVisit(newest, newest.id, true);
   }, [isAwaited]);
 
   const setInvoiceDate = (invoiceDate: string) => {
@@ -229,12 +239,13 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
                 searchable
                 nothingFoundMessage="This patient has no recorded activity"
                 value={values.encounterId || null}
-                onChange={id =>
+                onChange={id => {
+                  awaited.current = '';
                   chooseVisit(
                     visits.data?.find(visit => visit.id === id),
                     id ?? '',
-                  )
-                }
+                  );
+                }}
               />
               <Select
                 label="Department"

@@ -99,6 +99,8 @@ const lineBody = (line: LineDraft): Fields => ({
   ...line.known,
   category: line.category || 'other',
   description: line.description.trim(),
+  // Some servers call it so, and would go on showing the old one.
+  ...(line.known?.name !== undefined && { name: line.description.trim() }),
   quantity: line.quantity || 1,
   unitPrice: line.unitPrice || 0,
   totalPrice: lineTotal(line),

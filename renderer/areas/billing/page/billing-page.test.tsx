@@ -71,6 +71,10 @@ test('an invoice for who is here: the newest visit, its department and doctor co
   await page.getByRole('option').first().click();
   await userEvent.type(page.getByLabelText('Discount'), '12.5');
   expect(await seriousFindings()).toEqual([]);
+  // Written, but nobody hears of it: pressed again, it is the same invoice and no second one.
+  await world.fail({ server: 'ehr', mode: 'cut', method: 'POST', path: '/invoicing/invoices', times: 1 });
+  await button('Create invoice').click();
+  await expect.element(page.getByRole('alert').first()).toBeVisible();
   await button('Create invoice').click();
   await expect.element(button('New invoice')).toBeVisible();
   const made = (await world.records<Fields>('ehr', 'invoices')).filter(each => each.encounterId === stay._id);
