@@ -89,14 +89,14 @@ function applyCredit(call: Call<'id'>) {
 }
 
 function applyWriteOff(call: Call<'id'>) {
-  const writeOff = here<Adjustment>(call, 'write-offs', call.params.id);
+  const writeOff = here<Adjustment>(call, 'invoice-write-offs', call.params.id);
   waits(writeOff, 'approved');
   const invoice = invoiceHere(call, writeOff.invoiceId);
   noPlan(call, invoice);
   if (cents(writeOff.amount) > cents(invoice.balanceAmount)) refuse(422, 'Less than this is owed by now');
   changeInvoice(call, invoice, { writtenOffAmount: sum([invoice.writtenOffAmount, writeOff.amount]) });
   const applied = { status: 'applied', appliedAt: new Date().toISOString() };
-  return call.table<Adjustment>('write-offs').update(writeOff._id, applied);
+  return call.table<Adjustment>('invoice-write-offs').update(writeOff._id, applied);
 }
 
 export default routes(ehr => {
@@ -151,9 +151,9 @@ export default routes(ehr => {
   };
 
   ehr.sample('credit-notes', creditNotes);
-  ehr.sample('write-offs', writeOffs);
+  ehr.sample('invoice-write-offs', writeOffs);
   steps('credit-notes', [at.creditNotes, at.creditNoteSummary, at.approveCreditNote, at.rejectCreditNote]);
-  steps('write-offs', [at.writeOffs, at.writeOffSummary, at.approveWriteOff, at.rejectWriteOff]);
+  steps('invoice-write-offs', [at.writeOffs, at.writeOffSummary, at.approveWriteOff, at.rejectWriteOff]);
   ehr.post(at.applyCreditNote, applyCredit, BILLING_OFFICE);
   ehr.post(at.applyWriteOff, applyWriteOff, BILLING_OFFICE);
 
@@ -185,8 +185,8 @@ export default routes(ehr => {
       const amount = amountIn(call.body);
       textIn(call.body, 'reason', 'reason should not be empty');
       if (cents(amount) > cents(invoice.balanceAmount)) refuse(422, 'This is more than is owed');
-      const writeOff = call.table('write-offs').add({
-        writeOffNumber: nextNumber(call, 'write-offs', 'writeOffNumber', 'WO'),
+      const writeOff = call.table('invoice-write-offs').add({
+        writeOffNumber: nextNumber(call, 'invoice-write-offs', 'writeOffNumber', 'WO'),
         ...{ invoiceId: invoice._id, reason: call.body.reason, reasonDetail: call.body.reasonDetail },
         ...{ amount: money(cents(amount)), status: 'pending_approval', raisedBy: call.user._id },
         facilityId: call.facilityId,

@@ -1,7 +1,7 @@
 import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
 import { startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
-import { type Invoice, invoicesOf, paymentsOf, todayOf } from '#servers/shared/billing/invoices';
+import { invoicesOf, isLate, paymentsOf, todayOf } from '#servers/shared/billing/invoices';
 import { cents, money } from '#servers/shared/billing/money';
 
 const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
@@ -28,9 +28,6 @@ const revenueOf = (call: Call) =>
     .by('facilityId', call.facilityId)
     .filter(payment => payment.kind !== 'collected');
 
-const isLate = ({ status, dueDate }: Invoice, today: string) =>
-  status === 'overdue' || (OWED.includes(status) && status !== 'on_plan' && dueDate < today);
-
 function stats(call: Call) {
   const today = todayOf(call);
   const zone = call.headers['x-timezone'];
@@ -50,7 +47,7 @@ function stats(call: Call) {
     counts.put('billed', totalAmount);
     counts.put('collected', paidAmount);
   }
-  for (const each of call.table('write-offs').by('facilityId', call.facilityId)) {
+  for (const each of call.table('invoice-write-offs').by('facilityId', call.facilityId)) {
     if (String(each.appliedAt ?? '') >= monthStart) counts.put('written off', each.amount);
   }
   const count = (name: string) => counts.get(name)?.count ?? 0;
@@ -91,7 +88,7 @@ function trend(call: Call) {
   const since = first.toISOString();
   for (const payment of revenueOf(call))
     if ((payment.createdAt ?? '') >= since) put('revenue', payment.createdAt, payment.amount);
-  for (const each of call.table('write-offs').by('facilityId', call.facilityId))
+  for (const each of call.table('invoice-write-offs').by('facilityId', call.facilityId))
     put('writeOffs', each.appliedAt, each.amount);
   for (const each of call.table('credit-notes').by('facilityId', call.facilityId))
     put('credits', each.appliedAt, each.totalCreditAmount);

@@ -13,6 +13,7 @@ import {
   type Invoice,
   invoiceHere,
   invoicesOf,
+  isLate,
   linesIn,
   nextNumber,
   shownInvoice,
@@ -28,9 +29,6 @@ const CLOSED = ['paid', 'superseded', 'refunded', 'written_off'];
 const NO_MONEY = ['cancelled', 'superseded', 'written_off', 'refunded'];
 
 type Test = (invoice: Invoice, today: string) => boolean;
-
-const isLate: Test = ({ status, dueDate }, today) =>
-  status === 'overdue' || (['pending', 'partially_paid', 'draft'].includes(status) && dueDate < today);
 
 /** What stands behind each tab of the register; any other one is a state. */
 const TABS: Record<string, Test> = {

@@ -103,6 +103,11 @@ export function nextNumber(call: Call, table: string, field: string, prefix: str
 
 const SETTLED = ['cancelled', 'superseded'];
 
+/** Owed after its day; what is paid in instalments has other days. */
+export const isLate = ({ status, dueDate, balanceAmount }: Invoice, today: string): boolean =>
+  status === 'overdue' ||
+  (balanceAmount > 0 && ![...SETTLED, 'on_plan'].includes(status) && dueDate.slice(0, 10) < today);
+
 /** What follows for an invoice from its sums: what is owed, and its state. */
 export function withBalance<T extends Invoice>(invoice: T): T {
   const { totalAmount, paidAmount, writtenOffAmount, forgivenAmount = 0, status } = invoice;
