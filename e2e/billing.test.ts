@@ -77,12 +77,14 @@ test('a stay: charged, billed, a wrong line credited, paid by deposit and instal
   expect(paidInPart).toMatchObject({ status: 'partially_paid', paidAmount: deposit!.amount });
   await button(page.getByRole('dialog'), 'Cancel').click();
 
+  const soon = new Date(Date.now() + 10 * 86_400_000).toLocaleDateString('en-GB');
   await section(page, 'Payment Plans');
   await button(page, 'Create Plan').click();
   const planning = page.getByRole('dialog');
   await planning.getByRole('combobox', { name: 'Invoice' }).fill(String(bill.invoiceNumber));
   await page.getByRole('option').first().click();
   await planning.getByLabel('Number of Installments').fill('3');
+  await planning.getByLabel('Start Date').fill(soon);
   await planning.getByText('Total payable').waitFor();
   await button(planning, 'Create Plan').click();
   await page.getByText('Payment plan created').waitFor();

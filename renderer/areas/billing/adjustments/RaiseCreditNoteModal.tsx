@@ -73,7 +73,8 @@ export function RaiseCreditNoteModal({ onClose, onSuccess }: RaiseCreditNoteModa
   if (full.data && full.data.id === invoice?.id && linesOf !== full.data.id) {
     setLinesOf(full.data.id);
     const charged = creditLinesOf(full.data);
-    if (charged.length > 0) change({ invoice: full.data, lines: charged });
+    const typed = lines.filter(line => line.description !== '' || line.creditAmount !== '');
+    if (charged.length > 0) change({ invoice: full.data, lines: [...charged, ...typed] });
   }
   const choose = (chosen: InvoiceRecord | null) => {
     setLinesOf('');

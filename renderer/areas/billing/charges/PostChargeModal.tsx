@@ -1,4 +1,4 @@
-import { NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { Button, NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { asNumber } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
@@ -29,13 +29,19 @@ const emptyCharge = (patient: BillingPatient | null) => ({
 });
 type ChargeDraft = ReturnType<typeof emptyCharge>;
 
+const NO_VISIT = {
+  done: 'Patient has no active encounter.',
+  running: 'The active encounter is being looked up. Please try again in a moment.',
+  failed: 'The active encounter could not be looked up.',
+};
+
 export const checkCharge = (
   { patient, description, quantity, unitPrice, serviceDate }: ChargeDraft,
   encounterId: string,
+  /** What is known of the visit of now, where the patient's row named none. */
+  lookup: keyof typeof NO_VISIT = 'done',
 ): Problems<ChargeDraft> => ({
-  ...(!patient
-    ? { patient: 'Select a patient.' }
-    : !encounterId && { patient: 'Patient has no active encounter.' }),
+  ...(!patient ? { patient: 'Select a patient.' } : !encounterId && { patient: NO_VISIT[lookup] }),
   ...(!description.trim() && { description: 'Enter a description.' }),
   ...(!(Number(quantity) >= 1) && { quantity: 'Enter a quantity of 1 or more.' }),
   ...((unitPrice === '' || unitPrice < 0) && { unitPrice: 'Enter a valid unit price.' }),
@@ -53,7 +59,7 @@ interface PostChargeModalProps {
 export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChargeModalProps) {
   const draft = useDraft<ChargeDraft, unknown>({
     first: emptyCharge(known ?? null),
-    check: form => checkCharge(form, encounterId),
+    check: form => checkCharge(form, encounterId, lookup),
     save: ({ patient, category, payerType, serviceDate, ...form }) =>
       chargesService.postCharge({
         encounterId,
@@ -81,6 +87,8 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
     load: async signal => (await chargesService.getActiveEncounter(patient?._id ?? '', signal)) ?? null,
   });
   const encounterId: string = patient?.encounterId || active.data?.encounterId || '';
+  const hasFailed = Boolean(active.error) && !active.data;
+  const lookup: keyof typeof NO_VISIT = active.loading ? 'running' : hasFailed ? 'failed' : 'done';
   const type: string =
     values.encounterType ||
     active.data?.encounterType ||
@@ -96,6 +104,14 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
         mb="md"
         {...field('patient')}
       />
+      {hasFailed && (
+        <Text size="sm" c="red.7" mb="md" role="status">
+          {NO_VISIT.failed}{' '}
+          <Button variant="subtle" size="compact-xs" loading={active.loading} onClick={active.reload}>
+            Try again
+          </Button>
+        </Text>
+      )}
       <SimpleGrid cols={3} mb="md">
         <Select
           label="Category"

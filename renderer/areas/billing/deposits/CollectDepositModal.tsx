@@ -6,6 +6,7 @@ import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { type AdvanceDeposit, depositsService } from '../services/depositsService';
 import type { BillingPatient } from '../services/facilityPatients';
 import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
+import { ShiftHint } from '../shared/ShiftHint';
 import { DEPOSIT_PAYMENT_METHODS } from '../vocabulary';
 
 const EMPTY = {
@@ -59,6 +60,7 @@ export function CollectDepositModal({ onClose, onSuccess }: CollectDepositModalP
         mb="md"
         {...draft.field('paymentMethod')}
       />
+      <ShiftHint method={draft.values.paymentMethod} />
       <Textarea label="Notes" placeholder="Optional notes" rows={2} mb="md" {...draft.field('notes')} />
     </FormDialog>
   );

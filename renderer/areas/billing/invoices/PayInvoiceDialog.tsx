@@ -13,6 +13,7 @@ import { minusMoney, toCents } from '../services/cents';
 import { type AdvanceDeposit, depositsService } from '../services/depositsService';
 import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
+import { ShiftHint } from '../shared/ShiftHint';
 import { usePatientFacts } from '../shared/usePatientFacts';
 import { INVOICE_STATUSES, PAYMENT_METHODS } from '../vocabulary';
 import { InvoiceLines } from './InvoiceLines';
@@ -98,6 +99,11 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
           <div className="pay-figure">
             Due now <strong>{formatMoney(balance)}</strong>
           </div>
+          {invoice.status === 'on_plan' && (
+            <Text size="sm" c="yellow.8" role="status">
+              This invoice is paid in instalments. Take them under “Payment Plans”, where interest is counted.
+            </Text>
+          )}
           <Deposits invoice={invoice} reload={fresh.reload} />
           <Radio.Group aria-label="Payment method" {...draft.field('method')}>
             <div className="pay-methods">
@@ -120,6 +126,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
             {left < 0 ? 'More than is due' : 'Left to pay after this'}
             <span>{formatMoney(Math.abs(left))}</span>
           </div>
+          <ShiftHint method={draft.values.method} />
         </div>
       </div>
     </FormDialog>

@@ -5,6 +5,7 @@ import { Tag } from '#ui/badges/Tag';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
+import { isInvoiceOverdue } from '../services/invoiceStates';
 import { INVOICE_PAYMENT_METHODS, INVOICE_SOURCES, INVOICE_STATUSES } from '../vocabulary';
 
 export const payerOf = ({ insuranceProvider, paymentMethod }: InvoiceRecord): string =>
@@ -21,6 +22,23 @@ function SourceTag({ invoice }: { invoice: InvoiceRecord }) {
     >
       {word}
     </Tag>
+  );
+}
+
+/** What is late says so, whether or not its server has noticed yet. */
+function InvoiceState({ invoice }: { invoice: InvoiceRecord }) {
+  const status = invoice.status || 'pending';
+  if (!isInvoiceOverdue(invoice)) return <INVOICE_STATUSES.Badge of={status} />;
+  if (['pending', 'unpaid', 'overdue'].includes(status)) return <INVOICE_STATUSES.Badge of="overdue" />;
+  return (
+    <div className="bl-states">
+      <div>
+        <INVOICE_STATUSES.Badge of={status} />
+      </div>
+      <div>
+        <INVOICE_STATUSES.Badge of="overdue" />
+      </div>
+    </div>
   );
 }
 
@@ -50,20 +68,36 @@ export const invoiceColumns = (onPlan: ReadonlySet<string>): Column<InvoiceRecor
       <PatientCell patient={{ ...patient, patientName: patientName || 'Unknown' }} />
     ),
   },
-  { id: 'date', title: 'Date', value: invoice => formatDay(dateOnly(invoice.invoiceDate as DateValue)) },
-  { id: 'department', title: 'Department', value: invoice => asText(invoice.departmentName) || '—' },
+  {
+    id: 'date',
+    title: 'Date and department',
+    value: invoice => dateOnly(invoice.invoiceDate as DateValue),
+    cell: invoice => (
+      <>
+        {formatDay(dateOnly(invoice.invoiceDate as DateValue))}
+        <small className="bl-second">{asText(invoice.departmentName) || '—'}</small>
+      </>
+    ),
+  },
   {
     id: 'amount',
     title: 'Amount',
     value: invoice => invoice.totalAmount,
-    cell: invoice => formatMoney(invoice.totalAmount),
+    cell: ({ totalAmount, balanceAmount = 0 }) => (
+      <>
+        {formatMoney(totalAmount)}
+        {balanceAmount > 0 && balanceAmount !== totalAmount && (
+          <small className="bl-second">{formatMoney(balanceAmount)} owed</small>
+        )}
+      </>
+    ),
     align: 'right',
   },
-  { id: 'payer', title: 'Payer', value: payerOf },
+  { id: 'payer', title: 'Payer', value: payerOf, whole: true },
   {
     id: 'status',
     title: 'Status',
     value: invoice => INVOICE_STATUSES.label(invoice.status || 'pending'),
-    cell: invoice => <INVOICE_STATUSES.Badge of={invoice.status || 'pending'} />,
+    cell: invoice => <InvoiceState invoice={invoice} />,
   },
 ];

@@ -19,7 +19,7 @@ const emptyPlan = () => ({
   invoice: null as InvoiceRecord | null,
   count: '' as number | '',
   frequency: 'monthly',
-  startDate: today(),
+  startDate: '',
   notes: '',
 });
 type PlanDraft = ReturnType<typeof emptyPlan>;

@@ -18,6 +18,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type PaymentPlan, type PlanInstallment, paymentPlansService } from '../services/paymentPlansService';
 import { useBillingRights } from '../shared/useBillingRights';
+import { usePatientFacts } from '../shared/usePatientFacts';
 import { INSTALLMENT_STATUSES, PLAN_FREQUENCIES, PLAN_STATUSES } from '../vocabulary';
 import { printInstallmentReceipt } from './planReceipt';
 import { isPayable, nextInstallment, paidInstallments, planDay, progressOf, remainingOf } from './planRules';
@@ -103,6 +104,7 @@ export function PaymentPlanDetail({ plan: row, onBack }: { plan: PaymentPlan; on
     if (wanted) await receipt.run(payment);
   };
 
+  const facts = usePatientFacts(plan.invoice?.patient ?? { _id: '' });
   const remaining = remainingOf(plan);
   const isFree = plan.interestAmount === 0;
   return (
@@ -114,6 +116,7 @@ export function PaymentPlanDetail({ plan: row, onBack }: { plan: PaymentPlan; on
           </>
         }
         detail={[
+          facts,
           plan.planNumber || '—',
           `${PLAN_FREQUENCIES.label(plan.frequency || 'monthly')} instalments`,
           plan.invoiceNumber && `Invoice ${plan.invoiceNumber}`,

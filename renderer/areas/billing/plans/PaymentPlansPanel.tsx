@@ -129,7 +129,7 @@ export function PaymentPlansPanel() {
         }
       >
         <InvoicePicker
-          w={460}
+          w={500}
           placeholder="Search invoice by number or patient name to view its payment plan…"
           value={invoice}
           onChange={setInvoice}

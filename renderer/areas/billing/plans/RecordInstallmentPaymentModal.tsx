@@ -6,6 +6,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { type PaymentPlan, type PlanInstallment, paymentPlansService } from '../services/paymentPlansService';
+import { ShiftHint } from '../shared/ShiftHint';
 import { PAYMENT_METHODS } from '../vocabulary';
 import { owedOn } from './planRules';
 
@@ -68,6 +69,7 @@ export function RecordInstallmentPaymentModal(props: RecordInstallmentPaymentMod
       />
       <MoneyInput label="Amount" withAsterisk mb="md" data-autofocus {...draft.field('amount')} />
       <DateInput label="Payment Date" mb="md" {...draft.field('paymentDate')} />
+      <ShiftHint method={draft.values.paymentMethod} />
       <TextInput label="Notes" placeholder="Optional notes" mb="md" {...draft.field('notes')} />
     </FormDialog>
   );

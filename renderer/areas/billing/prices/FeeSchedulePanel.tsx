@@ -1,9 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
-import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
-import { getCurrency } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -18,16 +16,11 @@ import { useRegister } from '#ui/table/useRegister';
 import { type BillingDoctorEntry, listBillingDoctors } from '../services/billingDoctors';
 import { type FeeScheduleItem, feeScheduleService } from '../services/feeScheduleService';
 import { ConsultationFee } from '../shared/DoctorFeePicker';
+import { priceText } from '../shared/FeeSchedulePicker';
 import { useBillingRights } from '../shared/useBillingRights';
 import { FEE_SCHEDULE_CATEGORIES } from '../vocabulary';
 import { AddFeeScheduleItemModal } from './AddFeeScheduleItemModal';
 import { EditFeeScheduleItemModal } from './EditFeeScheduleItemModal';
-
-/** Prices are in the facility's currency, unless the item says otherwise. */
-const priceOf = ({ standardPrice, currency }: FeeScheduleItem) =>
-  currency && currency !== getCurrency()
-    ? `${currency} ${standardPrice.toFixed(2)}`
-    : formatMoney(standardPrice);
 
 const period = ({ effectiveFrom, effectiveTo }: FeeScheduleItem) =>
   [effectiveFrom && `from ${formatDay(effectiveFrom)}`, effectiveTo && `to ${formatDay(effectiveTo)}`]
@@ -38,7 +31,13 @@ const columns: Column<FeeScheduleItem>[] = [
   { id: 'code', title: 'Code', value: item => item.serviceCode },
   { id: 'description', title: 'Service', value: item => item.description, whole: true },
   { id: 'category', title: 'Category', value: item => FEE_SCHEDULE_CATEGORIES.label(item.category) },
-  { id: 'price', title: 'Standard price', value: item => item.standardPrice, cell: priceOf, align: 'right' },
+  {
+    id: 'price',
+    title: 'Standard price',
+    value: item => item.standardPrice,
+    cell: priceText,
+    align: 'right',
+  },
   { id: 'period', title: 'Effective', value: period },
   {
     id: 'status',

@@ -13,7 +13,17 @@ export const NO_EXTERNAL_POLICY: ExternalInvoicePolicy = {
 };
 
 const PAID = ['paid', 'settled', 'completed', 'fully_paid', 'full_paid'];
-const NEVER_OVERDUE = ['cancelled', 'deleted', 'inactive', 'superseded', 'on_plan'];
+const NEVER_OVERDUE = [
+  'cancelled',
+  'deleted',
+  'inactive',
+  'superseded',
+  'on_plan',
+  'refunded',
+  'written_off',
+];
+/** Nothing can be changed about these any more. */
+const CLOSED = ['superseded', 'refunded', 'written_off'];
 const PAYABLE = ['pending', 'overdue', 'unpaid', 'draft', 'partial', 'partially_paid', 'on_plan'];
 const NO_REFUND = [...PAYABLE, 'refunded', 'cancelled', 'superseded', 'written_off'];
 
@@ -57,4 +67,5 @@ export const mayPay = (invoice: InvoiceRecord, policy: ExternalInvoicePolicy): b
 export const mayRefund = (invoice: InvoiceRecord): boolean =>
   !isInactive(invoice) && (invoice.paidAmount ?? 0) > 0 && !NO_REFUND.includes(invoice.status);
 
-export const mayEdit = (invoice: InvoiceRecord): boolean => !isInactive(invoice) && !isPaid(invoice);
+export const mayEdit = (invoice: InvoiceRecord): boolean =>
+  !isInactive(invoice) && !isPaid(invoice) && !CLOSED.includes(invoice.status);

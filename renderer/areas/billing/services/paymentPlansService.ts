@@ -155,7 +155,8 @@ export const paymentPlansService = {
 
   /** What a plan would look like; nothing is stored. */
   previewPaymentPlan: async (terms: PlanTerms, signal?: AbortSignal): Promise<PlanPreview> => {
-    const answer = await apiClient.post(billingAt('previewPlan'), terms, { noOffline: true });
+    const options = { collection: 'payment-plan-previews', operation: 'update', noOffline: true } as const;
+    const answer = await apiClient.post(billingAt('previewPlan'), terms, options);
     signal?.throwIfAborted();
     return previewOf(expectRecord(answer));
   },

@@ -1,5 +1,6 @@
 import type { TextInputProps } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
+import { getCurrency } from '#core/session/sessionStore';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
 import { type BillingDoctorEntry, consultationText, listBillingDoctors } from '../services/billingDoctors';
 import { type FeeScheduleItem, feeScheduleService } from '../services/feeScheduleService';
@@ -10,6 +11,8 @@ export interface FeeScheduleOption
   extends Pick<FeeScheduleItem, 'id' | 'serviceCode' | 'category' | 'description'> {
   /** Missing where the doctor's fee is not fixed. */
   standardPrice?: number;
+  /** Missing where it is the facility's. */
+  currency?: string;
   doctorId?: string;
   doctorName?: string;
 }
@@ -56,11 +59,20 @@ export async function findFees(text: string, category?: string): Promise<FeeSche
   return [...doctors.map(consultationOf), ...items];
 }
 
-function detailOf({ standardPrice, serviceCode, category }: FeeScheduleOption): string {
+/** Prices are in the facility's currency, unless the item says otherwise. */
+export const priceText = ({
+  standardPrice = 0,
+  currency,
+}: Pick<FeeScheduleOption, 'standardPrice' | 'currency'>) =>
+  currency && currency !== getCurrency()
+    ? `${currency} ${standardPrice.toFixed(2)}`
+    : formatMoney(standardPrice);
+
+function detailOf({ standardPrice, currency, serviceCode, category }: FeeScheduleOption): string {
   if (standardPrice === undefined)
     return 'Consultation fee is not fixed for this doctor — set it in Staff Management';
   const kind = FEE_SCHEDULE_CATEGORIES.label(category);
-  return [formatMoney(standardPrice), serviceCode, kind].filter(Boolean).join(' · ');
+  return [priceText({ standardPrice, currency }), serviceCode, kind].filter(Boolean).join(' · ');
 }
 
 /** A line's description, with the services of the price list that fit what is typed. */

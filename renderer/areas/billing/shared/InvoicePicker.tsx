@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { RecordSearch, type RecordSearchProps } from '#ui/inputs/RecordSearch';
+import { patientMrn } from '#ui/people/patientIdentity';
 import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
 import { INVOICE_STATUSES } from '../vocabulary';
@@ -18,6 +19,8 @@ interface InvoicePickerProps
 }
 
 const MOST = 10;
+/** So many pages are looked through for them. */
+const PAGES = 6;
 const nothing: readonly string[] = [];
 
 function InvoiceOption({ invoice }: { invoice: InvoiceRecord }) {
@@ -34,6 +37,7 @@ function InvoiceOption({ invoice }: { invoice: InvoiceRecord }) {
       <Text size="xs" c="dimmed">
         {[
           invoice.patientName,
+          patientMrn(invoice.patient),
           `Balance ${formatMoney(balance)}${isPart ? ` of ${formatMoney(invoice.totalAmount)}` : ''}`,
         ]
           .filter(Boolean)
@@ -49,11 +53,17 @@ export function InvoicePicker(props: InvoicePickerProps) {
   // Enough that some are left when those of other states are taken out.
   const isCut = patientId !== undefined || excludeStatuses.length > 0;
   const search = async (text: string, signal: AbortSignal) => {
-    const query = { page: 1, limit: isCut ? 50 : MOST, patientId, search: text || undefined };
-    const { rows } = await invoicingService.getAll(query, signal);
-    // A server that knows no such filter sends others' invoices too.
-    const own = patientId ? rows.filter(invoice => invoice.patientId === patientId) : rows;
-    const fitting = own.filter(invoice => !excludeStatuses.includes(invoice.status));
+    const fitting: InvoiceRecord[] = [];
+    const limit = isCut ? 50 : MOST;
+    // Somebody's open invoice may stand behind many that are paid.
+    for (let page = 1; page <= PAGES; page += 1) {
+      const query = { page, limit, patientId, search: text || undefined };
+      const { rows, total = 0 } = await invoicingService.getAll(query, signal);
+      // A server that knows no such filter sends others' invoices too.
+      const own = patientId ? rows.filter(invoice => invoice.patientId === patientId) : rows;
+      fitting.push(...own.filter(invoice => !excludeStatuses.includes(invoice.status)));
+      if (fitting.length >= MOST || page * limit >= total) break;
+    }
     return patientId ? fitting : fitting.slice(0, MOST);
   };
   return (

@@ -15,7 +15,7 @@ import {
   type CashierShiftStatus,
   cashierShiftsService,
 } from '../services/cashierShiftsService';
-import { PAYMENT_METHODS } from '../vocabulary';
+import { INVOICE_PAYMENT_METHODS } from '../vocabulary';
 import { ForceCloseShiftDialog } from './ForceCloseShiftDialog';
 import { checkDrawer, shiftTime, varianceOf } from './shiftRules';
 import './shifts.css';
@@ -79,6 +79,11 @@ function NoShift({ reload }: { reload: Reloadable }) {
   );
 }
 
+const methodName = (code: string) =>
+  INVOICE_PAYMENT_METHODS.has(code)
+    ? INVOICE_PAYMENT_METHODS.label(code)
+    : code.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
+
 type Figure = [label: string, amount: number, strong?: boolean];
 
 function Figures({ rows }: { rows: readonly Figure[] }) {
@@ -131,7 +136,7 @@ function OpenShift({ status, reload, onClosed, onKeepOpen }: OpenShiftProps) {
           No payments yet.
         </Text>
       ) : (
-        <Figures rows={taken.map(([method, amount]) => [PAYMENT_METHODS.label(method), amount])} />
+        <Figures rows={taken.map(([method, amount]) => [methodName(method), amount])} />
       )}
       <hr className="sf-rule" />
       <Figures
