@@ -8,6 +8,7 @@ import { pharmacyOf, usableQuantity } from './pharmacyShelves';
 
 interface Facility {
   name: string;
+  organizationType?: string;
   linkedPharmacyId?: string;
 }
 
@@ -15,8 +16,15 @@ const ordersOf = (call: Call) => call.table('ehr:orders');
 const statusOf = (order: Row) => String(order.status).toLowerCase();
 
 /** The pharmacy that an order has gone to: the one that was chosen for it, else that of its hospital. */
-const pharmacyOfOrder = (call: Call, order: Row) =>
-  order.targetPharmacyId || call.table<Facility>('ehr:facilities').get(order.facilityId)?.linkedPharmacyId;
+function pharmacyOfOrder(call: Call, order: Row): unknown {
+  const pharmacyAt = (id: unknown) => {
+    const facility = call.table<Facility>('ehr:facilities').get(id);
+    return facility?.organizationType === 'pharmacy' ? facility._id : facility?.linkedPharmacyId;
+  };
+  // What another pharmacy has refused is back with whoever sent it there.
+  if (order.referralStatus === 'rejected') return pharmacyAt(order.referringFacilityId);
+  return order.targetPharmacyId || pharmacyAt(order.facilityId);
+}
 
 const HOURS = 3 * 3_600_000;
 
@@ -53,8 +61,16 @@ export const changeOrder = (call: Call, order: Row, changes: Fields): Row =>
 
 const PER_DAY: Readonly<Record<string, number>> = {
   ...{ once_daily: 1, twice_daily: 2, three_times_daily: 3, four_times_daily: 4 },
-  ...{ every_4_hours: 6, every_6_hours: 4, every_8_hours: 3, every_12_hours: 2, prn: 3 },
+  ...{ every_4_hours: 6, every_6_hours: 4, every_8_hours: 3, every_12_hours: 2 },
 };
+const PER_UNIT: Readonly<Record<string, number>> = { mcg: 1, micrograms: 1, mg: 1000, g: 1_000_000 };
+
+/** "500 mg" and "0.5 g" in micrograms; nothing for what has no such unit, or several parts. */
+function microgramsOf(amount: unknown, unit: unknown = ''): number | undefined {
+  const [, number, own] = /^([\d.]+)\s*([a-z]*)$/i.exec(`${amount ?? ''}`.trim()) ?? [];
+  const size = PER_UNIT[(own || String(unit)).toLowerCase()];
+  return number && size ? Number(number) * size : undefined;
+}
 
 /** The product that the prescriber chose, as the pharmacy's stock has it. */
 export const productOf = (call: Call, order: Fields): StockBatch | undefined => {
@@ -64,15 +80,20 @@ export const productOf = (call: Call, order: Fields): StockBatch | undefined => 
   return drug && stock.first('medicineId', drug.pharmacyMedicineId);
 };
 
-/** How many pieces the dose and the days come to, where the prescriber gave no number. */
-export function quantityOf(call: Call, order: Fields): number {
+/**
+ * How many were prescribed: what the prescriber wrote, else what dose, frequency and days come to. Nothing where one
+ * of them is missing: a guess would be handed out as if a doctor had ordered it.
+ */
+export function quantityOf(call: Call, order: Fields): number | undefined {
   const given = Number(order.quantityPrescribed ?? order.quantityToDispense ?? order.quantity);
   if (given > 0) return given;
   const product = productOf(call, order);
-  if (!product || !/tablet|capsule/.test(product.dosageForm)) return 1;
-  const pieces = Math.ceil(Number(order.dosage) / Number.parseFloat(product.strength)) || 1;
-  const days = Number(order.duration) || 5;
-  return Math.max(1, (PER_DAY[String(order.frequency)] ?? 1) * days * (pieces > 8 ? 1 : pieces));
+  if (!product) return undefined;
+  if (!/tablet|capsule/.test(product.dosageForm)) return 1;
+  const frequency = String(order.frequency).toLowerCase().replace(' a day', ' daily').replaceAll(' ', '_');
+  const doses = frequency === 'stat' ? 1 : (PER_DAY[frequency] ?? 0) * Number(order.duration);
+  const [dose, piece] = [microgramsOf(order.dosage, order.dosageUnit), microgramsOf(product.strength)];
+  return doses > 0 && dose && piece ? Math.ceil(dose / piece) * doses : undefined;
 }
 
 const SEVERITIES: Readonly<Record<string, string>> = {

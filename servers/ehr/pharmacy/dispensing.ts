@@ -38,6 +38,7 @@ interface Owing {
   facilityId: string;
 }
 
+const isOfToday = (moment: unknown) => Date.parse(String(moment)) > Date.now() - 86_400_000;
 const dispensingsOf = (call: Call) => call.table<Dispensing>('dispensings');
 const owingsOf = (call: Call) => call.table<Owing>('owings');
 const plain = (value: unknown) =>
@@ -60,10 +61,12 @@ function checkDispense(call: Call, order: Row, quantity: number, drugCode: strin
       code: PHARMACY_CODES.repeatTooEarly,
       dueAt: order.repeatDueAt,
     });
+  if (['dispensed', 'collected'].includes(String(order.status)))
+    refuse(422, 'All of it was handed out already', { code: PHARMACY_CODES.overDispense, prescribed });
   if (order.status !== 'confirmed') refuse(422, 'This prescription has not been verified, or is on hold');
   if ((order.allergyOverrideReason || order.interactionOverrideReason) && !order.overrideAcknowledgedAt)
     refuse(422, 'Acknowledge the override first');
-  if (soFar + quantity > prescribed)
+  if (prescribed !== undefined && soFar + quantity > prescribed)
     refuse(422, 'More than was prescribed', {
       code: PHARMACY_CODES.overDispense,
       prescribed,
@@ -124,12 +127,13 @@ function dispense(call: Call) {
   });
   if (entry) call.table('controlled-logs').update(entry._id, { dispensingId: row._id });
   const totalDispensed = Number(order.totalDispensed ?? 0) + quantity;
-  const left = quantityOf(call, order) - totalDispensed;
+  const prescribed = quantityOf(call, order) ?? totalDispensed;
+  const left = prescribed - totalDispensed;
   const isDone = left === 0 || body.skipOwing === true;
   keepOwing(call, order, body.skipOwing === true ? 0 : left, body.unit);
   changeOrder(call, order, {
     totalDispensed,
-    quantityPrescribed: quantityOf(call, order),
+    quantityPrescribed: prescribed,
     isDispensed: true,
     dispensedAt,
     status: isDone ? 'dispensed' : 'confirmed',
@@ -156,8 +160,15 @@ export default routes(ehr => {
   ehr.sample('owings', owings);
 
   ehr.get(at.pendingDispensing, call => {
-    const orders = [...ordersHere(call, 'confirmed', 'on-hold', 'discontinued'), ...ordersSentOn(call)];
-    return paged(inOrderOfWork(found(call, prescriptionsOf(call, orders))), call.query, { limit: 500 });
+    // Those of one prescription stand together only while the same can be done with them.
+    const groups = [
+      ordersHere(call, 'confirmed'),
+      ordersHere(call, 'on-hold'),
+      ordersHere(call, 'discontinued').filter(order => !order.isDispensed && isOfToday(order.updatedAt)),
+      ordersSentOn(call),
+    ];
+    const all = groups.flatMap(orders => prescriptionsOf(call, orders));
+    return paged(inOrderOfWork(found(call, all)), call.query, { limit: 500 });
   });
   ehr.post(at.dispensing, dispense);
   ehr.get(at.dispensing, call => {

@@ -91,7 +91,12 @@ function referOut(call: Call<'id'>) {
     referringFacilityId: call.facilityId,
     referringFacilityName: from?.name,
     referredAt: now(),
-    acknowledgedAt: undefined,
+    ...{
+      acknowledgedAt: undefined,
+      decisionReason: undefined,
+      decidedAt: undefined,
+      decidedByName: undefined,
+    },
   };
   return orders.update(order._id, {
     ...referral,

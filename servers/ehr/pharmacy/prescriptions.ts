@@ -29,6 +29,9 @@ const TABS: Readonly<Record<string, string[]>> = {
 
 const LIMIT = 10;
 
+const OF_ONE_ORDER =
+  /^(_?id|(created|updated|dispensed|collected|returned|decided)At|totalDispensed|isDispensed|overrideAck.*|verified.*|return.*|refer.*|decided.*|status.*)$/;
+
 export const isVerifier = (call: Call) => hasRole(call.user, ['pharmacist', 'senior pharmacist']);
 const isSenior = (call: Call) => hasRole(call.user, ['senior pharmacist']);
 
@@ -80,12 +83,20 @@ function approve(call: Call, id: unknown): Row {
   return changeOrder(call, order, { status: 'confirmed', verifiedById: call.user._id, verifiedByName });
 }
 
+/** Nobody can hand out the rest of an order that has ended. */
+function closeOwing(call: Call, order: Row, writeOffReason: string): void {
+  const owings = call.table('owings');
+  for (const { _id, status } of owings.by('orderId', order._id))
+    if (status === 'open') owings.update(_id, { status: 'written-off', writeOffReason });
+}
+
 function returned(call: Call<'id'>): Row {
   checkRequired(call.body, ['reason']);
   const order = needOrder(call, call.params.id);
   if (['dispensed', 'collected'].includes(String(order.status)))
     refuse(422, 'This medicine was handed out already');
   const reason = String(call.body.reason);
+  closeOwing(call, order, 'The prescription was returned');
   notify(call, String(order.doctorId), {
     title: 'Prescription returned',
     message: `${String(order.medicationName)}: ${reason}`,
@@ -104,7 +115,7 @@ function recheck(call: Call<'id'>) {
   const order = needOrder(call, call.params.id);
   const product = productOf(call, order);
   const quantityOnHand = product ? usableQuantity(call, product.drugCode) : 0;
-  const available = quantityOnHand >= quantityOf(call, order);
+  const available = quantityOnHand >= (quantityOf(call, order) ?? 1);
   const reorderLevel = product?.reorderLevel;
   const stock = {
     ...{ available, quantityOnHand, reorderLevel, stockFound: product !== undefined },
@@ -123,7 +134,13 @@ export default routes(ehr => {
   ehr.get(at.pendingPrescriptions, pending);
   ehr.get(at.prescriptions, call => {
     const { tab = 'pending' } = call.query;
-    const rows = found(call, prescriptionsOf(call, ordersHere(call, ...(TABS[tab] ?? []))));
+    const isThere = (order: Row) =>
+      tab !== 'awaiting-collection' ||
+      call
+        .table('dispensings')
+        .by('orderId', order._id)
+        .some(each => !each.collectedAt);
+    const rows = found(call, prescriptionsOf(call, ordersHere(call, ...(TABS[tab] ?? [])).filter(isThere)));
     return paged(tab === 'needsCdsReview' ? rows.filter(each => each.hasOpenCdsIssue) : rows, call.query, {
       limit: 50,
     });
@@ -143,10 +160,9 @@ export default routes(ehr => {
   ehr.post(at.returnPrescription, returned);
   ehr.post(at.recheckStock, recheck);
   ehr.post(at.refill, call => {
-    const { _id, id, createdAt, updatedAt, totalDispensed, isDispensed, ...order } = needOrder(
-      call,
-      call.params.id,
-    );
+    const former = needOrder(call, call.params.id);
+    // What was done with the former order was not done with this one, above all no override was read.
+    const order = Object.fromEntries(Object.entries(former).filter(([name]) => !OF_ONE_ORDER.test(name)));
     if (order.repeatsRemaining === 0) refuse(422, 'No repeats remain on this prescription');
     const orders = call.table('orders');
     const orderNumber = `RX-${40_000 + orders.size}`;
@@ -155,7 +171,7 @@ export default routes(ehr => {
       prescriptionId: undefined,
       orderNumber,
       status: 'pending',
-      reorderOf: _id,
+      reorderOf: former._id,
       prescribedAt: new Date().toISOString(),
     });
   });
@@ -178,6 +194,7 @@ export default routes(ehr => {
   ehr.post(at.cancelOrder, call => {
     const order = needOrder(call, call.params.id);
     if (order.patientId !== call.body.patientId) refuse(422, 'This order is for another patient');
+    closeOwing(call, order, 'The prescription was cancelled');
     return changeOrder(call, order, { status: 'cancelled' });
   });
   ehr.get(at.overrides, call => {
