@@ -6,12 +6,19 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startLabWork } from '#ui/testing/startLabWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { LabAnalyticsView } from './analytics/LabAnalyticsView';
+import { LabInvoiceList } from './billing/LabInvoiceList';
+import { LabCalendarPage } from './calendar/LabCalendarPage';
 import { SampleCollectionsView } from './collection/SampleCollectionsView';
 import { ResultsDispatchView } from './dispatch/ResultsDispatchView';
 import { EquipmentAndTestsView } from './equipment/EquipmentAndTestsView';
 import { LabHome } from './home/LabHome';
 import { IncomingRequestsInbox } from './incoming/IncomingRequestsInbox';
+import { LabInventoryPage } from './inventory/LabInventoryPage';
 import { LabPatientHistory } from './patients/LabPatientHistory';
+import { QualityControlPage } from './quality-control/QualityControlPage';
+import { LaboratorySettingsPage } from './settings/LaboratorySettingsPage';
+import { LabStaffPage } from './staff/LabStaffPage';
 
 const screens: [Screen: ComponentType<ScreenProps>, shows: string | RegExp, empty: string][] = [
   [LabHome, 'Approve', 'No test requests yet'],
@@ -20,9 +27,16 @@ const screens: [Screen: ComponentType<ScreenProps>, shows: string | RegExp, empt
   [ResultsDispatchView, /^Dispatch Now /, 'No result waits'],
   [LabPatientHistory, 'New order', 'Nobody in this period'],
   [EquipmentAndTestsView, 'Edit Status', 'No equipment'],
+  [QualityControlPage, /^View Chart/, 'No QC Runs'],
+  [LabInventoryPage, /^Edit/, 'Nothing in stock'],
+  [LabStaffPage, /^Edit/, 'Nobody works here'],
+  [LabCalendarPage, /\d Tasks$/, 'No Tasks'],
+  [LabAnalyticsView, 'Test volume: show as table', 'No figures'],
+  [LabInvoiceList, /^Record payment/, 'No invoices yet'],
+  [LaboratorySettingsPage, 'Upload photo', 'Profile saved'],
 ];
 
-const TOLD = /could not be|copy on this device|Copy of/;
+const TOLD = /could not be|Failed to load|copy on this device|Copy of/;
 const SOON = { timeout: 10_000 };
 
 test.each(screens)(
@@ -45,7 +59,8 @@ test.each(screens)(
     await world.fail({ server: 'lis', mode: 'nonsense' });
     const failing = await open();
     // Failed, or the copy of before with its age: either way nobody takes it for "there is none".
-    await expect.element(page.getByText(TOLD).first(), SOON).toBeVisible();
+    const told = page.getByRole('status').or(page.getByRole('alert')).filter({ hasText: TOLD });
+    await expect.element(told.first(), SOON).toBeVisible();
     expect(document.body.textContent).not.toContain(empty);
     await failing.unmount();
     await world.close();

@@ -254,7 +254,7 @@ function DayHead<Entry extends ScheduleEntry>({ day, onDay, onView, header, view
     <div className="sc-head" data-today={day === today() || undefined}>
       <button
         type="button"
-        aria-label={`Open ${formatDay(day)}`}
+        aria-label={`${name} ${date?.getDate()}, open ${formatDay(day)}`}
         disabled={view === 'day'}
         onClick={() => {
           onDay(day);

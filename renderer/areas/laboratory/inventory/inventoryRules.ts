@@ -3,14 +3,15 @@ import { asNumber, asText, firstOf, idOf } from '#core/kit/answers';
 import { type DateValue, dateOnly, formatDay, isOverdue } from '#core/kit/dates';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type {
+  LabInventorySummary,
   LabStockItem,
   LabStockMovement,
   NewStockItem,
   StockChanges,
-  StockFigures,
 } from '../services/labInventoryService';
 
 export const STOCK_CATEGORIES = ['Equipment', 'Reagents', 'Consumables', 'Tests', 'Controls', 'Other'];
+const LAB_STOCK_STATUSES = { expired: 'Expired', low: 'Low Stock', normal: 'Normal' };
 const LOW_STOCK = 10;
 
 /** "K0.40", "K85", "K0": a price of whole units has no decimals. */
@@ -42,8 +43,8 @@ export interface LabInventoryRow {
 /** What an item's figures say of it; the expiry counts more than the number. */
 export function stockStatus(expiryDay: string, stock: number): string {
   // A lot may be used up to the end of its last day.
-  if (isOverdue(expiryDay)) return 'Expired';
-  return stock <= LOW_STOCK ? 'Low Stock' : 'Normal';
+  if (isOverdue(expiryDay)) return LAB_STOCK_STATUSES.expired;
+  return stock <= LOW_STOCK ? LAB_STOCK_STATUSES.low : LAB_STOCK_STATUSES.normal;
 }
 
 function statusTypeOf(status: string): LabInventoryRow['statusType'] {
@@ -75,7 +76,7 @@ export function toLabInventoryRow(item: LabStockItem): LabInventoryRow {
   };
 }
 
-export const summaryOf = (rows: readonly LabInventoryRow[]): StockFigures => ({
+export const summaryOf = (rows: readonly LabInventoryRow[]): LabInventorySummary => ({
   total: rows.length,
   low: rows.filter(({ statusType }) => statusType === 'low').length,
   expired: rows.filter(({ statusType }) => statusType === 'expired').length,

@@ -39,7 +39,7 @@ export interface NewStockItem {
 /** Only what differs; `null` takes something back. */
 export type StockChanges = { [Name in keyof NewStockItem]?: NewStockItem[Name] | null };
 
-export interface StockFigures {
+export interface LabInventorySummary {
   total: number;
   low: number;
   expired: number;
@@ -67,7 +67,7 @@ export const labInventoryService = {
       'lab-inventory',
       'inventory',
     ),
-  getLabInventorySummary: async (query?: LabQuery, signal?: AbortSignal): Promise<StockFigures> => {
+  getLabInventorySummary: async (query?: LabQuery, signal?: AbortSignal): Promise<LabInventorySummary> => {
     const found = expectRecord(await lisClient.get(labAt('inventorySummary'), query, { signal }));
     return {
       total: count(found.totalItems, found.total),

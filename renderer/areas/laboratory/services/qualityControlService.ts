@@ -50,6 +50,11 @@ export interface QcChartData {
   targetSd?: number;
 }
 
+/** Whether patients' results of a test on an instrument are kept back. */
+export interface QcReportingStatus {
+  blocked: boolean;
+}
+
 export interface NewQcRun {
   laboratoryId?: string;
   equipmentId: string;
@@ -107,7 +112,7 @@ export const qualityControlService = {
     equipmentId: string,
     testId: string,
     signal?: AbortSignal,
-  ): Promise<{ blocked: boolean }> => {
+  ): Promise<QcReportingStatus> => {
     const answer = await lisClient.get(
       labAt('qcReporting'),
       { equipmentId, testId },

@@ -1,6 +1,6 @@
 import { Checkbox, Switch, Text } from '@mantine/core';
 import { lisAuthService } from '#core/lab/labSignIn';
-import { LoadFailed } from '#ui/data/Loaded';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { SettingsOutcome } from '#ui/settings/SettingsOutcome';
@@ -50,6 +50,7 @@ export function LabNotificationsPanel({ onBar }: { onBar?: OnBar }) {
       <Text size="sm" c="dimmed" mb="md">
         Turn a channel on, then choose what it alerts you about.
       </Text>
+      <Oldness from={loaded} />
       {LAB_CHANNELS.map(({ key, label, categories }) => {
         const choice = edited[key] ?? {};
         return (

@@ -1,9 +1,9 @@
 import { Button, FileButton, Group, SimpleGrid, Text, TextInput } from '@mantine/core';
-import { useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { asText, firstOf, recordOf } from '#core/kit/answers';
 import { lisAuthService } from '#core/lab/labSignIn';
 import type { StoredSessionUser } from '#core/session/sessionStore';
-import { LoadFailed } from '#ui/data/Loaded';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useStoredPicture } from '#ui/documents/viewer/useStoredPicture';
 import { PageCard } from '#ui/page/PageCard';
@@ -72,6 +72,7 @@ export function LabProfilePanel({ onBar, onUserUpdate }: LabProfilePanelProps) {
       address={address}
       locked={form.locked}
       change={form.change}
+      copy={<Oldness from={loaded} />}
       outcome={<SettingsOutcome of={form} failed="Failed to load profile." saved="Profile saved." />}
     />
   );
@@ -83,10 +84,12 @@ interface ProfileCardProps {
   address: string;
   locked: boolean;
   change: (fields: Partial<ProfileForm>) => void;
-  outcome: React.ReactNode;
+  /** Says so where this is an old copy. */
+  copy: ReactNode;
+  outcome: ReactNode;
 }
 
-function ProfileCard({ profile, photo, address, locked, change, outcome }: ProfileCardProps) {
+function ProfileCard({ profile, photo, address, locked, change, copy, outcome }: ProfileCardProps) {
   const [problem, setProblem] = useState('');
   const [preview, setPreview] = useState('');
   const stored = useStoredPicture(photo === 'none' ? '' : address).address;
@@ -120,6 +123,7 @@ function ProfileCard({ profile, photo, address, locked, change, outcome }: Profi
       <Text size="sm" c="dimmed" mb="md">
         How you appear to colleagues across the laboratory.
       </Text>
+      {copy}
       <Group mb="lg">
         <span className="lset-photo">{shown ? <img src={shown} alt="You" /> : profileInitials(profile)}</span>
         <div>

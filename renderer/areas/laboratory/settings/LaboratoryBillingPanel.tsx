@@ -3,7 +3,7 @@ import { CURRENCY_LIST } from '#core/display/currencies';
 import { isRecord } from '#core/kit/answers';
 import { lisAuthService } from '#core/lab/labSignIn';
 import { writeKey } from '#core/session/sessionKeys';
-import { LoadFailed } from '#ui/data/Loaded';
+import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
 import { SettingsOutcome } from '#ui/settings/SettingsOutcome';
@@ -79,6 +79,7 @@ export function LaboratoryBillingPanel({ onBar, onNavigate }: LaboratoryBillingP
         <Text size="sm" c="dimmed" mb="md">
           Your laboratory’s identity and contact details, shown on reports and to referring facilities.
         </Text>
+        <Oldness from={loaded} />
         <SimpleGrid cols={{ base: 1, '560px': 2 }} type="container" spacing="md">
           <TextInput {...field('name', 'Laboratory name')} />
           <TextInput {...field('licenseNumber', 'License number')} />

@@ -26,7 +26,7 @@ test.each([
   ['', 'Harbour', 'Tax rate must be a number between 0 and 100.'],
   ['5', '  ', 'Laboratory name is required.'],
 ])('tax rate "%s" of "%s"', (taxRate, name, problem) => {
-  expect(laboratoryProblem({ ...laboratoryOf({}).form, taxRate, name })).toBe(problem);
+  expect(laboratoryProblem({ ...laboratoryOf({ id: 'l1' }).form, taxRate, name })).toBe(problem);
 });
 
 test('preferences hold every channel, on only where the server says so', () => {
@@ -38,5 +38,5 @@ test('preferences hold every channel, on only where the server says so', () => {
 test.each([
   [{ firstName: 'Maria', lastName: 'del Mar' }, 'MM'],
   [{ firstName: 'Maria' }, 'MA'],
-  [{}, '?'],
+  [{ id: 's1' }, '?'],
 ])('initials of %j', (profile, initials) => expect(profileInitials(profileOf(profile))).toBe(initials));

@@ -1,4 +1,13 @@
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord, recordOf } from '#core/kit/answers';
+import {
+  asNumber,
+  asText,
+  expectRecord,
+  type Fields,
+  firstOf,
+  idOf,
+  isRecord,
+  recordOf,
+} from '#core/kit/answers';
 
 export interface ProfileNames {
   firstName: string;
@@ -18,7 +27,7 @@ export interface LabProfile extends ProfileNames {
 const nameOf = (value: unknown) => asText(isRecord(value) ? value.name : value);
 
 export function profileOf(answer: unknown): LabProfile {
-  const found: Fields = recordOf(answer) ?? {};
+  const found = expectRecord(answer);
   const [role] = Array.isArray(found.roles) ? found.roles : [];
   return {
     firstName: asText(found.firstName),
@@ -73,7 +82,9 @@ export type NotificationChoices = Readonly<Record<string, ChannelChoice>>;
 
 /** Every channel with all that it can tell; what the server leaves out is off. */
 export function channelsOf(answer: unknown): NotificationChoices {
-  const found = recordOf(answer, 'preferences') ?? {};
+  const found = recordOf(answer, 'preferences');
+  // Shown as all off, what could not be read would be stored so by the next save.
+  if (!found) throw new Error('Failed to load notification preferences.');
   return Object.fromEntries(
     LAB_CHANNELS.map(({ key, categories }) => {
       const held = isRecord(found[key]) ? found[key] : {};
@@ -95,8 +106,13 @@ export const LAB_INFO_FIELDS = [
 ] as const;
 export type LaboratoryForm = Record<(typeof LAB_INFO_FIELDS)[number], string>;
 
-export function laboratoryOf(answer: unknown): { id: string; form: LaboratoryForm } {
-  const found = recordOf(answer, 'laboratory') ?? {};
+export interface LaboratoryInfo {
+  id: string;
+  form: LaboratoryForm;
+}
+
+export function laboratoryOf(answer: unknown): LaboratoryInfo {
+  const found = expectRecord(answer, 'laboratory');
   const form = Object.fromEntries(LAB_INFO_FIELDS.map(name => [name, asText(found[name])])) as LaboratoryForm;
   return {
     id: asText(firstOf(found.id, idOf(found))),
