@@ -68,7 +68,7 @@ export function stockFigures(call: Call) {
     expiredStock: rows.filter(batch => isExpired(batch) && batch.quantity > 0).length,
     expiringBatches: rows.filter(batch => batch.quantity > 0 && daysLeft(batch) <= 90 && !isExpired(batch))
       .length,
-    stockValue: Math.round(rows.reduce((sum, batch) => sum + batch.quantity * batch.purchasePrice, 0)),
+    stockValue: Math.round(rows.reduce((sum, batch) => sum + batch.quantity * (batch.purchasePrice ?? 0), 0)),
   };
 }
 
@@ -80,9 +80,15 @@ function need(call: Call<'id'>): Batch {
 function add(call: Call) {
   const { body } = call;
   checkRequired(body, ['medicineName', 'expiryDate', 'quantity']);
-  const known = ours(call).find(
-    each => each.drugCode === body.drugCode || (Boolean(body.barcode) && each.barcode === body.barcode),
-  );
+  const plain = (...texts: unknown[]) => texts.join(' ').toLowerCase().replace(/\s/g, '');
+  const name = plain(body.medicineName, body.strength ?? '');
+  const known =
+    ours(call).find(
+      each => each.drugCode === body.drugCode || (Boolean(body.barcode) && each.barcode === body.barcode),
+    ) ??
+    ours(call).find(
+      each => plain(each.medicineName, each.strength) === name && each.category === body.category,
+    );
   const drugCode = String(body.drugCode || known?.drugCode || `HP-${9000 + stockOfPharmacy(call).size}`);
   const { _id, id, createdAt, updatedAt, ...same } = known ?? ({} as Partial<Batch>);
   const batch = stockOfPharmacy(call).add({

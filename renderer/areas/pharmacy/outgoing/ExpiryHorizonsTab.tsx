@@ -27,7 +27,7 @@ const columns: Column<ExpiryAlert>[] = [
     value: row => row.medicineName,
     cell: row => <MedicineName name={row.medicineName} detail={row.supplier} />,
   },
-  { id: 'batch', title: 'Batch', value: row => row.batch, whole: true },
+  { id: 'batch', title: 'Batch', value: row => row.batch },
   { id: 'quantity', title: 'Qty', value: row => row.quantity || undefined, align: 'right' },
   { id: 'expiry', title: 'Expiry date', value: row => row.expiryDate },
   {

@@ -1,7 +1,7 @@
 import { Alert, Button, Group, NumberInput, Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconAlertTriangle, IconRefresh } from '@tabler/icons-react';
-import { useMemo, useState } from 'react';
+import { createContext, use, useMemo, useState } from 'react';
 import { asNumber, asText } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -35,10 +35,31 @@ import {
 const NOTHING: ReadonlySet<string> = new Set();
 const NOT_TYPED: OrderQuantities = {};
 
-const columnsWith = (
-  typed: OrderQuantities,
-  type: (code: string, quantity: number | '') => void,
-): Column<ReorderSuggestion>[] => [
+interface Typing {
+  typed: OrderQuantities;
+  type: (code: string, quantity: number | '') => void;
+}
+/** Past the table, so that a keystroke draws the fields and not every row. */
+const TypingContext = createContext<Typing>({ typed: NOT_TYPED, type: () => {} });
+
+function OrderQuantity({ of }: { of: ReorderSuggestion }) {
+  const { typed, type } = use(TypingContext);
+  return (
+    // A plain field: there may be a hundred of them.
+    <input
+      type="number"
+      className="ps-quantity"
+      aria-label={`Order quantity of ${asText(of.medicineName)}`}
+      title="Blank uses the suggested quantity"
+      placeholder={String(of.suggestedQuantity ?? '')}
+      min={0}
+      value={typed[codeOf(of)] ?? ''}
+      onChange={event => type(codeOf(of), asNumber(event.currentTarget.value) ?? '')}
+    />
+  );
+}
+
+const columns: Column<ReorderSuggestion>[] = [
   {
     id: 'item',
     title: 'Item',
@@ -85,19 +106,7 @@ const columnsWith = (
   {
     id: 'quantity',
     title: 'Order qty',
-    cell: row => (
-      // A plain field: there may be a hundred of them.
-      <input
-        type="number"
-        className="ps-quantity"
-        aria-label={`Order quantity of ${asText(row.medicineName)}`}
-        title="Blank uses the suggested quantity"
-        placeholder={String(row.suggestedQuantity ?? '')}
-        min={0}
-        value={typed[codeOf(row)] ?? ''}
-        onChange={event => type(codeOf(row), asNumber(event.currentTarget.value) ?? '')}
-      />
-    ),
+    cell: row => <OrderQuantity of={row} />,
     width: 100,
   },
   {
@@ -144,8 +153,11 @@ export function ReplenishmentTab() {
   });
   // Quantities that nobody has ordered yet are lost with the tab.
   const guard = useUnsaved(Object.values(typed).some(quantity => quantity !== ''));
-  const columns = useMemo(
-    () => columnsWith(typed, (code, quantity) => setTyped(before => ({ ...before, [code]: quantity }))),
+  const typing = useMemo(
+    () => ({
+      typed,
+      type: (code: string, quantity: number | '') => setTyped(before => ({ ...before, [code]: quantity })),
+    }),
     [typed],
   );
   const startAfresh = () => {
@@ -274,16 +286,18 @@ export function ReplenishmentTab() {
           }
         >
           {data => (
-            <DataTable
-              label="Reorder suggestions"
-              rows={data.rows}
-              columns={columns}
-              rowKey={codeOf}
-              people
-              critical={row => urgencyOf(row) === 'critical'}
-              selected={chosen}
-              onSelect={setChosen}
-            />
+            <TypingContext value={typing}>
+              <DataTable
+                label="Reorder suggestions"
+                rows={data.rows}
+                columns={columns}
+                rowKey={codeOf}
+                people
+                critical={row => urgencyOf(row) === 'critical'}
+                selected={chosen}
+                onSelect={setChosen}
+              />
+            </TypingContext>
           )}
         </Loaded>
       </PageCard>

@@ -57,6 +57,9 @@ const stockNames = ['results', 'stocks', 'stock'];
 export const stockCalls = {
   getStockInventory: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage<StockItem>('stock', query, signal, ...stockNames),
+  /** The same for whoever keeps the shelves: with what was added or changed here and waits to be sent. */
+  getStockList: (query?: ReadQuery, signal?: AbortSignal) =>
+    pharmacyPageWithWaiting<StockItem>('stock', STOCK, query, signal, ...stockNames),
   getInactiveStockInventory: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage<StockItem>('inactiveStock', query, signal, 'stockInventory'),
   getAllStock: (query?: ReadQuery, signal?: AbortSignal) =>

@@ -20,7 +20,7 @@ const signed = (value: unknown) => {
 
 const movementColumns: Column<Fields>[] = [
   { id: 'medicine', title: 'Medicine', value: row => asText(row.medicineName), whole: true },
-  { id: 'batch', title: 'Batch', value: row => asText(row.batchNumber), whole: true },
+  { id: 'batch', title: 'Batch', value: row => asText(row.batchNumber) },
   { id: 'type', title: 'What happened', value: row => inWords(firstOf(row.type, row.movementType)) },
   {
     id: 'change',
@@ -68,7 +68,7 @@ const inactiveColumns: Column<StockRow>[] = [
     whole: true,
   },
   { id: 'code', title: 'Code', value: row => row.drugCode || 'N/A' },
-  { id: 'batch', title: 'Batch', value: row => row.batch, whole: true },
+  { id: 'batch', title: 'Batch', value: row => row.batch },
   { id: 'category', title: 'Category', value: row => row.category || 'N/A' },
   { id: 'expiry', title: 'Expiry', value: row => formatDay(row.expiryDate, 'short', 'N/A') },
   { id: 'stock', title: 'Stock', value: row => row.stock, align: 'right' },

@@ -45,7 +45,7 @@ const SIZE = 20;
 
 async function load({ category, ...query }: RegisterQuery<typeof EVERYTHING>, signal?: AbortSignal) {
   const asked = { ...query, ...(category && { category: category.toLowerCase() }) };
-  const { rows, total } = await pharmacyService.getStockInventory(asked, signal);
+  const { rows, total } = await pharmacyService.getStockList(asked, signal);
   return { total, rows: filterByFacility<StockItem>(rows, getFacilityId()).map(stockRowOf) };
 }
 
@@ -114,7 +114,7 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
       onClick: () => onTab('replenishment'),
     },
     {
-      label: 'Expire within 90 days',
+      label: 'Expire in 90 days',
       value: figure(summary?.expiring),
       detail: summary?.expired ? `${summary.expired.toLocaleString('en')} have expired` : undefined,
       onClick: () => onTab('expiry-horizons'),

@@ -1,6 +1,7 @@
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import type { Column } from '#ui/table/tableRules';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { daysLeftText, daysToExpiry, expiryTone } from './expiry';
@@ -46,7 +47,7 @@ export const stockColumns = (recalls: RecalledStockKeys): Column<StockRow>[] => 
       />
     ),
   },
-  { id: 'batch', title: 'Batch', value: row => row.batch, whole: true },
+  { id: 'batch', title: 'Batch', value: row => row.batch },
   {
     id: 'stock',
     title: 'Stock',
@@ -84,6 +85,11 @@ export const stockColumns = (recalls: RecalledStockKeys): Column<StockRow>[] => 
     id: 'state',
     title: 'State',
     value: row => STOCK_STATES.label(stockStateOf(row, recalls)),
-    cell: row => <STOCK_STATES.Badge of={stockStateOf(row, recalls)} />,
+    cell: row => (
+      <>
+        <STOCK_STATES.Badge of={stockStateOf(row, recalls)} />{' '}
+        <SyncPendingBadge item={row} showText={false} />
+      </>
+    ),
   },
 ];

@@ -35,6 +35,8 @@ export interface StockRow {
   purchaseUnit: string;
   dispenseUnit: string;
   conversionFactor?: number;
+  /** Only this device has it, or a change of it, so far. */
+  _isLocal?: boolean;
 }
 
 export function stockRowOf(item: StockItem): StockRow {
@@ -68,6 +70,7 @@ export function stockRowOf(item: StockItem): StockRow {
     purchaseUnit: asText(ofMedicine('purchaseUnit')),
     dispenseUnit: asText(ofMedicine('dispenseUnit')),
     conversionFactor: asNumber(ofMedicine('conversionFactor')),
+    ...(item._isLocal === true && { _isLocal: true }),
   };
 }
 

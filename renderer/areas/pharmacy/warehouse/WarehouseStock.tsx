@@ -24,7 +24,7 @@ const nameOf = ({ medicationName, strengthValue, strengthUnit }: WarehouseStockI
 
 const columns: Column<WarehouseStockItem>[] = [
   { id: 'medicine', title: 'Medicine', value: nameOf, whole: true },
-  { id: 'batch', title: 'Batch', value: row => row.batchNumber, whole: true },
+  { id: 'batch', title: 'Batch', value: row => row.batchNumber },
   {
     id: 'quantity',
     title: 'Quantity',

@@ -1,0 +1,90 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { StockHub } from './StockHub';
+import type { StockHubTab } from './stockTabs';
+
+/** Everybody's of the sample hospital. */
+const SAMPLE_PASSWORD = 'Hospital1!';
+let world: TestWorld;
+let open: (tab: StockHubTab) => Promise<unknown>;
+
+beforeEach(async () => {
+  const work = await startWork('pharmacist');
+  world = work.world;
+  open = tab =>
+    render(
+      <VeltoProvider>
+        <StockHub user={work.user} onNavigate={() => {}} onLogout={() => {}} initialTab={tab} />
+      </VeltoProvider>,
+    );
+  return () => world.close();
+});
+
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' });
+
+test('an order that is refused holds up none of the others, and is the only one to be sent again', async () => {
+  const orders = async () => (await world.records('ehr', 'purchase-orders')).map(each => each.supplier);
+  const before = await orders();
+  await open('replenishment');
+  const rowOf = (supplier: string) => page.getByRole('row').filter({ hasText: supplier }).first();
+  for (const supplier of ['Coral Generics', 'Pacific Pharma Wholesale'])
+    await rowOf(supplier).getByRole('checkbox').click();
+  await world.fail({
+    server: 'ehr',
+    method: 'POST',
+    path: '/purchase-orders',
+    mode: 'status',
+    status: 422,
+    times: 1,
+  });
+  await button('Create 2 purchase orders').click();
+  await expect.element(page.getByRole('alert').filter({ hasText: 'Failed for' })).toBeVisible();
+  expect(await orders()).toHaveLength(before.length + 1);
+
+  await button('Create 1 purchase order').click();
+  await expect.element(button(/^Create/)).not.toBeInTheDocument();
+  const added = (await orders()).slice(before.length).sort();
+  expect(added).toEqual(['Coral Generics', 'Pacific Pharma Wholesale']);
+  expect(await seriousFindings()).toEqual([]);
+});
+
+test('a controlled drug is written off once, with somebody who has seen it', async () => {
+  const held = async () => {
+    const stock = await world.records('ehr', 'pharmacy-stock');
+    return stock.find(each => each._id === 'm');
+  };
+  const [morphine] = (await world.records('ehr', 'pharmacy-stock')).filter(
+    each => each.medicineName === 'Morphine' && each.strength === '10 mg',
+  );
+  await world.put('ehr', 'pharmacy-stock', [
+    {
+      ...morphine,
+      _id: 'm',
+      id: 'm',
+      batchNumber: 'OLD-9',
+      quantity: 12,
+      expiryDate: '2020-01-31T00:00:00.000Z',
+    },
+  ]);
+  await open('expiry-horizons');
+  await page.getByRole('searchbox').fill('OLD-9');
+  await page
+    .getByRole('row')
+    .filter({ hasText: 'OLD-9' })
+    .getByRole('button', { name: /^Write off/ })
+    .click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Write off' }).click();
+  const witness = page.getByRole('dialog', { name: 'Witness required' });
+  await witness.getByLabelText('Witness email or username').fill('seniorpharmacist');
+  await witness.getByLabelText('Witness password', { exact: true }).fill(SAMPLE_PASSWORD);
+  await witness.getByRole('button', { name: 'Confirm as witness' }).click();
+  await expect.element(page.getByText(/^Written off: 12 Morphine/)).toBeVisible();
+  expect(await held()).toMatchObject({ quantity: 0 });
+  const written = (await world.records('ehr', 'write-offs')).filter(each => each.batchNumber === 'OLD-9');
+  expect(written).toMatchObject([{ quantity: 12, reason: 'expired', witnessName: 'Miriam Haro' }]);
+});
