@@ -6,6 +6,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { patientAge } from '#ui/people/patientFacts';
 import { patientSex } from '#ui/people/patientIdentity';
 import { durationText, waitedMinutes } from '../prescriptions/prescriptionWords';
+import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { BenchPrescription } from './BenchPrescription';
@@ -20,6 +21,7 @@ interface BenchProps {
   state: QueueState;
   dispensing: Dispensing;
   steps: QueueSteps;
+  decisions: PrescriptionActions;
   filters: ReactNode;
   openId: string;
   onOpen: (id: string) => void;
@@ -29,7 +31,7 @@ const isTyping = (target: EventTarget | null) =>
   target instanceof HTMLElement && (target.isContentEditable || target.matches('input, textarea, select'));
 
 /** One prescription after the other, with the queue beside it. */
-export function Bench({ state, dispensing, steps, filters, openId, onOpen }: BenchProps) {
+export function Bench({ state, dispensing, steps, decisions, filters, openId, onOpen }: BenchProps) {
   const { rows, recalls, queue } = state;
   const place = useRef(0);
   const found = rows.findIndex(row => row.id === openId);
@@ -48,6 +50,12 @@ export function Bench({ state, dispensing, steps, filters, openId, onOpen }: Ben
     place.current = at;
     latest.current = { at, go };
   });
+  useEffect(() => {
+    // Whoever came with the mouse steps through the queue with the arrows, and no longer through the views.
+    const active = document.activeElement;
+    if (active instanceof HTMLInputElement && active.type === 'radio' && !active.matches(':focus-visible'))
+      active.blur();
+  }, []);
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
       if (isTyping(event.target) || event.ctrlKey || event.metaKey || event.altKey) return;
@@ -94,6 +102,7 @@ export function Bench({ state, dispensing, steps, filters, openId, onOpen }: Ben
           recalls={recalls}
           dispensing={dispensing}
           steps={steps}
+          decisions={decisions}
           justCame={justCame}
           onSkip={rows.length > 1 ? () => go((at + 1) % rows.length) : undefined}
         />

@@ -4,6 +4,7 @@ import { Fragment } from 'react';
 import { medicineParts } from '#core/clinical/medicineFacts';
 import { formatDateTime, formatDay, parseDay, today } from '#core/kit/dates';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
+import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { countText } from '../services/countedUnits';
 import {
   outstandingOf,
@@ -11,17 +12,16 @@ import {
   type PrescriptionLine,
 } from '../services/prescriptionRows';
 import { quantityOf } from './queueRules';
-import type { ShelfItem } from './shelf';
+import { isOtherForm, type ShelfItem } from './shelf';
 import type { Dispensing } from './useDispense';
+import type { LineOnShelf } from './useShelf';
 
-interface BenchLineProps {
+/** What has an obstacle is left out of what is dispensed. */
+interface BenchLineProps extends LineOnShelf {
   row: PharmacyPrescriptionRow;
-  line: PrescriptionLine;
-  shelf: ShelfItem | null | undefined;
   isLooking: boolean;
-  /** Why it can't be handed out; it is then left out of what is dispensed. */
-  obstacle: string;
   dispensing: Dispensing;
+  decisions: PrescriptionActions;
   disabled: boolean;
 }
 
@@ -31,9 +31,19 @@ const daysLeft = (expiryDate: string): number | undefined => {
   return end && now && Math.round((end.getTime() - now.getTime()) / 86_400_000);
 };
 
-/** The product as it lies there; what is not as ordered is marked. */
-function OnShelf({ of: shelf, line }: { of: ShelfItem; line: PrescriptionLine }) {
+interface OnShelfProps {
+  of: ShelfItem;
+  line: PrescriptionLine;
+  wanted: number;
+}
+
+/** The product as it lies there; what is not as ordered is marked, and so is a stock that is too small. */
+function OnShelf({ of: shelf, line, wanted }: OnShelfProps) {
+  const { strength, form } = line.facts;
   const ordered = new Set(medicineParts(line.facts).made.map(part => part.text));
+  const isOther = (text: string) =>
+    (text === shelf.facts.strength && strength && !ordered.has(text)) ||
+    (text === shelf.facts.form && isOtherForm(form, text));
   const days = daysLeft(shelf.expiryDate);
   return (
     <>
@@ -41,13 +51,7 @@ function OnShelf({ of: shelf, line }: { of: ShelfItem; line: PrescriptionLine })
         {medicineParts(shelf.facts).made.map(({ text, kind }, at, all) => (
           <Fragment key={text}>
             <span className="dq-part">
-              {kind === 'name' ? (
-                <b>{text}</b>
-              ) : text === shelf.facts.strength && line.facts.strength && !ordered.has(text) ? (
-                <mark>{text}</mark>
-              ) : (
-                text
-              )}
+              {kind === 'name' ? <b>{text}</b> : isOther(text) ? <mark>{text}</mark> : text}
               {at < all.length - 1 && ' –'}
             </span>{' '}
           </Fragment>
@@ -64,7 +68,7 @@ function OnShelf({ of: shelf, line }: { of: ShelfItem; line: PrescriptionLine })
         <p className="dq-none">Nothing usable in stock</p>
       )}
       <p className="dq-quiet">
-        {countText(shelf.left, line.unit)} in stock
+        <span data-late={shelf.left < wanted || undefined}>{countText(shelf.left, line.unit)} in stock</span>
         {days !== undefined && days <= SOON && <span data-late> · {days} d left</span>}
       </p>
     </>
@@ -72,7 +76,16 @@ function OnShelf({ of: shelf, line }: { of: ShelfItem; line: PrescriptionLine })
 }
 
 /** One medicine: ordered, on the shelf, and the quantity; what stands in its way stays under it. */
-export function BenchLine({ row, line, shelf, isLooking, obstacle, dispensing, disabled }: BenchLineProps) {
+export function BenchLine({
+  row,
+  line,
+  shelf,
+  isLooking,
+  obstacle,
+  dispensing,
+  decisions,
+  disabled,
+}: BenchLineProps) {
   const outstanding = outstandingOf(line);
   const quantity = quantityOf(line, dispensing.typed);
   const owed = (outstanding ?? 0) - (quantity ?? 0);
@@ -86,7 +99,7 @@ export function BenchLine({ row, line, shelf, isLooking, obstacle, dispensing, d
       </div>
       <div>
         {shelf ? (
-          <OnShelf of={shelf} line={line} />
+          <OnShelf of={shelf} line={line} wanted={quantity ?? 0} />
         ) : (
           <p className="dq-quiet">
             {isLooking
@@ -161,6 +174,18 @@ export function BenchLine({ row, line, shelf, isLooking, obstacle, dispensing, d
         <div className="dq-note" data-state="refused">
           <IconBan size={18} />
           <span>{refusal ?? obstacle}</span>
+          {decisions.elsewhere({ ...row, lines: [line], medications: line.name }).map(action => (
+            <Button
+              key={action.label}
+              size="xs"
+              variant="default"
+              title={action.hint}
+              disabled={disabled || action.disabled}
+              onClick={action.onClick}
+            >
+              {action.label}
+            </Button>
+          ))}
         </div>
       )}
     </div>

@@ -4,32 +4,30 @@ import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
-import { useLoaded } from '#ui/data/useLoaded';
 import { AllergyNote } from '#ui/people/AllergyNote';
 import { identityFacts } from '#ui/people/patientIdentity';
 import { PatientMessagesDialog } from '../messages/PatientMessagesDialog';
 import { CdsBadge } from '../prescriptions/CdsBadge';
+import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { countText } from '../services/countedUnits';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { BenchLine } from './BenchLine';
 import { closedWord, holdsRecalled, isHeld, needsAcknowledging, shortLines } from './queueRules';
-import { obstacleOf, readShelf, type ShelfItem } from './shelf';
 import type { Dispensing } from './useDispense';
 import type { QueueSteps } from './useQueueSteps';
+import { useShelf } from './useShelf';
 
 interface BenchPrescriptionProps {
   row: PharmacyPrescriptionRow;
   recalls: RecalledStockKeys;
   dispensing: Dispensing;
   steps: QueueSteps;
+  decisions: PrescriptionActions;
   /** Another one stood here a moment ago: nothing can be pressed yet. */
   justCame: boolean;
   onSkip?: () => void;
 }
-
-/** What lies ready for each line: null where it could not be looked up, undefined where there is nothing. */
-type Shelf = Readonly<Record<string, ShelfItem | null | undefined>>;
 
 /** What was ordered, what lies on the shelf, and how much of it the patient gets. */
 export function BenchPrescription({
@@ -37,24 +35,15 @@ export function BenchPrescription({
   recalls,
   dispensing,
   steps,
+  decisions,
   justCame,
   onSkip,
 }: BenchPrescriptionProps) {
   const patient: Fields = { ...row.person, _id: row.patientId };
   const { allergies, onRetry } = usePatientAllergies(patient);
   const [isWriting, setIsWriting] = useState(false);
-  const codes = [...new Set(row.lines.map(line => line.drugCode).filter(Boolean))];
-  const shelf = useLoaded<Shelf>({
-    choice: [codes.join()],
-    when: codes.length > 0,
-    load: async signal => {
-      const found = codes.map(async code => [code, await readShelf(code, recalls, signal).catch(() => null)]);
-      return Object.fromEntries(await Promise.all(found));
-    },
-    changes: ['stock-inventory'],
-  });
-  const obstacles = row.lines.map(line => obstacleOf(line, shelf.data?.[line.drugCode], recalls));
-  const ready = row.lines.filter((_, at) => !obstacles[at]);
+  const { onShelf, loading } = useShelf(row.lines, recalls);
+  const ready = onShelf.filter(each => !each.obstacle).map(each => each.line);
   const owing = shortLines(ready, dispensing.typed);
   const isClosed = closedWord(row) !== '';
   const mustAcknowledge = needsAcknowledging(row);
@@ -119,15 +108,14 @@ export function BenchPrescription({
           <span>From the shelf</span>
           <span>Quantity</span>
         </div>
-        {row.lines.map((line, at) => (
+        {onShelf.map(each => (
           <BenchLine
-            key={line.orderId || line.name}
+            key={each.line.orderId || each.line.name}
+            {...each}
             row={row}
-            line={line}
-            shelf={shelf.data && line.drugCode ? shelf.data[line.drugCode] : undefined}
-            isLooking={shelf.loading}
-            obstacle={obstacles[at] ?? ''}
+            isLooking={loading}
             dispensing={dispensing}
+            decisions={decisions}
             disabled={isBusy || isClosed}
           />
         ))}

@@ -1,6 +1,8 @@
 import { Button } from '@mantine/core';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import type { Fields } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
+import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { countText } from '../services/countedUnits';
@@ -9,27 +11,48 @@ import {
   type PharmacyPrescriptionRow,
   type PrescriptionLine,
 } from '../services/prescriptionRows';
+import type { RecalledStockKeys } from '../services/recalledStock';
 import { quantityOf, shortLines, type TypedQuantities } from './queueRules';
+import { type LineOnShelf, useShelf } from './useShelf';
 
 interface DispenseQuestionProps {
   row: PharmacyPrescriptionRow;
   lines: readonly PrescriptionLine[];
   typed: TypedQuantities;
-  onDispense: (skipOwing: boolean) => void;
+  recalls: RecalledStockKeys;
+  /** What stands in the way of a medicine leaves it out. */
+  onDispense: (lines: readonly PrescriptionLine[], skipOwing: boolean) => void;
   onClose: () => void;
 }
 
-/** What is about to leave the pharmacy, and what of it stays owing. */
-export function DispenseQuestion({ row, lines, typed, onDispense, onClose }: DispenseQuestionProps) {
+/** The batch that is taken, or how little there is. */
+function Shelf({ of: { line, shelf }, wanted }: { of: LineOnShelf; wanted: number }) {
+  if (shelf === null) return 'The stock could not be read';
+  if (!shelf) return line.drugCode ? 'Not in stock' : 'Looked up by name';
+  if (shelf.left < wanted) return <b className="dq-none">Only {countText(shelf.left, line.unit)} in stock</b>;
+  return (
+    <>
+      <b>{shelf.batchNumber}</b>
+      <small>expires {formatDay(shelf.expiryDate.slice(0, 10))}</small>
+    </>
+  );
+}
+
+/** What is about to leave the pharmacy, from which batch, and what of it stays owing. */
+export function DispenseQuestion({ row, lines, typed, recalls, onDispense, onClose }: DispenseQuestionProps) {
   const patient: Fields = { ...row.person, _id: row.patientId };
   const { allergies } = usePatientAllergies(patient);
-  const short = shortLines(lines, typed);
-  const owing = short.reduce((sum, line) => sum + line.owing, 0);
+  const { onShelf, loading } = useShelf(lines, recalls);
+  const ready = onShelf.filter(each => !each.obstacle).map(each => each.line);
+  const short = shortLines(ready, typed);
   const title = short.length > 0 ? 'Dispense less than prescribed?' : `Dispense ${row.rxId}?`;
+  const some = ready.length < lines.length ? ` ${ready.length} of ${lines.length}` : '';
+  const owing = short.length > 1 ? ', the rest owing' : short[0] ? `, ${short[0].owing} owing` : '';
+  const isOff = loading || ready.length === 0;
   return (
     <Dialog
       title={<PatientTitle title={title} patient={patient} allergies={allergies} />}
-      size={620}
+      size={760}
       onClose={onClose}
       foot={
         <>
@@ -37,12 +60,13 @@ export function DispenseQuestion({ row, lines, typed, onDispense, onClose }: Dis
             Go back
           </Button>
           {short.length > 0 && (
-            <Button variant="default" onClick={() => onDispense(true)}>
+            <Button variant="default" disabled={isOff} onClick={() => onDispense(ready, true)}>
               Dispense without an owing
             </Button>
           )}
-          <Button onClick={() => onDispense(false)}>
-            {owing > 0 ? `Dispense, ${owing} owing` : 'Dispense'}
+          <Button disabled={isOff} onClick={() => onDispense(ready, false)}>
+            Dispense{some}
+            {owing}
           </Button>
         </>
       }
@@ -51,21 +75,26 @@ export function DispenseQuestion({ row, lines, typed, onDispense, onClose }: Dis
         <thead>
           <tr>
             <th>Medicine</th>
+            <th>From the shelf</th>
             <th>Prescribed</th>
             <th>Now</th>
             {short.length > 0 && <th>Owing</th>}
           </tr>
         </thead>
         <tbody>
-          {lines.map(line => {
-            const left = short.find(each => each.line === line)?.owing;
+          {onShelf.map(each => {
+            const { line, obstacle } = each;
+            const wanted = quantityOf(line, typed) ?? 0;
+            const left = short.find(other => other.line === line)?.owing;
             return (
-              <tr key={line.orderId}>
+              <tr key={line.orderId || line.name}>
                 <td>
-                  <b>{line.name}</b>
+                  <MedicineLine of={line.facts} />
+                  {obstacle && <p className="dq-none">Left out. {obstacle}</p>}
                 </td>
+                <td>{loading ? 'Looking…' : <Shelf of={each} wanted={wanted} />}</td>
                 <td>{outstandingOf(line)?.toLocaleString('en') ?? '—'}</td>
-                <td>{countText(quantityOf(line, typed) ?? 0, line.unit)}</td>
+                <td>{obstacle ? '—' : <b>{countText(wanted, line.unit)}</b>}</td>
                 {short.length > 0 && <td>{left ? <b>{left}</b> : '—'}</td>}
               </tr>
             );

@@ -3,11 +3,12 @@ import { useKept } from '#ui/data/useKept';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import type { ScreenProps } from '#ui/shell/screen';
+import type { OwingRecord } from '../services/owings';
 import type { PharmacyPeriod } from '../vocabulary';
 import { DispensingHistory } from './DispensingHistory';
 import { DispensingQueue } from './DispensingQueue';
 import { OwingsPage } from './OwingsPage';
-import { isHeld } from './queueRules';
+import { closedWord, isHeld } from './queueRules';
 import { ReadyForCollection } from './ReadyForCollection';
 import { useDispensingQueue } from './useDispensingQueue';
 import './dispensing.css';
@@ -40,13 +41,31 @@ interface DispensingHubProps extends ScreenProps {
 /** The counter: what is to be dispensed, what waits for its patient, and what is still owed. */
 export function DispensingHub({ initialTab, onNavigate, user }: DispensingHubProps) {
   const [tab, setTab] = useKept<HubTab>('pharmacy dispensing', 'queue', initialTab);
-  const [view, setView] = useKept<QueueView>('pharmacy queue view', 'list');
+  const [desk, setDesk] = useKept<'list' | 'bench'>('pharmacy desk', 'list');
+  // A figure that counts the queue leads to the queue, whatever was open here before.
+  const [view, show] = useKept<QueueView>(
+    'pharmacy queue view',
+    'list',
+    initialTab === 'queue' ? desk : undefined,
+  );
+  const setView = (chosen: QueueView) => {
+    show(chosen);
+    if (chosen === 'list' || chosen === 'bench') setDesk(chosen);
+  };
   const queue = useDispensingQueue();
-  const { rows, figures, referred } = queue;
+  const { figures, referred } = queue;
+  const rows = queue.rows.filter(row => !closedWord(row));
   const held = rows.filter(isHeld).length;
   const urgent = rows.filter(row => row.isUrgent).length;
+  const openOwing = ({ orderNumber }: OwingRecord) => {
+    queue.department.onChange(null);
+    queue.priority.onChange(null);
+    queue.search.onChange(orderNumber);
+    setView('bench');
+    setTab('queue');
+  };
   const facts = queue.queue.data && [
-    `${rows.length - held} waiting`,
+    `${rows.length - held} ${queue.isSearching ? 'found' : 'waiting'}`,
     urgent > 0 && `${urgent} urgent`,
     held > 0 && `${held} on hold`,
     figures?.medianWait !== undefined &&
@@ -72,7 +91,7 @@ export function DispensingHub({ initialTab, onNavigate, user }: DispensingHubPro
         {tab === 'queue' && <ViewTabs label="View" value={view} onChange={setView} options={QUEUE_VIEWS} />}
         <ViewTabs label="Section" value={tab} onChange={setTab} options={HUB_TABS} />
       </PageHeader>
-      {tab === 'owings' && <OwingsPage />}
+      {tab === 'owings' && <OwingsPage onDispense={openOwing} />}
       {tab === 'queue' && view === 'collection' && <ReadyForCollection user={user} />}
       {tab === 'queue' && view === 'history' && <DispensingHistory user={user} />}
       {tab === 'queue' && (view === 'list' || view === 'bench') && (

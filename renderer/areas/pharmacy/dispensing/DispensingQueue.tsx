@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { SearchBox } from '#ui/page/Toolbar';
+import { usePrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { Bench } from './Bench';
 import { JustDispensedNotice } from './JustDispensedNotice';
 import { QueueList } from './QueueList';
@@ -20,8 +21,9 @@ interface DispensingQueueProps {
 /** Prescriptions waiting to be dispensed: as a list, or one after the other with the shelf beside them. */
 export function DispensingQueue({ state, view, user, onBench }: DispensingQueueProps) {
   const [openId, open] = useState('');
-  const dispensing = useDispense({ user, queue: state.queue });
+  const dispensing = useDispense({ user, queue: state.queue, recalls: state.recalls });
   const steps = useQueueSteps(state.queue);
+  const decisions = usePrescriptionActions({ reload: [state.queue] });
   const isBench = view === 'bench';
   const filters = (
     <>
@@ -49,7 +51,7 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
       />
     </>
   );
-  const parts = { state, dispensing, steps, filters };
+  const parts = { state, dispensing, steps, decisions, filters };
   return (
     <div className={isBench ? 'dq-screen' : undefined}>
       {state.areRecallsUnknown && (
@@ -57,6 +59,13 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
           The open recalls could not be loaded: recalled stock is not marked here.
         </Alert>
       )}
+      {state.missing > 0 && (
+        <Alert role="alert" color="yellow" mb="sm">
+          {state.missing.toLocaleString('en')} more prescriptions wait than are shown here. Search for them,
+          or choose a department.
+        </Alert>
+      )}
+      {decisions.notices}
       {steps.errors.map((action, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
         <ActionError key={at} of={action} />
@@ -79,6 +88,7 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
       )}
       {dispensing.dialogs}
       {steps.dialog}
+      {decisions.dialogs}
     </div>
   );
 }

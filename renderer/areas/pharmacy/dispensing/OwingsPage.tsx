@@ -62,8 +62,13 @@ const FILTERS = { status: 'open' };
 const load = ({ search, ...query }: RegisterQuery<typeof FILTERS>, signal?: AbortSignal) =>
   pharmacyService.getOwings({ ...query, ...(search && { patientName: search.trim() }) }, signal);
 
+interface OwingsPageProps {
+  /** Leads to the prescription that the rest belongs to. */
+  onDispense: (owing: OwingRecord) => void;
+}
+
 /** What the pharmacy still owes its patients after handing out a part. */
-export function OwingsPage() {
+export function OwingsPage({ onDispense }: OwingsPageProps) {
   const { permissions } = usePharmacyCapabilities();
   const [written, writeOff] = useState<OwingRecord>();
   const register = useRegister({
@@ -88,6 +93,9 @@ export function OwingsPage() {
         columns={columns}
         people
         search="Search by patient name"
+        next={row =>
+          isOpen && row.status === 'open' ? { label: 'Dispense', onClick: () => onDispense(row) } : undefined
+        }
         actions={row =>
           isOpen && row.status === 'open'
             ? [

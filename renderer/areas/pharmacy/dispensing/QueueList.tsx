@@ -8,6 +8,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { CdsBadge } from '../prescriptions/CdsBadge';
 import { prescriptionColumns as columns } from '../prescriptions/prescriptionColumns';
+import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { countText } from '../services/countedUnits';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { QuantitiesDialog } from './QuantitiesDialog';
@@ -24,6 +25,7 @@ interface QueueListProps {
   state: QueueState;
   dispensing: Dispensing;
   steps: QueueSteps;
+  decisions: PrescriptionActions;
   filters: ReactNode;
   onOpen: (row: Row) => void;
 }
@@ -75,7 +77,7 @@ function QuantityControl({
 }
 
 /** The whole queue at a glance; a row leads to the bench. */
-export function QueueList({ state, dispensing, steps, filters, onOpen }: QueueListProps) {
+export function QueueList({ state, dispensing, steps, decisions, filters, onOpen }: QueueListProps) {
   const [edited, edit] = useState<Row>();
   const { recalls } = state;
   const shown = useMemo(
@@ -156,6 +158,7 @@ export function QueueList({ state, dispensing, steps, filters, onOpen }: QueueLi
                 ? []
                 : [
                     !isHeld(row) && { label: 'Hold', disabled: isBusy, onClick: () => steps.hold(row) },
+                    ...decisions.elsewhere(row),
                     { label: 'Cancel', danger: true, disabled: isBusy, onClick: () => steps.cancel(row) },
                   ]
             }

@@ -2,6 +2,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import type { Measure } from '#tools/lib/measures';
 import { painted } from '#ui/testing/painted';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { prescriptionRowOf } from '../services/prescriptionRows';
 import { Bench } from './Bench';
 import type { Dispensing } from './useDispense';
@@ -63,6 +64,7 @@ export const queue: Measure = {
           state={state}
           dispensing={dispensing}
           steps={{} as QueueSteps}
+          decisions={{ elsewhere: () => [] } as unknown as PrescriptionActions}
           filters={null}
           openId=""
           onOpen={nothing}

@@ -30,6 +30,18 @@ test('a medicine is found by its whole name; one that is only alike has to be co
   expect(found('paracetamol  (500 mg)')).toEqual(['Paracetamol', true]);
   expect(found('Paracetamol 250 mg')).toEqual(['Paracetamol', false]);
   expect([found('Vitamin B1'), found('Amoxi')]).toEqual([undefined, undefined]);
+
+  const forms = ['injection', 'tablet'].map(dosageForm => ({
+    medicineName: 'Morphine',
+    strength: '10 mg',
+    dosageForm,
+  }));
+  const morphine = (form?: string) => {
+    const match = findInStock('Morphine 10 mg', forms, form);
+    return [match?.item.dosageForm, match?.isExact];
+  };
+  expect(morphine('tablets')).toEqual(['tablet', true]);
+  expect([morphine()[1], morphine('patch')[1]]).toEqual([false, false]);
 });
 
 test('the shelf offers what expires first, without expired and recalled batches', () => {

@@ -1,6 +1,7 @@
 import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
 import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
+import { countedIn } from '../services/countedUnits';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PrescriptionLine } from '../services/prescriptionRows';
 import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
@@ -34,16 +35,29 @@ const plain = (text: string) =>
     .replace(/[^a-z0-9]+/g, ' ')
     .trim();
 const fullName = (item: StockItem) => [nameOf(item), asText(item.strength)].filter(Boolean).join(' ');
+const formOf = (item: StockItem) => asText(item.dosageForm).toLowerCase();
+
+/** A tablet is no vial; where one of the two forms is not known, nobody can tell. */
+export function isOtherForm(ordered: string | undefined, there: string | undefined): boolean {
+  const [wanted, found] = [ordered, there].map(form => countedIn('', form, ''));
+  return wanted !== found && wanted !== 'unit' && found !== 'unit';
+}
 const begins = (text: string, start: string) => text === start || text.startsWith(`${start} `);
 
-/** The same name with the same strength first, then a name that is the beginning of the other. */
+/**
+ * The same name with the same strength and form first, then a name that is the beginning of the other. Morphine
+ * 10 mg comes as a tablet and for injection: without a form that was ordered, somebody has to say which.
+ */
 export function findInStock(
   wanted: string,
   items: readonly StockItem[],
+  form?: string,
 ): { item: StockItem; isExact: boolean } | undefined {
   const name = plain(wanted);
-  const same = items.find(item => plain(fullName(item)) === name);
-  if (same) return { item: same, isExact: true };
+  const named = items.filter(item => plain(fullName(item)) === name);
+  const same = named.filter(item => !isOtherForm(form, formOf(item)));
+  if (same[0]) return { item: same[0], isExact: new Set(same.map(formOf)).size === 1 };
+  if (named[0]) return { item: named[0], isExact: false };
   const alike = items.find(item => {
     const own = plain(nameOf(item));
     return own !== '' && (begins(name, own) || begins(own, name));
@@ -72,10 +86,10 @@ export async function matchQueueRowToStock(line: PrescriptionLine): Promise<Matc
         () => none,
       );
       wasRead ||= items.length > 0;
-      const found = findInStock(name, items);
+      const found = findInStock(name, items, line.facts.form);
       if (!found) continue;
       const { item, isExact } = found;
-      const stockName = fullName(item);
+      const stockName = [fullName(item), formOf(item)].filter(Boolean).join(' ');
       if (codeOf(item)) {
         const batch = { batchNumber: asText(item.batchNumber), expiryDate: asText(item.expiryDate) };
         return { ...batch, drugCode: codeOf(item), unit: asText(item.unit) || unit, stockName, isExact };
@@ -132,14 +146,16 @@ export function shelfOf(
   };
 }
 
-export const readShelf = async (
-  drugCode: string,
-  recalls: RecalledStockKeys,
-  signal?: AbortSignal,
-): Promise<ShelfItem | undefined> => {
-  const { rows } = await pharmacyService.getStockInventory({ search: drugCode, limit: 50 }, signal);
-  return shelfOf(rows, drugCode, recalls);
-};
+/** The batches of a medicine. Servers search in more than the code, so its own may lie beyond the page. */
+export async function readBatches(drugCode: string, signal?: AbortSignal): Promise<readonly StockItem[]> {
+  const { rows, total = 0 } = await pharmacyService.getStockInventory(
+    { search: drugCode, limit: 100 },
+    signal,
+  );
+  const own = rows.filter(item => codeOf(item).toLowerCase() === drugCode.toLowerCase());
+  if (own.length === 0 && total > rows.length) throw new Error('The stock could not be read to its end.');
+  return own;
+}
 
 /** Why a line can't be handed out as things stand; where the shelf is unknown, the server decides. */
 export function obstacleOf(

@@ -12,6 +12,7 @@ import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorCode } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyPrescriptionRow, PrescriptionLine } from '../services/prescriptionRows';
+import type { RecalledStockKeys } from '../services/recalledStock';
 import { DispenseQuestion } from './DispenseQuestion';
 import {
   dispenseProblem,
@@ -22,7 +23,7 @@ import {
   quantityOf,
   type TypedQuantities,
 } from './queueRules';
-import { matchQueueRowToStock, noMatchText, readShelf, type StockMatch } from './shelf';
+import { matchQueueRowToStock, noMatchText, readBatches, type StockMatch } from './shelf';
 import { addUncollected, type UncollectedEntry } from './uncollectedEntries';
 
 type Row = PharmacyPrescriptionRow;
@@ -44,6 +45,7 @@ const NO_WITNESS = 'This is a controlled drug — a witness must be recorded bef
 interface UseDispenseOptions {
   user: StoredSessionUser;
   queue: LoadedState<PrescriptionPage>;
+  recalls: RecalledStockKeys;
 }
 
 /**
@@ -62,7 +64,7 @@ const without = <T,>(all: Readonly<Record<string, T>>, orderId: string): Readonl
   Object.fromEntries(Object.entries(all).filter(([id]) => id !== orderId));
 
 /** Hands out what stands on a prescription: checks, questions, the witness, and what the server says to it. */
-export function useDispense({ user, queue }: UseDispenseOptions) {
+export function useDispense({ user, queue, recalls }: UseDispenseOptions) {
   const [typed, setTyped] = useState<TypedQuantities>({});
   const [wrong, setWrong] = useState<readonly string[]>([]);
   const [refusals, setRefusals] = useState<Readonly<Record<string, string>>>({});
@@ -96,14 +98,14 @@ export function useDispense({ user, queue }: UseDispenseOptions) {
   /** The entry in the register comes first; the server finds it when the medicine leaves the shelf. */
   const recordWitness = async (row: Row, line: PrescriptionLine, drugCode: string): Promise<boolean> => {
     const quantity = quantityOf(line, typed) ?? 0;
-    const shelf = await readShelf(drugCode, new Set());
+    const [batch] = await readBatches(drugCode);
     const second = await witness.ask({
       action: `Hand out ${countText(quantity, line.unit)} of ${line.name} to ${row.patient}`,
     });
     if (!second) return false;
     const { dose, frequency, route } = line.facts;
     await pharmacyService.createControlledLog({
-      medicineId: shelf?.medicineId,
+      medicineId: batch?.medicineId,
       medicineName: line.name,
       quantityDispensed: quantity,
       units: line.unit,
@@ -219,7 +221,9 @@ export function useDispense({ user, queue }: UseDispenseOptions) {
       const entries = handed.current;
       addUncollected(entries.filter(entry => entry.dispensingId));
       if (entries.length > 0) setJust({ row, entries, batches });
-      if (failed.length === 0) Toast.success(`Dispensed ${row.rxId} for ${row.patient}`);
+      const part =
+        lines.length < row.lines.length ? `${lines.length} of ${row.lines.length} medicines of ` : '';
+      if (failed.length === 0) Toast.success(`Dispensed ${part}${row.rxId} for ${row.patient}`);
       else if (lines.length === 1) setProblem(refused[failed[0]!.orderId]!);
       else
         setProblem(
@@ -232,10 +236,9 @@ export function useDispense({ user, queue }: UseDispenseOptions) {
     { reload: queue, done: false },
   );
 
-  const confirm = (skipOwing: boolean) => {
-    const request = asked;
+  const confirm = (lines: readonly PrescriptionLine[], skipOwing: boolean) => {
     setAsked(undefined);
-    if (request) void sending.run(request, skipOwing);
+    if (asked) void sending.run({ ...asked, lines }, skipOwing);
   };
 
   return {
@@ -285,6 +288,7 @@ export function useDispense({ user, queue }: UseDispenseOptions) {
             row={asked.row}
             lines={asked.lines}
             typed={typed}
+            recalls={recalls}
             onDispense={confirm}
             onClose={() => setAsked(undefined)}
           />

@@ -76,6 +76,8 @@ export function useDispensingQueue() {
     period,
     figures: figures.data,
     recalls: recalls.data ?? NONE,
+    /** How many the server has beyond what it sent. */
+    missing: Math.max(0, (queue.data?.total ?? 0) - (all?.length ?? 0)),
     /** Recalled stock would look like any other. */
     areRecallsUnknown: Boolean(recalls.error) && !recalls.data,
     referred: referred.data ?? 0,

@@ -4,6 +4,7 @@ import { isOfflineError } from '#core/http/ApiError';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import type { RowAction } from '#ui/table/RowMenu';
 import { ReferOutModal } from '../referrals/ReferOutModal';
@@ -67,6 +68,7 @@ async function approveAtOnce(orderIds: readonly string[]): Promise<BatchActionRe
 /** What a pharmacist decides about prescriptions, on whichever list they stand. */
 export function usePrescriptionActions({ reload }: Lists) {
   const { permissions } = usePharmacyCapabilities();
+  const prompt = usePrompt();
   const [open, setOpen] = useState<Open>();
   const [notice, setNotice] = useState('');
   const close = () => setOpen(undefined);
@@ -108,11 +110,17 @@ export function usePrescriptionActions({ reload }: Lists) {
   );
   const recheck = useAction(
     async (row: Row) => {
-      const checked = await named('Could not re-check stock: ', () =>
-        pharmacyService.recheckStock(row.lines[0]?.orderId || row.id),
-      );
-      setNotice(recheckText(row.medications, checked));
-      if (checked.unlocked) Toast.success(`${row.rxId} can be reviewed again.`);
+      const texts: string[] = [];
+      let isBack = false;
+      for (const { orderId, name } of row.lines) {
+        const checked = await named('Could not re-check stock: ', () =>
+          pharmacyService.recheckStock(orderId || row.id),
+        );
+        texts.push(recheckText(name, checked));
+        isBack ||= checked.unlocked;
+      }
+      setNotice(texts.filter(Boolean).join(' '));
+      if (isBack) Toast.success(`What is in stock again of ${row.rxId} can be reviewed.`);
     },
     { reload, done: false },
   );
@@ -138,6 +146,17 @@ export function usePrescriptionActions({ reload }: Lists) {
     }
   };
 
+  /** A second press would be a second order. */
+  const askRefill = async (row: Row) => {
+    const sure = await prompt.confirm({
+      title: `Refill for ${row.patient}?`,
+      message: `${row.lines.map(line => line.name).join(', ')}: ordered once more, as in ${row.rxId}. It then waits for review.`,
+      confirmLabel: 'Create refill',
+      cancelLabel: 'No refill',
+    });
+    if (sure) void refill.run(row);
+  };
+
   const busy = approve.busy || approveAll.busy || recheck.busy || refill.busy;
   const [first] = open?.rows ?? [];
   const mayVerify = {
@@ -149,6 +168,10 @@ export function usePrescriptionActions({ reload }: Lists) {
     onClick: () => setOpen({ kind: 'refer', rows: [row] }),
   });
   const errors = [approve, approveAll, recheck, refill];
+  const elsewhere = (row: Row): RowAction[] => [
+    { label: 'Return', ...mayVerify, onClick: () => setOpen({ kind: 'return', rows: [row] }) },
+    referOut(row, 'Refer this prescription to an external pharmacy'),
+  ];
 
   return {
     busy,
@@ -174,17 +197,17 @@ export function usePrescriptionActions({ reload }: Lists) {
           label: refill.running?.[0] === row ? 'Refilling…' : 'Refill',
           hint: 'Create a refill order from this prescription',
           disabled: busy,
-          onClick: () => refill.run(row),
+          onClick: () => askRefill(row),
         };
       return undefined;
     },
     more: (row: Row, tab: string): RowAction[] => {
       if (tab === 'stock-hold')
         return [referOut(row, 'Refer this prescription to a pharmacy that has stock')];
-      if (tab !== 'pending') return [];
-      const back = { label: 'Return', ...mayVerify, onClick: () => setOpen({ kind: 'return', rows: [row] }) };
-      return [back, referOut(row, 'Refer this prescription to an external pharmacy')];
+      return tab === 'pending' ? elsewhere(row) : [];
     },
+    /** For what can't be handed out here: back to the prescriber, or on to another pharmacy. */
+    elsewhere,
     /** What went wrong or was done in part: above the list. */
     notices: (
       <>
@@ -234,3 +257,5 @@ export function usePrescriptionActions({ reload }: Lists) {
     ),
   };
 }
+
+export type PrescriptionActions = ReturnType<typeof usePrescriptionActions>;

@@ -119,9 +119,10 @@ const prescriptionsAt =
     );
     const own = filterByFacilityIds<Fields>(orders, [getFacilityId(), getParentFacilityId()]);
     const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};
+    const total = asNumber(firstOf(meta.total, meta.totalCount));
     return {
       rows: await withWaitingSteps(own.map(prescriptionRowOf)),
-      total: asNumber(firstOf(meta.total, meta.totalCount)),
+      total: total && total - (orders.length - own.length),
       counts: countsOf(answer),
     };
   };
