@@ -17,6 +17,7 @@ import { DataTable } from '#ui/table/DataTable';
 import { prescriptionColumns as columns } from '../prescriptions/prescriptionColumns';
 import { usePrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { pharmacyService } from '../services/pharmacyService';
+import { hasLeft } from '../services/prescriptionRows';
 import { PHARMACY_PERIODS, type PharmacyPeriod } from '../vocabulary';
 import { loadHomeFigures } from './homeFigures';
 import { DASHBOARD_RX_FILTERS, EXPORTED, fitsFilter, type RxFilter } from './homeList';
@@ -54,7 +55,10 @@ export function PharmacyHome({ onNavigate }: ScreenProps) {
         { page, limit: SIZE, period, ...asked },
         signal,
       );
-      return { ...found, rows: found.rows.filter(row => fitsFilter(row, filter)) };
+      return {
+        ...found,
+        rows: found.rows.filter(row => fitsFilter(row, filter) && !hasLeft(row, 'pending')),
+      };
     },
     changes: ['orders', 'prescriptions'],
   });

@@ -71,6 +71,11 @@ export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: 
           })}
         </ul>
       )}
+      {row.overrideReason && (
+        <Text size="sm" mb="sm">
+          The prescriber went on against it: “{row.overrideReason}”
+        </Text>
+      )}
       {row.lines.map(line => (
         <div className="rx-line" key={line.orderId || line.name}>
           <Checkbox

@@ -33,7 +33,10 @@ async function load(
     tab === 'pending'
       ? await pharmacyService.getPendingPrescriptions(query, signal)
       : await pharmacyService.getPrescriptions({ tab, ...query }, signal);
-  return { ...page, rows: page.rows.filter(row => !hasLeft(row, tab)) };
+  const rows = page.rows.filter(row => !hasLeft(row, tab));
+  if (tab !== 'awaiting-collection') return { ...page, rows };
+  // "dispensed" reads as if somebody were still at it.
+  return { ...page, rows: rows.map(row => ({ ...row, status: 'ready_for_collection' })) };
 }
 
 const PENDING = [
