@@ -1,6 +1,8 @@
 import { Button, Text } from '@mantine/core';
 import { IconSend } from '@tabler/icons-react';
 import { useState } from 'react';
+import { readAllPages } from '#core/kit/allPages';
+import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -137,10 +139,14 @@ const FILTERS = { direction: 'inbound' as ReferralDirection, tab: 'all' };
 
 async function load(query: RegisterQuery<typeof FILTERS>, signal?: AbortSignal) {
   const { direction = 'inbound', tab, page, limit, search = '' } = query;
-  // Servers don't search here, so a search looks through more than the page.
-  const found = await pharmacyService.getReferredOrders(page, search ? 100 : limit, tab, direction, signal);
-  const rows = found.rows.map(order => referralRowOf(order, direction)).filter(row => holdsText(row, search));
-  return { ...found, rows: pendingFirst(rows), total: search ? rows.length : found.total };
+  const read = (at: number, many: number) =>
+    pharmacyService.getReferredOrders(at, many, tab, direction, signal);
+  const found = await read(page, limit);
+  // Servers don't search here, so a search looks through the whole list.
+  const all = search ? (await readAllPages<Fields>(read)).rows : found.rows;
+  const rows = all.map(order => referralRowOf(order, direction)).filter(row => holdsText(row, search));
+  if (!search) return { ...found, rows: pendingFirst(rows) };
+  return { ...found, rows: pendingFirst(rows).slice((page - 1) * limit, page * limit), total: rows.length };
 }
 
 /** Prescriptions that other pharmacies hand to this one, and those that it has handed on. */
@@ -166,7 +172,8 @@ export function PharmacyReferralsPage() {
   const { direction, tab } = register.filters;
   const counts = register.loaded.data?.counts;
   const figures = summary.data && referralFigures(summary.data, counts);
-  const open = panel.open && (register.rows.find(row => row.id === panel.open?.id) ?? panel.open);
+  const shown = panel.open?.direction === direction ? panel.open : undefined;
+  const open = shown && (register.rows.find(row => row.id === shown.id) ?? shown);
   const isInbound = direction === 'inbound';
   return (
     <>
@@ -221,7 +228,9 @@ export function PharmacyReferralsPage() {
               },
               { value: 'outbound', label: 'Outbound Referrals' },
             ]}
-            {...register.field('direction')}
+            value={direction}
+            // What still waits is asked for by a tile of its own, which nobody sees pressed on the other side.
+            onChange={chosen => register.set({ direction: chosen, tab: 'all' })}
           />
         </Register>
         <Text size="xs" c="dimmed" mt="xs">

@@ -1,6 +1,6 @@
 import { Checkbox, Loader, Radio, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { formatDateTime } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -100,6 +100,7 @@ interface ReferOutModalProps {
 export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalProps) {
   const [search, setSearch] = useState('');
   const [typed] = useDebouncedValue(search, 300);
+  const sent = useRef(new Set<string>());
   const options = useLoaded({
     when: !order,
     load: signal => pharmacyService.getPendingPrescriptions({ page: 1, limit: 100 }, signal),
@@ -114,11 +115,11 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
       if (!row || !target) throw new Error('Choose the pharmacy again: the list has changed.');
       const { orderId, pharmacyId, ...details } = form;
       try {
-        const { waits } = await submitReferOut(row, {
-          ...details,
-          targetPharmacyId: target.id,
-          targetPharmacyName: target.name,
-        });
+        const { waits } = await submitReferOut(
+          row,
+          { ...details, targetPharmacyId: target.id, targetPharmacyName: target.name },
+          sent.current,
+        );
         if (waits)
           Toast.info(
             'No connection — the referral was queued locally and will send when you are back online.',
@@ -126,7 +127,11 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
           );
         else Toast.success(`Referral sent to ${target.name}`);
       } catch (error) {
-        throw new Error(pharmacyErrorMessage(error, 'Failed to send referral.'));
+        const reason = pharmacyErrorMessage(error, 'Failed to send referral.');
+        const gone = row.lines.filter(line => sent.current.has(line.orderId)).map(line => line.name);
+        throw new Error(
+          gone.length > 0 ? `Sent already: ${gone.join(', ')}. The rest was not sent. ${reason}` : reason,
+        );
       }
     },
     done: false,

@@ -17,10 +17,14 @@ export interface ReferOutRequest {
   patientNotified: boolean;
 }
 
-/** Sends every medicine of the prescription on; the audit trail hears of it once the server has it. */
+/**
+ * Sends every medicine of the prescription on; the audit trail hears of it once the server has it. What is in `sent`
+ * has gone already, perhaps to another pharmacy, and doesn't go again.
+ */
 export async function submitReferOut(
   row: PharmacyPrescriptionRow,
   request: ReferOutRequest,
+  sent: Set<string>,
 ): Promise<{ waits: boolean }> {
   let waits = false;
   const referredAt = new Date().toISOString();
@@ -37,7 +41,7 @@ export async function submitReferOut(
     shareClinicalNotes: request.shareClinicalNotes,
     patientNotified: request.patientNotified,
   };
-  for (const line of row.lines.filter(each => each.orderId)) {
+  for (const line of row.lines.filter(each => each.orderId && !sent.has(each.orderId))) {
     const { orderId } = line;
     const answer = await pharmacyService.referOutOrder(orderId, targetPharmacyId, details, {
       referralStatus: 'pending',
@@ -45,6 +49,7 @@ export async function submitReferOut(
       ...{ medicationName: line.name, referredAt, sentAt: referredAt, referralReason: reason },
       ...{ referralUrgency: urgency, referralPickupPreference: pickupPreference, referralNote: note },
     });
+    sent.add(orderId);
     if (answer._isLocal) {
       waits = true;
       continue;
