@@ -1,7 +1,8 @@
 import { Button, Select, SimpleGrid, Textarea } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
-import { idOf } from '#core/kit/answers';
+import { readAllPages } from '#core/kit/allPages';
+import { type Fields, idOf } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
@@ -31,7 +32,10 @@ export function PharmacyTasksPage() {
   const tasks = useLoaded({
     remember: 'pharmacy tasks',
     load: async signal => {
-      const { rows } = await pharmacyService.getTasks({ page: 1, limit: 200 }, signal);
+      // Duties come round each day: what is due now may stand behind a year of finished ones.
+      const { rows } = await readAllPages<Fields>((page, limit) =>
+        pharmacyService.getTasks({ page, limit }, signal),
+      );
       return inOrderOfWork(rows.map(pharmacyTaskOf));
     },
     changes: ['pharmacy-tasks'],
