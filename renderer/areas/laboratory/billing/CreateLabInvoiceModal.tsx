@@ -48,11 +48,8 @@ export function CreateLabInvoiceModal(props: CreateLabInvoiceModalProps) {
       if (problem) throw new Error(problem);
       const patient = patients.find(({ id }) => id === form.patient);
       const requests = (patient?.requests ?? []).filter(({ id }) => form.requestIds.includes(id));
-      const local = localInvoice(requests, {
-        patientName: patient?.name,
-        totalAmount: sumsOf(requests, form).total,
-        invoiceNumber: form.invoiceNumber.trim(),
-      });
+      const { total } = sumsOf(requests, form);
+      const local = localInvoice(requests, patient, total, form.invoiceNumber.trim());
       return worded(
         'Failed to create invoice',
         labInvoicesService.createLabInvoice(newInvoiceOf(form), local),

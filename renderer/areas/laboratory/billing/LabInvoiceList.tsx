@@ -21,7 +21,17 @@ import { RecordLabPaymentDialog } from './RecordLabPaymentDialog';
 import './lab-billing.css';
 
 const columns: Column<LabInvoiceRow>[] = [
-  { id: 'invoice', title: 'Invoice', value: row => row.invoice },
+  {
+    id: 'invoice',
+    title: 'Invoice',
+    value: row => row.invoice,
+    cell: row => (
+      <span className="lbl-two">
+        {row.invoice}
+        <small>{row.dateShort}</small>
+      </span>
+    ),
+  },
   {
     id: 'patient',
     title: 'Patient',
@@ -30,18 +40,23 @@ const columns: Column<LabInvoiceRow>[] = [
   },
   { id: 'tests', title: 'Tests', value: row => row.tests, whole: true },
   { id: 'amount', title: 'Amount', value: row => row.amountValue, cell: row => row.amount, align: 'right' },
-  { id: 'method', title: 'Payment method', value: row => row.paymentMethod },
+  { id: 'method', title: 'Payment', value: row => row.paymentMethod },
   {
     id: 'status',
     title: 'Status',
     value: row => row.status,
     cell: row => (
       <>
-        <Tag color={row.statusColor}>{row.status}</Tag> <SyncPendingBadge item={row} />
+        <Tag color={row.statusColor}>{row.status}</Tag> <SyncPendingBadge item={row} showText={false} />
       </>
     ),
   },
-  { id: 'date', title: 'Date', value: row => row.dateShort },
+];
+/** In the list the date stands under the number. */
+const exported: Column<LabInvoiceRow>[] = [
+  ...columns,
+  { id: 'date', title: 'Date', value: row => row.dateTime },
+  { id: 'balance', title: 'Balance', value: row => row.balance },
 ];
 const STATES = [
   { value: 'invoiced', label: 'Invoiced' },
@@ -121,6 +136,7 @@ export function LabInvoiceList() {
         people
         search="Invoice or patient"
         exportAs="laboratory-invoices"
+        exportColumns={exported}
         onOpen={open}
         openLabel=""
         next={row => (isPayable(row) ? { label: 'Record payment', onClick: () => pay(row) } : undefined)}

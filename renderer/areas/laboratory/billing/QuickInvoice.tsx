@@ -43,7 +43,7 @@ export function QuickInvoice({ billable, invoices }: QuickInvoiceProps) {
     () =>
       labInvoicesService.createLabInvoice(
         { patientFhirId: patientId, requestIds: chosen.map(({ id }) => id), paymentMethod: method },
-        localInvoice(chosen, { patientName: patient?.name, totalAmount: total }),
+        localInvoice(chosen, patient, total),
       ),
     {
       reload: [invoices, billable],

@@ -301,14 +301,13 @@ export function sumsOf(requests: readonly BillableLabRequest[], form: CreateForm
 /** How an invoice looks in the list until the server has written it. */
 export const localInvoice = (
   requests: readonly BillableLabRequest[],
-  {
-    patientName = '',
-    totalAmount,
-    invoiceNumber = '',
-  }: { patientName?: string; totalAmount: number; invoiceNumber?: string },
+  patient: BillablePatient | undefined,
+  totalAmount: number,
+  invoiceNumber = '',
 ): Fields => ({
   invoiceNumber: invoiceNumber || 'Pending Sync',
-  patientName: patientName || '--',
+  patientName: patient?.name || '--',
+  patient: { mrn: patient?.number },
   status: 'INVOICED',
   totalAmount,
   issuedDate: new Date().toISOString(),
