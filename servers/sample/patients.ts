@@ -1,5 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { harbour, hilltop } from './facilities';
+import { INCOMING, OBSTETRICS, type Story } from './referralStories';
 import { ALLERGENS, FAMILY, FEMALE, ILLNESSES, MALE, PLACES, WORK } from './words';
 
 export interface Patient {
@@ -73,6 +74,33 @@ function newborns(sample: Sample, first: number): Patient[] {
   });
 }
 
+/** A grown-up of that hospital for each story; only women of the right age expect a child. */
+export function patientsFor(
+  stories: readonly Story[],
+  all: readonly Patient[],
+  { facilityId, skip = 0 }: { facilityId: string; skip?: number },
+): (Patient | undefined)[] {
+  const left = all
+    .filter(each => each.facilityId === facilityId && !each.isDeceased && yearsOf(each) > 16)
+    .slice(skip);
+  const mayBePregnant = (each: Patient) => each.gender === 'female' && yearsOf(each) < 45;
+  return stories.map(([, , , , , department]) => {
+    const at = department === OBSTETRICS ? left.findIndex(mayBePregnant) : 0;
+    return at < 0 ? undefined : left.splice(at, 1)[0];
+  });
+}
+
+const SEEN = ['arrived', 'in_care', 'completed', 'closed'];
+
+/** Whoever was sent to the large hospital and seen there has a record at both. */
+function withBothHospitals(all: Patient[]): Patient[] {
+  const sent = patientsFor(INCOMING, all, { facilityId: hilltop._id });
+  const seen = new Set(sent.filter((_, index) => SEEN.includes(INCOMING[index]![0])));
+  return all.map(each =>
+    seen.has(each) ? { ...each, currentFacilityIds: [hilltop._id, harbour._id] } : each,
+  );
+}
+
 export function patients(sample: Sample): Patient[] {
   const dice = sample.dice('patients');
   const count = COUNTS[sample.size];
@@ -139,7 +167,8 @@ export function patients(sample: Sample): Patient[] {
       updatedAt: `${registered}T02:00:00.000Z`,
     };
   });
-  return count > 0 ? [...grown, ...newborns(sample, count)] : grown;
+  const all = withBothHospitals(grown);
+  return count > 0 ? [...all, ...newborns(sample, count)] : all;
 }
 
 export function allergies(sample: Sample): object[] {

@@ -15,25 +15,29 @@ const withPriority = (sample: Sample) =>
   );
 
 export const referralTransfers = (sample: Sample): object[] =>
-  withPriority(sample).map((each, index) => ({
-    _id: each._id,
-    callAheadContactName: 'Dr Ravu',
-    callAheadContactRole: 'Surgeon on call',
-    callAheadPhone: '+675 321 0012',
-    callAheadAt: ago(0.6),
-    callAheadOutcome: 'accepted',
-    triageCategory: 'Red',
-    callAheadNotes: 'Theatre is being prepared',
-    stabilisation: { airway: true, ivAccess: true, fluids: true, notesSent: true },
-    drugsGiven: [{ name: 'Tranexamic acid', dose: '1 g', route: 'IV', at: ago(0.5) }],
-    transportMode: 'ambulance',
-    vehicle: 'Ambulance 2',
-    escortName: 'Cathy Mondo',
-    escortCadre: 'Nurse',
-    departedAt: ago(0.3),
-    etaAt: ago(index === 0 ? -1.2 : 39),
-    ...(index > 0 && { arrivedAt: ago(38), conditionOnArrival: 'unchanged' }),
-  }));
+  withPriority(sample).map((each, index) => {
+    // Only the first is still on the way.
+    const earlier = index === 0 ? 0 : 40;
+    return {
+      _id: each._id,
+      callAheadContactName: 'Dr Ravu',
+      callAheadContactRole: 'Surgeon on call',
+      callAheadPhone: '+675 321 0012',
+      callAheadAt: ago(earlier + 0.6),
+      callAheadOutcome: 'accepted',
+      triageCategory: 'Red',
+      callAheadNotes: 'Theatre is being prepared',
+      stabilisation: { airway: true, ivAccess: true, fluids: true, notesSent: true },
+      drugsGiven: [{ name: 'Tranexamic acid', dose: '1 g', route: 'IV', at: ago(earlier + 0.5) }],
+      transportMode: 'ambulance',
+      vehicle: 'Ambulance 2',
+      escortName: 'Cathy Mondo',
+      escortCadre: 'Nurse',
+      departedAt: ago(earlier + 0.3),
+      etaAt: ago(index === 0 ? -1.2 : 39),
+      ...(index > 0 && { arrivedAt: ago(38), conditionOnArrival: 'unchanged' }),
+    };
+  });
 
 const isDone = ({ status, channel }: SampleReferral) =>
   ['completed', 'closed'].includes(status) && channel !== 'external';

@@ -2,8 +2,9 @@ import { type Sample, sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
 import { harbour, hilltop } from './facilities';
 import { outsidePlaces } from './network';
-import { type Patient, yearsOf } from './patients';
+import { type Patient, patientsFor, yearsOf } from './patients';
 import { departmentNamed, departments } from './places';
+import { INCOMING, MEDICINE, OBSTETRICS, type Story } from './referralStories';
 import { doctorsOf, type StaffMember } from './staff';
 
 const HOUR = 3_600_000;
@@ -69,43 +70,6 @@ function afterStays(sample: Sample): SampleReferral[] {
     });
 }
 
-type Story = [
-  status: string,
-  priority: string,
-  reason: string,
-  hours: number,
-  tag?: string,
-  department?: string,
-];
-
-const MEDICINE = 'Internal Medicine';
-
-/** From the small hospital to the large one, at every step of the way. */
-const INCOMING: Story[] = [
-  [
-    'pending',
-    'emergency',
-    'Ruptured spleen after a fall, needs theatre',
-    0.4,
-    'emergency_transfer',
-    'Surgery',
-  ],
-  ['pending', 'urgent', 'Pre-eclampsia at 34 weeks', 2, 'maternity', 'Obstetrics & Gynaecology'],
-  ['sent', 'urgent', 'Open fracture of the forearm', 5, 'trauma', 'Surgery'],
-  ['sent', 'urgent', 'Tuberculosis that resists rifampicin', 31, 'infectious_disease', MEDICINE],
-  ['accepted', 'routine', 'Cataract of both eyes', 52, 'routine', 'Eye Clinic'],
-  ['scheduled', 'routine', 'Hernia repair', 120, 'routine', 'Surgery'],
-  ['received', 'routine', 'Goitre that presses on the windpipe', 30, undefined, 'Surgery'],
-  ['delegated', 'urgent', 'Fits that began last week', 9, undefined, MEDICINE],
-  ['info_requested', 'routine', 'Swollen joints for three months', 76, undefined, MEDICINE],
-  ['arrived', 'urgent', 'Gallstones with fever', 26, undefined, 'Surgery'],
-  ['in_care', 'emergency', 'Severe malaria, drowsy', 40, undefined, MEDICINE],
-  ['no_show', 'routine', 'Hearing loss after an infection', 260, undefined, 'Outpatients'],
-  ['completed', 'urgent', 'Ectopic pregnancy', 300, undefined, 'Obstetrics & Gynaecology'],
-  ['declined', 'routine', 'Wants a second opinion on glasses', 210, undefined, 'Eye Clinic'],
-  ['closed', 'urgent', 'Burns of both hands', 700, undefined, 'Surgery'],
-];
-
 /** From the large hospital to the small one, near the patients' homes. */
 const OUTGOING: Story[] = [
   ['sent', 'routine', 'Wound dressing twice a week', 20, undefined, 'Outpatients'],
@@ -125,14 +89,7 @@ const INTERNAL: Story[] = [
   ['info_requested', 'routine', 'Weight loss, no cause found', 48, undefined, MEDICINE],
   ['scheduled', 'routine', 'Screening of the eyes', 70, undefined, 'Eye Clinic'],
   ['in_care', 'urgent', 'Diabetic foot', 75, undefined, 'Surgery'],
-  [
-    'advice_given',
-    'routine',
-    'May she take her tablets while pregnant?',
-    90,
-    undefined,
-    'Obstetrics & Gynaecology',
-  ],
+  ['advice_given', 'routine', 'May she take her tablets while pregnant?', 90, undefined, OBSTETRICS],
   ['completed', 'routine', 'Fitness for anaesthesia', 130, undefined, MEDICINE],
   ['declined', 'routine', 'Removal of a tattoo', 180, undefined, 'Surgery'],
 ];
@@ -168,7 +125,10 @@ function told(
     skip = 0,
   }: Record<'from' | 'to', typeof harbour> & { first: number; key: string; skip?: number },
 ): SampleReferral[] {
-  const patients = adultsOf(sample, from._id).slice(skip);
+  const patients = patientsFor(stories, sample.rows<Patient>('ehr/patients'), {
+    facilityId: from._id,
+    skip,
+  });
   const isInternal = from === to;
   const [senders, receivers] = [doctorsOf(sample, from._id), doctorsOf(sample, to._id)];
   return stories.flatMap(([status, priority, reason, hours, tag, department = MEDICINE], index) => {
