@@ -30,6 +30,7 @@ interface ChartHeaderProps {
 export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
   const { patient, visit, allergyState, allergies } = chart;
   const isDead = isPatientDeceased(patient as PatientRecord);
+  const place = placeOf(patient);
   const type = encounterTypeOf(visit?.type ?? patient.type);
   const picture = useStoredPicture(patient.avatar === PLACEHOLDER_AVATAR ? null : patient.avatar).address;
   return (
@@ -40,9 +41,10 @@ export function ChartHeader({ chart, onBack, children }: ChartHeaderProps) {
       picture={picture}
       onBack={onBack}
       place={
-        !isDead && (
+        !isDead &&
+        (place || type) && (
           <>
-            {placeOf(patient)} {type && <Tag color={TYPE_COLORS[type]}>{type}</Tag>}
+            {place} {type && <Tag color={TYPE_COLORS[type]}>{type}</Tag>}
           </>
         )
       }
