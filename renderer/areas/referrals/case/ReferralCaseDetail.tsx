@@ -163,7 +163,7 @@ function Case({ referral, events, refreshKey, onChanged }: CaseProps) {
       <div>
         <About referral={referral} />
         <AdviceSection referral={referral} />
-        <EmergencyTransferSection {...shared} />
+        {isNetwork && <EmergencyTransferSection {...shared} />}
         <OverseasCaseSection {...shared} />
         <CounterReferralSection {...shared} onEditingChange={setIsReplying} />
         {isNetwork && <SharedHistorySection referralId={id} refreshKey={refreshKey} onChanged={onChanged} />}

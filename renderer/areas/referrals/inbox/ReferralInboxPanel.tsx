@@ -162,6 +162,7 @@ function BoxList({
   const { summary = {} } = referrals.data ?? {};
   const overdueOutside = summary.externalOverdue ?? 0;
   const unknown = referrals.loading ? undefined : null;
+  const scopes = SCOPES[box].filter(({ value }) => !lockScope || [lockScope, 'expecting'].includes(value));
 
   return (
     <>
@@ -175,13 +176,8 @@ function BoxList({
       )}
       <PageCard flush>
         <Toolbar right={headerExtra}>
-          {!lockScope && (
-            <ViewTabs
-              label="Which referrals"
-              value={scope}
-              onChange={fromStart(setScope)}
-              options={SCOPES[box]}
-            />
+          {scopes.length > 1 && (
+            <ViewTabs label="Which referrals" value={scope} onChange={fromStart(setScope)} options={scopes} />
           )}
           {box === 'outbox' && (
             <Chip

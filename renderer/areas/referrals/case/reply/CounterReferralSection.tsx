@@ -35,10 +35,19 @@ const counterReferralDrafts = {
 const SLIP_IN = ['sent', 'received', 'pending', 'closed'];
 const REPLYING = ['accepted', 'scheduled', 'arrived', 'in_care', 'completed', 'closed', 'discharged'];
 
+const UNFINISHED = ['accepted', 'scheduled', 'arrived', 'in_care'];
+const OF_THE_SENDER = ['cancel', 'close', 'answer_info'];
+
+/** Within one facility only the steps tell the departments apart: the sender may take none that leads on. */
+const isSendersOwn = ({ pathway, status = '', availableActions }: Referral): boolean =>
+  pathway === 'internal' &&
+  UNFINISHED.includes(status) &&
+  availableActions?.every(action => OF_THE_SENDER.includes(action)) === true;
+
 /** The receiver replies; from outside the network the sender types the returned slip in. */
 export function mayReply(referral: Referral, here: string | null | undefined): boolean {
   const { channel, status = '', referredFromFacility } = referral;
-  if (!here) return false;
+  if (!here || isSendersOwn(referral)) return false;
   return channel === 'external'
     ? referredFromFacility === here && SLIP_IN.includes(status)
     : receivingFacilityOf(referral) === here && REPLYING.includes(status);
