@@ -88,6 +88,8 @@ export function PurchaseOrdersTab() {
     changes: ['purchase-orders'],
   });
   const steps = useStatusActions<PurchaseOrder>({ about: orderTitle, reload: register });
+  const offered = (row: PurchaseOrder) =>
+    steps.rowActions(row, stepsOf(row, permissions.canApprovePurchaseOrder));
   const open = panel.open && (register.rows.find(row => idOf(row) === idOf(panel.open)) ?? panel.open);
   return (
     <>
@@ -119,8 +121,8 @@ export function PurchaseOrdersTab() {
           onOpen={panel.show}
           openLabel=""
           openKey={open && idOf(open)}
-          next={row => steps.rowActions(row, stepsOf(row, permissions.canApprovePurchaseOrder))[0]}
-          actions={row => steps.rowActions(row, stepsOf(row, permissions.canApprovePurchaseOrder)).slice(1)}
+          next={open ? undefined : row => offered(row)[0]}
+          actions={open ? undefined : row => offered(row).slice(1)}
           empty={
             <EmptyState
               type="inventory"

@@ -42,6 +42,7 @@ export function WardStockLineEditor({ lines, onChange, layout, error }: WardStoc
         return (
           <div className="ws-line" data-layout={layout} key={line.key}>
             <StockMedicineSearch
+              withoutBatch={layout !== 'issue'}
               value={line.of}
               onChange={picked => replace(line, withMedicine(line, picked))}
             />

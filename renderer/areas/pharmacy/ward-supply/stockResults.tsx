@@ -48,8 +48,13 @@ export const findStock =
     return items.map(stockResultOf);
   };
 
+interface StockResultLineProps {
+  of: StockResult;
+  withoutQuantity?: boolean;
+}
+
 /** One of them in a list: what it is, how much there is, and which batch. */
-export function StockResultLine({ of: result }: { of: StockResult }) {
+export function StockResultLine({ of: result, withoutQuantity = false }: StockResultLineProps) {
   const { medicineName, quantity, drugCode, batchNumber, expiryDate } = result;
   const facts = [
     drugCode && `Code: ${drugCode}`,
@@ -59,9 +64,11 @@ export function StockResultLine({ of: result }: { of: StockResult }) {
   return (
     <span className="ws-result">
       <b>{medicineName}</b>
-      <span data-none={!(quantity && quantity > 0) || undefined}>
-        Qty: {quantity?.toLocaleString('en') ?? '—'}
-      </span>
+      {!withoutQuantity && (
+        <span data-none={!(quantity && quantity > 0) || undefined}>
+          Qty: {quantity?.toLocaleString('en') ?? '—'}
+        </span>
+      )}
       <small>{facts.filter(Boolean).join(' · ')}</small>
     </span>
   );

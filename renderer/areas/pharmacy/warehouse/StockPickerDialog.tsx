@@ -21,9 +21,13 @@ interface Offered {
   batch: string;
   available: number;
 }
-type Picked = Offered & { quantity: number };
+/** Without a quantity only while somebody types it. */
+type Picked = Offered & { quantity: number | '' };
 
 const MOST = 500;
+
+/** Less than one is one: whoever wants none of it takes the tick away. */
+const wholeOf = (quantity: number | '' = ''): number => Math.max(1, Math.floor(Number(quantity)));
 
 async function findInStore(search: string, signal: AbortSignal) {
   const { rows, total } = await warehouseService.getWarehouseStock({ limit: MOST, search }, signal);
@@ -114,7 +118,7 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
     check: ({ picked }) => (picked.length > 0 ? {} : { picked: `${label}.` }),
     save: async (form: PickerForm) => {
       const items = form.picked.map(({ id, name, batch, quantity }) => ({
-        ...{ stockId: id, medicationName: name, quantity, batchNumber: batch },
+        ...{ stockId: id, medicationName: name, quantity: wholeOf(quantity), batchNumber: batch },
       }));
       await send(items, form.text.trim(), form.urgency).catch((error: unknown) => {
         throw new Error(pharmacyErrorMessage(error, 'Something went wrong'));
@@ -132,11 +136,8 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
         ? picked.filter(({ id }) => id !== item.id)
         : [...picked, { ...item, quantity: 1 }],
     });
-  const count = (id: string, typed: unknown) => {
-    // Less than one, or no number, is one: whoever wants none of it takes the tick away.
-    const quantity = Math.max(1, Math.floor(asNumber(typed) ?? 1));
+  const count = (id: string, quantity: number | '') =>
     change({ picked: picked.map(each => (each.id === id ? { ...each, quantity } : each)) });
-  };
   return (
     <FormDialog
       title={title}
@@ -151,10 +152,13 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
       </div>
       <Loaded from={stock} failed="The stock could not be loaded.">
         {({ offered, total }) => {
-          const others = offered.filter(
-            item => item.id && item.available > 0 && !picked.some(({ id }) => id === item.id),
-          );
-          const rows: (Offered & { quantity?: number })[] = [...picked, ...others];
+          const there = new Set(offered.map(({ id }) => id));
+          const byId = new Map(picked.map(item => [item.id, item]));
+          // Each stays where it stands when it is ticked; what another search has found comes first.
+          const rows: (Offered & { quantity?: number | '' })[] = [
+            ...picked.filter(({ id }) => !there.has(id)),
+            ...offered.filter(item => item.id && item.available > 0).map(item => byId.get(item.id) ?? item),
+          ];
           if (rows.length === 0)
             return <p className="wh-none">{asked ? `Nothing matches “${asked}”` : none}</p>;
           return (
@@ -184,9 +188,10 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
                         max={item.available}
                         clampBehavior="none"
                         allowDecimal={false}
-                        error={item.quantity > item.available}
+                        error={Number(item.quantity) > item.available}
                         value={item.quantity}
-                        onChange={typed => count(item.id, typed)}
+                        onChange={typed => count(item.id, asNumber(typed) ?? '')}
+                        onBlur={() => count(item.id, wholeOf(item.quantity))}
                       />
                     )}
                   </li>
