@@ -29,7 +29,7 @@ function shown(call: Call, account: AccountRow): Fields {
 const member = (call: Call<'id'>) =>
   own(call).find(each => each._id === call.params.id) ?? refuse(404, 'Nobody of this laboratory');
 
-const newPassword = () => `Lab-${crypto.randomUUID().slice(0, 8)}`;
+const newPassword = () => `Lab-${crypto.randomUUID().slice(0, 8)}!7`;
 
 export default routes(lis => {
   const list = (call: Call) => {

@@ -7,12 +7,12 @@ import './quality-control.css';
 export function LeveyJenningsChart({ data }: { data?: QcChartData }) {
   if (!Array.isArray(data?.results) || data.results.length === 0)
     return <p className="lqc-none">No measurement data available.</p>;
-  const { points, lines } = controlChart(data);
+  const { points, lines, top, height } = controlChart(data);
   const flagged = points.filter(point => point.flagged).length;
   return (
     <div className="lqc-chart">
       <svg
-        viewBox="0 0 580 200"
+        viewBox={`0 ${top} 580 ${height}`}
         role="img"
         aria-label={`${points.length} measurements around the target, ${flagged} flagged`}
       >

@@ -116,6 +116,8 @@ const LINES = [
 ] as const;
 
 const [LEFT, WIDTH, BOTTOM, HEIGHT] = [52, 512, 168, 152];
+/** How far the drawing grows for values beyond its range; those still further off stand at its edge. */
+const [HIGHEST, LOWEST] = [-120, 320];
 const signed = (distance: number) => `${distance > 0 ? '+' : ''}${distance}SD`;
 
 /** Where everything of a Levey-Jennings chart stands, in a drawing of 580 by 200. */
@@ -126,7 +128,7 @@ export function controlChart({ results, targetMean = 0, targetSd = 1 }: QcChartD
   const count = results.length;
   const points = results.map(({ value, flagged = false }, at) => ({
     x: LEFT + (at / Math.max(count - 1, 1)) * WIDTH,
-    y: heightOf(Number(value)),
+    y: Math.min(LOWEST, Math.max(HIGHEST, heightOf(Number(value)))),
     flagged,
     label: `#${at + 1}: ${Number(value).toFixed(2)}${flagged ? ' ⚠ Flagged' : ''}`,
     number: count <= 10 || at === 0 || at === count - 1 ? at + 1 : undefined,
@@ -137,7 +139,9 @@ export function controlChart({ results, targetMean = 0, targetSd = 1 }: QcChartD
     label: distance === 0 ? 'Mean' : signed(distance),
     isMean: distance === 0,
   }));
-  return { points, lines };
+  const heights = points.map(({ y }) => y);
+  const top = Math.min(0, Math.min(...heights) - 10);
+  return { points, lines, top, height: Math.max(200, Math.max(...heights) + 10) - top };
 }
 
 /** "5.50"; a value that is no number shows as it came. */

@@ -1,5 +1,5 @@
 import { Button, FileButton, Group, SimpleGrid, Text, TextInput } from '@mantine/core';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { asText, firstOf, recordOf } from '#core/kit/answers';
 import { lisAuthService } from '#core/lab/labSignIn';
 import type { StoredSessionUser } from '#core/session/sessionStore';
@@ -19,59 +19,75 @@ interface LabProfilePanelProps {
   onUserUpdate?: (fields: Partial<StoredSessionUser>) => void;
 }
 
-/** The names, and what becomes of the picture: a new one, none, or as it was. */
+/** The names, and the address of the picture: where it is stored, or that of a file chosen here. */
 interface ProfileForm extends ProfileNames {
-  photo: File | 'none' | null;
+  photo: string;
 }
 
-const formOf = ({ firstName, lastName, username }: ProfileNames): ProfileForm => ({
+const formOf = ({ firstName, lastName, username, avatarUrl }: LabProfile): ProfileForm => ({
   ...{ firstName, lastName, username },
-  photo: null,
+  photo: avatarUrl,
 });
+
+/** Files that were chosen but are not sent yet, by the address under which the page shows them. */
+function useChosenFiles() {
+  const files = useRef(new Map<string, File>());
+  useEffect(() => {
+    const chosen = files.current;
+    return () => {
+      for (const address of chosen.keys()) URL.revokeObjectURL(address);
+    };
+  }, []);
+  return {
+    show(file: File): string {
+      const address = URL.createObjectURL(file);
+      files.current.set(address, file);
+      return address;
+    },
+    fileOf: (address: string) => files.current.get(address),
+  };
+}
 
 /** How somebody appears to their colleagues in the laboratory. */
 export function LabProfilePanel({ onBar, onUserUpdate }: LabProfilePanelProps) {
   const loaded = useLoaded({ load: async () => profileOf(await lisAuthService.getProfile()) });
-  const [picture, setPicture] = useState<string>();
-  const saved = loaded.data;
-  const address = picture ?? saved?.avatarUrl ?? '';
+  const files = useChosenFiles();
 
-  const savePhoto = async (photo: ProfileForm['photo']) => {
-    if (!photo) return;
-    const answer =
-      photo === 'none' ? await lisAuthService.deleteAvatar() : await lisAuthService.uploadAvatar(photo);
-    const { avatarUrl, url } = photo === 'none' ? {} : (recordOf(answer) ?? {});
-    const avatar = asText(firstOf(avatarUrl, url));
-    setPicture(avatar);
-    onUserUpdate?.({ avatar });
+  const savePhoto = async (photo: string) => {
+    const file = files.fileOf(photo);
+    if (!file) {
+      await lisAuthService.deleteAvatar();
+      return onUserUpdate?.({ avatar: '' });
+    }
+    const { avatarUrl, url } = recordOf(await lisAuthService.uploadAvatar(file)) ?? {};
+    onUserUpdate?.({ avatar: asText(firstOf(avatarUrl, url)) });
   };
   const form = useSettingsForm<ProfileForm>({
     onBar,
     loaded,
-    form: saved && formOf(saved),
+    form: loaded.data && formOf(loaded.data),
     save: async sent => {
       const { photo, ...names } = sent;
-      const before = form.saved ?? formOf({ firstName: '', lastName: '', username: '' });
+      const before = form.saved ?? sent;
       if (changedFields(before, names).length > 0) {
         await lisAuthService.updateProfile(names);
-        const name = `${names.firstName} ${names.lastName}`.trim();
-        onUserUpdate?.({ ...names, name });
+        onUserUpdate?.({ ...names, name: `${names.firstName} ${names.lastName}`.trim() });
       }
-      await savePhoto(photo);
-      return { ...sent, photo: null };
+      if (photo !== before.photo) await savePhoto(photo);
+      return sent;
     },
     failed: 'Failed to save profile.',
   });
   if (loaded.loading) return <Text role="status">Loading profile…</Text>;
-  if (!saved || !form.edited)
+  if (!loaded.data || !form.edited)
     return <LoadFailed error={loaded.error} what="Failed to load profile." onRetry={loaded.reload} />;
   return (
     <ProfileCard
-      profile={{ ...saved, ...form.edited }}
+      profile={{ ...loaded.data, ...form.edited }}
       photo={form.edited.photo}
-      address={address}
       locked={form.locked}
       change={form.change}
+      onFile={file => form.change({ photo: files.show(file) })}
       copy={<Oldness from={loaded} />}
       outcome={<SettingsOutcome of={form} failed="Failed to load profile." saved="Profile saved." />}
     />
@@ -80,31 +96,24 @@ export function LabProfilePanel({ onBar, onUserUpdate }: LabProfilePanelProps) {
 
 interface ProfileCardProps {
   profile: LabProfile;
-  photo: ProfileForm['photo'];
-  address: string;
+  photo: string;
   locked: boolean;
   change: (fields: Partial<ProfileForm>) => void;
+  onFile: (file: File) => void;
   /** Says so where this is an old copy. */
   copy: ReactNode;
   outcome: ReactNode;
 }
 
-function ProfileCard({ profile, photo, address, locked, change, copy, outcome }: ProfileCardProps) {
+function ProfileCard(props: ProfileCardProps) {
+  const { profile, photo, locked, change, onFile, copy, outcome } = props;
   const [problem, setProblem] = useState('');
-  const [preview, setPreview] = useState('');
-  const stored = useStoredPicture(photo === 'none' ? '' : address).address;
-  useEffect(() => {
-    if (!(photo instanceof File)) return;
-    const made = URL.createObjectURL(photo);
-    setPreview(made);
-    return () => URL.revokeObjectURL(made);
-  }, [photo]);
-  const shown = photo instanceof File ? preview : photo === 'none' ? '' : stored;
+  const shown = useStoredPicture(photo).address;
   const choose = (file: File | null) => {
     if (!file) return;
     const isPicture = file.type.startsWith('image/');
     setProblem(isPicture ? '' : 'Please choose an image file.');
-    if (isPicture) change({ photo: file });
+    if (isPicture) onFile(file);
   };
   const text = (name: keyof ProfileNames, label: string) => ({
     label,
@@ -138,8 +147,8 @@ function ProfileCard({ profile, photo, address, locked, change, copy, outcome }:
             <Button
               variant="subtle"
               color="gray"
-              disabled={locked || !shown}
-              onClick={() => change({ photo: address ? 'none' : null })}
+              disabled={locked || !photo}
+              onClick={() => change({ photo: '' })}
             >
               Remove
             </Button>
