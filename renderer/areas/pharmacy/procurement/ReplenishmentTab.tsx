@@ -1,10 +1,9 @@
 import { Alert, Button, Group, NumberInput, Text } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { IconAlertTriangle, IconRefresh } from '@tabler/icons-react';
-import { createContext, use, useMemo, useState } from 'react';
-import { asNumber, asText } from '#core/kit/answers';
+import { useMemo, useState } from 'react';
+import { asNumber } from '#core/kit/answers';
 import { formatTime } from '#core/kit/dates';
-import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -17,127 +16,12 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ChosenBar } from '#ui/table/ChosenBar';
 import { DataTable } from '#ui/table/DataTable';
-import type { Column } from '#ui/table/tableRules';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
-import { type ReorderSuggestion, stockProcurementApi } from '../services/stockProcurementApi';
-import { MedicineName } from '../stock/stockColumns';
-import {
-  ABC_HINTS,
-  codeOf,
-  createdText,
-  type OrderQuantities,
-  ordersBySupplier,
-  type SupplierOrder,
-  urgencyOf,
-  VEN_HINTS,
-} from './replenishmentRules';
+import { stockProcurementApi } from '../services/stockProcurementApi';
+import { columns, NOT_TYPED, TypingContext } from './replenishmentColumns';
+import { codeOf, createdText, ordersBySupplier, type SupplierOrder, urgencyOf } from './replenishmentRules';
 
 const NOTHING: ReadonlySet<string> = new Set();
-const NOT_TYPED: OrderQuantities = {};
-
-interface Typing {
-  typed: OrderQuantities;
-  type: (code: string, quantity: number | '') => void;
-}
-/** Past the table, so that a keystroke draws the fields and not every row. */
-const TypingContext = createContext<Typing>({ typed: NOT_TYPED, type: () => {} });
-
-function OrderQuantity({ of }: { of: ReorderSuggestion }) {
-  const { typed, type } = use(TypingContext);
-  return (
-    // A plain field: there may be a hundred of them.
-    <input
-      type="number"
-      className="ps-quantity"
-      aria-label={`Order quantity of ${asText(of.medicineName)}`}
-      title="Blank uses the suggested quantity"
-      placeholder={String(of.suggestedQuantity ?? '')}
-      min={0}
-      value={typed[codeOf(of)] ?? ''}
-      onChange={event => type(codeOf(of), asNumber(event.currentTarget.value) ?? '')}
-    />
-  );
-}
-
-const columns: Column<ReorderSuggestion>[] = [
-  {
-    id: 'item',
-    title: 'Item',
-    value: row => asText(row.medicineName),
-    cell: row => <MedicineName name={asText(row.medicineName)} detail={codeOf(row)} />,
-  },
-  {
-    id: 'onHand',
-    title: 'On hand',
-    value: row => asNumber(row.onHand),
-    cell: row => <span title="Units currently on hand">{row.onHand?.toLocaleString('en') ?? '—'}</span>,
-    align: 'right',
-  },
-  {
-    id: 'usage',
-    title: 'Avg / day',
-    value: row => asNumber(row.averageDailyUsage),
-    cell: row => <span title="Server-computed average daily usage">{row.averageDailyUsage ?? '—'}</span>,
-    align: 'right',
-  },
-  {
-    id: 'cover',
-    title: 'Cover',
-    value: row => asNumber(row.daysCover),
-    cell: row =>
-      asNumber(row.daysCover) === undefined ? (
-        <span title="No dispensing history in the window">no history</span>
-      ) : (
-        <Tag color={urgencyOf(row)} title="How many days the current stock lasts at that rate">
-          {row.daysCover} d
-        </Tag>
-      ),
-    align: 'left',
-  },
-  {
-    id: 'point',
-    title: 'Reorder pt',
-    value: row => asNumber(row.reorderPoint),
-    cell: row => (
-      <span title="(avg daily usage × supplier lead time) + safety stock">{row.reorderPoint ?? '—'}</span>
-    ),
-    align: 'right',
-  },
-  {
-    id: 'quantity',
-    title: 'Order qty',
-    cell: row => <OrderQuantity of={row} />,
-    width: 100,
-  },
-  {
-    id: 'supplier',
-    title: 'Supplier',
-    value: row => asText(row.supplierName),
-    cell: row =>
-      row.supplierId ? (
-        <span className="ps-lines">
-          {asText(row.supplierName)}
-          {typeof row.leadTimeDays === 'number' && <small>{row.leadTimeDays} d lead</small>}
-        </span>
-      ) : (
-        <span title="Cannot auto-order without a supplier">none on record</span>
-      ),
-  },
-  {
-    id: 'class',
-    title: 'Class',
-    value: row => [row.abcClass, row.venClass].filter(Boolean).join(' '),
-    cell: row =>
-      row.abcClass || row.venClass ? (
-        <>
-          {row.abcClass && <Tag title={ABC_HINTS[row.abcClass]}>{row.abcClass}</Tag>}
-          {row.venClass && <Tag title={VEN_HINTS[row.venClass]}>{row.venClass}</Tag>}
-        </>
-      ) : (
-        '—'
-      ),
-  },
-];
 
 /** What runs out before the next delivery, and the orders that follow from it. */
 export function ReplenishmentTab() {

@@ -1,12 +1,13 @@
-import { CloseButton, NumberInput, Select, SimpleGrid, Text, Textarea } from '@mantine/core';
+import { Select, SimpleGrid, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
-import { asNumber } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { SuppliedWard } from '../services/wardSupplyCalls';
+import { ChosenLines } from './ChosenLines';
 import type { StockResult } from './stockResults';
+import { WardPicker } from './WardPicker';
 import { WardStockSearch } from './WardStockSearch';
 import { checkWardLines, type WardSupplyLine, withPicked } from './wardSupplyRules';
 import { itemsText, WARD_URGENCIES } from './wardSupplyWords';
@@ -71,7 +72,7 @@ export function RequestWardSupplyModal(props: WardSupplyModalProps) {
       onClose={onClose}
     >
       <SimpleGrid cols={{ base: 1, xs: 2 }} mb="sm">
-        <WardSelect wards={wardData} {...field('wardId')} />
+        <WardPicker wards={wardData} {...field('wardId')} />
         <Select label="Urgency" allowDeselect={false} data={WARD_URGENCIES.options} {...field('urgency')} />
       </SimpleGrid>
       <WardStockSearch label="Add Medications" onSelect={add} />
@@ -103,97 +104,5 @@ export function RequestWardSupplyModal(props: WardSupplyModalProps) {
         {itemsText(values.lines.length)} selected
       </Text>
     </FormDialog>
-  );
-}
-
-interface WardSelectProps {
-  wards: readonly SuppliedWard[];
-  value: string;
-  onChange: (wardId: unknown) => void;
-  error?: React.ReactNode;
-}
-
-export const WardSelect = ({ wards, value, ...field }: WardSelectProps) => (
-  <Select
-    label="Ward"
-    withAsterisk
-    searchable
-    placeholder="Select ward..."
-    data={wards.map(({ id, name }) => ({ value: id, label: name }))}
-    description={
-      wards.length === 0
-        ? 'No wards found — create wards in Bed Management (Admin dashboard) first.'
-        : undefined
-    }
-    {...field}
-    value={value || null}
-  />
-);
-
-interface ChosenLinesProps {
-  lines: readonly WardSupplyLine[];
-  error?: React.ReactNode;
-  /** Said while nothing is chosen. */
-  none: string;
-  columns: readonly string[];
-  onChange: (lines: WardSupplyLine[]) => void;
-  /** The cells before the quantity. */
-  children: (line: WardSupplyLine, set: (changes: Partial<WardSupplyLine>) => void) => React.ReactNode;
-}
-
-/** The medicines that somebody has put on a list, each with its quantity. */
-export function ChosenLines({ lines, error, none, columns, onChange, children }: ChosenLinesProps) {
-  return (
-    <>
-      {error && (
-        <Text size="sm" c="red.7" mb="xs">
-          {error}
-        </Text>
-      )}
-      {lines.length === 0 ? (
-        <p className="ws-none">{none}</p>
-      ) : (
-        <table className="ws-lines">
-          <thead>
-            <tr>
-              {columns.map(title => (
-                <th key={title}>{title}</th>
-              ))}
-              <th aria-label="Remove" />
-            </tr>
-          </thead>
-          <tbody>
-            {lines.map(line => {
-              const set = (changes: Partial<WardSupplyLine>) =>
-                onChange(lines.map(each => (each === line ? { ...each, ...changes } : each)));
-              return (
-                <tr key={line.of.key}>
-                  {children(line, set)}
-                  <td>
-                    <NumberInput
-                      aria-label={`Quantity of ${line.of.medicineName}`}
-                      size="xs"
-                      w={90}
-                      min={1}
-                      allowDecimal={false}
-                      hideControls
-                      value={line.quantity}
-                      onChange={quantity => set({ quantity: asNumber(quantity) ?? '' })}
-                    />
-                  </td>
-                  <td>
-                    <CloseButton
-                      size="sm"
-                      aria-label={`Remove ${line.of.medicineName}`}
-                      onClick={() => onChange(lines.filter(each => each !== line))}
-                    />
-                  </td>
-                </tr>
-              );
-            })}
-          </tbody>
-        </table>
-      )}
-    </>
   );
 }

@@ -13,16 +13,12 @@ import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { SuppliedWard, WardRecord } from '../services/wardSupplyCalls';
+import { IssueStockModal } from './IssueStockModal';
 import { WARD_COLUMNS, WardRecordDialog } from './WardRecordDialog';
 import { WardRequisitionDetailsModal } from './WardRequisitionDetailsModal';
+import { WardReturnModal } from './WardReturnModal';
 import { wardColumns } from './wardColumns';
-import {
-  IssueStockModal,
-  NewRequisitionModal,
-  WardReturnModal,
-  WardStockCountModal,
-  WardStockListModal,
-} from './wardStockForms';
+import { NewRequisitionModal, WardStockCountModal, WardStockListModal } from './wardStockForms';
 import { isOpenRequisition, WARD_REQUISITION_STATUSES, wardNameOf } from './wardSupplyWords';
 
 export const WARD_STOCK_TABS = [

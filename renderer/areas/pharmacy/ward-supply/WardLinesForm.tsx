@@ -1,0 +1,94 @@
+import { SimpleGrid, Text } from '@mantine/core';
+import type { ReactNode } from 'react';
+import { asText } from '#core/kit/answers';
+import { FormDialog } from '#ui/dialogs/FormDialog';
+import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import type { SuppliedWard } from '../services/wardSupplyCalls';
+import { WardPicker } from './WardPicker';
+import { WardStockLineEditor } from './WardStockLineEditor';
+import { blankLine, filledLines, type WardStockFormLine } from './wardSupplyRules';
+
+export interface WardFormProps {
+  wards: readonly SuppliedWard[];
+  onClose: () => void;
+}
+
+export interface WardStockForm {
+  wardId: string;
+  lines: WardStockFormLine[];
+  requisitionId: string;
+}
+
+interface LinesFormProps extends WardFormProps {
+  title: string;
+  submit: string;
+  done: string;
+  note?: string;
+  layout: 'issue' | 'count' | 'list';
+  /** Said when no line says anything. */
+  none: string;
+  first: WardStockForm;
+  send: (form: WardStockForm) => Promise<unknown>;
+  /** What else is asked; it may change the form. */
+  children?: (form: WardStockForm, change: (changes: Partial<WardStockForm>) => void) => ReactNode;
+}
+
+const freed = ({ lines }: WardStockForm): Partial<WardStockForm> => ({
+  requisitionId: '',
+  lines: lines.map(line => ({ ...line, requisitionItemId: undefined })),
+});
+
+/** The form that most of what the pharmacy writes for a ward has in common. */
+export function WardLinesForm(props: LinesFormProps) {
+  const { wards, title, submit, done, note, layout, none, first, send, children, onClose } = props;
+  // A par level may be missing, which is nought; any other quantity must be given.
+  const kept = ({ lines }: WardStockForm) =>
+    layout === 'list' ? lines.filter(line => line.of) : filledLines(lines);
+  const draft = useDraft({
+    first,
+    check: (form): Problems<WardStockForm> => ({
+      ...(!form.wardId && { wardId: 'Select a ward first.' }),
+      ...(kept(form).length === 0 && { lines: none }),
+    }),
+    save: (form: WardStockForm) =>
+      send({ ...form, lines: kept(form) }).catch((error: unknown) => {
+        throw new Error(pharmacyErrorMessage(error, 'Something went wrong'));
+      }),
+    done,
+    onDone: onClose,
+  });
+  const { values, field, change } = draft;
+  return (
+    <FormDialog title={title} size={780} draft={draft} submit={submit} onClose={onClose}>
+      {note && (
+        <Text size="sm" c="gray.7" mb="sm">
+          {note}
+        </Text>
+      )}
+      <SimpleGrid cols={{ base: 1, xs: 2 }} mb="md">
+        <WardPicker
+          wards={wards}
+          {...field('wardId')}
+          // A requisition that was chosen here is the former ward's.
+          onChange={wardId => change({ wardId: asText(wardId), ...(!first.requisitionId && freed(values)) })}
+        />
+        {children?.(values, change)}
+      </SimpleGrid>
+      <WardStockLineEditor
+        layout={layout}
+        lines={values.lines}
+        error={field('lines').error}
+        onChange={lines => change({ lines })}
+      />
+    </FormDialog>
+  );
+}
+
+export const emptyWardForm = (): WardStockForm => ({ wardId: '', lines: [blankLine()], requisitionId: '' });
+
+/** What a form's line says of its medicine. */
+export const medicineOf = ({ of }: WardStockFormLine) => ({
+  drugCode: of?.drugCode ?? '',
+  medicineName: of?.medicineName ?? '',
+});
