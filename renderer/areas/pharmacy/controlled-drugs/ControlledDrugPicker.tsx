@@ -1,8 +1,7 @@
-import { type ReactNode, useState } from 'react';
-import { apiErrorMessage } from '#core/kit/errors';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
+import { readControlledCatalogue } from './controlledCatalogue';
 import { type ControlledDrug, controlledDrugPickHint, drugLabel } from './registerRules';
-import { useControlledCatalogue } from './useControlledCatalogue';
 
 interface ControlledDrugPickerProps {
   value: ControlledDrug | null;
@@ -14,29 +13,38 @@ interface ControlledDrugPickerProps {
 /** Chooses one of the medicines under lock; whatever else is typed is no medicine. */
 export function ControlledDrugPicker({ label = 'Medicine', error, ...choice }: ControlledDrugPickerProps) {
   const [typed, setTyped] = useState('');
-  const catalogue = useControlledCatalogue();
-  const drugs = catalogue.data ?? [];
-  const failure =
-    catalogue.error && !catalogue.data
-      ? apiErrorMessage(catalogue.error, 'The medicines could not be loaded.')
-      : undefined;
-  const hint = controlledDrugPickHint(drugs, typed, choice.value?.id ?? '', catalogue.data !== undefined);
+  const [known, setKnown] = useState<readonly ControlledDrug[]>();
+  const reading = useRef<Promise<readonly ControlledDrug[]>>(undefined);
+  // A search that starts before the list is here waits for it; one that failed reads it anew.
+  const read = async () => {
+    reading.current ??= readControlledCatalogue();
+    try {
+      const drugs = await reading.current;
+      setKnown(drugs);
+      return drugs;
+    } catch (failure) {
+      reading.current = undefined;
+      throw failure;
+    }
+  };
+  const first = useRef(read);
+  useEffect(() => void first.current().catch(() => undefined), []);
+  const hint = controlledDrugPickHint(known ?? [], typed, choice.value?.id ?? '', known !== undefined);
   return (
     <RecordSearch
-      key={catalogue.loadedAt}
       label={label}
       required
       placeholder="Search controlled drugs…"
       mb="md"
       {...choice}
-      error={error ?? failure ?? (drugs.length === 0 && hint ? hint : undefined)}
+      error={error ?? (known?.length === 0 && hint ? hint : undefined)}
       what="controlled drugs"
       atOnce
       none={hint || undefined}
       search={async text => {
         setTyped(text);
         const words = text.toLowerCase().split(/\s+/).filter(Boolean);
-        return drugs.filter(drug =>
+        return (await read()).filter(drug =>
           words.every(word => `${drugLabel(drug)} ${drug.detail}`.toLowerCase().includes(word)),
         );
       }}

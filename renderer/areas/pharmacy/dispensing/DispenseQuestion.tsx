@@ -29,6 +29,7 @@ interface DispenseQuestionProps {
 function Shelf({ of: { line, shelf }, wanted }: { of: LineOnShelf; wanted: number }) {
   if (shelf === null) return 'The stock could not be read';
   if (!shelf) return line.drugCode ? 'Not in stock' : 'Looked up by name';
+  if (shelf.left === 0) return <b className="dq-none">None in stock</b>;
   if (shelf.left < wanted) return <b className="dq-none">Only {countText(shelf.left, line.unit)} in stock</b>;
   return (
     <>

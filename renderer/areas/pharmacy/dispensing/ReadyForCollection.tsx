@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDay, formatTime } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -16,6 +16,14 @@ import { pharmacyService } from '../services/pharmacyService';
 import { bucketOf, daysWaiting, UNCOLLECTED_AGING_BUCKETS } from './collectionRules';
 import { useCollect } from './useCollect';
 
+/** The time below its day: with both in one line the names don't fit beside them. */
+const Moment = ({ of: moment }: { of: string }) => (
+  <>
+    {formatDay(moment, 'short', '—')}
+    {moment && <small className="dq-time">{formatTime(moment)}</small>}
+  </>
+);
+
 const columns: Column<HandedOut>[] = [
   {
     id: 'patient',
@@ -30,7 +38,7 @@ const columns: Column<HandedOut>[] = [
     id: 'at',
     title: 'Dispensed At',
     value: row => row.dispensedAt,
-    cell: row => formatDateTime(row.dispensedAt),
+    cell: row => <Moment of={row.dispensedAt} />,
   },
   {
     id: 'aging',
@@ -47,7 +55,7 @@ const columns: Column<HandedOut>[] = [
     id: 'notified',
     title: 'Notified',
     value: row => row.notifiedAt,
-    cell: row => formatDateTime(row.notifiedAt),
+    cell: row => <Moment of={row.notifiedAt} />,
   },
 ];
 

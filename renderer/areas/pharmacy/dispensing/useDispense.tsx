@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { createUuid } from '#core/offline/uuid';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { useWitness } from '#ui/clinical/WitnessDialog';
@@ -41,6 +42,9 @@ export interface JustDispensed {
 }
 
 const NO_WITNESS = 'This is a controlled drug — a witness must be recorded before it can be dispensed.';
+
+const NO_LINE =
+  'Dispensing needs a connection: the server counts the stock. Nothing was dispensed. Please try again once the line is back.';
 
 interface UseDispenseOptions {
   user: StoredSessionUser;
@@ -254,6 +258,10 @@ export function useDispense({ user, queue, recalls }: UseDispenseOptions) {
       if (sending.busy) return;
       setJust(undefined);
       setProblem('');
+      if (!NetworkAvailabilityMonitor.getIsNetworkAvailable()) {
+        void NetworkAvailabilityMonitor.forceCheck();
+        return setProblem(NO_LINE);
+      }
       const missing = missingQuantities(lines, typed);
       setWrong(missing.map(line => line.orderId));
       if (missing.length > 0) return setProblem(missingText(row, missing));

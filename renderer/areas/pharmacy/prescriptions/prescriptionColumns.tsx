@@ -13,7 +13,8 @@ type Columns = Record<string, Column<PharmacyPrescriptionRow>>;
 /** A medicine with what is given of it; the others of the same prescription below. */
 function Medicines({ of: row }: { of: PharmacyPrescriptionRow }) {
   const [first] = row.lines;
-  const count = first && outstandingOf(first);
+  // Of what was handed out in full, that amount.
+  const count = first && (outstandingOf(first) || first.prescribed);
   const others = othersText(row);
   return (
     <span className="ui-whole">

@@ -28,7 +28,7 @@ import {
 } from './pharmacyCalls';
 import { type PharmacyRoute, pharmacyAt } from './pharmacyRoutes';
 import { type PharmacyPrescriptionRow, prescriptionRowOf } from './prescriptionRows';
-import { withWaitingSteps } from './waitingSteps';
+import { withWaitingCollections, withWaitingSteps } from './waitingSteps';
 
 /** What is handed out for one medication order. */
 export interface DispenseRecord {
@@ -134,6 +134,8 @@ const pageOf =
     return { ...page, rows: page.rows.map(rowOf) };
   };
 
+const dispensingPage = pageOf('dispensing', handedOutOf, 'history');
+
 /** A step of an order that may wait on this device; lists show the state that it will lead to. */
 const orderStep = (route: PharmacyRoute, orderId: string, body: Fields, status: string): Promise<unknown> =>
   pharmacyStep(route, orderId, body, ORDERS, { localOnlyFields: { status } });
@@ -183,10 +185,15 @@ export const dispensingCalls = {
     emitDataChanged(AFTER_DISPENSING, 'update');
     return answer;
   },
-  getUncollected: async (signal?: AbortSignal) =>
-    (await pharmacyList('uncollected', undefined, signal)).map(handedOutOf),
+  getUncollected: async (signal?: AbortSignal) => {
+    const rows = (await pharmacyList('uncollected', undefined, signal)).map(handedOutOf);
+    return (await withWaitingCollections(rows)).filter(row => !row.isCollected);
+  },
   notifyReady: (dispensingId: string) => pharmacyStep('notifyReady', dispensingId, {}, DISPENSING, AT_ONCE),
-  getAllDispensingHistory: pageOf('dispensing', handedOutOf, 'history'),
+  getAllDispensingHistory: async (query?: ReadQuery, signal?: AbortSignal) => {
+    const page = await dispensingPage(query, signal);
+    return { ...page, rows: await withWaitingCollections(page.rows) };
+  },
   getOverrideHistory: async (orderId: string, signal?: AbortSignal) =>
     expectList(await readAsSent(pharmacyAt('overrides', orderId), undefined, signal), 'history', 'overrides'),
   acknowledgeOverride: (orderId: string, note?: string) =>

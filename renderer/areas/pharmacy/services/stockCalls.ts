@@ -153,6 +153,9 @@ export const stockCalls = {
   getTasks: (query?: ReadQuery, signal?: AbortSignal) => pharmacyPage('tasks', query, signal, 'tasks'),
   createTask: (task: Fields) => pharmacyAdd('tasks', task, 'pharmacy-tasks'),
   completeTask: (id: string, notes?: string) =>
-    pharmacyStep('completeTask', id, { ...(notes && { notes }) }, 'pharmacy-tasks'),
-  skipTask: (id: string, reason: string) => pharmacyStep('skipTask', id, { reason }, 'pharmacy-tasks'),
+    pharmacyStep('completeTask', id, { ...(notes && { notes }) }, 'pharmacy-tasks', {
+      localOnlyFields: { status: 'completed' },
+    }),
+  skipTask: (id: string, reason: string) =>
+    pharmacyStep('skipTask', id, { reason }, 'pharmacy-tasks', { localOnlyFields: { status: 'skipped' } }),
 };
