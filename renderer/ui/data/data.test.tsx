@@ -6,6 +6,7 @@ import { localCache } from '#core/cache/localCache';
 import { applySettings } from '#core/config/settings';
 import { emitDataChanged } from '#core/events/dataChanged';
 import { raise } from '#core/events/windowEvents';
+import { ApiError } from '#core/http/ApiError';
 import { apiClient } from '#core/http/apiClient';
 import { setAuthToken } from '#core/http/request';
 import { listOf } from '#core/kit/answers';
@@ -14,7 +15,7 @@ import { VeltoProvider } from '../theme/VeltoProvider';
 import { ActionError } from './ActionError';
 import { Loaded } from './Loaded';
 import { useAction } from './useAction';
-import { type LoadRequest, useLoaded } from './useLoaded';
+import { type LoadedState, type LoadRequest, useLoaded } from './useLoaded';
 
 /** Requests that a test answers when it wants to. */
 function slowServer() {
@@ -229,4 +230,38 @@ test('an action runs once at a time, keeps its error in place and reloads after 
   await expect.element(page.getByRole('button', { name: 'Sign', exact: true })).toBeVisible();
   expect(reload).toHaveBeenCalledOnce();
   expect(results).toEqual([false, false, true]);
+});
+
+test('a refusal shows the record as it is by now, and is told even when its row is gone', async () => {
+  let notes = ['Note of Grace', 'Note of Peter'];
+  const gone = new ApiError('Somebody has signed this already', { status: 409 });
+  function Note({ text, reload }: { text: string; reload: LoadedState<string[]> }) {
+    const sign = useAction(async () => Promise.reject(gone), { reload });
+    return (
+      <div>
+        <ActionError of={sign} />
+        <button type="button" onClick={() => sign.run()}>{`Sign ${text}`}</button>
+      </div>
+    );
+  }
+  function Notes() {
+    const loaded = useLoaded({ load: async () => notes });
+    return (
+      <Loaded from={loaded}>
+        {texts => texts.map(text => <Note key={text} text={text} reload={loaded} />)}
+      </Loaded>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Notes />
+    </VeltoProvider>,
+  );
+  const button = page.getByRole('button', { name: 'Sign Note of Grace' });
+  await button.click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Somebody has signed this already');
+  notes = ['Note of Peter'];
+  await button.click();
+  await expect.element(button).not.toBeInTheDocument();
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Somebody has signed this already');
 });

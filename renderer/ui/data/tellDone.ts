@@ -1,7 +1,7 @@
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { Toast } from '#ui/feedback/Toast';
 
-const READING_TIME = 8000;
+export const READING_TIME = 8000;
 
 /** The end of the first sentence, not the one of "Dr." */
 const FIRST_END = /(?<=\w{4}|\d)\.\s+(?=[A-Z])/;

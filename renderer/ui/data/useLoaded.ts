@@ -1,7 +1,8 @@
 import { useQuery } from '@tanstack/react-query';
-import { useCallback, useId, useState } from 'react';
+import { useCallback, useEffect, useId, useState } from 'react';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { useDataChanged } from '#core/events/useDataChanged';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { type Answer, readWithOrigin } from './readWithOrigin';
 
 export interface LoadRequest<T> {
@@ -81,6 +82,14 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
     setAsked(false);
   }, [lookAgain]);
   useDataChanged([...changes], lookAgain, { trailing: true });
+  // Nobody should have to ask again for what only the lost line kept back.
+  const isBehind = query.isError || query.data?.fromCache === true;
+  useEffect(() => {
+    if (!isBehind) return;
+    return NetworkAvailabilityMonitor.subscribe(isBack => {
+      if (isBack) void lookAgain();
+    });
+  }, [isBehind, lookAgain]);
 
   return {
     data: when ? query.data?.value : undefined,
