@@ -32,6 +32,8 @@ export interface RefusedCall {
 
 /** What distinguishes one server's calls from another's. */
 export interface ServerProfile {
+  /** Its name among the probes of the availability monitor. */
+  source: string;
   baseUrl: () => string;
   token: () => string | null;
   /** Who is signed in, as far as the page knows. */
@@ -106,7 +108,7 @@ export function createRequest(server: ServerProfile): Request {
       { ...init, method, headers },
       { timeoutMs, signal },
     );
-    noteCall(true);
+    noteCall(true, server.source);
     server.onAnswer?.(answer);
     if (answer.ok) return answer.body;
 
@@ -128,7 +130,7 @@ export function createRequest(server: ServerProfile): Request {
     } catch (error) {
       const marked = markOffline(error);
       // A call that its caller gave up says nothing about the server.
-      if (isOfflineError(marked) && !options.signal?.aborted) noteCall(false);
+      if (isOfflineError(marked) && !options.signal?.aborted) noteCall(false, server.source);
       throw marked;
     }
   };

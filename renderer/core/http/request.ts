@@ -182,6 +182,7 @@ function tellRefusal(error: ApiError): void {
 }
 
 const server = {
+  source: 'ehr',
   baseUrl: () => API_BASE_URL,
   user: () => getSyncUser('ehr'),
   facilityId: () => facilityIdGetter?.(),

@@ -57,6 +57,7 @@ export function lisCollectionForPath(path: string): string {
 }
 
 const request = createRequest({
+  source: 'lis',
   baseUrl: () => LIS_API_BASE_URL,
   token: tokenForCall,
   user: () => getSyncUser('lis'),

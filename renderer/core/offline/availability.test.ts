@@ -5,7 +5,8 @@ let isOnline: () => Promise<boolean>;
 async function loadMonitor() {
   vi.resetModules();
   const module = await import('./availability');
-  return { ...module.NetworkAvailabilityMonitor, noteCall: module.noteCall };
+  const { noteCall, isServerAvailable, followServers } = module;
+  return { ...module.NetworkAvailabilityMonitor, noteCall, isServerAvailable, followServers };
 }
 
 beforeEach(() => {
@@ -87,4 +88,23 @@ test('calls that find nobody, or somebody again, are looked into at once and tog
   await vi.advanceTimersByTimeAsync(0);
   expect(monitor.getIsNetworkAvailable()).toBe(true);
   expect(ask).toHaveBeenCalledTimes(2);
+});
+
+test('a page that works with another server hears when that one goes and comes back', async () => {
+  isOnline = yes;
+  const monitor = await loadMonitor();
+  await vi.advanceTimersByTimeAsync(0);
+  let there = false;
+  monitor.registerHeartbeatProbe('ehr', yes);
+  monitor.registerHeartbeatProbe('lis', async () => there);
+  const told: boolean[] = [];
+  monitor.followServers(() => told.push(monitor.isServerAvailable('lis')));
+  monitor.noteCall(false, 'lis');
+  await vi.advanceTimersByTimeAsync(0);
+  there = true;
+  monitor.noteCall(true, 'ehr');
+  monitor.noteCall(true, 'lis');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(told).toEqual([false, true]);
+  expect(monitor.getIsNetworkAvailable()).toBe(true);
 });

@@ -13,6 +13,7 @@ let heartbeat: { source: string; probe: Probe } | undefined;
 const others = new Map<string, { probe: Probe; available: boolean }>();
 const becameAvailable: (() => void)[] = [];
 const subscribers: Subscriber[] = [];
+const followers = new Set<() => void>();
 
 /** Asks a server whether it is there. That of the first client that a page loads speaks for the network. */
 export function registerHeartbeatProbe(source: string, probe: Probe): void {
@@ -39,6 +40,12 @@ export function subscribe(subscriber: Subscriber): () => void {
     const place = subscribers.indexOf(subscriber);
     if (place >= 0) subscribers.splice(place, 1);
   };
+}
+
+/** Told when any server goes or comes back; `isServerAvailable` then says which. */
+export function followServers(follower: () => void): () => void {
+  followers.add(follower);
+  return () => followers.delete(follower);
 }
 
 export function getIsNetworkAvailable(): boolean {
@@ -83,6 +90,7 @@ async function forceCheck(): Promise<void> {
   const elsewhere = [...others.values()].map(async other => {
     const was = other.available;
     other.available = Boolean(hostOnline && (await within<unknown>(PROBE_PATIENCE_MS, other.probe, false)));
+    if (other.available !== was) tellAll([...followers], follower => follower());
     return other.available && !was;
   });
   const probe = heartbeat?.probe;
@@ -90,6 +98,7 @@ async function forceCheck(): Promise<void> {
   available = now;
   if (now && !before) tellAll(becameAvailable, callback => callback());
   if (now !== before) tellAll(subscribers, subscriber => subscriber(now));
+  if (now !== before) tellAll([...followers], follower => follower());
   const isBack = (await Promise.all(elsewhere)).some(Boolean);
   if (isBack && (before || !now)) tellAll(becameAvailable, callback => callback());
 }
@@ -97,8 +106,8 @@ async function forceCheck(): Promise<void> {
 let looking = false;
 
 /** A call met the opposite of what is believed here: looks now, so that nobody reads "Online" over "no connection". */
-export function noteCall(reached: boolean): void {
-  if (typeof window === 'undefined' || reached === available || looking) return;
+export function noteCall(reached: boolean, source = ''): void {
+  if (typeof window === 'undefined' || reached === isServerAvailable(source) || looking) return;
   looking = true;
   void forceCheck().finally(() => {
     looking = false;

@@ -321,6 +321,17 @@ describe('what the server answers to a queued write', () => {
   });
 });
 
+test('"Sync now" pressed while a pass leaves something waiting sends it after that pass', async () => {
+  await offline(async () => {
+    await registerAna();
+    await sync();
+  });
+  const usual = page.processSyncQueue();
+  await sync();
+  expect(await usual).toMatchObject({ synced: 0, total: 1 });
+  await vi.waitFor(async () => expect(await patients()).toHaveLength(1));
+});
+
 describe('several people on one device', () => {
   let doctor: SignedIn;
   beforeEach(async () => {

@@ -31,6 +31,8 @@ const clients = new Map<SyncSource, SyncClient>();
 const running = { small: false, large: false };
 /** Somebody asked for a pass during one, perhaps for a write that this one has not seen. */
 let wantedAgain = false;
+/** One of them pressed "Sync now", which also tries servers that seem to be away. */
+let wantsForce = false;
 
 /** A server's client offers itself when it loads; rows of a source without one stay in the queue. */
 export function registerSyncClient(source: SyncSource, client: SyncClient): void {
@@ -61,8 +63,10 @@ async function runPass(pass: SyncPass, kind: keyof typeof running): Promise<Sync
     raise('velto:sync-end', { synced, failed, lastSyncedAt: getLastSyncedAt() });
     if (pass.isOutdated()) wantedAgain = true;
     if (wantedAgain && kind === 'small') {
+      const force = wantsForce;
       wantedAgain = false;
-      setTimeout(() => void startPassIfAnythingWaits().catch(() => {}));
+      wantsForce = false;
+      setTimeout(() => (force ? startPass(true) : void startPassIfAnythingWaits().catch(() => {})));
     }
   }
 }
@@ -82,7 +86,10 @@ async function startOne(pass: SyncPass, kind: keyof typeof running): Promise<Syn
  * while the servers are out of reach. Large bodies follow by themselves: meanwhile others may go again.
  */
 export async function processSyncQueue({ force = false }: { force?: boolean } = {}): Promise<SyncResult> {
-  if (running.small) wantedAgain = true;
+  if (running.small) {
+    wantedAgain = true;
+    wantsForce ||= force;
+  }
   if (running.small || (!force && !isAnyServerAvailable())) return nothing();
   const pass = new SyncPass(clients, { force, large: false });
   const result = await startOne(pass, 'small');

@@ -1,10 +1,12 @@
 import { useWindowEvent } from '@mantine/hooks';
 import { createContext, type ReactNode, useContext, useEffect, useState } from 'react';
 import { apiClient } from '#core/http/apiClient';
+import { getPendingCount } from '#core/offline/pendingCounts';
+import type { SyncSource } from '#core/offline/store';
 import { getLastSyncedAt, recordSyncTimestamp } from '#core/offline/syncEngine';
 import { clockTime } from './ageTexts';
 import { useAppEvent } from './useAppEvent';
-import { useIsAvailable } from './usePresence';
+import { useIsServerAvailable } from './usePresence';
 import './shell.css';
 
 const changes = (n: number) => `${n} change${n === 1 ? '' : 's'}`;
@@ -14,17 +16,17 @@ const pendingChanges = (n: number) => `${n} pending change${n === 1 ? '' : 's'}`
  * Whether this machine has a link and its server answers, and the writes that wait; sends them as soon as the
  * link is back.
  */
-export function useConnectionBanner() {
-  const isAvailable = useIsAvailable();
+export function useConnectionBanner(source: SyncSource = 'ehr') {
+  const isAvailable = useIsServerAvailable(source);
   const [online, setOnline] = useState(() => navigator.onLine);
   const [syncing, setSyncing] = useState(false);
-  const [pending, setPending] = useState(() => apiClient.getPendingSyncCount());
-  const refresh = () => setPending(apiClient.getPendingSyncCount());
+  const [pending, setPending] = useState(() => getPendingCount(source));
+  const refresh = () => setPending(getPendingCount(source));
 
   useWindowEvent('online', async () => {
     setOnline(true);
     refresh();
-    if (apiClient.getPendingSyncCount() === 0) return;
+    if (getPendingCount(source) === 0) return;
     setSyncing(true);
     await apiClient.syncPending().catch(() => undefined);
     setSyncing(false);
@@ -74,13 +76,19 @@ export function PageUnderBar({ bar, children }: { bar: Bar | null; children: Rea
   );
 }
 
-const PageUnderOwnBar = ({ children }: { children: ReactNode }) => (
-  <PageUnderBar bar={bannerText(useConnectionBanner())}>{children}</PageUnderBar>
+interface FrameProps {
+  /** The server that the frame's page works with. */
+  source?: SyncSource;
+  children: ReactNode;
+}
+
+const PageUnderOwnBar = ({ source, children }: FrameProps) => (
+  <PageUnderBar bar={bannerText(useConnectionBanner(source))}>{children}</PageUnderBar>
 );
 
 /** For frames: every page tells of its connection in the same place, also one whose root has no bar of its own. */
-export const FrameUnderBar = ({ children }: { children: ReactNode }) =>
-  useContext(UnderBar) ? children : <PageUnderOwnBar>{children}</PageUnderOwnBar>;
+export const FrameUnderBar = ({ source, children }: FrameProps) =>
+  useContext(UnderBar) ? children : <PageUnderOwnBar source={source}>{children}</PageUnderOwnBar>;
 
 /** The pharmacy page's bar; a turned mouse wheel never changes a number that has the focus. */
 export function PharmacyOfflineBanner({ children }: { children: ReactNode }) {

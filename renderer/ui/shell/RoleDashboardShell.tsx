@@ -61,6 +61,7 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
   const sidebar = useSidebarState(memory);
   const { canAccessScreen } = usePermissions({ enabled: !lab });
   const tasks = useBadgeCount('tasks', !lab);
+  const source = lab ? 'lis' : 'ehr';
   const chat = WITH_CHAT.has(roleLabel);
   const unread = useChatUnreadCount(chat, selectedNav);
 
@@ -90,12 +91,13 @@ export function RoleDashboardShell(props: RoleDashboardShellProps) {
   return (
     <ShellFrame
       className={props.containerClassName}
+      source={source}
       above={props.offlineBanner}
       breadcrumb={[capitalised(getFacilityName() || name), title]}
       banner={<ReadOnlyModuleBanner feature={getPageFeature(active)} />}
       actions={
         <>
-          <SyncStatusIndicator source={lab ? 'lis' : 'ehr'} />
+          <SyncStatusIndicator source={source} />
           {props.headerActions}
           {chat && (
             <ChatButton

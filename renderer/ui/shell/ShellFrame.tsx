@@ -1,6 +1,7 @@
 import { UnstyledButton } from '@mantine/core';
 import { IconMessages } from '@tabler/icons-react';
 import { Fragment, type ReactNode, useEffect, useRef } from 'react';
+import type { SyncSource } from '#core/offline/store';
 import { followPreferences } from '../settings/followPreferences';
 import { SupportButton } from '../support-chat/SupportButton';
 import { badgeText } from './badges';
@@ -18,6 +19,8 @@ interface ShellFrameProps {
   above?: ReactNode;
   banner?: ReactNode;
   className?: string;
+  /** The server that this dashboard works with; that of the health records when left out. */
+  source?: SyncSource;
   children: ReactNode;
 }
 
@@ -32,7 +35,7 @@ export function ShellFrame(props: ShellFrameProps) {
   }, []);
   useEffect(followPreferences);
   return (
-    <FrameUnderBar>
+    <FrameUnderBar source={props.source}>
       <div className={`sh-frame ${props.className ?? ''}`}>
         <UnstyledButton className="sh-skip" onClick={goToContent}>
           Skip to content

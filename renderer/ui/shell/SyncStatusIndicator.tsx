@@ -2,18 +2,18 @@ import { UnstyledButton } from '@mantine/core';
 import { type CSSProperties, useEffect, useReducer, useState } from 'react';
 import { getLastSyncTime, processSyncQueue, subscribeLastSyncTime } from '#core/offline/syncEngine';
 import { indicatorAge } from './ageTexts';
-import { useIsAvailable } from './usePresence';
+import { useIsServerAvailable } from './usePresence';
 import { useQueueCount } from './useQueueCount';
 
 interface SyncStatusIndicatorProps {
-  /** Which server's waiting writes are counted. */
+  /** The server of this dashboard: whether it is there, and what waits for it. */
   source?: string;
   style?: CSSProperties;
 }
 
 /** The state of a role dashboard's connection, with its own button to send what waits. */
 export function SyncStatusIndicator({ source = 'ehr', style }: SyncStatusIndicatorProps) {
-  const online = useIsAvailable();
+  const online = useIsServerAvailable(source);
   const { count, recount } = useQueueCount(source);
   const [lastSync, setLastSync] = useState<number | null>(() => getLastSyncTime());
   const [syncing, setSyncing] = useState(false);

@@ -1,5 +1,5 @@
 import { useState, useSyncExternalStore } from 'react';
-import { NetworkAvailabilityMonitor } from '#core/offline/availability';
+import { followServers, isServerAvailable, NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { useAppEvent } from './useAppEvent';
 
 /** Whether the servers can be reached, as the availability monitor sees it. */
@@ -8,6 +8,10 @@ export const useIsAvailable = (): boolean =>
     NetworkAvailabilityMonitor.subscribe,
     NetworkAvailabilityMonitor.getIsNetworkAvailable,
   );
+
+/** Whether the server that a page works with can be reached, however others do. */
+export const useIsServerAvailable = (source: string): boolean =>
+  useSyncExternalStore(followServers, () => isServerAvailable(source));
 
 /** The dot beside the signed-in person. */
 export function usePresence(): 'online' | 'offline' | 'syncing' {
