@@ -192,7 +192,7 @@ function outsidePlaces(call: Call, patientId: string): Fields[] {
 }
 
 const newest = (rows: readonly Sharing[]) =>
-  rows.toSorted((a, b) => b.requestedAt.localeCompare(a.requestedAt));
+  rows.toSorted((a, b) => String(b.requestedAt ?? '').localeCompare(String(a.requestedAt ?? '')));
 
 export default routes(ehr => {
   ehr.sample('data-sharing', sharingRequests);
