@@ -1,4 +1,6 @@
+import { formatMoney } from '#core/display/money';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { FactList } from '#ui/page/FactList';
 import type { Adjustment, AdjustmentsService } from '../services/adjustments';
 
 /** How the steps are called for one kind of adjustment. */
@@ -8,20 +10,37 @@ export interface AdjustmentWords {
   /** What applying does, and the button that does it. */
   applies: (adjustment: Adjustment) => string;
   applyLabel: string;
+  reasons: { label: (code: unknown) => string };
 }
 
 const step = statusActionOf<Adjustment>();
 
 /** Raised, then approved or rejected, then applied; nothing else leads on. */
 export function adjustmentSteps(
-  { one, applies, applyLabel }: AdjustmentWords,
+  { one, applies, applyLabel, reasons }: AdjustmentWords,
   service: AdjustmentsService,
 ): (adjustment: Adjustment) => readonly StatusAction<Adjustment>[] {
   const name = one.toLowerCase();
+  /** Nobody decides on a number alone. */
+  const show = ({ invoiceNumber, reason, reasonDetail, lines }: Adjustment) => (
+    <FactList
+      facts={[
+        ['Invoice', invoiceNumber],
+        ['Reason', reasons.label(reason)],
+        ['Details', reasonDetail],
+        [
+          'Takes back',
+          lines.map(line => `${line.description}: ${formatMoney(line.amount)}`).join(' · '),
+          true,
+        ],
+      ]}
+    />
+  );
   const approve = step({
     label: 'Approve',
     tone: 'good',
     title: `Approve ${one}`,
+    show,
     warn: false,
     needsConnection: true,
     ask: { notes: { kind: 'note', placeholder: 'Approval notes (optional)…' } },
@@ -33,6 +52,7 @@ export function adjustmentSteps(
     label: 'Reject',
     tone: 'critical',
     title: `Reject ${one}`,
+    show,
     keep: 'Go back',
     warn: () => `A rejected ${name} can't be taken up again.`,
     needsConnection: true,
@@ -44,6 +64,7 @@ export function adjustmentSteps(
   const apply = step({
     label: 'Apply',
     title: `Apply ${one}`,
+    show,
     warn: applies,
     needsConnection: true,
     submit: applyLabel,

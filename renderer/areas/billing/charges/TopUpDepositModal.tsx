@@ -4,6 +4,8 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { depositsService } from '../services/depositsService';
+import { ShiftHint } from '../shared/ShiftHint';
+import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { PAYMENT_METHODS } from '../vocabulary';
 
 interface TopUpDepositModalProps {
@@ -16,6 +18,7 @@ interface TopUpDepositModalProps {
 
 export function TopUpDepositModal(props: TopUpDepositModalProps) {
   const { encounterId, patientId, patientName, onClose, onSuccess } = props;
+  const unclear = useUnclearPayment();
   const draft = useDraft({
     first: { amount: '' as number | '', paymentMethod: 'cash' },
     check: ({ amount }) => {
@@ -29,6 +32,7 @@ export function TopUpDepositModal(props: TopUpDepositModalProps) {
       }),
     done: deposit => `Deposit ${deposit.depositNumber} collected`,
     failed: 'Failed to collect deposit.',
+    onFailed: unclear.onFailed,
     onDone: onSuccess,
   });
   return (
@@ -51,6 +55,8 @@ export function TopUpDepositModal(props: TopUpDepositModalProps) {
         mb="md"
         {...draft.field('paymentMethod')}
       />
+      {unclear.hint}
+      <ShiftHint method={draft.values.paymentMethod} />
     </FormDialog>
   );
 }

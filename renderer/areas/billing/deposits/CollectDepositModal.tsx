@@ -7,6 +7,7 @@ import { type AdvanceDeposit, depositsService } from '../services/depositsServic
 import type { BillingPatient } from '../services/facilityPatients';
 import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
 import { ShiftHint } from '../shared/ShiftHint';
+import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { DEPOSIT_PAYMENT_METHODS } from '../vocabulary';
 
 const EMPTY = {
@@ -27,6 +28,7 @@ interface CollectDepositModalProps {
 }
 
 export function CollectDepositModal({ onClose, onSuccess }: CollectDepositModalProps) {
+  const unclear = useUnclearPayment();
   const draft = useDraft({
     first: EMPTY,
     check,
@@ -41,6 +43,7 @@ export function CollectDepositModal({ onClose, onSuccess }: CollectDepositModalP
       }),
     done: deposit => `Deposit ${deposit.depositNumber} collected`,
     failed: 'Failed to collect deposit.',
+    onFailed: unclear.onFailed,
     onDone: onSuccess,
   });
   return (
@@ -60,6 +63,7 @@ export function CollectDepositModal({ onClose, onSuccess }: CollectDepositModalP
         mb="md"
         {...draft.field('paymentMethod')}
       />
+      {unclear.hint}
       <ShiftHint method={draft.values.paymentMethod} />
       <Textarea label="Notes" placeholder="Optional notes" rows={2} mb="md" {...draft.field('notes')} />
     </FormDialog>

@@ -1,6 +1,6 @@
 import { formatMoney } from '#core/display/money';
 import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
-import { toCents } from '../services/cents';
+import { minusMoney, toCents } from '../services/cents';
 import { type AdvanceDeposit, depositsService } from '../services/depositsService';
 import { ApplyDepositModal } from './ApplyDepositModal';
 import { printDepositReceipt } from './depositReceipt';
@@ -16,7 +16,11 @@ const refund = action({
     `${formatMoney(deposit.amount)} was collected. Return money to the patient (full or partial).`,
   needsConnection: true,
   ask: deposit => ({
-    amount: { kind: 'number', label: 'Refund amount', first: deposit.amount },
+    amount: {
+      kind: 'number',
+      label: 'Refund amount',
+      first: minusMoney(deposit.amount, deposit.appliedAmount),
+    },
     reason: { kind: 'text', label: 'Reason', required: false, placeholder: 'e.g. left without treatment' },
   }),
   check: ({ amount }, deposit) => {
@@ -71,6 +75,10 @@ export const depositActions = (onChanged: () => void) => {
       />
     ),
   };
-  const table = { collected: [apply, receipt, refund, cancel], applied: [receipt] };
+  const table = {
+    collected: [apply, receipt, refund, cancel],
+    partially_applied: [apply, receipt, refund],
+    applied: [receipt],
+  };
   return (deposit: AdvanceDeposit) => actionsIn(table, deposit.status);
 };

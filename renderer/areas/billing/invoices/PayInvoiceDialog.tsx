@@ -15,9 +15,11 @@ import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoice
 import { invoicingService } from '../services/invoicingService';
 import { ShiftHint } from '../shared/ShiftHint';
 import { usePatientFacts } from '../shared/usePatientFacts';
+import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { INVOICE_STATUSES, PAYMENT_METHODS } from '../vocabulary';
 import { InvoiceLines } from './InvoiceLines';
 import { payerOf } from './invoiceColumns';
+import { PatientShare } from './PatientShare';
 import './pay-invoice.css';
 
 interface PaymentDraft {
@@ -48,6 +50,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
   const balance = Math.max(0, balanceOf(invoice));
   const amountOf = ({ amount }: PaymentDraft) => amount ?? balance;
 
+  const unclear = useUnclearPayment();
   const draft = useDraft<PaymentDraft, unknown>({
     first: { amount: null, method: firstMethod(row) },
     check: (form): Problems<PaymentDraft> => ({
@@ -58,6 +61,11 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
       invoicingService.recordPayment(row.id, { amount: Number(amountOf(form)), method: form.method }),
     done: `Payment for ${invoiceLabel(row)} recorded`,
     failed: 'Failed to record payment. Please try again.',
+    onFailed: error => {
+      // What is pressed again has to be the same, also when the invoice is read anew meanwhile.
+      if (unclear.onFailed(error)) draft.change({ amount: amountOf(draft.values) });
+      else void fresh.reload();
+    },
     onDone: () => {
       onPaid();
       onClose();
@@ -104,6 +112,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
               This invoice is paid in instalments. Take them under “Payment Plans”, where interest is counted.
             </Text>
           )}
+          <PatientShare invoice={invoice} onTake={amount => draft.change({ amount })} />
           <Deposits invoice={invoice} reload={fresh.reload} />
           <Radio.Group aria-label="Payment method" {...draft.field('method')}>
             <div className="pay-methods">
@@ -126,6 +135,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
             {left < 0 ? 'More than is due' : 'Left to pay after this'}
             <span>{formatMoney(Math.abs(left))}</span>
           </div>
+          {unclear.hint}
           <ShiftHint method={draft.values.method} />
         </div>
       </div>

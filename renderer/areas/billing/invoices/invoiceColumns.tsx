@@ -5,7 +5,7 @@ import { Tag } from '#ui/badges/Tag';
 import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
-import { isInvoiceOverdue } from '../services/invoiceStates';
+import { isInactive, isInvoiceOverdue } from '../services/invoiceStates';
 import { INVOICE_PAYMENT_METHODS, INVOICE_SOURCES, INVOICE_STATUSES } from '../vocabulary';
 
 export const payerOf = ({ insuranceProvider, paymentMethod }: InvoiceRecord): string =>
@@ -27,8 +27,9 @@ function SourceTag({ invoice }: { invoice: InvoiceRecord }) {
 
 /** What is late says so, whether or not its server has noticed yet. */
 function InvoiceState({ invoice }: { invoice: InvoiceRecord }) {
-  const status = invoice.status || 'pending';
-  if (!isInvoiceOverdue(invoice)) return <INVOICE_STATUSES.Badge of={status} />;
+  const isDeleted = isInactive(invoice) && invoice.status !== 'cancelled';
+  const status = isDeleted ? 'deleted' : invoice.status || 'pending';
+  if (isDeleted || !isInvoiceOverdue(invoice)) return <INVOICE_STATUSES.Badge of={status} />;
   if (['pending', 'unpaid', 'overdue'].includes(status)) return <INVOICE_STATUSES.Badge of="overdue" />;
   return (
     <div className="bl-states">

@@ -7,6 +7,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { type PaymentPlan, type PlanInstallment, paymentPlansService } from '../services/paymentPlansService';
 import { ShiftHint } from '../shared/ShiftHint';
+import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { PAYMENT_METHODS } from '../vocabulary';
 import { owedOn } from './planRules';
 
@@ -26,6 +27,7 @@ interface RecordInstallmentPaymentModalProps {
 export function RecordInstallmentPaymentModal(props: RecordInstallmentPaymentModalProps) {
   const { plan, installment, onClose, onSuccess } = props;
   const { installmentNumber, dueDate } = installment;
+  const unclear = useUnclearPayment();
   const draft = useDraft({
     first: {
       paymentMethod: 'cash',
@@ -49,6 +51,7 @@ export function RecordInstallmentPaymentModal(props: RecordInstallmentPaymentMod
     },
     done: 'Payment recorded.',
     failed: 'Failed to record payment.',
+    onFailed: unclear.onFailed,
     onDone: onSuccess,
   });
   return (
@@ -69,6 +72,7 @@ export function RecordInstallmentPaymentModal(props: RecordInstallmentPaymentMod
       />
       <MoneyInput label="Amount" withAsterisk mb="md" data-autofocus {...draft.field('amount')} />
       <DateInput label="Payment Date" mb="md" {...draft.field('paymentDate')} />
+      {unclear.hint}
       <ShiftHint method={draft.values.paymentMethod} />
       <TextInput label="Notes" placeholder="Optional notes" mb="md" {...draft.field('notes')} />
     </FormDialog>

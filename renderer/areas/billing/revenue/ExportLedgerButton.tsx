@@ -1,11 +1,14 @@
 import { Button } from '@mantine/core';
 import { IconDownload } from '@tabler/icons-react';
+import type { GetOptions } from '#core/http/apiClient';
 import { readAllPages } from '#core/kit/allPages';
 import type { Page } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
+import type { ReadQuery } from '#core/session/facilityReads';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { saveFile } from '#ui/files/saveFile';
+import { FROM_SERVER } from '../services/billingCalls';
 import { creditNotesService } from '../services/creditNotesService';
 import { depositsService } from '../services/depositsService';
 import { invoicingService } from '../services/invoicingService';
@@ -15,9 +18,12 @@ import { ledgerCsv } from './ledger';
 
 /** Every row of a list. A ledger with something missing would be believed. */
 async function all<Row>(
-  list: (query: { page: number; limit: number }) => Promise<Page<Row>>,
+  list: (query: ReadQuery, signal?: AbortSignal, options?: GetOptions) => Promise<Page<Row>>,
 ): Promise<Row[]> {
-  const { rows, complete } = await readAllPages<Row>((page, limit) => list({ page, limit }), { limit: 500 });
+  const { rows, complete } = await readAllPages<Row>(
+    (page, limit) => list({ page, limit }, undefined, FROM_SERVER),
+    { limit: 500 },
+  );
   if (!complete) throw new Error('The server did not send all rows.');
   return rows;
 }

@@ -12,6 +12,8 @@ test('the ledger is six tables; a name runs nothing in a spreadsheet, money stay
   const invoices = [
     invoiceOf({ ...invoice, patientName: '=HYPERLINK("x")', totalAmount: 0.1, balanceAmount: -5 }),
     invoiceOf({ ...invoice, patientName: 'Mary "May" Kila', totalAmount: 0.2 }),
+    // Replaced by the one before it.
+    invoiceOf({ ...invoice, status: 'superseded', totalAmount: 7 }),
   ];
   const text = ledgerCsv({ invoices, deposits: [], writeOffs: [], creditNotes: [], plans: [] });
   expect(text.split('\n\n').map(table => table.split('\n')[0])).toEqual([

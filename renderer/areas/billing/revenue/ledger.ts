@@ -38,7 +38,9 @@ function section(
 
 /** All that the facility has billed, taken, given up and put off, as one file. */
 export function ledgerCsv({ invoices, deposits, writeOffs, creditNotes, plans }: LedgerRows): string {
-  const total = (of: (invoice: InvoiceRecord) => number | undefined) => amount(sumMoney(invoices.map(of)));
+  // A corrected invoice takes the place of the superseded one, payments and all: both together would count twice.
+  const counted = invoices.filter(({ status }) => status !== 'superseded' && status !== 'cancelled');
+  const total = (of: (invoice: InvoiceRecord) => number | undefined) => amount(sumMoney(counted.map(of)));
   return [
     section(
       'REVENUE SUMMARY',

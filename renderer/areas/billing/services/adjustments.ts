@@ -1,3 +1,4 @@
+import type { GetOptions } from '#core/http/apiClient';
 import {
   asNumber,
   asText,
@@ -6,6 +7,7 @@ import {
   firstOf,
   idOf,
   isRecord,
+  listOf,
   type Page,
 } from '#core/kit/answers';
 import type { ReadQuery } from '#core/session/facilityReads';
@@ -31,13 +33,15 @@ export interface Adjustment {
   patientName: string;
   reason: string;
   reasonDetail: string;
+  /** What a credit note takes back. */
+  lines: { description: string; amount: number }[];
   amount: number;
   status: string;
   appliedAt: string;
 }
 
 export interface AdjustmentsService {
-  list: (query?: ReadQuery, signal?: AbortSignal) => Promise<Page<Adjustment>>;
+  list: (query?: ReadQuery, signal?: AbortSignal, options?: GetOptions) => Promise<Page<Adjustment>>;
   summary: (signal?: AbortSignal) => Promise<AdjustmentSummary>;
   approve: (id: string, notes: string) => Promise<unknown>;
   reject: (id: string, notes: string) => Promise<unknown>;
@@ -58,6 +62,10 @@ function adjustmentOf(record: Fields): Adjustment {
     patientName: asText(firstOf(invoice?.patientName, record.patientName)),
     reason: asText(record.reason),
     reasonDetail: asText(record.reasonDetail),
+    lines: listOf(record.lineItems).map(line => ({
+      description: asText(line.description),
+      amount: asNumber(line.creditAmount) ?? 0,
+    })),
     amount: asNumber(firstOf(record.totalCreditAmount, record.totalAmount, record.amount)) ?? 0,
     status: asText(record.status).toLowerCase(),
     appliedAt: asText(record.appliedAt),

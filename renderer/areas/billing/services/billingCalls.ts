@@ -1,14 +1,17 @@
 import { emitDataChanged } from '#core/events/dataChanged';
-import { apiClient } from '#core/http/apiClient';
+import { apiClient, type GetOptions } from '#core/http/apiClient';
 import { expectList, expectRecord, type Fields, type Page, totalOf } from '#core/kit/answers';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { type BillingRoute, billingAt } from './billingRoutes';
+
+/** For what has to be as the server has it now: a copy on this device will not do. */
+export const FROM_SERVER: GetOptions = { noOffline: true };
 
 /** One page of a list as the server cut it, each row read once. */
 export const billingPage =
   <Row>(route: BillingRoute, rowOf: (record: Fields) => Row, ...names: string[]) =>
-  async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<Row>> => {
-    const answer = await readAsSent(billingAt(route), query, signal);
+  async (query?: ReadQuery, signal?: AbortSignal, options?: GetOptions): Promise<Page<Row>> => {
+    const answer = await readOfFacility(billingAt(route), query, { _noMerge: true, signal, ...options });
     return { rows: expectList(answer, ...names).map(rowOf), total: totalOf(answer) };
   };
 

@@ -9,10 +9,10 @@ import {
   isRecord,
   type Page,
 } from '#core/kit/answers';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { filterByFacility, getFacilityScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
-import { billingPatch, billingPost, billingRecord } from './billingCalls';
+import { billingPatch, billingPost, billingRecord, FROM_SERVER } from './billingCalls';
 import { type BillingRoute, billingAt } from './billingRoutes';
 import { type InvoiceRecord, invoiceOf } from './invoiceRecord';
 import type { ExternalInvoicePolicy } from './invoiceStates';
@@ -66,7 +66,7 @@ export const invoicingService = {
   /** Every invoice of the facility; fails rather than leave any out. */
   async listAllInvoicePages(signal?: AbortSignal): Promise<InvoiceRecord[]> {
     const { rows, complete } = await readAllPages<Fields>(
-      (page, limit) => readAsSent(billingAt('invoices'), { page, limit }, signal),
+      (page, limit) => readOfFacility(billingAt('invoices'), { page, limit }, { ...FROM_SERVER, signal }),
       { keys: ['invoices'], limit: 1000, maxPages: 1000 },
     );
     if (!complete) throw new Error('The server did not send all invoices.');

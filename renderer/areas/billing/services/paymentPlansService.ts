@@ -1,4 +1,4 @@
-import { apiClient } from '#core/http/apiClient';
+import { apiClient, type GetOptions } from '#core/http/apiClient';
 import {
   asNumber,
   asText,
@@ -11,7 +11,7 @@ import {
   type Page,
   totalOf,
 } from '#core/kit/answers';
-import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
+import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
 import { getFacilityScope } from '#core/session/requestScope';
 import { billingPost, billingRecord } from './billingCalls';
 import { billingAt } from './billingRoutes';
@@ -128,8 +128,12 @@ const PLANS = ['payment-plans', 'invoices'] as const;
 /** Settling an invoice in instalments. Interest, amounts and due days are the server's. */
 export const paymentPlansService = {
   /** Those of one invoice with `invoiceId`; some servers then answer the one plan itself. */
-  async listPaymentPlans(query?: ReadQuery, signal?: AbortSignal): Promise<Page<PaymentPlan>> {
-    const answer = await readAsSent(billingAt('plans'), query, signal);
+  async listPaymentPlans(
+    query?: ReadQuery,
+    signal?: AbortSignal,
+    options?: GetOptions,
+  ): Promise<Page<PaymentPlan>> {
+    const answer = await readOfFacility(billingAt('plans'), query, { _noMerge: true, signal, ...options });
     const inner = isRecord(answer) && isRecord(answer.data) ? answer.data : answer;
     if (isRecord(inner) && idOf(inner)) return { rows: [planOf(inner)], total: 1 };
     const rows = expectList(answer, 'plans').map(planOf);

@@ -1,0 +1,24 @@
+import { Text } from '@mantine/core';
+import { useState } from 'react';
+import { isOfflineError, statusOf } from '#core/http/ApiError';
+
+/**
+ * After a payment that nobody answered: whether it arrived is unknown, and pressing again is the same payment once
+ * more. Give `onFailed` to the draft and draw `hint` above its buttons.
+ */
+export function useUnclearPayment() {
+  const [isUnclear, setUnclear] = useState(false);
+  return {
+    /** True where nobody knows. */
+    onFailed: (error: unknown): boolean => {
+      const isOpen = isOfflineError(error) || (statusOf(error) ?? 0) >= 500;
+      setUnclear(isOpen);
+      return isOpen;
+    },
+    hint: isUnclear && (
+      <Text size="sm" c="yellow.8" mb="md" role="status">
+        It may have arrived all the same. Press again without changing anything: it is counted only once.
+      </Text>
+    ),
+  };
+}
