@@ -164,6 +164,7 @@ const referredTo = (targetPharmacyId: string, sample: Sample) => ({
   referralUrgency: 'same_day',
   referralPickupPreference: 'patient_collect',
   referralPatientNotified: true,
+  referralSharedAllergiesAndMeds: true,
   acknowledgementTargetMinutes: 60,
   referredAt: soFar(sample.time(0, 8)),
 });
