@@ -86,7 +86,7 @@ export function CreateLabInvoiceModal(props: CreateLabInvoiceModalProps) {
           label="Patient"
           withAsterisk
           searchable
-          data-autofocus
+          openOnFocus={false}
           placeholder={billable.loading ? 'Loading…' : 'Whoever has completed tests'}
           nothingFoundMessage="Nobody with completed tests"
           data={patientChoices(patients)}

@@ -12,7 +12,7 @@ interface TaskRowProps {
 
 /** A task in a list: when, what kind, where. */
 export function TaskRow({ task, onOpen, withStatus = false }: TaskRowProps) {
-  const { title, type, location, status, colorHex, start, video } = task;
+  const { title, type, location, status, colorHex, start, video, patientName } = task;
   const [time, half] = clockText(start).split(' ');
   return (
     <Row
@@ -34,6 +34,7 @@ export function TaskRow({ task, onOpen, withStatus = false }: TaskRowProps) {
             {taskTypeLabel(type)}
           </b>
           {withStatus && status && ` • ${status.replaceAll('_', ' ')}`}
+          {patientName && patientName !== title && ` ${patientName}`}
           {location && ` 📍 ${location}`}
         </>
       }

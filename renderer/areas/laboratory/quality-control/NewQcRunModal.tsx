@@ -76,6 +76,7 @@ export function NewQcRunModal({ user, equipment, runs, onClose }: NewQcRunModalP
           label="Equipment"
           withAsterisk
           searchable
+          openOnFocus={false}
           placeholder={equipment.loading ? 'Loading…' : 'Select equipment'}
           data={analysers.filter(({ value, label }) => value && label)}
           {...draft.field('equipmentId')}

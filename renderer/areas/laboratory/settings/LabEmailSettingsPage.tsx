@@ -4,6 +4,7 @@ import { getFacilityId } from '#core/session/sessionStore';
 import { EmailSettings } from '#ui/messaging/emails/EmailSettings';
 import type { EmailCatalogEntry } from '#ui/messaging/services/emailSettingsService';
 import { PageHeader } from '#ui/page/PageHeader';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { labEmailSettings } from './labEmailSettings';
 
@@ -38,10 +39,14 @@ const laboratoryEmails = (catalog: readonly EmailCatalogEntry[]) => [
 ];
 
 /** The laboratory's administrators choose which automated e-mails it sends. */
-export function LabEmailSettingsPage({ onBack }: LabEmailSettingsPageProps) {
+export function LabEmailSettingsPage({ onBack, ...props }: LabEmailSettingsPageProps) {
   const facilityId = getFacilityId();
   return (
-    <>
+    <AdminDashboardShell
+      {...props}
+      activePage="settings"
+      breadcrumbItems={['Settings', 'Email Notifications']}
+    >
       <PageHeader title="Email Notifications" detail={ABOUT}>
         <Button variant="default" onClick={onBack}>
           ← Back to Settings
@@ -54,6 +59,6 @@ export function LabEmailSettingsPage({ onBack }: LabEmailSettingsPageProps) {
         groupsOf={laboratoryEmails}
         words={WORDS}
       />
-    </>
+    </AdminDashboardShell>
   );
 }

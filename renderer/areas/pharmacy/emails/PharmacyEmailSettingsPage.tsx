@@ -4,6 +4,7 @@ import { EmailSettings } from '#ui/messaging/emails/EmailSettings';
 import { groupsOf } from '#ui/messaging/emails/emailSettingsRules';
 import { emailSettingsService } from '#ui/messaging/services/emailSettingsService';
 import { PageHeader } from '#ui/page/PageHeader';
+import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 
 const ABOUT =
@@ -22,12 +23,16 @@ const WORDS = {
 const groups = groupsOf('Pharmacy');
 
 /** Which automated e-mails a pharmacy sends; its settings lead here. */
-export function PharmacyEmailSettingsPage({ onNavigate }: ScreenProps) {
+export function PharmacyEmailSettingsPage(props: ScreenProps) {
   const facilityId = getFacilityId();
   return (
-    <>
+    <AdminDashboardShell
+      {...props}
+      activePage="settings"
+      breadcrumbItems={['Settings', 'Email Notifications']}
+    >
       <PageHeader title="Email Notifications" detail={ABOUT}>
-        <Button variant="default" onClick={() => onNavigate('settings')}>
+        <Button variant="default" onClick={() => props.onNavigate('settings')}>
           ← Back to Settings
         </Button>
       </PageHeader>
@@ -38,6 +43,6 @@ export function PharmacyEmailSettingsPage({ onNavigate }: ScreenProps) {
         groupsOf={groups}
         words={WORDS}
       />
-    </>
+    </AdminDashboardShell>
   );
 }
