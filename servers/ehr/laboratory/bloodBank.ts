@@ -82,13 +82,27 @@ function goesWith({ bloodGroup, component }: Unit, needed: string): boolean {
   return [...patient].every(antigen => unit.includes(antigen));
 }
 
+/** Units that were tested with this patient's blood and do not go with it, whatever their groups say. */
+const unfitFor = (call: Call, { patientId }: Row): Set<unknown> =>
+  new Set(
+    call
+      .table('blood-bank/crossmatches')
+      .by('patientId', patientId)
+      .filter(({ result }) => result === 'incompatible')
+      .map(({ bloodUnitId }) => bloodUnitId),
+  );
+
 /** Kept for this request already, or free and fit for it; the own group first, then what spoils first. */
 function matching(call: Call, request: Row): (Unit & Row)[] {
   const needed = String(request.bloodGroupRequired);
+  const unfit = unfitFor(call, request);
   const isTheirs = (unit: Unit) =>
     unit.requestId === request._id && ['reserved', 'issued'].includes(unit.status);
   const isFree = (unit: Unit) =>
-    stateOf(unit) === 'available' && unit.component === request.componentRequired && goesWith(unit, needed);
+    stateOf(unit) === 'available' &&
+    unit.component === request.componentRequired &&
+    goesWith(unit, needed) &&
+    !unfit.has(unit._id);
   const rank = (unit: Unit) => (isTheirs(unit) ? 0 : unit.bloodGroup === needed ? 1 : 2);
   return unitsOf(call)
     .by('facilityId', request.facilityId)
@@ -101,6 +115,12 @@ const ofRequest = (call: Call, request: Row, status: string) =>
   unitsOf(call)
     .by('requestId', request._id)
     .filter(unit => unit.status === status);
+
+/** What was kept for a request and is not needed there is free for others. */
+function release(call: Call, request: Row): void {
+  for (const unit of ofRequest(call, request, 'reserved'))
+    unitsOf(call).update(unit._id, { status: 'available', requestId: undefined });
+}
 
 const isOpen = ({ status }: Row) => ['pending', 'ready'].includes(String(status));
 
@@ -115,11 +135,16 @@ function crossmatch(call: Call<'id'>) {
   const isCompatible = call.body.result === 'compatible';
   if (isCompatible && !goesWith(unit, String(request.bloodGroupRequired)))
     refuse(422, `Unit ${unit.unitNumber} does not go with this patient's blood group`);
+  if (isCompatible && unit.component !== request.componentRequired)
+    refuse(422, `Unit ${unit.unitNumber} is not what was asked for`);
+  if (isCompatible && unfitFor(call, request).has(unit._id))
+    refuse(422, `Unit ${unit.unitNumber} was found incompatible with this patient's blood`);
   if (isCompatible) {
     unitsOf(call).update(unit._id, { status: 'reserved', requestId: request._id });
     requestsOf(call).update(request._id, { status: 'ready' });
   }
-  const crossmatched = { ...call.body, requestId: request._id, performedBy: call.user._id };
+  const { _id: requestId, patientId } = request;
+  const crossmatched = { ...call.body, requestId, patientId, performedBy: call.user._id };
   return answer({ success: true, data: call.table('blood-bank/crossmatches').add(crossmatched) }, 201);
 }
 
@@ -132,7 +157,10 @@ function issue(call: Call<'id'>) {
   if (hasExpired(unit)) refuse(422, `Unit ${unit.unitNumber} has expired`);
   unitsOf(call).update(unit._id, { status: 'issued' });
   const hasAll = ofRequest(call, request, 'issued').length >= Number(request.unitsRequested ?? 1);
-  if (hasAll) requestsOf(call).update(request._id, { status: 'issued' });
+  if (hasAll) {
+    requestsOf(call).update(request._id, { status: 'issued' });
+    release(call, request);
+  }
   const { _id, patientId, patientNameSnapshot } = request;
   const { unitNumber, bloodGroup, component } = unit;
   return call.table('blood-issue-records').add({
@@ -232,7 +260,12 @@ export default routes(ehr => {
       const mayBe = status === 'discarded' ? unit.status !== 'issued' : unit.status === 'quarantined';
       if (!['discarded', 'available'].includes(String(status)) || !mayBe)
         refuse(422, `Unit ${unit.unitNumber} is ${stateOf(unit)} and cannot become ${String(status)}`);
-      return shown(call, unitsOf(call).update(unit._id, { status }));
+      const changed = unitsOf(call).update(unit._id, { status, requestId: undefined });
+      const request = requestsOf(call).get(unit.requestId);
+      // Whoever waits for this bag needs another one.
+      if (request?.status === 'ready' && ofRequest(call, request, 'reserved').length === 0)
+        requestsOf(call).update(request._id, { status: 'pending' });
+      return shown(call, changed);
     },
     laboratory,
   );
@@ -260,8 +293,7 @@ export default routes(ehr => {
     call => {
       const request = needRequest(call, call.params.id);
       if (!isOpen(request)) refuse(422, 'This request can no longer be cancelled');
-      for (const unit of ofRequest(call, request, 'reserved'))
-        unitsOf(call).update(unit._id, { status: 'available', requestId: undefined });
+      release(call, request);
       return requestsOf(call).update(request._id, {
         status: 'cancelled',
         cancelReason: call.body.reason,

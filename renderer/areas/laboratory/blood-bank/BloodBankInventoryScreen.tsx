@@ -13,7 +13,13 @@ import { Register } from '#ui/table/Register';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
 import { type BloodUnit, bloodBankService } from '../services/bloodBankService';
 import { readPages } from '../shared/requests/readPages';
-import { BLOOD_COMPONENTS, BLOOD_GROUPS, fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
+import {
+  BLOOD_COMPONENTS,
+  BLOOD_GROUPS,
+  fromBloodComponentCode,
+  fromBloodGroupCode,
+  toBloodComponentCode,
+} from '../vocabulary';
 import { byExpiry, freshness, LOOK_AGAIN_MS, stockFigures, unitName, unitStatus } from './bloodRules';
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
 import { ReceiveBloodUnitModal } from './ReceiveBloodUnitModal';
@@ -65,7 +71,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
         title: `Mark unit ${unitName(unit)} as "${status}"?`,
         message:
           status === 'discarded'
-            ? 'Nobody can use it any more, and it does not come back.'
+            ? `${unitStatus(unit) === 'reserved' ? 'It is kept for a patient, who then needs another unit. ' : ''}Nobody can use it any more, and it does not come back.`
             : 'It can be given to patients from then on. Its tests have to be negative.',
         confirmLabel: status === 'discarded' ? 'Discard unit' : 'Release unit',
         cancelLabel: 'Leave as it is',
@@ -87,7 +93,10 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
         disabled: setStatus.busy,
       },
       state === 'available' &&
-        unit.component === 'whole_blood' && { label: 'Split', onClick: () => setSplitting(unit) },
+        toBloodComponentCode(unit.component) === 'whole_blood' && {
+          label: 'Split',
+          onClick: () => setSplitting(unit),
+        },
       isLabAdmin &&
         !['discarded', 'issued'].includes(state) && {
           label: 'Discard',

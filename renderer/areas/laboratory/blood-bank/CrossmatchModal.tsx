@@ -9,7 +9,7 @@ import {
   fromBloodGroupCode,
   toCrossmatchMethodCode,
 } from '../vocabulary';
-import { patientInWords, unitName } from './bloodRules';
+import { groupAsked, patientInWords, unitName } from './bloodRules';
 import { CROSSMATCH_RESULTS } from './bloodWords';
 
 const COMPUTER = 'Computer Crossmatch';
@@ -58,7 +58,7 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
   return (
     <FormDialog
       title="Perform Crossmatch"
-      sub={`${patientInWords(request)} · needs ${fromBloodGroupCode(request.bloodGroupRequired)}`}
+      sub={`${patientInWords(request)} · needs ${fromBloodGroupCode(groupAsked(request))}`}
       draft={draft}
       submit="Record Crossmatch"
       onClose={onClose}

@@ -18,6 +18,7 @@ import { fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
 import {
   askedAt,
   byNeed,
+  groupAsked,
   isCancellable,
   isClosed,
   patientInWords,
@@ -29,8 +30,6 @@ import { TRANSFUSION_REQUEST_STATUSES } from './bloodWords';
 import { MatchingUnits } from './MatchingUnits';
 import { BloodGroup } from './stockColumns';
 
-const groupOf = ({ bloodGroup, bloodGroupRequired }: TransfusionRequest) =>
-  firstOf(bloodGroup, bloodGroupRequired);
 const componentOf = ({ component, componentRequired }: TransfusionRequest) =>
   asText(fromBloodComponentCode(firstOf(component, componentRequired))) || '—';
 
@@ -43,8 +42,8 @@ const patient: Column<TransfusionRequest> = {
 const group: Column<TransfusionRequest> = {
   id: 'group',
   title: 'Blood Group',
-  value: request => asText(fromBloodGroupCode(groupOf(request))),
-  cell: request => <BloodGroup of={groupOf(request)} />,
+  value: request => asText(fromBloodGroupCode(groupAsked(request))),
+  cell: request => <BloodGroup of={groupAsked(request)} />,
 };
 const status: Column<TransfusionRequest> = {
   id: 'status',
@@ -110,7 +109,7 @@ export function TransfusionRequestsScreen() {
     filters: FIRST,
     here: HERE,
     size: 25,
-    changes: ['transfusionRequests', 'bloodIssueRecords'],
+    changes: ['transfusionRequests', 'bloodIssueRecords', 'bloodUnits'],
   });
   const rows = requests.loaded.data?.rows ?? [];
   const open = panel.open && rows.find(row => idOf(row) === idOf(panel.open));
@@ -187,7 +186,7 @@ interface RequestPanelProps {
 const RequestPanel = ({ request, reload, onClose }: RequestPanelProps) => (
   <SidePanel
     title={requestPatient(request)}
-    sub={`${request.unitsRequested ?? '?'} × ${asText(fromBloodGroupCode(groupOf(request)))} ${componentOf(request)}`}
+    sub={`${request.unitsRequested ?? '?'} × ${asText(fromBloodGroupCode(groupAsked(request)))} ${componentOf(request)}`}
     onClose={onClose}
   >
     <FactList

@@ -112,6 +112,9 @@ export const askedAt = ({ createdAt, requestedAt }: TransfusionRequest): string 
 export const requestStatus = ({ status }: TransfusionRequest): string =>
   asText(status).toLowerCase() || 'pending';
 
+export const groupAsked = ({ bloodGroup, bloodGroupRequired }: TransfusionRequest): unknown =>
+  firstOf(bloodGroup, bloodGroupRequired);
+
 /** Nothing more is matched or given out. */
 export const isFinal = (request: TransfusionRequest): boolean =>
   ['issued', 'completed', 'cancelled', 'rejected'].includes(requestStatus(request));

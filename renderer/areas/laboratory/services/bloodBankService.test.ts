@@ -65,6 +65,27 @@ test('a bag is kept for one patient, and leaves for nobody else', async () => {
   ]).toEqual(['issued', 'issued']);
 });
 
+test('a bag that was found incompatible with a patient is not offered for them again', async () => {
+  const [one = '', other = ''] = await twoOfOneGroup();
+  const id = idOf((await getMatchingUnits(one)).find(unit => unit.status === 'available'));
+  await performCrossmatch(one, { ...compatible(id), result: 'incompatible' });
+  expect((await getMatchingUnits(one)).map(idOf)).not.toContain(id);
+  expect((await getMatchingUnits(other)).map(idOf)).toContain(id);
+  await expect(performCrossmatch(one, compatible(id))).rejects.toThrow(/found incompatible/);
+});
+
+test('what is kept beyond need is free again, and a request without its bag waits again', async () => {
+  const [one = '', other = ''] = await twoOfOneGroup();
+  const [first = '', second = ''] = (await getMatchingUnits(one)).map(idOf);
+  await performCrossmatch(one, compatible(first));
+  await performCrossmatch(one, compatible(second));
+  await issueUnit(one, first);
+  expect(await stateOf('blood-bank/units', second)).toBe('available');
+  await performCrossmatch(other, compatible(second));
+  await bloodBankService.updateUnitStatus(second, 'discarded');
+  expect(await stateOf('blood-bank/transfusion-requests', other)).toBe('pending');
+});
+
 test('without its server nothing is matched or given out, now or later', async () => {
   const [one = ''] = await twoOfOneGroup();
   const [unit] = await getMatchingUnits(one);
