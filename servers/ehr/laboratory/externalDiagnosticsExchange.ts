@@ -2,6 +2,7 @@ import { listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { outboundMessages, reconciliationEntries } from '#servers/sample/externalDiagnostics';
+import type { Patient } from '#servers/sample/patients';
 
 const DAY = 86_400_000;
 const MINUTE = 60_000;
@@ -27,6 +28,13 @@ function link(call: Call<'id'>): Fields {
   const order = orders.first('placerOrderNumber', call.body.placerOrderNumber);
   if (!order || order.facilityId !== call.facilityId)
     refuse(404, `There is no order ${String(call.body.placerOrderNumber)}`);
+  const patient = call.table<Patient>('patients').get(order.patientId);
+  const names: unknown[] = [patient?._id, patient?.veltoId, patient?.mrn];
+  if (entry.claimedPatientId && !names.includes(entry.claimedPatientId))
+    refuse(
+      422,
+      `These results are for ${String(entry.claimedPatientId)}, and this order is for ${String(patient?.fullName)}`,
+    );
   const results = ((entry.payload as Fields).results ?? []) as readonly Fields[];
   let applied = 0;
   const items = itemsOf(order).map(item => {

@@ -1,3 +1,4 @@
+import { Text } from '@mantine/core';
 import { Suspense, useState } from 'react';
 import { usePermissions } from '#core/access/accessControl';
 import { mayLeave } from '#ui/dialogs/unsaved';
@@ -43,6 +44,11 @@ export function ExternalDiagnosticsPage({ initialSection, ...props }: ExternalDi
               options={visible.map(({ id, label }) => ({ value: id, label }))}
             />
           </div>
+          {section.detail && (
+            <Text size="sm" c="gray.7" mb="sm">
+              {section.detail}
+            </Text>
+          )}
           <Suspense fallback={null}>
             <section.Content {...props} />
           </Suspense>

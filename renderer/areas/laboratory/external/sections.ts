@@ -5,6 +5,8 @@ import { screen } from '#ui/shell/screen';
 interface Section {
   id: string;
   label: string;
+  /** What is done there. */
+  detail?: string;
   Content: ComponentType<ScreenProps>;
 }
 
@@ -23,11 +25,14 @@ export const EXTERNAL_DIAGNOSTICS_SECTIONS: readonly Section[] = [
   {
     id: 'tracking',
     label: 'Order Tracking',
+    detail:
+      'Track every external diagnostic order through its journey. Results normally return electronically from the performing lab — when a provider has no electronic feed, use “Enter Result” to record the values from a paper or portal report.',
     Content: screen(() => import('./tracking/OrderTrackingSection').then(m => m.OrderTrackingSection)),
   },
   {
     id: 'integration',
     label: 'Integration',
+    detail: 'Outbound diagnostic orders and quarantined inbound results',
     Content: screen(() =>
       import('./integration/IntegrationMonitorSection').then(m => m.IntegrationMonitorSection),
     ),
@@ -42,6 +47,7 @@ export const EXTERNAL_DIAGNOSTICS_SECTIONS: readonly Section[] = [
   {
     id: 'mpi',
     label: 'Patient Registry',
+    detail: 'Match-first walk-in registration — one patient, one record',
     Content: screen(() =>
       import('../patient-registry/PatientRegistrySection').then(m => m.PatientRegistrySection),
     ),

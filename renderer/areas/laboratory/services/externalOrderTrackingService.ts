@@ -68,7 +68,10 @@ export const externalOrderTrackingService = {
   /** As it is now: results are typed over what it holds, so no copy will do. */
   getOrder: async (orderId: string, signal?: AbortSignal): Promise<ExternalDiagnosticOrder> =>
     expectRecord<ExternalDiagnosticOrder>(
-      await apiClient.get(path`/external-diagnostics/orders/${orderId}`, undefined, { signal }),
+      await apiClient.get(path`/external-diagnostics/orders/${orderId}`, undefined, {
+        noOffline: true,
+        signal,
+      }),
       'order',
     ),
   /** The doctor waits for it, so it never waits on the device. */

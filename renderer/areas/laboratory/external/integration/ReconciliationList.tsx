@@ -1,20 +1,25 @@
 import { Button, Group, Text, TextInput } from '@mantine/core';
+import { useDebouncedValue } from '@mantine/hooks';
 import { useState } from 'react';
 import { asText, type Page } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
-import type { LoadedState } from '#ui/data/useLoaded';
+import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
+import { patientName } from '#ui/people/patientFacts';
+import { identityFacts } from '#ui/people/patientIdentity';
 import {
   diagnosticsExchangeService,
   type ReconciliationEntry,
   type UnmatchedResult,
 } from '../../services/diagnosticsExchangeService';
+import { externalOrderTrackingService } from '../../services/externalOrderTrackingService';
 import { isNormal } from '../../shared/external/externalOrderRules';
+import { orderedFor } from '../tracking/manualResultRules';
 import { CutNote } from './CutNote';
 import { knownOr, RECONCILIATION_REASONS, RECONCILIATION_STATUSES } from './exchangeWords';
 import '../external.css';
@@ -109,6 +114,35 @@ export function ReconciliationList({ entries }: { entries: LoadedState<Page<Reco
   );
 }
 
+/** A wrong number gives somebody another one's results, and numbers look alike: people read names. */
+function WhoseOrder({ number }: { number: string }) {
+  const [asked] = useDebouncedValue(number, 300);
+  const found = useLoaded({
+    choice: [asked],
+    when: asked !== '',
+    load: async signal => {
+      const query = { page: 1, limit: 20, search: asked };
+      const { rows } = await externalOrderTrackingService.getOrderTracking(query, signal);
+      return rows.filter(({ placerOrderNumber }) => placerOrderNumber === asked);
+    },
+  });
+  if (asked !== number || !found.data) return null;
+  const [order] = found.data;
+  if (!order)
+    return (
+      <Text size="sm" mt="xs" c="red.7" role="status">
+        There is no order with this number here.
+      </Text>
+    );
+  const patient = orderedFor(order);
+  return (
+    <Text size="sm" mt="xs" role="status">
+      This order is for <b>{patientName(patient)}</b> · {identityFacts(patient).join(' · ')} ·{' '}
+      {order.providerName}
+    </Text>
+  );
+}
+
 interface LinkModalProps {
   entry: ReconciliationEntry;
   reload: { reload: () => Promise<void> };
@@ -129,12 +163,24 @@ function ReconciliationLinkModal({ entry, reload, onClose }: LinkModalProps) {
     onDone: onClose,
   });
   return (
-    <FormDialog title="Link Result to Order" draft={draft} submit="Link & Apply" onClose={onClose}>
+    <FormDialog
+      title="Link Result to Order"
+      sub={(entry.payload?.results ?? []).map(resultText).join(' · ')}
+      draft={draft}
+      submit="Link & Apply"
+      onClose={onClose}
+    >
       <Text size="sm" mb="md">
         Enter the correct <b>placer order number</b> (from the patient's External tab or the Outbound Messages
         list). The quarantined results will be verified against that order and attached — this is audited.
       </Text>
+      {entry.claimedPatientId && (
+        <Text size="sm" mb="md">
+          The provider names the patient <b>{entry.claimedPatientId}</b>.
+        </Text>
+      )}
       <TextInput label="Order number" placeholder="PLC-…" {...draft.field('placerOrderNumber')} />
+      <WhoseOrder number={draft.values.placerOrderNumber.trim()} />
     </FormDialog>
   );
 }

@@ -14,6 +14,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { PageCard } from '#ui/page/PageCard';
+import { patientName } from '#ui/people/patientFacts';
 import {
   type ExternalDiagnosticOrder,
   type ExternalOrderItem,
@@ -68,7 +69,7 @@ export function PatientExternalOrdersPanel({ patient }: PatientExternalOrdersPan
     async (item: ExternalOrderItem) => {
       const note = await prompt.ask({
         title: `CRITICAL ${item.name ?? ''}: ${valueText(item)}`,
-        message: 'You confirm that you know of it and take care of what it needs.',
+        message: `${patientName(patient)}: you confirm that you know of it and take care of what it needs.`,
         label: 'Read-back acknowledgement note (optional):',
         required: false,
         confirmLabel: 'Acknowledge',
