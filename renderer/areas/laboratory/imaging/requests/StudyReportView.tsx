@@ -117,9 +117,12 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
     await imagingRequestsService.linkPacs(id, uploaded);
     await reload.reload();
   };
-  const amend = (addition: string, resultStatus: string) => {
+  const amend = async (addition: string, resultStatus: string) => {
     const author = getUserDisplayName(getCurrentUser() ?? {}, 'Radiology');
-    return send(amended(report, addition, { author, at: new Date(), resultStatus })).then(reload.reload);
+    // A colleague may have added something since this was loaded, which has to stay.
+    const latest = await loadStudy(id, row.origin, new AbortController().signal).catch(() => study);
+    await send(amended(latest.report, addition, { author, at: new Date(), resultStatus }));
+    await reload.reload();
   };
 
   const goBack = async () => {
@@ -175,7 +178,8 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
             <StudyPictures
               orthancStudyId={study.orthancStudyId}
               studyInstanceUid={draft.values.studyInstanceUid || study.studyInstanceUid}
-              onFile={stage === 'closed' ? undefined : file}
+              // What is for others travels with the report, and that has left.
+              onFile={stage === 'closed' || (isForOthers && stage === 'done') ? undefined : file}
             />
           </PageCard>
           <PageCard title="Report">
