@@ -112,8 +112,10 @@ const recordsAt =
   };
 
 type WardWrite = Fields & { wardId: string; items: WardStockLine[] };
+/** The name is only for the lists of this device, until the server has it. */
+type NamedWrite = WardWrite & { wardName?: string };
 
-/** What only the lists of this device need until the server has it. */
+/** What only those lists need. */
 const made = (more: Fields = {}) => ({
   localOnlyFields: { createdAt: new Date().toISOString(), ...more },
 });
@@ -130,8 +132,8 @@ export const wardSupplyCalls = {
     expectList<StockItem>(await readAsSent(pharmacyAt('wardStock', wardId), { search }, signal), 'stock'),
 
   getWardRequisitions: recordsAt('requisitions', REQUISITIONS, 'requisitions'),
-  createWardRequisition: (requisition: WardWrite) =>
-    pharmacyAdd('requisitions', requisition, REQUISITIONS, made({ status: 'submitted' })),
+  createWardRequisition: ({ wardName, ...requisition }: NamedWrite) =>
+    pharmacyAdd('requisitions', requisition, REQUISITIONS, made({ status: 'submitted', wardName })),
   /** The ward sees the reason. */
   cancelWardRequisition: (id: string, reason: string) =>
     pharmacyStep('cancelRequisition', id, { reason }, REQUISITIONS, AT_ONCE),
@@ -145,8 +147,8 @@ export const wardSupplyCalls = {
   },
 
   getWardReturns: recordsAt('wardReturns', RETURNS, 'returns'),
-  createWardReturn: async (back: WardWrite) => {
-    const answer = await pharmacyAdd('wardReturns', back, RETURNS, made());
+  createWardReturn: async ({ wardName, ...back }: NamedWrite) => {
+    const answer = await pharmacyAdd('wardReturns', back, RETURNS, made({ wardName }));
     emitDataChanged('stock-inventory', 'update');
     return answer;
   },
