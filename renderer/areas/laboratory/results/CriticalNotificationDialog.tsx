@@ -10,7 +10,7 @@ import type { Column } from '#ui/table/tableRules';
 import type { SampleRow } from '../collection/sampleRules';
 import { labRequestsService } from '../services/labRequestsService';
 import { FlagMark } from './FlagMark';
-import { isCritical, type ResultEntryRow, resultFlag } from './resultRules';
+import { isCritical, type ResultEntryRow } from './resultRules';
 import { SampleHead } from './SampleHead';
 import type { CriticalResultNotice, SavedResults } from './saveResults';
 
@@ -45,7 +45,7 @@ const columns: Column<ResultEntryRow>[] = [
   {
     id: 'flag',
     title: 'Flag',
-    cell: line => <FlagMark of={resultFlag(line)} hasRange={line.referenceRange !== ''} />,
+    cell: line => <FlagMark line={line} />,
   },
 ];
 const keyOfLine = ({ key }: ResultEntryRow) => key;
@@ -116,7 +116,8 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
       <SampleHead sample={sample} />
       {failure && (
         <Alert role="alert" color="warning" mb="sm" title="Some results are not saved yet">
-          {failure} Tell the clinician first; the values you typed are still there afterwards.
+          {failure.replace(/[.\s]*$/, '.')} Tell the clinician first; the values you typed are still there
+          afterwards.
         </Alert>
       )}
       <div className="lab-tell">

@@ -1,5 +1,5 @@
 import { vocabulary } from '#ui/badges/vocabulary';
-import type { ResultFlag } from './resultRules';
+import { escapesLimits, type ResultEntryRow, resultFlag } from './resultRules';
 
 const flags = vocabulary({
   'CRITICAL HIGH': ['↑ CRITICAL HIGH', 'critical'],
@@ -10,8 +10,10 @@ const flags = vocabulary({
 });
 
 /** How a value stands to its range; without one nobody can say that it is normal. */
-export function FlagMark({ of, hasRange }: { of?: ResultFlag; hasRange: boolean }) {
-  if (!of) return <span className="lab-quiet">{hasRange ? '' : 'No range'}</span>;
+export function FlagMark({ line }: { line: ResultEntryRow }) {
+  const of = resultFlag(line);
+  if (escapesLimits(line)) return <span className="lab-odd">Not a number: not compared</span>;
+  if (!of) return <span className="lab-quiet">{line.referenceRange ? '' : 'No range'}</span>;
   if (of === 'NORMAL') return <span className="lab-normal">NORMAL</span>;
   return <flags.Badge of={of} className={of.startsWith('CRITICAL') ? 'lab-critical' : undefined} />;
 }

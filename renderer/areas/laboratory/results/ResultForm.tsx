@@ -1,4 +1,4 @@
-import { Button, Checkbox, Select, TextInput } from '@mantine/core';
+import { Button, Checkbox, Select, Text, TextInput } from '@mantine/core';
 import {
   type Dispatch,
   type KeyboardEvent,
@@ -27,7 +27,6 @@ import {
   linesOfRequest,
   problemWith,
   type ResultEntryRow,
-  resultFlag,
   withResults,
 } from './resultRules';
 import { SampleHead } from './SampleHead';
@@ -108,7 +107,7 @@ function columnsFor(change: (line: ResultEntryRow, entered: Entered) => void): C
       id: 'flag',
       title: 'Flag',
       width: 150,
-      cell: line => <FlagMark of={resultFlag(line)} hasRange={line.referenceRange !== ''} />,
+      cell: line => <FlagMark line={line} />,
     },
     {
       id: 'abnormal',
@@ -154,7 +153,12 @@ export function ResultForm(props: ResultFormProps) {
     () => linesOfRequest(sample.tests, sample.testLabel, names),
     [sample.tests, sample.testLabel, names],
   );
-  const known = useMemo(() => withResults(plain, results.data ?? []), [plain, results.data]);
+  // What a copy on this device holds may have been corrected since.
+  const collectedAt = results.fromCache ? '' : sample.collectionTime;
+  const known = useMemo(
+    () => withResults(plain, results.data ?? [], collectedAt),
+    [plain, results.data, collectedAt],
+  );
   const lines = useMemo(
     () => known.map(line => (entered[line.key] ? { ...line, ...entered[line.key] } : line)),
     [known, entered],
@@ -177,7 +181,7 @@ export function ResultForm(props: ResultFormProps) {
       if (!requestId) throw new Error('Cannot determine request ID for this sample.');
       const problem = problemWith(lines);
       if (problem) throw new Error(problem);
-      return saveResults({ requestId, lines, notes, equipmentId });
+      return saveResults({ requestId, lines, notes, equipmentId, collectedAt });
     },
     {
       done: false,
@@ -193,7 +197,9 @@ export function ResultForm(props: ResultFormProps) {
   const isKnown = requestId === '' || results.data !== undefined;
   const table = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    if (isKnown) table.current?.querySelector('input')?.focus();
+    if (!isKnown) return;
+    const inputs = [...(table.current?.querySelectorAll<HTMLInputElement>('input[data-result]') ?? [])];
+    (inputs.find(({ value }) => !value) ?? inputs[0])?.focus();
   }, [isKnown]);
   // Nothing is typed before it is known which values a panel has, and what is critical.
   const values = (
@@ -234,6 +240,12 @@ export function ResultForm(props: ResultFormProps) {
       <Loaded from={results} failed="Units, ranges and critical limits could not be loaded." waiting={values}>
         {() => values}
       </Loaded>
+      {lines.some(({ held }) => held) && (
+        <Text size="sm" mt="sm">
+          Values that were saved before are filled in, but the result is not released yet. Check them and
+          save.
+        </Text>
+      )}
       <div className="lab-below">
         <Select
           label="Instrument"

@@ -94,3 +94,14 @@ test('a panel has a line for each of its values', () => {
   ]);
   expect([...pairResults(lines, [count]).values()].flat()).toHaveLength(2);
 });
+
+test('what was saved of this sample is filled in, never what was found in one that was refused', () => {
+  const result: LabResult = {
+    id: 'r',
+    test: { testCode: 'K', fieldDefinitions: [{ fieldName: 'result' }] },
+    values: { result: 4.2 },
+    resultedAt: '2026-12-30T10:00:00Z',
+  };
+  const valueAt = (taken: string) => withResults([line({})], [result], taken)[0]!.value;
+  expect(['2026-12-30T09:00:00Z', '2026-12-30T11:00:00Z', ''].map(valueAt)).toEqual(['4.2', '', '']);
+});

@@ -1,4 +1,5 @@
-import { asNumber, asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
 import { labCatalogService, type TestNames } from '../services/labCatalogService';
 import type { LabResult, ResultFlags, ResultRange, ResultValues } from '../services/labRecords';
 
@@ -20,6 +21,8 @@ export interface ResultEntryRow {
   critHigh?: number;
   resultId?: string;
   fieldName: string;
+  /** The value that the server has for it already. */
+  held?: string;
 }
 
 const emptyLine = { value: '', unit: '', referenceRange: '', fieldName: 'result', testId: '', testCode: '' };
@@ -89,17 +92,33 @@ function rangeText(range: string | ResultRange | undefined): string | undefined 
   return firstOf(low, high) === undefined ? undefined : `${bound(low)} - ${bound(high)}`;
 }
 
-/** The lines with what the laboratory keeps for each test: units, ranges and critical limits. */
+/** What was found in this very sample. Values from before it was taken belong to one that could not be used. */
+export function heldValues({ values, resultedAt }: LabResult, collectedAt: string): Fields {
+  const [found, taken] = [parseMoment(asText(resultedAt)), parseMoment(collectedAt)];
+  return isRecord(values) && found && taken && found >= taken ? values : {};
+}
+
+/**
+ * The lines with what the laboratory keeps for each test: units, ranges and critical limits, and what was saved
+ * for this sample before.
+ */
 export function withResults(
   lines: readonly ResultEntryRow[],
   results: readonly LabResult[],
+  collectedAt = '',
 ): ResultEntryRow[] {
   const pairs = pairResults(lines, results);
   const resultOf = new Map([...pairs].flatMap(([result, own]) => own.map(line => [line, result] as const)));
   return lines.flatMap(line => {
     const result = resultOf.get(line);
-    const fields = result?.test?.fieldDefinitions ?? [];
-    if (!result || fields.length === 0) return [{ ...line, ...(result && { resultId: idOf(result) }) }];
+    if (!result) return [line];
+    const fields = result.test?.fieldDefinitions ?? [];
+    const saved = heldValues(result, collectedAt);
+    const before = (name: string) => {
+      const held = asText(saved[name]);
+      return held && { held, value: held };
+    };
+    if (fields.length === 0) return [{ ...line, resultId: idOf(result), ...before(line.fieldName) }];
     return fields.map((field, index): ResultEntryRow => {
       const limits = (isRecord(field.referenceRange) ? field.referenceRange : {}) as ResultRange;
       const isPart = fields.length > 1;
@@ -115,6 +134,7 @@ export function withResults(
         critHigh: asNumber(limits.criticalHigh),
         resultId: idOf(result),
         fieldName: asText(field.fieldName) || 'result',
+        ...before(asText(field.fieldName) || 'result'),
       };
     });
   });
@@ -151,6 +171,12 @@ export function resultFlag(line: ResultEntryRow): ResultFlag | undefined {
   return value < Number(low) ? 'LOW' : value > Number(high) ? 'HIGH' : 'NORMAL';
 }
 
+/** Typed where numbers have limits, but no number: nothing would tell that it is critical. */
+export const escapesLimits = (line: ResultEntryRow): boolean =>
+  line.value.trim() !== '' &&
+  numberIn(line) === undefined &&
+  (RANGE.test(line.referenceRange) || line.critLow !== undefined || line.critHigh !== undefined);
+
 export const isFlagCritical = (line: ResultEntryRow): boolean =>
   resultFlag(line)?.startsWith('CRITICAL') ?? false;
 export const isCritical = (line: ResultEntryRow): boolean => line.critical ?? isFlagCritical(line);
@@ -170,6 +196,23 @@ function sentValue(line: ResultEntryRow): string | number {
   const text = withoutUnit(line);
   const number = numberIn(line);
   return number !== undefined && !/^[<>≤≥]/.test(text) ? number : line.value.trim();
+}
+
+/** Whether the server has exactly this already, so that sending it again would only undo what followed. */
+export function isHeld(result: LabResult, sent: ResultValues, collectedAt: string): boolean {
+  const values = heldValues(result, collectedAt);
+  const flags = isRecord(result.fieldFlags) ? result.fieldFlags : {};
+  const isSame = ([name, value]: [string, unknown]) => {
+    const [own, its] = [sent.fieldFlags[name], flags[name]];
+    const isMarkedAlike =
+      isRecord(its) && own?.isAbnormal === its.isAbnormal && (!own?.isCritical || its.isCritical === true);
+    return values[name] === value && isMarkedAlike;
+  };
+  return (
+    Object.entries(sent.values).every(isSame) &&
+    (!sent.equipmentId || sent.equipmentId === result.equipmentId) &&
+    (!sent.notes || sent.notes === result.notes)
+  );
 }
 
 /** What one result record is sent. */

@@ -21,10 +21,11 @@ afterEach(() => world.close());
 
 const find = async (fits: (row: SampleRow) => boolean) => (await loadSamples()).rows.find(fits)!;
 
-async function entered({ requestId, tests, testLabel }: SampleRow, value: string) {
+async function entered({ requestId, tests, testLabel, collectionTime }: SampleRow, value: string) {
   const plain = linesOfRequest(tests, testLabel, {});
   const lines = withResults(plain, await labRequestsService.getResults(requestId));
-  return { requestId, notes: '', equipmentId: '', lines: lines.map(line => ({ ...line, value })) };
+  const typed = lines.map(line => ({ ...line, value }));
+  return { requestId, notes: '', equipmentId: '', collectedAt: collectionTime, lines: typed };
 }
 const hasThree = (row: SampleRow) => takesResults(row) && row.testLabel === 'Potassium, Sodium, Creatinine';
 
@@ -43,7 +44,15 @@ test('a critical value that was saved is told, though the next one fails; saving
   expect(first.failure).toBeTruthy();
 
   await world.heal();
-  expect(await saveResults(entry)).toMatchObject({ notices: [{}, { testName: 'Sodium' }] });
+  // Told in the meantime, it stays told: only the rest is sent and has to be told.
+  await labRequestsService.notifyDoctorCritical(first.notices[0]!.resultId, {
+    notifiedTo: 'Dr. Okuk',
+    method: 'phone',
+  });
+  expect(await saveResults(entry)).toMatchObject({ notices: [{ testName: 'Sodium' }] });
+  const open = await labRequestsService.getCriticalValues();
+  const own = open.filter(value => value.requestId === sample.requestId);
+  expect(own.map(({ testName }) => testName)).toEqual(['Sodium']);
   expect(isCompleted(await find(({ requestId }) => requestId === sample.requestId))).toBe(true);
 });
 

@@ -5,6 +5,7 @@ import { labRequestsService } from '../services/labRequestsService';
 import {
   isCritical,
   isFlagCritical,
+  isHeld,
   pairResults,
   type ResultEntryRow,
   resultFlag,
@@ -34,6 +35,8 @@ interface Entry {
   lines: readonly ResultEntryRow[];
   notes: string;
   equipmentId: string;
+  /** When the sample was taken. */
+  collectedAt?: string;
 }
 
 /** What the server says of a critical value; nothing where it judges it otherwise. */
@@ -77,8 +80,12 @@ async function release(resultId: string): Promise<string | undefined> {
   }
 }
 
-/** Saves every value onto its own record. What was saved before a failure stays saved, and is told. */
-export async function saveResults({ requestId, lines, notes, equipmentId }: Entry): Promise<SavedResults> {
+/**
+ * Saves every value onto its own record. What was saved before a failure stays saved, and is told; a second try
+ * sends only the rest, since a critical value that arrives anew counts as told to nobody.
+ */
+export async function saveResults(entry: Entry): Promise<SavedResults> {
+  const { requestId, lines, notes, equipmentId, collectedAt = '' } = entry;
   const results = await labRequestsService.getResults(requestId);
   if (results.length === 0)
     throw new Error('No result entity found for this request. The backend may not have created one yet.');
@@ -89,8 +96,12 @@ export async function saveResults({ requestId, lines, notes, equipmentId }: Entr
     const resultId = idOf(result);
     try {
       const values = valuesOf(own, equipmentId, index === 0 ? notes : '');
-      const answer = await labRequestsService.saveResultValues(resultId, values, requestId);
-      saved.notices.push(...noticesOf(answer, resultId, own));
+      const isThere = isHeld(result, values, collectedAt);
+      const answer = isThere
+        ? result
+        : await labRequestsService.saveResultValues(resultId, values, requestId);
+      if (!isThere || !result.notifiedAt) saved.notices.push(...noticesOf(answer, resultId, own));
+      if (isThere && result.status === 'verified') continue;
     } catch (failure) {
       if (saved.notices.length === 0) throw failure;
       return { ...saved, failure: apiErrorMessage(failure, 'Failed to enter results.') };

@@ -113,6 +113,8 @@ export interface LabResult extends Fields {
   id?: string;
   test?: { testName?: string; testCode?: string; unit?: string; fieldDefinitions?: ResultField[] } & Fields;
   values?: Fields;
+  /** When its values were saved. */
+  resultedAt?: string;
 }
 
 export interface ResultFlags {
