@@ -19,6 +19,7 @@ import {
   now,
   type StoredReferral,
   shownCase,
+  TO_ACKNOWLEDGE,
   tell,
   UNDECIDED,
 } from '#servers/shared/referrals/cases';
@@ -68,7 +69,7 @@ function summaryOf(rows: readonly Fields[], box: Box): Fields {
     booked: count(inStates('accepted', 'scheduled')),
     inCare: count(inStates('arrived', 'in_care')),
     ...(box === 'outbox' && {
-      awaitingClose: count(row => inStates('completed', 'discharged', 'advice_given')(row)),
+      awaitingClose: count(inStates(...TO_ACKNOWLEDGE)),
       externalOpen: count(row => !inside(row) && UNDECIDED.includes(String(row.status))),
       externalOverdue: count(row => !inside(row) && row.overdue === true),
     }),
@@ -77,10 +78,11 @@ function summaryOf(rows: readonly Fields[], box: Box): Fields {
 
 function listBox(call: Call, box: Box) {
   const { status = 'open', q, scope: _, channel, priority, pathway, ...query } = call.query;
+  const isOver = (own: string) => CLOSED.includes(own) && !(box === 'outbox' && TO_ACKNOWLEDGE.includes(own));
   const isWanted = ({ status: own }: StoredReferral) =>
     status === 'all' ||
-    (status === 'open' && !CLOSED.includes(own)) ||
-    (status === 'closed' && CLOSED.includes(own)) ||
+    (status === 'open' && !isOver(own)) ||
+    (status === 'closed' && isOver(own)) ||
     status.split(',').includes(own);
   const belongs = [isIn(call, box), isInScope(call, box)];
   const wanted: Query = { ...query, facilityId: '' };

@@ -45,6 +45,8 @@ export const CLOSED = [
   'redirected',
   'advice_given',
 ];
+/** Over for whoever received it; the sender has yet to read how it ended, and to look further after a refusal. */
+export const TO_ACKNOWLEDGE = ['completed', 'discharged', 'declined', 'advice_given'];
 export const UNDECIDED = ['sent', 'pending', 'received', 'seen', 'delegated'];
 
 const HOUR = 3_600_000;
