@@ -2,7 +2,7 @@ import { mayTake, type Referral } from '#areas/referrals/services/referralsServi
 import type { AnalyticsChartSeries } from '#areas/reports/services/analyticsCharts';
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { type DateValue, parseMoment } from '#core/kit/dates';
+import { type DateValue, dateOnly, parseMoment } from '#core/kit/dates';
 import type {
   CriticalField,
   CriticalLabAlert,
@@ -251,7 +251,7 @@ export function referralRow(referral: Referral): ReferralInboxRow {
       asText(firstOf(toDepartmentName, referredToDepartmentName, referredToDepartment, specialty, type)) ||
       'General',
     priority: asText(referral.priority).toLowerCase() || 'routine',
-    createdAt: asText(firstOf(referral.referralDate, referral.sentAt, referral.createdAt)),
+    createdAt: dateOnly(firstOf(referral.referralDate, referral.sentAt, referral.createdAt)),
     sentBy: idOf(referringClinician),
     status: asText(referral.status).toLowerCase() || 'pending',
     mayAccept: mayTake(referral, 'accept'),

@@ -1,7 +1,10 @@
 import { Button, Checkbox, FileButton, Group, Text } from '@mantine/core';
 import { IconUpload } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
+import { patientOf } from '#areas/patients/services/patientRecord';
+import { patientService } from '#areas/patients/services/patientService';
 import { previousUploadsService } from '#areas/patients/services/previousUploadsService';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
@@ -9,6 +12,7 @@ import { LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { PatientTitle } from '#ui/people/PatientBar';
 import { CaseSection } from '../case/CaseSection';
 import { toggleListValue } from '../services/historyScope';
 import {
@@ -32,6 +36,7 @@ import {
 } from './summaryRules';
 import '../referrals.css';
 
+const TITLE = 'Records from overseas';
 const ACCEPTED = '.json,application/json,application/fhir+json,.pdf,.jpg,.jpeg,.png';
 
 export interface OverseasSummaryImportDialogProps {
@@ -47,6 +52,12 @@ export interface OverseasSummaryImportDialogProps {
 export function OverseasSummaryImportDialog(props: OverseasSummaryImportDialogProps) {
   const { patientId, onClose, onChanged } = props;
   const mayReview = canReviewOverseasSummary(getCurrentUser());
+  // What is added cannot be told from the rest of the record: whose it is stands above it.
+  const record = useLoaded({
+    choice: [patientId],
+    load: async signal => patientOf(await patientService.getById(patientId, signal)) ?? null,
+  });
+  const { allergies } = usePatientAllergies({ _id: patientId });
   const [documentId, setDocumentId] = useState(props.documentId);
   const [notice, setNotice] = useState('');
   const [chosen, setChosen] = useState<string[]>([]);
@@ -98,7 +109,7 @@ export function OverseasSummaryImportDialog(props: OverseasSummaryImportDialogPr
 
   return (
     <Dialog
-      title="Records from overseas"
+      title={record.data ? <PatientTitle title={TITLE} patient={record.data} allergies={allergies} /> : TITLE}
       sub="A summary or discharge letter the patient brought back from treatment or work overseas."
       size={760}
       busy={busy}

@@ -1,19 +1,25 @@
-import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { useAllergyRecords, usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { type AllergyState, allergyState } from '#core/clinical/allergyState';
 import { idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
 import type { Referral } from '../services/referral';
 
-/** Of an own patient the record tells; of one whom another facility sent, the referral does. */
+/**
+ * Of an own patient the record tells. Of one whom another facility sent the referral does, and with it what was found
+ * here since: this facility has a record only once the patient has come.
+ */
 export function useReferralAllergies(referral: Referral | undefined): AllergyState {
+  const patientId = referral?.patientId || idOf(referral?.patient);
   const isOwn = referral !== undefined && referral.referredFromFacility === getFacilityId();
-  const own = usePatientAllergies(isOwn ? { _id: referral.patientId || idOf(referral.patient) } : null);
+  const own = usePatientAllergies(isOwn ? { _id: patientId } : null);
+  const foundHere = useAllergyRecords(isOwn ? '' : patientId).data;
   if (!referral) return { kind: 'loading' };
   if (isOwn) return own.allergies;
   const sent = referral.sentAt ?? referral.createdAt;
   return allergyState({
+    entries: foundHere,
     listed: referral.allergies ?? '',
-    oldness: sent ? `as sent ${formatDay(sent, 'short')}` : 'as sent',
+    oldness: foundHere?.length ? undefined : sent ? `as sent ${formatDay(sent, 'short')}` : 'as sent',
   });
 }

@@ -1,6 +1,6 @@
 import type { Referral } from '#areas/referrals/services/referralsService';
 import { firstOf } from '#core/kit/answers';
-import { formatDay } from '#core/kit/dates';
+import { dateOnly, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { firstRaised, keyOf, referralStatus } from './cardVocabulary';
 import { VisitCard } from './VisitCard';
@@ -19,7 +19,11 @@ export function ReferralCard({ referral, onOpen }: { referral: Referral; onOpen:
   );
   return (
     <VisitCard
-      date={formatDay(firstOf(referral.date, referral.referralDate, referral.createdAt), 'numeric', '--')}
+      date={formatDay(
+        dateOnly(firstOf(referral.date, referral.referralDate, referral.createdAt)),
+        'numeric',
+        '--',
+      )}
       chip={<Tag color={color}>{referralStatus.label(status) || 'Pending'}</Tag>}
       edge={color}
       title={firstOf(referral.reasonShort, referral.reasonForReferral) ?? 'Referral'}

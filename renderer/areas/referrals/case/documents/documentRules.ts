@@ -62,7 +62,7 @@ export function letterRows(referral: Referral): [label: string, text: string][] 
   const { systolicBP, diastolicBP, heartRate, oxygenSaturation } = vitals;
   const name = [patient.firstName, patient.lastName].map(asText).filter(Boolean).join(' ');
   const born = dateOnly(patient.dateOfBirth as DateValue);
-  const sent = [referral.sentAt, referral.referralDate, referral.createdAt].find(Boolean);
+  const sent = dateOnly(referral.sentAt || referral.referralDate || referral.createdAt);
   const rows: [string, string][] = [
     [
       'Referral',
