@@ -4,6 +4,7 @@ import { type Call, routes } from '../kit/routes';
 import type { Row } from '../kit/table';
 import {
   inTimeRange,
+  laboratoryOf,
   nameOfUser,
   ownRequest,
   ownRequests,
@@ -48,7 +49,8 @@ function overview(call: Call) {
   const by = (method: string) => sent.filter(each => each.dispatchMethod === method).length;
   const critical = resultsOf(call)
     .all()
-    .filter(each => each.isCritical && !each.notifiedAt);
+    .filter(each => each.isCritical && !each.notifiedAt)
+    .filter(each => !each.laboratoryId || each.laboratoryId === laboratoryOf(call));
   return {
     pendingDispatch: rows.filter(isReady).length,
     dispatchedToday: since('today').length,

@@ -74,3 +74,28 @@ test('a request that is referred belongs to the other laboratory, with its own c
   });
   expect((await ask('GET', `/catalog/tests?laboratoryId=${target!._id}`)).data).toEqual([]);
 });
+
+test('what was found in a refused sample is true of nobody; each critical value of a panel is told', async () => {
+  const { _id } = await find(
+    each => each.status === 'sample_collected' && JSON.stringify(each.tests).includes('Full blood count'),
+  );
+  const results = (await ask('GET', `/laboratory/requests/${_id}/results`)).data as unknown as Held[];
+  const panel = results.find(each => each.testCode === 'FBC')!;
+  const [haemoglobin, cells, platelets] = (
+    panel.test as { fieldDefinitions: { fieldName: string }[] }
+  ).fieldDefinitions.map(({ fieldName }) => fieldName);
+  const values = { [haemoglobin!]: 5, [cells!]: 6, [platelets!]: 1200 };
+  await ask('PATCH', `/laboratory/results/${panel._id}/values`, { values });
+  const open = async () =>
+    ((await ask('GET', '/laboratory/results/critical-values')).data as unknown as Held[]).filter(
+      each => each.requestId === _id,
+    );
+  expect(await open()).toMatchObject([
+    { testName: 'Haemoglobin', criticality: 'low', thresholdValue: 7 },
+    { testName: 'Platelets', criticality: 'high', thresholdValue: 1000 },
+  ]);
+
+  await ask('PATCH', `/laboratory/requests/${_id}/reject-specimen`, { condition: 'clotted' });
+  expect(await open()).toEqual([]);
+  expect(await find(each => each._id === _id)).toMatchObject({ status: 'approved', specimenRejected: true });
+});

@@ -49,13 +49,16 @@ function linesOf(call: Call, result: Result & Row): Fields[] {
   const fields = fieldsOf(call, result);
   return Object.entries(result.values ?? {}).map(([name, value]) => {
     const field = fields.find(each => each.fieldName === name);
-    const flag = String(result.fieldFlags?.[name]?.flag ?? judge(value, field ?? {})).toLowerCase();
+    const marks = result.fieldFlags?.[name];
+    const flag = String(marks?.flag ?? judge(value, field ?? {})).toLowerCase();
     return {
+      fieldName: name,
       testCode: result.testCode,
       testName: field?.label ?? result.testName,
       value,
       unit: field?.unit,
-      flag: flag.startsWith('critical') ? 'critical' : flag,
+      // "Positive" has no range: there only the person says that it is abnormal.
+      flag: flag.startsWith('critical') ? 'critical' : flag || (marks?.isAbnormal ? 'abnormal' : ''),
       referenceRange: (field && rangeText(field)) ?? result.fieldFlags?.[name]?.referenceRange,
       comment: result.comment,
       verifiedByName: result.verifiedByName,
@@ -78,27 +81,33 @@ function report(call: Call, request: (Request & Row) | undefined): Fields {
   const found = resultsFor(call, request).filter(each => each.status === 'verified');
   const tests = found.length > 0 ? found.flatMap(each => linesOf(call, each)) : (request.results ?? []);
   const laboratory = call.table<{ name: string; address?: string; phone?: string }>('lis:laboratories');
+  const [sample] = samplesOf(call).by('requestId' as '_id', request._id);
   return {
     ...shownRequest(call, request),
     laboratory: laboratory.get(request.laboratoryId),
+    ...(sample && { collectedAt: sample.collectedAt }),
     tests,
     notes: found.map(each => each.notes).find(Boolean),
     hasCritical: tests.some(test => test.flag === 'critical'),
   };
 }
 
+const withUnit = ({ value, unit }: Fields = {}): string =>
+  [value, unit].filter(each => each !== undefined).join(' ');
+const criticalLines = (call: Call, result: Result & Row): Fields[] =>
+  linesOf(call, result).filter(line => line.flag === 'critical');
+
 /** Who ordered it sees it at once in the health records. */
-function alertDoctor(call: Call, result: Result & Row, line: Fields): void {
+function alertDoctor(call: Call, result: Result & Row, lines: readonly Fields[]): void {
   const request = requestsOf(call).get(result.requestId);
   if (!request?.doctorId) return;
   const { patientName } = shownRequest(call, request);
   const alerts = call.table('ehr:critical-results');
-  const value = [line.value, line.unit].filter(Boolean).join(' ');
   const facilityId = request.requestingFacilityId;
   const alert = {
-    testName: line.testName,
-    value,
-    fields: [{ ...line, name: line.testName }],
+    testName: lines[0]?.testName,
+    value: withUnit(lines[0]),
+    fields: lines.map(line => ({ ...line, name: line.testName })),
     panel: result.testName,
     patientId: request.patientId,
     patientName,
@@ -132,6 +141,8 @@ function saveValues(call: Call<'id'>): Fields {
     }),
   );
   const isCritical = Object.values(fieldFlags).some(each => each.isCritical);
+  // Sent once more, a value that somebody was told of is no news.
+  const isNew = JSON.stringify(values) !== JSON.stringify(result.values);
   const saved = resultsOf(call).update(result._id, {
     values,
     fieldFlags,
@@ -141,11 +152,11 @@ function saveValues(call: Call<'id'>): Fields {
     enteredByName: nameOfUser(call),
     resultedAt: new Date().toISOString(),
     status: 'entered',
-    ...(isCritical && { notifiedAt: undefined, acknowledgedAt: undefined }),
+    ...(isCritical && isNew && { notifiedAt: undefined, acknowledgedAt: undefined }),
   });
   if (request.status !== 'in_progress') requestsOf(call).update(request._id, { status: 'in_progress' });
-  const worst = linesOf(call, saved).find(line => line.flag === 'critical');
-  if (worst) alertDoctor(call, saved, worst);
+  const critical = criticalLines(call, saved);
+  if (critical.length > 0 && isNew) alertDoctor(call, saved, critical);
   return { ...saved, test: testOf(call, saved.laboratoryId, saved.testId) };
 }
 
@@ -188,30 +199,37 @@ const criticalOnes = (call: Call) => {
     .sort((a, b) => String(b.resultedAt).localeCompare(String(a.resultedAt)));
 };
 
-function shownCritical(call: Call, result: Result & Row): Fields {
+/** One entry for each critical value: a panel may have several. */
+function shownCritical(call: Call, result: Result & Row): Fields[] {
+  return criticalLines(call, result).map(line => criticalEntry(call, result, line));
+}
+
+function criticalEntry(call: Call, result: Result & Row, line: Fields): Fields {
   const request = requestsOf(call).get(result.requestId);
   const shown = request ? shownRequest(call, request) : {};
-  const line: Fields = linesOf(call, result).find(each => each.flag === 'critical') ?? {};
-  const [field, value] = Object.entries(result.values ?? {})[0] ?? [];
-  const { referenceRange } = fieldsOf(call, result).find(each => each.fieldName === field) ?? {};
-  const isLow = Number(value) <= (referenceRange?.criticalLow ?? Number.NEGATIVE_INFINITY);
+  const field: Pick<TestField, 'referenceRange'> =
+    fieldsOf(call, result).find(each => each.fieldName === line.fieldName) ?? {};
+  const { criticalLow, criticalHigh } = field.referenceRange ?? {};
+  const side = judge(line.value, field);
   return {
     id: result._id,
     resultId: result._id,
     requestId: result.requestId,
     patientName: shown.patientName,
     patientMrn: shown.patientMrn,
+    veltoId: shown.veltoId,
+    patient: shown.patient,
     patientIdentityResolved: request?.patientIdentityResolved,
     clinicianIdentityResolved: request?.clinicianIdentityResolved,
     requestNumber: request?.requestNumber,
     requestedById: request?.requestedById,
     requestedByName: request?.requestingClinicianName,
-    testName: line.testName ?? result.testName,
+    testName: line.testName,
     value: line.value,
     unit: line.unit,
     valueUnit: line.unit,
-    criticality: isLow ? 'low' : 'high',
-    thresholdValue: isLow ? referenceRange?.criticalLow : referenceRange?.criticalHigh,
+    ...(side === 'CRITICAL LOW' && { criticality: 'low', thresholdValue: criticalLow }),
+    ...(side === 'CRITICAL HIGH' && { criticality: 'high', thresholdValue: criticalHigh }),
     thresholdUnit: line.unit,
     createdAt: result.resultedAt,
   };
@@ -222,13 +240,13 @@ function notifyDoctor(call: Call<'id'>): Fields {
   const request = requestsOf(call).need(result.requestId);
   const { notifiedTo } = call.body;
   if (!notifiedTo && !request.doctorId) refuse(422, 'Nobody is known who ordered this test. Call the ward.');
-  const { value, unit, testName } = linesOf(call, result).find(line => line.flag === 'critical') ?? {};
+  const found = criticalLines(call, result).map(line => `${String(line.testName)} ${withUnit(line)}`);
   if (request.doctorId)
     call.table('ehr:notifications').add({
       recipientUserId: request.doctorId,
       facilityId: request.requestingFacilityId,
       title: 'Critical laboratory result',
-      message: `${String(shownRequest(call, request).patientName)}: ${String(testName)} ${[value, unit].filter(Boolean).join(' ')}`,
+      message: `${String(shownRequest(call, request).patientName)}: ${found.join(', ')}`,
       type: 'critical',
       priority: 'high',
       isRead: false,
@@ -267,12 +285,12 @@ export default routes(lis => {
   lis.get('/laboratory/requests/critical-results', call =>
     criticalOnes(call)
       .filter(each => each.status === 'verified' && !each.acknowledgedAt)
-      .map(each => shownCritical(call, each)),
+      .flatMap(each => shownCritical(call, each)),
   );
   lis.get('/laboratory/results/critical-values', call =>
     criticalOnes(call)
       .filter(each => !each.notifiedAt)
-      .map(each => shownCritical(call, each)),
+      .flatMap(each => shownCritical(call, each)),
   );
   lis.post('/laboratory/results/:id/notify-doctor', notifyDoctor);
   lis.patch(LAB_ROUTES.acknowledgeCritical, call =>

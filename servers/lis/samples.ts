@@ -13,6 +13,7 @@ import {
   ownRequests,
   type Request,
   requestsOf,
+  resultsOf,
   samplesOf,
   shownRequest,
   tellOrder,
@@ -80,6 +81,21 @@ function collect(call: Call<'id'>) {
   return answer({ success: true, data: shownRequest(call, changed) }, 201);
 }
 
+/** What was found in a sample that is given up is true of nobody. */
+function forgetResults(call: Call, requestId: string): void {
+  for (const { _id } of resultsOf(call).by('requestId', requestId)) {
+    resultsOf(call).update(_id, {
+      status: 'pending',
+      values: undefined,
+      fieldFlags: undefined,
+      isCritical: undefined,
+      resultedAt: undefined,
+      verifiedByName: undefined,
+    });
+    if (call.table('ehr:critical-results').get(_id)) call.table('ehr:critical-results').remove(_id);
+  }
+}
+
 function rejectSpecimen(call: Call<'id'>) {
   checkRequired(call.body, ['condition']);
   const request = ownRequest(call);
@@ -87,13 +103,17 @@ function rejectSpecimen(call: Call<'id'>) {
   const now = new Date().toISOString();
   for (const sample of samplesOf(call).by('requestId' as '_id', request._id))
     samplesOf(call).remove(sample._id);
+  forgetResults(call, request._id);
   const changed = requestsOf(call).update(request._id, {
     status: 'approved',
     specimenRejected: true,
     specimenCondition: call.body.condition,
     rejectionReason: call.body.reason,
     specimenRejectedAt: now,
+    completedAt: undefined,
+    hasCriticalResults: undefined,
   });
+  tellOrder(call, changed);
   return shownRequest(call, changed);
 }
 
@@ -170,6 +190,8 @@ export default routes(lis => {
     if (request?.status === 'completed') refuse(409, 'Results were found in this sample');
     samplesOf(call).remove(sample._id);
     // Without its sample the request waits for another one.
-    if (request) requestsOf(call).update(request._id, { status: 'approved' });
+    if (!request || request.status === 'cancelled') return;
+    forgetResults(call, request._id);
+    requestsOf(call).update(request._id, { status: 'approved' });
   });
 });

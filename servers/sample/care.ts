@@ -83,8 +83,8 @@ export function readings(sample: Sample): Reading[] {
 type Test = [name: string, unit: string, low: number, high: number];
 const TESTS: Test[] = [
   ['Haemoglobin', 'g/dL', 11.5, 16.5],
-  ['White blood cells', '10^9/L', 4, 11],
-  ['Platelets', '10^9/L', 150, 400],
+  ['White blood cells', 'x10^9/L', 4, 11],
+  ['Platelets', 'x10^9/L', 150, 400],
   ['Sodium', 'mmol/L', 135, 145],
   ['Potassium', 'mmol/L', 3.5, 5.1],
   ['Creatinine', 'µmol/L', 60, 110],

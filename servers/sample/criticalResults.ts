@@ -8,7 +8,7 @@ const FINDINGS: Finding[] = [
   ['Potassium', '6.8', 'mmol/L', '3.5 - 5.1', 'Urea and electrolytes'],
   ['Haemoglobin', '5.9', 'g/dL', '11.5 - 16.5', 'Full blood count'],
   ['Glucose', '2.1', 'mmol/L', '3.9 - 7.8', 'Glucose'],
-  ['Platelets', '14', '10^9/L', '150 - 400', 'Full blood count'],
+  ['Platelets', '14', 'x10^9/L', '150 - 400', 'Full blood count'],
   ['Sodium', '114', 'mmol/L', '135 - 145', 'Urea and electrolytes'],
 ];
 

@@ -19,7 +19,7 @@ export interface TestDefinition {
 
 // Code | name | sample | price | hours | then for each value: label, unit, low, high, critical low, critical high.
 const HAEMATOLOGY = `
-FBC|Full blood count|blood|25|2|Haemoglobin,g/dL,11.5,16.5,7,20|White blood cells,10^9/L,4,11,1,50|Platelets,10^9/L,150,400,20,1000
+FBC|Full blood count|blood|25|2|Haemoglobin,g/dL,11.5,16.5,7,20|White blood cells,x10^9/L,4,11,1,50|Platelets,x10^9/L,150,400,20,1000
 ESR|Erythrocyte sedimentation rate|blood|12|3|Result,mm/h,0,20
 PT|Prothrombin time|plasma|30|3|Result,s,11,14,,40
 INR|International normalised ratio|plasma|30|3|Result,,0.8,1.2,,5

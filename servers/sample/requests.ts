@@ -31,8 +31,8 @@ const PANELS: Record<string, { name: string; analytes: Analyte[] }> = {
     name: 'Full blood count',
     analytes: [
       ['Haemoglobin', 'g/dL', 11.5, 16.5, 20],
-      ['White blood cells', '10^9/L', 4, 11, 14],
-      ['Platelets', '10^9/L', 150, 400, 900],
+      ['White blood cells', 'x10^9/L', 4, 11, 14],
+      ['Platelets', 'x10^9/L', 150, 400, 900],
     ],
   },
   UE: {

@@ -88,9 +88,14 @@ export function ownRequest(call: Call<'id'>): Request & Row {
 
 /** What the client gets of a request: with who the patient is, and without results that have their own call. */
 export function shownRequest(call: Call, { results, ...request }: Request & Row): Fields {
-  const patient = request.patientId && call.table<Patient>('ehr:patients').get(request.patientId);
+  const { patientId } = request;
+  if (!patientId) return request;
+  // Who walked in may be known to the laboratory alone.
+  const patient =
+    call.table<Patient>('ehr:patients').get(patientId) ?? call.table<Patient>('lis:patients').get(patientId);
   if (!patient) return request;
-  const { _id, mrn, veltoId, fullName, dateOfBirth, gender, phoneNumber } = patient;
+  const { _id, mrn, veltoId, dateOfBirth, gender, phoneNumber } = patient;
+  const fullName = patient.fullName ?? `${patient.firstName} ${patient.lastName}`;
   return {
     ...request,
     patientName: fullName,
