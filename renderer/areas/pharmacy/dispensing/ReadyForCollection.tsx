@@ -85,7 +85,7 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
   const count = (bucket: string) => all?.filter(row => bucketOf(row) === bucket).length;
   const item = (row: HandedOut) => ({ dispensingId: row.id, rxId: row.rxId, patient: row.patient });
   return (
-    <>
+    <div className="dq-collection">
       {errors.map((action, at) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
         <ActionError key={at} of={action} />
@@ -134,6 +134,6 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
           onClose={() => write(undefined)}
         />
       )}
-    </>
+    </div>
   );
 }

@@ -21,10 +21,13 @@ export function bucketOf(item: HandedOut, now?: number): AgingBucket {
   return days <= 2 ? 'recent' : days <= 7 ? 'moderate' : 'overdue';
 }
 
+/** Nobody comes for these, whatever time they bear. */
+const NOT_READY = /discontinued|cancel|hold|held|return|pending|error/i;
+
 /** What became of something that was dispensed, in a word and its colour. */
 export function historyStatus(item: HandedOut): { label: string; color: string; isWaiting: boolean } {
   if (item.isCollected) return { label: 'Collected', color: 'good', isWaiting: false };
-  if (item.dispensedAt && ['dispensed', 'ready', 'ready_for_collection'].includes(item.status.toLowerCase()))
+  if (item.dispensedAt && !NOT_READY.test(item.status))
     return { label: 'Awaiting Pickup', color: 'warning', isWaiting: true };
   return { label: item.status, color: dispensingStatusTone(item.status), isWaiting: false };
 }

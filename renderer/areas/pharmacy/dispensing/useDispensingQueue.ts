@@ -5,8 +5,7 @@ import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { dispenseFigures } from '../home/homeFigures';
 import { pharmacyService } from '../services/pharmacyService';
-import { type RecalledStockKeys, recalledStockKeys } from '../services/recalledStock';
-import { stockProcurementApi } from '../services/stockProcurementApi';
+import { type RecalledStockKeys, readOpenRecalls } from '../services/recalledStock';
 import type { PharmacyPeriod } from '../vocabulary';
 import { fitsSearch, isQueued } from './queueRules';
 
@@ -50,8 +49,7 @@ export function useDispensingQueue() {
   });
   const recalls = useLoaded({
     remember: 'pharmacy open recalls',
-    load: async signal =>
-      recalledStockKeys(await stockProcurementApi.listRecalls({ status: 'open', limit: 100 }, signal)),
+    load: readOpenRecalls,
     changes: ['stock-inventory'],
   });
   const referred = useLoaded({

@@ -86,7 +86,7 @@ const codeOf = (...values: unknown[]): string => asText(firstOf(...values)).trim
 const BESIDE: Readonly<Record<string, string>> = {
   medicationNames: 'medicationName',
   drugCodes: 'drugCode',
-  quantitiesToDispense: 'quantityPrescribed',
+  quantitiesToDispense: 'quantityToDispense',
   quantityUnits: 'quantityUnit',
   strengths: 'strength',
   strengthUnits: 'strengthUnit',
