@@ -1,3 +1,4 @@
+import { Box } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { FactList } from '#ui/page/FactList';
@@ -23,18 +24,20 @@ export function adjustmentSteps(
   const name = one.toLowerCase();
   /** Nobody decides on a number alone. */
   const show = ({ invoiceNumber, reason, reasonDetail, lines }: Adjustment) => (
-    <FactList
-      facts={[
-        ['Invoice', invoiceNumber],
-        ['Reason', reasons.label(reason)],
-        ['Details', reasonDetail],
-        [
-          'Takes back',
-          lines.map(line => `${line.description}: ${formatMoney(line.amount)}`).join(' · '),
-          true,
-        ],
-      ]}
-    />
+    <Box mb="md">
+      <FactList
+        facts={[
+          ['Invoice', invoiceNumber],
+          ['Reason', reasons.label(reason)],
+          ['Details', reasonDetail],
+          [
+            'Takes back',
+            lines.map(line => `${line.description}: ${formatMoney(line.amount)}`).join(' · '),
+            true,
+          ],
+        ]}
+      />
+    </Box>
   );
   const approve = step({
     label: 'Approve',

@@ -53,7 +53,7 @@ export const invoiceColumns = (onPlan: ReadonlySet<string>): Column<InvoiceRecor
       <span className="bl-number">
         {invoiceLabel(invoice)}
         <SourceTag invoice={invoice} />
-        {onPlan.has(invoice.id) && (
+        {onPlan.has(invoice.id) && invoice.status !== 'on_plan' && (
           <Tag color="blue" title="Active payment plan">
             On Plan
           </Tag>

@@ -11,6 +11,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import { type ScreenProps, screen } from '#ui/shell/screen';
 import { InvoicesSection } from '../invoices/InvoicesSection';
+import { useBillingRights } from '../shared/useBillingRights';
 import './billing-page.css';
 
 const CashierShiftPanel = lazyDialog(() =>
@@ -61,6 +62,7 @@ const options = Object.entries(SECTIONS).map(([value, [label]]) => ({
 /** All that concerns money between the facility and its patients. */
 export function BillingPage({ user, onNavigate, onLogout }: ScreenProps) {
   const [section, setSection] = useKept<BillingSection>('billing section', 'invoices');
+  const rights = useBillingRights();
   const [showsShift, setShowsShift] = useState(false);
   const go = async (next: BillingSection) => {
     if (await mayLeave()) setSection(next);
@@ -76,14 +78,16 @@ export function BillingPage({ user, onNavigate, onLogout }: ScreenProps) {
     >
       <div className="bl-sections">
         <ViewTabs label="Section" value={section} onChange={go} options={options} />
-        <Button
-          variant="default"
-          size="sm"
-          leftSection={<IconCash size={16} />}
-          onClick={() => setShowsShift(true)}
-        >
-          Cashier shift
-        </Button>
+        {rights.mayTakeMoney && (
+          <Button
+            variant="default"
+            size="sm"
+            leftSection={<IconCash size={16} />}
+            onClick={() => setShowsShift(true)}
+          >
+            Cashier shift
+          </Button>
+        )}
       </div>
       <Suspense
         fallback={

@@ -1,4 +1,4 @@
-import type { DateValue } from '#core/kit/dates';
+import { dateOnly } from '#core/kit/dates';
 import { minusMoney } from '../services/cents';
 import type { PaymentPlan, PlanInstallment, PlanPreview } from '../services/paymentPlansService';
 import { receiptDate } from '../shared/printReceipt';
@@ -13,7 +13,7 @@ const FREQUENCY_WORDS: Record<string, [adjective: string, unit: string]> = {
 export const frequencyWords = (code: string) => FREQUENCY_WORDS[code] ?? ['monthly', 'month'];
 
 /** "05 Mar 2026", in the schedules and on the receipts alike. */
-export const planDay = (value: string): string => receiptDate(value.slice(0, 10) as DateValue);
+export const planDay = (value: string): string => receiptDate(dateOnly(value));
 
 export const isPayable = ({ status }: PlanInstallment): boolean =>
   status === 'pending' || status === 'overdue';

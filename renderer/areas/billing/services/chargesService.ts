@@ -8,6 +8,7 @@ import {
   idOf,
   recordOrNone,
 } from '#core/kit/answers';
+import { dateOnly } from '#core/kit/dates';
 import { readAsSent } from '#core/session/facilityReads';
 import { billingPost } from './billingCalls';
 import { billingAt } from './billingRoutes';
@@ -77,7 +78,7 @@ const chargeOf = (record: Fields): ChargeItem => {
     quantity,
     unitPrice,
     netAmount: asNumber(firstOf(record.netAmount, record.totalPrice)) ?? timesMoney(unitPrice, quantity),
-    serviceDate: asText(record.serviceDate).slice(0, 10),
+    serviceDate: dateOnly(asText(record.serviceDate)),
     payerType: asText(record.payerType),
     notes: asText(record.notes),
     status: asText(record.status).toLowerCase(),

@@ -29,7 +29,8 @@ export interface BillingPatient extends Fields {
   encounterType: string;
 }
 
-const HAS_ENDED = /complet|discharg|cancel|clos|ended|finish/i;
+/** Whoever waits for the discharge is still here, and is billed now. */
+const HAS_ENDED = /^(complete|discharged|cancel|closed|ended|finished)/i;
 
 export function billingPatientOf(row: Fields): BillingPatient {
   const person = isRecord(row.patient) ? row.patient : {};

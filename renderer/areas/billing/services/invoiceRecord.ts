@@ -1,5 +1,6 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { dateOnly } from '#core/kit/dates';
 import { timesMoney } from './cents';
 
 export type InvoiceSource = 'hospital' | 'lis' | 'pharmacy';
@@ -71,7 +72,8 @@ const textOf = (...values: unknown[]): string => asText(firstOf(...values));
 const recordAt = (value: unknown): Fields => (isRecord(value) ? value : {});
 const listAt = (...values: unknown[]): Fields[] =>
   (values.find(Array.isArray) ?? []).filter(isRecord) as Fields[];
-const dayOf = (value: unknown) => asText(value).slice(0, 10) || undefined;
+/** Also of a moment: in the morning of the Pacific it is still yesterday by the servers' clock. */
+const dayOf = (value: unknown) => dateOnly(asText(value)) || undefined;
 
 export function invoiceLineOf(line: Fields): InvoiceLineItem {
   const quantity = asNumber(firstOf(line.quantity, line.qty)) ?? 1;

@@ -63,6 +63,7 @@ test('while nobody knows the rule, other sources are paid where they were writte
 test.each([
   ['a stay', { _id: 'e1', patientId: 'p1', type: 'IPD', status: 'active', firstName: 'Mary' }, 'p1', 'e1'],
   ['a visit that is over', { _id: 'e1', patientId: 'p1', status: 'completed' }, 'p1', ''],
+  ['about to leave', { _id: 'e1', patientId: 'p1', status: 'pending_discharge' }, 'p1', 'e1'],
   ['a patient alone', { _id: 'p1', patientName: 'Mary' }, 'p1', ''],
   ['both inside', { id: 'x', patient: { _id: 'p1' }, encounter: { _id: 'e1' } }, 'p1', 'e1'],
 ])('whose account it is: %s', (_, row, patientId, encounterId) => {
