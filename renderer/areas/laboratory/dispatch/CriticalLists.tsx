@@ -15,9 +15,14 @@ import { UnresolvedIdentityChip } from './UnresolvedIdentityChip';
 const CHANGES = ['lab-results', 'lab-requests'];
 const READ = { changes: CHANGES, every: 30_000 };
 
-const Whose = ({ of: { patient, reference } }: { of: CriticalEntry }) =>
+const Whose = ({ of: { patient, whose, reference } }: { of: CriticalEntry }) =>
   patient ? (
-    patient
+    <>
+      {patient}
+      <Text size="xs" c="gray.7">
+        {[whose, reference].filter(Boolean).join(' · ')}
+      </Text>
+    </>
   ) : (
     <>
       <UnresolvedIdentityChip who="patient" hint={`Chase this request: ${reference}`} /> {reference}
@@ -47,7 +52,7 @@ export function CriticalResults() {
           <Rows label="Critical results" rows={rows} pageSize={4}>
             {entry => (
               <Row
-                key={entry.id}
+                key={entry.key}
                 critical
                 title={<Whose of={entry} />}
                 detail={
@@ -111,7 +116,7 @@ export function CriticalValues() {
               const isQueued = waiting.has(entry.id);
               return (
                 <Row
-                  key={entry.id}
+                  key={entry.key}
                   critical
                   icon={<IconAlertTriangle size={18} color="var(--mantine-color-red-6)" />}
                   title={<Whose of={entry} />}

@@ -113,6 +113,12 @@ const TABS = [
 ];
 const EVERYTHING = { tab: 'pending', period: 'week' };
 
+interface Sent {
+  /** It waits on this device. */
+  isLocal: boolean;
+  at: number;
+}
+
 /** Sends one result to whoever ordered it; true where that waits on this device. */
 async function send({ id }: DispatchRow): Promise<boolean> {
   try {
@@ -128,7 +134,7 @@ async function send({ id }: DispatchRow): Promise<boolean> {
 /** Finished results go back to whoever ordered them; what is critical is told at once. */
 export function ResultsDispatchView({ onNavigate }: ScreenProps) {
   const [report, setReport] = useState<LabReport>();
-  const [sent, setSent] = useState<ReadonlyMap<string, Partial<DispatchRow>>>(new Map());
+  const [sent, setSent] = useState<ReadonlyMap<string, Sent>>(new Map());
   const register = useRegister({
     name: 'results dispatch',
     filters: EVERYTHING,
@@ -150,7 +156,7 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
     async (wanted: readonly DispatchRow[]) => {
       for (const row of wanted) {
         const isLocal = await send(row);
-        setSent(before => new Map(before).set(row.id, { status: 'dispatched', _isLocal: isLocal }));
+        setSent(before => new Map(before).set(row.id, { isLocal, at: Date.now() }));
       }
       return wanted.length;
     },
@@ -163,7 +169,12 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
     done: false,
     failed: 'Could not load the report. Please try again.',
   });
-  const rows = register.rows.map(row => (sent.has(row.id) ? { ...row, ...sent.get(row.id) } : row));
+  // Once the list is newer than what was done here, it knows better: the server may have refused.
+  const rows = register.rows.map(row => {
+    const here = sent.get(row.id);
+    if (!here || here.at < register.loaded.loadedAt) return row;
+    return { ...row, status: 'dispatched', _isLocal: here.isLocal };
+  });
   const counts = overview.data ?? (overview.error ? null : undefined);
   const figure = (name: 'pendingDispatch' | 'dispatchedToday' | 'criticalValues' | 'awaitingVerification') =>
     counts ? counts[name] : counts;

@@ -1,9 +1,10 @@
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { labCatalogService, type TestNames } from '../services/labCatalogService';
 import type { LabRequest } from '../services/labRecords';
-import { displayRequestPatientId, testNames } from '../shared/requests/labIdentity';
+import { displayRequestPatientId, labPatient, testNames } from '../shared/requests/labIdentity';
 
 const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 /** Names are texts; some servers put a whole record into their place. */
@@ -76,8 +77,12 @@ export const isDispatched = ({ status }: DispatchRow): boolean => statusCode(sta
 /** A critical value of which somebody has to take note, or be told. */
 export interface CriticalEntry {
   id: string;
+  /** A panel may have several critical values in one result. */
+  key: string;
   /** Empty while nobody knows whose it is. */
   patient: string;
+  /** The patient's number and age, which tell namesakes apart. */
+  whose: string;
   reference: string;
   test: string;
   value: string;
@@ -102,11 +107,15 @@ export function toCriticalEntry(entry: Fields): CriticalEntry {
   const isKnown = entry.patientIdentityResolved !== false;
   const isClinicianKnown = entry.clinicianIdentityResolved !== false;
   const withUnit = (amount: unknown, its: unknown) => [amount, its].map(asText).filter(Boolean).join(' ');
+  const known = labPatient(entry);
+  const test = nameIn(entry.testName, inside(entry.test).name, entry.observationCode) || '—';
   return {
     id,
+    key: `${id} ${test}`,
+    whose: isKnown ? [patientNumber(known), patientAge(known)].filter(Boolean).join(' · ') : '',
     patient: isKnown ? nameIn(entry.patientName, inside(patient).name, patient) : '',
     reference: asText(number) || `Result ${id.slice(0, 8)}`,
-    test: nameIn(entry.testName, inside(entry.test).name, entry.observationCode) || '—',
+    test,
     value: firstOf(value) === undefined ? '—' : withUnit(value, firstOf(valueUnit, unit)),
     time: briefTime(asText(firstOf(entry.createdAt, entry.resultDate))),
     clinician: isClinicianKnown ? nameIn(entry.requestedByName, entry.requestingClinicianName) : '',

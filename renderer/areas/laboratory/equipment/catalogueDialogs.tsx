@@ -1,5 +1,6 @@
 import {
   ActionIcon,
+  Alert,
   Button,
   Group,
   NumberInput,
@@ -222,6 +223,11 @@ export function EditTestDialog({ test, catalogue, onClose }: EditTestDialogProps
         {bound('Usual to', 'high')}
         {bound('Critical at or above', 'criticalHigh')}
       </SimpleGrid>
+      {draft.values.unit.trim() !== test.unit && test.unit && (
+        <Alert color="warning" mb="md">
+          The limits are not converted from {test.unit}. Check each of them: they decide what is critical.
+        </Alert>
+      )}
       <Switch label="Available" mb="md" {...draft.tick('isAvailable')} />
       <Text size="sm" fw={600} mb={4}>
         Reagents for one test

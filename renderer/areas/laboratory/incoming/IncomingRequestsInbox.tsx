@@ -80,8 +80,8 @@ const columns: Column<IncomingRequestRow>[] = [
   },
   { id: 'status', title: 'Status', cell: row => <StatusPillBadge of={row} /> },
 ];
-/** Who asked and when stands in the panel then. */
-const besidePanel = columns.filter(({ id }) => id !== 'from');
+/** Who asked, and how it stands, is in the panel then; the next step needs the room. */
+const besidePanel = columns.filter(({ id }) => id !== 'from' && id !== 'status');
 const exported: Column<IncomingRequestRow>[] = [
   { id: 'number', title: 'Request', value: row => row.rxId },
   { id: 'patient', title: 'Patient', value: labPatientName },

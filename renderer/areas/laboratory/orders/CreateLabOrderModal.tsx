@@ -8,6 +8,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
 import { SearchBox } from '#ui/page/Toolbar';
 import { PersonCell } from '#ui/people/PersonCell';
+import { patientBirth, patientSex } from '#ui/people/patientIdentity';
 import { labCatalogService } from '../services/labCatalogService';
 import type { LabPatient } from '../services/labPatientsService';
 import { labRequestsService } from '../services/labRequestsService';
@@ -85,7 +86,13 @@ export function CreateLabOrderModal({ patient, onOrderCreated, onClose }: Create
       <PageCard>
         <PersonCell
           name={whose.name}
-          detail={`${whose.number ? `ID ${whose.number}` : 'Walk-in patient'} · lab is the orderer`}
+          detail={
+            <>
+              {[patientBirth(patient), patientSex(patient)].join(' · ')}
+              <br />
+              {whose.number ? `ID ${whose.number}` : 'Walk-in patient'} · lab is the orderer
+            </>
+          }
         />
       </PageCard>
       <Input.Wrapper label="Priority" my="sm">
@@ -103,6 +110,11 @@ export function CreateLabOrderModal({ patient, onOrderCreated, onClose }: Create
         </Text>
         <SearchBox value={typed} onChange={setTyped} placeholder="Search tests…" width={260} />
       </div>
+      {chosen.length > 0 && (
+        <Text size="sm" mb="xs">
+          {chosen.map(({ name }) => name).join(', ')}
+        </Text>
+      )}
       <Loaded from={tests} failed="The laboratory's tests could not be loaded." empty="No tests found.">
         {() => (
           <fieldset className="lab-order-tests" aria-label="Tests">

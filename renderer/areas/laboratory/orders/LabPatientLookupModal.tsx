@@ -1,4 +1,4 @@
-import { Button, Group, SimpleGrid, Text, TextInput } from '@mantine/core';
+import { Alert, Button, Group, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { IconCircleCheck, IconSearch } from '@tabler/icons-react';
 import { type FormEvent, useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
@@ -22,7 +22,7 @@ export function LabPatientLookupModal({ onPatient, onClose }: LabPatientLookupMo
   const [tab, setTab] = useState<'find' | 'register'>('find');
   const [form, setForm] = useState(EMPTY_SEARCH);
   const lookup = usePatientLookup({ onPatient, onClose });
-  const { matches, search, take, draft, duplicates, registered } = lookup;
+  const { matches, notAsked, search, take, draft, duplicates, registered } = lookup;
   const field = (name: keyof typeof EMPTY_SEARCH) => ({
     value: form[name],
     onChange: (event: { target: { value: string } }) => setForm({ ...form, [name]: event.target.value }),
@@ -86,6 +86,11 @@ export function LabPatientLookupModal({ onPatient, onClose }: LabPatientLookupMo
           </Group>
           <ActionError of={search} />
           <ActionError of={take} />
+          {matches && notAsked && (
+            <Alert role="alert" color="warning" mb="sm">
+              {notAsked} could not be searched. Somebody who is missing here may be registered all the same.
+            </Alert>
+          )}
           {matches?.length === 0 && (
             <EmptyState
               size="small"

@@ -3,7 +3,7 @@ import { asText, type Fields, firstOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useAction } from '#ui/data/useAction';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { createEhrPatient, lookupEhrPatients } from '../services/healthRecords';
+import { createEhrPatient, findEhrPatients } from '../services/healthRecords';
 import { type LabPatient, labPatientsService } from '../services/labPatientsService';
 import {
   checkPatient,
@@ -22,15 +22,23 @@ import {
 const SEARCH_FAILED = 'Search failed. Please try again.';
 const CLOSES_AFTER = 2500;
 
+interface Found {
+  matches: PatientMatch[];
+  /** Who could not be searched: somebody unknown here may be known there. */
+  notAsked: string;
+}
+
 /** Both servers side by side. One that fails narrows what is found; "nobody" would then be a guess. */
-async function findPerson(fields: Fields): Promise<PatientMatch[]> {
+async function findPerson(fields: Fields): Promise<Found> {
   const [own, records] = await Promise.allSettled([
     labPatientsService.searchLabPatientsByDemographics(fields),
-    lookupEhrPatients(fields),
+    findEhrPatients(fields),
   ]);
   const elsewhere = records.status === 'fulfilled' ? records.value : [];
   if (own.status === 'rejected' && elsewhere.length === 0) throw own.reason;
-  return mergeMatches(own.status === 'fulfilled' ? own.value : [], elsewhere);
+  const notAsked =
+    records.status === 'rejected' ? 'The health records' : own.status === 'rejected' ? 'This laboratory' : '';
+  return { matches: mergeMatches(own.status === 'fulfilled' ? own.value : [], elsewhere), notAsked };
 }
 
 interface LookupOptions {
@@ -41,6 +49,7 @@ interface LookupOptions {
 /** Finds a patient on both servers, takes them on, or registers them. */
 export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
   const [matches, setMatches] = useState<PatientMatch[]>();
+  const [notAsked, setNotAsked] = useState('');
   const [duplicates, setDuplicates] = useState<PatientMatch[]>([]);
   const [registered, setRegistered] = useState<{ patient: LabPatient; number: string }>();
   const isSure = useRef(false);
@@ -67,8 +76,9 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
       setMatches(undefined);
       const found = isWholePerson(form)
         ? await findPerson(filled({ ...person, dateOfBirth: day }))
-        : await labPatientsService.searchLabPatients(given);
-      setMatches(found);
+        : { matches: await labPatientsService.searchLabPatients(given), notAsked: '' };
+      setMatches(found.matches);
+      setNotAsked(found.notAsked);
     },
     { done: false, failed: SEARCH_FAILED, onFailed: () => setMatches(undefined) },
   );
@@ -104,7 +114,9 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
       const { firstName, lastName, dateOfBirth, phoneNumber: phone, nationalId: identifier } = form;
       const person = { firstName: firstName.trim(), lastName: lastName.trim(), phone, identifier };
       // A check that cannot be made stops nobody who stands at the counter.
-      const found = await findPerson(filled({ ...person, dateOfBirth: dateOfBirth.split('T')[0] })).catch(
+      const asked = filled({ ...person, dateOfBirth: dateOfBirth.split('T')[0] });
+      const found = await findPerson(asked).then(
+        ({ matches: alike }) => alike,
         () => [],
       );
       if (found.length > 0) {
@@ -136,6 +148,7 @@ export function usePatientLookup({ onPatient, onClose }: LookupOptions) {
 
   return {
     matches,
+    notAsked,
     search,
     take,
     draft,

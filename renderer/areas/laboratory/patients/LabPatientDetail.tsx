@@ -20,6 +20,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { labPatientsService } from '../services/labPatientsService';
 import type { LabReport, LabRequest } from '../services/labRecords';
 import { labRequestsService } from '../services/labRequestsService';
+import { ResultFlagTag } from '../shared/report/LabReportSheet';
 import { LabReportView } from '../shared/report/LabReportView';
 import { labPatient } from '../shared/requests/labIdentity';
 import './patients.css';
@@ -100,7 +101,7 @@ export function LabPatientDetail({ request, onBack }: LabPatientDetailProps) {
         place={place}
         actions={
           <>
-            <span>{formatDay(today())}</span>
+            <span style={{ alignSelf: 'center' }}>{formatDay(today())}</span>
             <Button
               variant="default"
               leftSection={<IconDownload size={16} />}
@@ -157,7 +158,12 @@ export function LabPatientDetail({ request, onBack }: LabPatientDetailProps) {
                     <FactList
                       facts={(Array.isArray(section.results) ? section.results : [])
                         .filter(isRecord)
-                        .map(({ label, value }: Fields) => [asText(label), shown(value)])}
+                        .map(({ label, value, flag }: Fields) => [
+                          asText(label),
+                          <span key="value">
+                            {shown(value)} <ResultFlagTag flag={flag} />
+                          </span>,
+                        ])}
                     />
                   </Accordion.Panel>
                 </Accordion.Item>

@@ -5,7 +5,7 @@ import { allergyState } from '#core/clinical/allergyState';
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getFacilityId } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
-import { Loaded } from '#ui/data/Loaded';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -223,6 +223,13 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
       />
       <ActionError of={remove} />
       <ActionError of={open} />
+      {all.error !== null && !all.data && (
+        <LoadFailed
+          error={all.error}
+          what="Requests from before the chosen period could not be loaded."
+          onRetry={all.reload}
+        />
+      )}
       {tab === 'visits' && (
         <>
           {page.shown.map(visit => (

@@ -6,6 +6,7 @@ import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import type { LabReport } from '../services/labRecords';
 import { EdpBadge } from '../shared/requests/LabPatientCell';
 import { type HistoryRow, pendingTests, visitStatus } from './historyRules';
+import { mayHaveResults } from './useVisitResults';
 
 interface VisitCardProps {
   visit: HistoryRow;
@@ -19,7 +20,12 @@ interface VisitCardProps {
   onReport: () => void;
 }
 
-const COLORS: Record<string, string> = { critical: 'red.7', high: 'orange.7', low: 'blue.7' };
+const COLORS: Record<string, string> = {
+  critical: 'red.7',
+  abnormal: 'orange.7',
+  high: 'orange.7',
+  low: 'blue.7',
+};
 
 const ResultLine = ({ test }: { test: Fields }) => (
   <li>
@@ -68,6 +74,8 @@ export function VisitCard(props: VisitCardProps) {
         <p>Loading results…</p>
       ) : report === null ? (
         <p role="alert">The results could not be loaded.</p>
+      ) : report === undefined && mayHaveResults(visit) ? (
+        <p>The results are in the report.</p>
       ) : waiting.length > 0 ? (
         <ul>
           {waiting.map(name => (
@@ -95,7 +103,12 @@ export function VisitCard(props: VisitCardProps) {
             </Button>
           </>
         )}
-        <Button size="compact-sm" variant="default" disabled={fetching || !report} onClick={onReport}>
+        <Button
+          size="compact-sm"
+          variant="default"
+          disabled={fetching || !(report || mayHaveResults(visit))}
+          onClick={onReport}
+        >
           {fetching ? 'Loading…' : 'Download Report'}
         </Button>
       </footer>

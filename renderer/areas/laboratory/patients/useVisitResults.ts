@@ -5,7 +5,7 @@ import type { HistoryRow, VisitResults } from './historyRules';
 
 const MOST = 40;
 
-const mayHaveResults = ({ status, dispatchedAt }: HistoryRow) =>
+export const mayHaveResults = ({ status, dispatchedAt }: HistoryRow) =>
   Boolean(dispatchedAt) || ['completed', 'dispatched', 'in_progress'].includes(String(status));
 
 /** The results of a patient's visits; null for one whose results could not be loaded. */

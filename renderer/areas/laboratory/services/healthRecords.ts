@@ -1,6 +1,6 @@
 import { API_BASE_URL } from '#core/config/settings';
 import { type Answer, exchange } from '#core/http/exchange';
-import { asText, expectRecord, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, expectList, expectRecord, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { queryOf } from '#core/kit/paths';
 import { getLisAuthToken } from '#core/lab/lisClient';
 
@@ -39,19 +39,21 @@ const matchOf = (patient: Fields): EhrPatientMatch => ({
   _source: 'ehr',
 });
 
-/** Whom the health records know by these fields; nobody where they cannot be asked. */
-export async function lookupEhrPatients(fields: Fields): Promise<EhrPatientMatch[]> {
+/** Whom the health records know by these fields. Fails where they cannot be asked. */
+export async function findEhrPatients(fields: Fields): Promise<EhrPatientMatch[]> {
   const token = getLisAuthToken();
   const given = Object.entries(fields).map(([name, value]) => [name, asText(value).trim()]);
   const query = queryOf(Object.fromEntries(given));
-  if (!token || !API_BASE_URL || !query) return [];
-  try {
-    const { ok, body } = await ask(`/patients/global-lookup${query}`, token);
-    return ok ? listOf(body, 'patients').map(matchOf) : [];
-  } catch {
-    return [];
-  }
+  if (!query) return [];
+  if (!token || !API_BASE_URL) throw new Error('EHR registry unavailable');
+  const { ok, status, body } = await ask(`/patients/global-lookup${query}`, token);
+  if (!ok) throw new Error(`EHR patient lookup failed (${status})`);
+  return expectList(body, 'patients').map(matchOf);
 }
+
+/** The same for those to whom nobody found and nobody asked are one. */
+export const lookupEhrPatients = (fields: Fields): Promise<EhrPatientMatch[]> =>
+  findEhrPatients(fields).catch(() => []);
 
 /** Registers somebody in the health records, so that hospitals find the results later. */
 export async function createEhrPatient(patient: Fields): Promise<Fields> {

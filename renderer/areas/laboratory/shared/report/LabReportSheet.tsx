@@ -11,13 +11,19 @@ import type { LabReport } from '../../services/labRecords';
 import { labPatient } from '../requests/labIdentity';
 
 const FLAGS: Record<string, [word: string, color: string]> = {
+  abnormal: ['abnormal', 'urgent'],
   critical: ['critical', 'critical'],
   high: ['↑ high', 'urgent'],
   low: ['↓ low', 'info'],
 };
 
+/** How a result stands to its range, in a word; nothing for a normal one. */
+export function ResultFlagTag({ flag }: { flag: unknown }) {
+  const [word, color] = FLAGS[asText(flag).toLowerCase()] ?? [];
+  return word ? <Tag color={color}>{word}</Tag> : null;
+}
+
 function ResultLine({ test }: { test: Fields }) {
-  const [word, color] = FLAGS[asText(test.flag).toLowerCase()] ?? [];
   const remarks = [test.interpretation, test.comment].map(asText).filter(Boolean).join(' · ');
   return (
     <Table.Tr>
@@ -30,7 +36,7 @@ function ResultLine({ test }: { test: Fields }) {
         )}
       </Table.Td>
       <Table.Td fw={600}>
-        {asText(firstOf(test.value)) || '—'} {asText(test.unit)} {word && <Tag color={color}>{word}</Tag>}
+        {asText(firstOf(test.value)) || '—'} {asText(test.unit)} <ResultFlagTag flag={test.flag} />
       </Table.Td>
       <Table.Td>{asText(test.referenceRange) || '—'}</Table.Td>
     </Table.Tr>
@@ -61,6 +67,7 @@ export function LabReportSheet({ report, sheet }: LabReportSheetProps) {
       <FactList
         facts={[
           ['Requested', time(firstOf(requestDate, createdAt))],
+          ['Sample taken', time(report.collectedAt)],
           ['Reported', time(completedAt)],
           ['Requested by', asText(firstOf(report.requestingClinicianName, report.requestedBy))],
           ['Verified by', verified],

@@ -23,7 +23,12 @@ interface LabReportDialogProps {
   onClose: () => void;
 }
 
-const FLAGS: Record<string, string> = { critical: 'critical', high: 'urgent', low: 'info' };
+const FLAGS: Record<string, string> = {
+  critical: 'critical',
+  abnormal: 'urgent',
+  high: 'urgent',
+  low: 'info',
+};
 
 function ResultRow({ test }: { test: Fields }) {
   const flag = asText(test.flag).toLowerCase();
