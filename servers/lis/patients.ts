@@ -4,7 +4,8 @@ import { type Call, checkRequired, routes } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
-import { laboratoryOf, newestFirst, ownRequest, requestsOf, resultsOf, testOf } from '../shared/laboratory';
+import { laboratoryOf, newestFirst, ownRequest, requestsOf, resultsOf } from '../shared/laboratory';
+import { linesOf } from '../shared/laboratoryResults';
 
 interface LabPatient {
   firstName: string;
@@ -174,14 +175,11 @@ export default routes(lis => {
     const masters = call.table<{ department?: string }>('master-tests');
     for (const result of resultsOf(call).by('requestId', request._id)) {
       const title = masters.get(result.testId)?.department ?? 'Results';
-      const fields = testOf(call, result.laboratoryId, result.testId)?.fieldDefinitions ?? [];
-      const rows = Object.entries(result.values ?? {}).map(([name, value]) => {
-        const field = fields.find(each => each.fieldName === name);
-        return {
-          label: field?.label ?? result.testName,
-          value: [value, field?.unit].filter(Boolean).join(' '),
-        };
-      });
+      const rows = linesOf(call, result).map(({ testName, value, unit, flag }) => ({
+        label: testName,
+        value: [value, unit].filter(each => each !== undefined).join(' '),
+        flag,
+      }));
       sections.set(title, [...(sections.get(title) ?? []), ...rows]);
     }
     return [...sections].map(([title, results]) => ({
