@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { listen } from '#core/events/windowEvents';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { createUuid } from '#core/offline/uuid';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
@@ -64,6 +65,10 @@ interface Unclear {
   at: number;
 }
 
+/** Also for whoever leaves the screen and comes back before anybody knows. */
+const unclear = new Map<string, Unclear>();
+listen('velto:logout', () => unclear.clear());
+
 const without = <T,>(all: Readonly<Record<string, T>>, orderId: string): Readonly<Record<string, T>> =>
   Object.fromEntries(Object.entries(all).filter(([id]) => id !== orderId));
 
@@ -78,16 +83,15 @@ export function useDispense({ user, queue, recalls }: UseDispenseOptions) {
   const prompt = usePrompt();
   const witness = useWitness(pharmacyService.witnessVerify);
   const handed = useRef<UncollectedEntry[]>([]);
-  const unclear = useRef(new Map<string, Unclear>());
 
   const { data, fromCache } = queue;
   useEffect(() => {
-    if (!data || fromCache || unclear.current.size === 0) return;
+    if (!data || fromCache || unclear.size === 0) return;
     for (const { lines } of data.rows) {
       for (const { orderId, dispensed } of lines) {
-        const sent = unclear.current.get(orderId);
+        const sent = unclear.get(orderId);
         if (!sent || dispensed < sent.line.dispensed + sent.quantity) continue;
-        unclear.current.delete(orderId);
+        unclear.delete(orderId);
         setTyped(before => without(before, orderId));
         setRefusals(before => without(before, orderId));
         setProblem('');
@@ -130,12 +134,12 @@ export function useDispense({ user, queue, recalls }: UseDispenseOptions) {
     const { orderId } = line;
     try {
       const dispensed = await pharmacyService.dispense(record, { idempotencyKey: key });
-      unclear.current.delete(orderId);
+      unclear.delete(orderId);
       return dispensed;
     } catch (error) {
       const sent = { line, quantity: record.quantityDispensed, record, key, at: Date.now() };
-      if (isUndecided(error)) unclear.current.set(orderId, sent);
-      else unclear.current.delete(orderId);
+      if (isUndecided(error)) unclear.set(orderId, sent);
+      else unclear.delete(orderId);
       throw error;
     }
   };
@@ -146,7 +150,7 @@ export function useDispense({ user, queue, recalls }: UseDispenseOptions) {
     quantity: number,
     skipOwing: boolean,
   ) => {
-    const before = unclear.current.get(line.orderId);
+    const before = unclear.get(line.orderId);
     if (before?.quantity === quantity && Boolean(before.record.skipOwing) === skipOwing)
       return post(line, before.record, before.key);
     if (before && (queue.fromCache || queue.loadedAt < before.at))
