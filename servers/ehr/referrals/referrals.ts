@@ -275,7 +275,8 @@ export default routes(ehr => {
   ehr.patch('/referrals/:id/delegate', call => {
     checkRequired(call.body, ['doctorId']);
     const row = caseOf(call);
-    if (row.referredToFacility !== call.facilityId) refuse(404, 'Referral not found');
+    if (!actionsFor(call, row).includes('assign'))
+      refuse(403, 'Another department looks after this referral');
     const staff = call.table<StaffMember>('staff');
     const doctor = staff.first('userId', call.body.doctorId) ?? staff.need(call.body.doctorId);
     const change = { status: 'delegated', assignedToUserId: doctor.userId, assigneeName: doctor.name };

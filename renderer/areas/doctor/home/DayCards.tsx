@@ -205,13 +205,15 @@ export function ReferralsCard({
                             Accept
                           </Button>
                         )}
-                        <Button
-                          variant="default"
-                          size="compact-xs"
-                          onClick={() => take({ kind: 'delegate', row })}
-                        >
-                          Delegate
-                        </Button>
+                        {row.mayDelegate && (
+                          <Button
+                            variant="default"
+                            size="compact-xs"
+                            onClick={() => take({ kind: 'delegate', row })}
+                          >
+                            Delegate
+                          </Button>
+                        )}
                       </span>
                     )}
                   </>

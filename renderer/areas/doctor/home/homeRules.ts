@@ -227,6 +227,7 @@ export interface ReferralInboxRow {
   sentBy: string;
   status: string;
   mayAccept: boolean;
+  mayDelegate: boolean;
 }
 
 const nameIn = (value: unknown) => (isRecord(value) ? asText(value.name) : '');
@@ -255,6 +256,7 @@ export function referralRow(referral: Referral): ReferralInboxRow {
     sentBy: idOf(referringClinician),
     status: asText(referral.status).toLowerCase() || 'pending',
     mayAccept: mayTake(referral, 'accept'),
+    mayDelegate: mayTake(referral, 'assign'),
   };
 }
 

@@ -93,7 +93,13 @@ export function ActionFields(props: ActionFieldsProps) {
         />
       </>
     ),
-    destination: () => <RedirectTarget {...{ form, change, disabled }} priority={props.referral.priority} />,
+    destination: () => (
+      <RedirectTarget
+        {...{ form, change, disabled }}
+        priority={props.referral.priority}
+        from={props.referral.referredToDepartmentId}
+      />
+    ),
     counterReferral: () => <Reply {...props} />,
   };
   return action.fields.map(name => <Field key={name} draw={fields[name]} />);

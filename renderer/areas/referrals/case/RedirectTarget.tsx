@@ -14,6 +14,8 @@ interface RedirectTargetProps {
   form: ReferralActionForm;
   change: (changes: Partial<ReferralActionForm>) => void;
   priority?: string;
+  /** The department that has it now. */
+  from?: string;
   disabled: boolean;
 }
 
@@ -24,7 +26,7 @@ export const departmentOptions = (departments: readonly ReceivingDepartment[] = 
   });
 
 /** Another department here, or another facility. */
-export function RedirectTarget({ form, change, priority, disabled }: RedirectTargetProps) {
+export function RedirectTarget({ form, change, priority, from, disabled }: RedirectTargetProps) {
   const here = getFacilityId() ?? '';
   const [kind, setKind] = useState('department');
   const isHere = kind === 'department';
@@ -104,7 +106,7 @@ export function RedirectTarget({ form, change, priority, disabled }: RedirectTar
           placeholder="Choose…"
           clearable
           error={departments.error !== null && !departments.data && 'The departments could not be loaded.'}
-          data={departmentOptions(departments.data)}
+          data={departmentOptions(departments.data).filter(({ value }) => !isHere || value !== from)}
           value={form.toDepartmentId || null}
           onChange={id =>
             change({ toDepartmentId: id ?? '', ...(isHere && { toFacilityId: id ? facilityId : '' }) })

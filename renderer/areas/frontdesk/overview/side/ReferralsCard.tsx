@@ -71,15 +71,17 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
                   Accept
                 </Button>
               )}
-            {isUndecided(referral) && hasOperation('dashboard.referral.delegate') && (
-              <Button
-                variant="default"
-                size="compact-sm"
-                onClick={() => decide({ step: 'delegate', referral })}
-              >
-                Delegate
-              </Button>
-            )}
+            {isUndecided(referral) &&
+              mayTake(referral, 'assign') &&
+              hasOperation('dashboard.referral.delegate') && (
+                <Button
+                  variant="default"
+                  size="compact-sm"
+                  onClick={() => decide({ step: 'delegate', referral })}
+                >
+                  Delegate
+                </Button>
+              )}
           </div>
         )}
       </li>
