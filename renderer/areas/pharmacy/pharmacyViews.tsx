@@ -46,7 +46,8 @@ export const views: ViewTable = {
     fresh: context => given(context, 'patient-profile')?.patientId,
     keep: (options, former) => options ?? former,
   }),
-  billing: view(pharmacyScreens.billing),
+  // Its entry in the sidebar leads back from an open invoice to the list.
+  billing: view(pharmacyScreens.billing, { fresh: visits('billing'), afresh: () => true }),
   'new-sale': view(pharmacyScreens.newSale, { toggle: true }),
   reports: view(pharmacyScreens.reports),
   settings: view(pharmacyScreens.settings, {

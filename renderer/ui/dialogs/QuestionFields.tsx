@@ -84,15 +84,7 @@ function OneField({ name, question, draft }: OneFieldProps) {
       return <Checkbox {...draft.tick(name as never)} label={label} description={hint} mb="md" />;
     case 'choice':
       return question.options.length > SHOWN_CHOICES ? (
-        <Select
-          {...field}
-          value={String(field.value)}
-          data={[...question.options]}
-          searchable
-          clearable
-          // A dialog that opens with its list down hides its own buttons.
-          openOnFocus={false}
-        />
+        <Select {...field} value={String(field.value)} data={[...question.options]} searchable clearable />
       ) : (
         <Radio.Group {...field} value={String(field.value)}>
           <Group gap="md" mt={4}>

@@ -40,7 +40,7 @@ export interface RecordSearchProps<Item> extends FieldProps {
   /** Plural, for the messages: "patients". */
   what: string;
   atLeast?: number;
-  /** Lists what there is as soon as the field is entered, for short lists such as one patient's invoices. */
+  /** Lists what there is as soon as the field is clicked, for short lists such as one patient's invoices. */
   atOnce?: boolean;
   /** Said when there is none: "No invoices found". */
   none?: string;
@@ -134,7 +134,11 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
           }}
           onFocus={() => {
             setEntered(true);
-            if (typed || (atOnce && !value)) combobox.openDropdown();
+            if (typed) combobox.openDropdown();
+          }}
+          // Not on focus: a dialog that opens with its list down hides its own fields.
+          onClick={() => {
+            if (atOnce && !value) combobox.openDropdown();
           }}
           onBlur={() => {
             setEntered(false);

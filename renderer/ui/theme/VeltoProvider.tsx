@@ -5,9 +5,12 @@ import './theme.css';
 import { MantineProvider } from '@mantine/core';
 import { type QueryClient, QueryClientProvider } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
+import { stopLostClicks } from '#ui/dialogs/lostClicks';
 import { PromptHost } from '#ui/dialogs/PromptHost';
 import { queryClient } from './queryClient';
 import { cssVariables, theme } from './theme';
+
+stopLostClicks();
 
 interface VeltoProviderProps {
   children: ReactNode;

@@ -102,6 +102,8 @@ export const theme = createTheme({
     },
     Popover: { defaultProps: { shadow: 'md' } },
     Tooltip: { defaultProps: { openDelay: 400, multiline: true, maw: 360 } },
+    // A dialog that opens with its first list down hides its own buttons.
+    Select: { defaultProps: { openOnFocus: false } },
     SegmentedControl: { defaultProps: { size: 'sm' } },
     Table: { defaultProps: { fz: 'sm' } },
   },

@@ -155,7 +155,9 @@ function Batches() {
           }
           onOpen={panel.show}
           openKey={open?.id}
-          next={batch => steps.rowActions(batch, BATCH_STEPS)[0]}
+          openLabel=""
+          // The open panel has the same button and takes its room.
+          next={open ? undefined : batch => steps.rowActions(batch, BATCH_STEPS)[0]}
           empty="Nothing was claimed yet"
         />
       </WithSidePanel>
@@ -254,6 +256,7 @@ function Remittances() {
           }
           onOpen={panel.show}
           openKey={open?.id}
+          openLabel=""
           next={row => steps.rowActions(row, [post])[0]}
           empty="No payer has sent anything yet"
         />

@@ -1,5 +1,6 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
+import { packName } from '../services/medicineNames';
 import type { StockItem } from '../services/stockCalls';
 import { daysToExpiry } from '../stock/expiry';
 
@@ -42,7 +43,7 @@ export function expiryAlertOf(alert: StockItem): ExpiryAlert {
   return {
     id: idOf(alert),
     medicineId: asText(firstOf(alert.medicineId, medicine.id)),
-    medicineName: [name, alert.strength].map(asText).filter(Boolean).join(' '),
+    medicineName: packName({ ...alert, medicineName: name }),
     batch: asText(firstOf(alert.batchNumber, alert.batch)),
     supplier: asText(alert.supplier),
     quantity: asNumber(firstOf(alert.quantity, alert.stock)) ?? 0,

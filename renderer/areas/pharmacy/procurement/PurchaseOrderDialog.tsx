@@ -19,6 +19,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
+import { packName } from '../services/medicineNames';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
@@ -47,7 +48,8 @@ export function PurchaseOrderDialog({ order, onClose }: PurchaseOrderDialogProps
         stockProcurementApi.listSuppliers({ page: 1, limit: 100 }, signal),
         order && stockProcurementApi.getPurchaseOrder(idOf(order), signal),
       ]);
-      return { suppliers: suppliers.rows, whole };
+      // The server doesn't know those that wait on this device.
+      return { suppliers: suppliers.rows.filter(each => !each._isLocal), whole };
     },
   });
   if (needed.data) return <Editor {...needed.data} onClose={onClose} />;
@@ -67,8 +69,6 @@ async function findMedicines(search: string): Promise<StockItem[]> {
   const coded = rows.filter(row => row.drugCode);
   return [...new Map(coded.map(row => [row.drugCode, row])).values()].slice(0, 12);
 }
-
-const nameOf = (item: StockItem) => [item.medicineName, item.strength].map(asText).filter(Boolean).join(' ');
 
 interface EditorProps {
   suppliers: readonly Supplier[];
@@ -150,12 +150,12 @@ function Editor({ suppliers, whole, onClose }: EditorProps) {
               onChange={medicineName => setLine(line.key, { medicineName, drugCode: '' })}
               search={findMedicines}
               itemKey={item => asText(item.drugCode)}
-              itemName={nameOf}
+              itemName={packName}
               itemSub={item => `${asText(item.drugCode)} · ${asText(item.supplier)}`}
               onPick={item =>
                 setLine(line.key, {
                   drugCode: asText(item.drugCode),
-                  medicineName: nameOf(item),
+                  medicineName: packName(item),
                   unitCost: asNumber(item.purchasePrice) ?? '',
                 })
               }

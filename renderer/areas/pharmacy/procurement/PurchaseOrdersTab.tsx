@@ -24,6 +24,7 @@ import { usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
 import { PurchaseOrderDialog } from './PurchaseOrderDialog';
 import { stepsOf } from './purchaseOrderActions';
 import { ORDER_STATES, orderTitle } from './purchaseOrderRules';
+import { ReceiveUnorderedDialog } from './ReceiveGoodsDialog';
 
 const COMES: readonly unknown[] = [STATUS.ORDERED, STATUS.PARTIALLY_RECEIVED];
 const isLate = (order: PurchaseOrder) =>
@@ -78,6 +79,7 @@ const besideOpen = columns.filter(({ id }) => ['number', 'supplier', 'state'].in
 /** What is ordered from suppliers, on its way from the order to the shelf. */
 export function PurchaseOrdersTab() {
   const [isNew, setIsNew] = useState(false);
+  const [isUnordered, setIsUnordered] = useState(false);
   const panel = useSidePanel<PurchaseOrder>();
   const { permissions } = usePharmacyCapabilities();
   const register = useRegister({
@@ -94,6 +96,9 @@ export function PurchaseOrdersTab() {
   return (
     <>
       <PageHeader title="Purchase orders">
+        <Button variant="default" onClick={() => setIsUnordered(true)}>
+          Receive without an order
+        </Button>
         <Button leftSection={<IconPlus size={16} />} onClick={() => setIsNew(true)}>
           New order
         </Button>
@@ -144,6 +149,7 @@ export function PurchaseOrdersTab() {
       </WithSidePanel>
       {steps.dialog}
       {isNew && <PurchaseOrderDialog onClose={() => setIsNew(false)} />}
+      {isUnordered && <ReceiveUnorderedDialog onClose={() => setIsUnordered(false)} />}
     </>
   );
 }

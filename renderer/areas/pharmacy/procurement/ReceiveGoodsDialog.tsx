@@ -1,4 +1,4 @@
-import { Button, Checkbox, NumberInput, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import { Button, Checkbox, CloseButton, NumberInput, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
@@ -10,6 +10,8 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { type PurchaseOrder, stockProcurementApi } from '../services/stockProcurementApi';
+import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
+import type { StockResult } from '../ward-supply/stockResults';
 import {
   anotherBatch,
   checkReceipt,
@@ -25,6 +27,9 @@ interface ReceiveGoodsDialogProps {
   order: PurchaseOrder;
   onClose: () => void;
 }
+
+/** What nobody has ordered here: a donation, or what the area store sends by itself. */
+export const ReceiveUnorderedDialog = ({ onClose }: { onClose: () => void }) => <Receipt onClose={onClose} />;
 
 /** What came of an order, batch by batch. */
 export function ReceiveGoodsDialog({ order, onClose }: ReceiveGoodsDialogProps) {
@@ -42,13 +47,20 @@ export function ReceiveGoodsDialog({ order, onClose }: ReceiveGoodsDialogProps) 
   );
 }
 
-function Receipt({ order, onClose }: ReceiveGoodsDialogProps) {
-  const [first] = useState((): ReceiptForm => ({ lines: (order.lines ?? []).map(receiptLineOf), notes: '' }));
+interface ReceiptProps {
+  order?: PurchaseOrder;
+  onClose: () => void;
+}
+
+function Receipt({ order, onClose }: ReceiptProps) {
+  const [first] = useState(
+    (): ReceiptForm => ({ lines: (order?.lines ?? []).map(receiptLineOf), notes: '' }),
+  );
   const draft = useDraft({
     first,
     check: checkReceipt,
     save: async (form: ReceiptForm) => {
-      const body = receiptBody(idOf(order), form);
+      const body = receiptBody(order ? idOf(order) : '', form);
       await stockProcurementApi.receiveGoods(body).catch((error: unknown) => {
         throw new Error(pharmacyErrorMessage(error, 'Could not record the goods receipt.'));
       });
@@ -60,17 +72,28 @@ function Receipt({ order, onClose }: ReceiveGoodsDialogProps) {
   const { values, field, change } = draft;
   const setLine = (key: number, changes: Partial<GoodsReceiptLine>) =>
     change({ lines: values.lines.map(line => (line.key === key ? { ...line, ...changes } : line)) });
+  const add = ({ drugCode, medicineName, unitPrice }: StockResult) =>
+    change({ lines: [...values.lines, receiptLineOf({ drugCode, medicineName, unitCost: unitPrice })] });
   const addBatch = (line: GoodsReceiptLine) =>
     change({ lines: values.lines.flatMap(each => (each === line ? [each, anotherBatch(each)] : [each])) });
   return (
     <FormDialog
-      title={`Receive goods: ${asText(order.orderNumber)}`}
-      sub={asText(order.supplier)}
+      title={order ? `Receive goods: ${asText(order.orderNumber)}` : 'Receive goods without an order'}
+      sub={asText(order?.supplier)}
       size={860}
       draft={draft}
       submit="Record receipt"
       onClose={onClose}
     >
+      {!order && (
+        <StockMedicineSearch
+          withoutBatch
+          label="Add what has come"
+          mb="sm"
+          value={null}
+          onChange={picked => picked && add(picked)}
+        />
+      )}
       {field('lines').error && (
         <Text size="sm" c="red.7" mb="sm">
           {field('lines').error}
@@ -81,10 +104,17 @@ function Receipt({ order, onClose }: ReceiveGoodsDialogProps) {
           <div className="ps-entry-head">
             <b>{line.medicineName}</b>
             <span>
-              {line.received.toLocaleString('en')} of {line.ordered.toLocaleString('en')} received before{' '}
+              {order && `${line.received.toLocaleString('en')} of ${line.ordered.toLocaleString('en')} received before `}
               <Button variant="subtle" size="compact-xs" onClick={() => addBatch(line)}>
                 Another batch
               </Button>
+              {!order && (
+                <CloseButton
+                  size="sm"
+                  aria-label={`Remove ${line.medicineName}`}
+                  onClick={() => change({ lines: values.lines.filter(each => each !== line) })}
+                />
+              )}
             </span>
           </div>
           <SimpleGrid cols={{ base: 2, xs: 4 }} spacing="sm">
@@ -132,7 +162,13 @@ function Receipt({ order, onClose }: ReceiveGoodsDialogProps) {
           </div>
         </fieldset>
       ))}
-      <Textarea label="Notes on this delivery" rows={2} mb="md" {...field('notes')} />
+      <Textarea
+        label="Notes on this delivery"
+        placeholder={order ? undefined : 'Who sent it'}
+        rows={2}
+        mb="md"
+        {...field('notes')}
+      />
     </FormDialog>
   );
 }

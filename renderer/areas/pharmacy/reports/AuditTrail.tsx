@@ -19,7 +19,9 @@ const COLORS: readonly [means: RegExp, color: string][] = [
   [/dispense/, 'good'],
 ];
 
-const worded = (type: string) => type.replaceAll('_', ' ');
+const worded = (type: string) => type.replaceAll('_', ' ').replace(/^./, first => first.toUpperCase());
+const aroundOf = ({ patient, actor }: AuditRow) =>
+  [patient && `Patient: ${patient}`, actor && `By: ${actor}`].filter(Boolean).join(' · ');
 
 const rowOf = (event: Fields, at: number): AuditRow => ({
   ...summariseAuditEvent(event),
@@ -42,15 +44,11 @@ const columns: Column<AuditRow>[] = [
   {
     id: 'headline',
     title: 'What',
-    value: row => row.headline,
+    value: row => [row.headline, aroundOf(row)].filter(Boolean).join(' · '),
     cell: row => (
       <span className="rp-event">
         {row.headline}
-        <small>
-          {[row.patient && `Patient: ${row.patient}`, row.actor && `By: ${row.actor}`]
-            .filter(Boolean)
-            .join(' · ')}
-        </small>
+        <small>{aroundOf(row)}</small>
       </span>
     ),
   },
@@ -106,6 +104,7 @@ export function AuditTrail() {
         onOpen={panel.show}
         openLabel=""
         openKey={open?.key}
+        exportAs="pharmacy-audit-trail"
         empty="Nothing has happened yet"
       />
     </WithSidePanel>

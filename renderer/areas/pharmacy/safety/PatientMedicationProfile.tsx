@@ -2,6 +2,7 @@ import { Box, Button } from '@mantine/core';
 import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { formatDateTime, formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -18,6 +19,7 @@ import type { HandedOut } from '../services/handedOut';
 import { medicationOrdersService } from '../services/medicationOrdersService';
 import type { OwingRecord } from '../services/owings';
 import { pharmacyService } from '../services/pharmacyService';
+import { dispensingStatusTone } from '../vocabulary';
 import {
   dispenserName,
   INTERVENTION_OUTCOMES,
@@ -30,6 +32,10 @@ import {
 } from './profileRows';
 import './safety.css';
 
+const State = ({ of: status, color }: { of: string; color: string }) => (
+  <Tag color={color}>{status.replace(/[_-]/g, ' ').replace(/^./, first => first.toUpperCase())}</Tag>
+);
+
 type Tab = 'medications' | 'dispensing' | 'owings' | 'interventions';
 
 const medicineColumns: Column<ProfileMedicine>[] = [
@@ -39,7 +45,12 @@ const medicineColumns: Column<ProfileMedicine>[] = [
   { id: 'route', title: 'Route', value: row => row.route },
   { id: 'start', title: 'Start Date', value: row => row.startDate, cell: row => formatDay(row.startDate) },
   { id: 'prescriber', title: 'Prescriber', value: row => row.prescriber },
-  { id: 'status', title: 'Status', value: row => row.status.replaceAll('_', ' ') },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => row.status,
+    cell: row => <State of={row.status} color={dispensingStatusTone(row.status)} />,
+  },
 ];
 
 const dispensingColumns: Column<HandedOut>[] = [
@@ -63,7 +74,12 @@ const owingColumns: Column<OwingRecord>[] = [
   { id: 'drug', title: 'Drug', value: row => row.medicationName, whole: true },
   { id: 'owed', title: 'Owed Qty', value: row => countText(row.quantityOwed, row.unit) },
   { id: 'original', title: 'Original Qty', value: row => row.originalQuantity },
-  { id: 'status', title: 'Status', value: row => row.status.replace('-', ' ') },
+  {
+    id: 'status',
+    title: 'Status',
+    value: row => row.status,
+    cell: row => <State of={row.status} color={row.status === 'fulfilled' ? 'good' : 'warning'} />,
+  },
 ];
 
 interface PatientMedicationProfileProps extends ScreenProps {

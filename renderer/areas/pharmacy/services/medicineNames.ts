@@ -1,4 +1,4 @@
-import { asText } from '#core/kit/answers';
+import { asText, type Fields, firstOf } from '#core/kit/answers';
 
 /** For comparing names and strengths: "500 mg" is "500MG". */
 export const plainStrength = (value: unknown): string => asText(value).toLowerCase().replace(/\s+/g, '');
@@ -19,3 +19,16 @@ export function formatMedicineName(text: string, dose: unknown, unit: unknown): 
 
 /** Names in brackets would be read as a remark: "Amoxicillin 500 mg" for "Amoxicillin (500 mg)". */
 export const withoutBrackets = (text: string): string => text.replace(/[()]/g, '').trim();
+
+/**
+ * What stands on a pack: "Morphine 30 mg tablet, MS CONTIN". Two forms or brands of one strength may not be taken
+ * for each other. A name that says its strength is whole already.
+ */
+export function packName(item: Fields): string {
+  const name = asText(firstOf(item.medicineName, item.productName, item.drugName, item.name));
+  const strength = asText(item.strength);
+  if (!strength || name.includes(strength)) return name;
+  const whole = [name, strength, asText(item.dosageForm)].filter(Boolean).join(' ');
+  const brand = asText(item.brandName).toUpperCase();
+  return brand && brand !== name.toUpperCase() ? `${whole}, ${brand}` : whole;
+}

@@ -1,5 +1,6 @@
+import { readAllPages } from '#core/kit/allPages';
 import { asText, isRecord } from '#core/kit/answers';
-import type { StockRecall } from './stockProcurementApi';
+import { type StockRecall, stockProcurementApi } from './stockProcurementApi';
 
 /** What must not be given: "code" for a whole medicine, "code::batch" for one batch. */
 export type RecalledStockKeys = ReadonlySet<string>;
@@ -22,6 +23,14 @@ export function recalledStockKeys(recalls: readonly StockRecall[]): RecalledStoc
       return batches.length > 0 ? batches.map(batch => `${key}::${batch}`) : [key];
     }),
   );
+}
+
+/** All of them, page by page: a recall past the first page is one too. */
+export async function readOpenRecalls(signal?: AbortSignal): Promise<RecalledStockKeys> {
+  const { rows } = await readAllPages<StockRecall>((page, limit) =>
+    stockProcurementApi.listRecalls({ status: 'open', page, limit }, signal),
+  );
+  return recalledStockKeys(rows);
 }
 
 /** Whether a medicine, or the batch of it that one is speaking of, is recalled. */

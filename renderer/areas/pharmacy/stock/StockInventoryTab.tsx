@@ -14,6 +14,7 @@ import type { StatTile } from '#ui/page/StatTiles';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { Register } from '#ui/table/Register';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
+import { WriteOffDialog } from '../outgoing/WriteOffDialog';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
 import type { PharmacyPeriod } from '../vocabulary';
@@ -51,7 +52,8 @@ async function load({ category, ...query }: RegisterQuery<typeof EVERYTHING>, si
 
 const none = () => undefined;
 
-type Opened = { name: 'add' | 'category' } | { name: 'edit' | 'adjust' | 'units' | 'delete'; row: StockRow };
+type OfRow = 'edit' | 'adjust' | 'units' | 'writeOff' | 'delete';
+type Opened = { name: 'add' | 'category' } | { name: OfRow; row: StockRow };
 
 /** Every batch on the shelves, with what is low, recalled or about to expire. */
 export function StockInventoryTab({ onTab }: StockTabProps) {
@@ -123,14 +125,15 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
     { label: 'Sales', value: money(summary?.sales), detail: SINCE[period] },
   ];
 
-  const open = (name: 'edit' | 'adjust' | 'units' | 'delete') => (row: StockRow) => () =>
-    setOpened({ name, row });
+  const open = (name: OfRow) => (row: StockRow) => () => setOpened({ name, row });
   const reorder = {
     label: 'Reorder',
     hint: 'Open Replenishment to raise a purchase order for this item',
     onClick: () => onTab('replenishment'),
   };
+  const writeOff = (row: StockRow) => ({ label: 'Write off', onClick: open('writeOff')(row) });
   const isShort = (row: StockRow) => ['out', 'low'].includes(stockStateOf(row, recalls.keys));
+  const mustLeave = (row: StockRow) => row.medicineId !== '' && isUnusable(row, recalls.keys);
   const edited = opened && 'row' in opened ? opened : undefined;
 
   return (
@@ -163,7 +166,7 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
           critical={row => isUnusable(row, recalls.keys)}
           onOpen={row => setOpened({ name: 'edit', row })}
           openLabel="Edit"
-          next={row => (isShort(row) ? reorder : undefined)}
+          next={row => (isShort(row) ? reorder : mustLeave(row) ? writeOff(row) : undefined)}
           actions={row => [
             !isShort(row) && reorder,
             row.id !== '' && { label: 'Adjust stock', onClick: open('adjust')(row) },
@@ -190,6 +193,18 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
       )}
       {edited?.name === 'adjust' && <AdjustStockDialog row={edited.row} {...changed} />}
       {edited?.name === 'units' && <PackUnitsDialog row={edited.row} {...changed} />}
+      {edited?.name === 'writeOff' && (
+        <WriteOffDialog
+          batch={{
+            ...{ key: edited.row.id, medicineId: edited.row.medicineId, drugCode: edited.row.drugCode },
+            medicineName: [edited.row.name, edited.row.strength].filter(Boolean).join(' '),
+            ...{ batchNumber: edited.row.batch, expiryDate: edited.row.expiryDate, unit: '' },
+            ...{ quantity: edited.row.stock, unitPrice: edited.row.purchasePrice },
+          }}
+          reason={stockStateOf(edited.row, recalls.keys)}
+          onClose={close}
+        />
+      )}
       {edited?.name === 'delete' && (
         <DeleteConfirmModal
           isOpen

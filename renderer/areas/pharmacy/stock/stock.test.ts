@@ -119,6 +119,7 @@ test.each([
   [{ quantity: 10 }, 'low'],
   [{ quantity: 11 }, 'in'],
   [{ quantity: 0, reorderLevel: 0 }, 'out'],
+  [{ quantity: 50, expiryDate: '2020-01-31' }, 'expired'],
   [{ quantity: 50, drugCode: 'DRUG-X1', batchNumber: 'b7' }, 'recalled'],
   [{ quantity: 50, drugCode: 'x1', batchNumber: 'B8' }, 'in'],
   [{ quantity: 50, drugCode: 'Y', batchNumber: 'any' }, 'recalled'],

@@ -80,6 +80,7 @@ export const stockRowName = ({ name, strength, batch }: StockRow): string =>
 export const STOCK_STATES = vocabulary({
   recalled: ['Recalled', 'critical'],
   out: ['Out of stock', 'critical'],
+  expired: ['Expired', 'critical'],
   low: ['Low stock', 'warning'],
   in: ['In stock', 'good'],
 });
@@ -91,12 +92,13 @@ const FEW = 10;
 export function stockStateOf(row: StockRow, recalls: RecalledStockKeys): StockState {
   if (isRecalled(recalls, row.drugCode, row.batch)) return 'recalled';
   if (row.stock <= 0) return 'out';
+  if ((daysToExpiry(row.expiryDate) ?? 0) < 0) return 'expired';
   return row.stock <= (row.reorderLevel ?? FEW) ? 'low' : 'in';
 }
 
 /** It lies there and must not be given to anybody. */
 export const isUnusable = (row: StockRow, recalls: RecalledStockKeys): boolean =>
-  row.stock > 0 && ((daysToExpiry(row.expiryDate) ?? 0) < 0 || stockStateOf(row, recalls) === 'recalled');
+  row.stock > 0 && ['recalled', 'expired'].includes(stockStateOf(row, recalls));
 
 /** What the batch cost; nothing where no price is known. */
 export function stockValue(row: StockRow): number | undefined {

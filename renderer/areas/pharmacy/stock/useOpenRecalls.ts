@@ -1,6 +1,5 @@
 import { useLoaded } from '#ui/data/useLoaded';
-import { type RecalledStockKeys, recalledStockKeys } from '../services/recalledStock';
-import { stockProcurementApi } from '../services/stockProcurementApi';
+import { type RecalledStockKeys, readOpenRecalls } from '../services/recalledStock';
 
 const NONE: RecalledStockKeys = new Set();
 
@@ -9,8 +8,7 @@ export function useOpenRecalls() {
   const recalls = useLoaded({
     // The dispensing queue asks for the same.
     remember: 'pharmacy open recalls',
-    load: async signal =>
-      recalledStockKeys(await stockProcurementApi.listRecalls({ status: 'open', limit: 100 }, signal)),
+    load: readOpenRecalls,
     changes: ['stock-inventory'],
   });
   return { keys: recalls.data ?? NONE, areUnknown: Boolean(recalls.error) && !recalls.data };

@@ -10,7 +10,7 @@ import type { StockResult } from './stockResults';
 import { WardPicker } from './WardPicker';
 import { WardStockSearch } from './WardStockSearch';
 import { checkWardLines, type WardSupplyLine, withPicked } from './wardSupplyRules';
-import { itemsText, WARD_URGENCIES } from './wardSupplyWords';
+import { amountText, itemsText, WARD_URGENCIES } from './wardSupplyWords';
 
 export interface WardSupplyModalProps {
   wardData: readonly SuppliedWard[];
@@ -87,7 +87,7 @@ export function RequestWardSupplyModal(props: WardSupplyModalProps) {
           <>
             <td>
               {of.medicineName}
-              <small>Available: {of.quantity?.toLocaleString('en') ?? '—'}</small>
+              <small>Available: {amountText(of.quantity, of.unit)}</small>
             </td>
             <td>{of.drugCode || '—'}</td>
           </>

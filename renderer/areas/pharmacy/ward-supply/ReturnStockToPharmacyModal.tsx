@@ -10,6 +10,7 @@ import type { WardSupplyModalProps } from './RequestWardSupplyModal';
 import { WardPicker } from './WardPicker';
 import { WardStockSearch } from './WardStockSearch';
 import { checkWardLines, type WardSupplyLine, withPicked } from './wardSupplyRules';
+import { amountText } from './wardSupplyWords';
 
 interface ReturnForm {
   wardId: string;
@@ -89,7 +90,7 @@ export function ReturnStockToPharmacyModal(props: WardSupplyModalProps) {
             <>
               <td>
                 {of.medicineName}
-                <small>On the ward: {of.quantity?.toLocaleString('en') ?? '—'}</small>
+                <small>On the ward: {amountText(of.quantity, of.unit)}</small>
               </td>
               <td>
                 <TextInput

@@ -3,13 +3,13 @@ import { formatDateTime } from '#core/kit/dates';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FactList } from '#ui/page/FactList';
 import type { SuppliedWard, WardLine, WardRecord } from '../services/wardSupplyCalls';
-import { wardNameOf } from './wardSupplyWords';
+import { amountText, wardNameOf } from './wardSupplyWords';
 import './ward-supply.css';
 
 type WardColumn = readonly [title: string, value: (item: WardLine) => string];
 
 const count = (number: number) => number.toLocaleString('en');
-const quantity: WardColumn = ['Quantity', item => count(item.quantity)];
+const quantity: WardColumn = ['Quantity', item => amountText(item.quantity, item.unit)];
 
 /** What is shown of the items of each kind of record. */
 export const WARD_COLUMNS = {

@@ -5,7 +5,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { FactList } from '#ui/page/FactList';
 import type { SuppliedWard, WardRecord } from '../services/wardSupplyCalls';
-import { itemStatus, WARD_REQUISITION_STATUSES, wardNameOf } from './wardSupplyWords';
+import { amountText, itemStatus, WARD_REQUISITION_STATUSES, wardNameOf } from './wardSupplyWords';
 import './ward-supply.css';
 
 interface WardRequisitionDetailsModalProps {
@@ -55,8 +55,8 @@ export function WardRequisitionDetailsModal(props: WardRequisitionDetailsModalPr
                   {item.medicineName || '—'}
                   <small>{item.drugCode}</small>
                 </td>
-                <td>{item.quantity.toLocaleString('en')}</td>
-                <td>{item.issued.toLocaleString('en')}</td>
+                <td>{amountText(item.quantity, item.unit)}</td>
+                <td>{amountText(item.issued, item.unit)}</td>
                 <td>
                   <Tag color={color}>{label}</Tag>
                 </td>

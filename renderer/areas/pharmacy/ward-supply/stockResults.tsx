@@ -1,5 +1,6 @@
 import { asNumber, asText, firstOf } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
+import { packName } from '../services/medicineNames';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
 import './ward-supply.css';
@@ -19,16 +20,14 @@ export interface StockResult {
 }
 
 export function stockResultOf(item: StockItem): StockResult {
-  const name = asText(firstOf(item.medicineName, item.productName, item.drugName, item.name));
-  const strength = asText(item.strength);
   const drugCode = asText(firstOf(item.drugCode, item.productCode, item.barcode));
   const batchNumber = asText(firstOf(item.batchNumber, item.batch));
   const { wardQuantity, remainingQuantity, quantityOnHand, quantity } = item;
   return {
-    key: asText(firstOf(item.id, item._id)) || `${drugCode} ${name} ${batchNumber}`,
+    key: asText(firstOf(item.id, item._id)) || `${drugCode} ${packName(item)} ${batchNumber}`,
     // The identifier of the medicine; the one of the batch stands in only where there is no other.
     medicineId: asText(firstOf(item.medicineId, item.id, item._id)),
-    medicineName: (name.includes(strength) ? name : `${name} ${strength}`) || 'Unknown',
+    medicineName: packName(item) || 'Unknown',
     drugCode,
     batchNumber,
     unit: asText(firstOf(item.unit, item.unitOfMeasure)),

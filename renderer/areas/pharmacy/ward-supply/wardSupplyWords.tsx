@@ -1,4 +1,5 @@
 import { vocabulary } from '#ui/badges/vocabulary';
+import { countText } from '../services/countedUnits';
 import type { SuppliedWard, WardLine, WardRecord } from '../services/wardSupplyCalls';
 
 /** Where a ward's request stands. */
@@ -33,5 +34,9 @@ export function itemStatus({ quantity, issued }: WardLine): { label: string; col
     ? { label: `Partial (${issued}/${quantity})`, color: 'warning' }
     : { label: 'Pending', color: 'neutral' };
 }
+
+/** "30 tablets"; only the number where nobody said of what. */
+export const amountText = (count: number | undefined, unit: string): string =>
+  count === undefined ? '—' : unit ? countText(count, unit.replace(/s$/, '')) : count.toLocaleString('en');
 
 export const itemsText = (count: number): string => `${count} item${count === 1 ? '' : 's'}`;

@@ -2,6 +2,7 @@ import { NumberInput, Select, TextInput } from '@mantine/core';
 import { useDebouncedValue } from '@mantine/hooks';
 import { useState } from 'react';
 import { asNumber, asText, type Fields } from '#core/kit/answers';
+import { formatDay } from '#core/kit/dates';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -11,14 +12,17 @@ import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { warehouseService } from '../services/warehouseService';
 import { stockResultOf } from '../ward-supply/stockResults';
-import { WAREHOUSE_URGENCIES } from './warehouseWords';
+import { hasExpired, WAREHOUSE_URGENCIES } from './warehouseWords';
 import './warehouse.css';
 
 /** A batch that can be moved. */
 interface Offered {
   id: string;
   name: string;
+  /** Where the name doesn't say it: tablets and injections have one strength too. */
+  form?: string;
   batch: string;
+  expiryDate: string;
   available: number;
 }
 /** Without a quantity only while somebody types it. */
@@ -31,27 +35,31 @@ const wholeOf = (quantity: number | '' = ''): number => Math.max(1, Math.floor(N
 
 async function findInStore(search: string, signal: AbortSignal) {
   const { rows, total } = await warehouseService.getWarehouseStock({ limit: MOST, search }, signal);
-  const offered = rows.map(row => ({
+  // What has expired there may not reach a patient from here.
+  const good = rows.filter(row => !hasExpired(row.expiryDate));
+  const offered = good.map(row => ({
     id: row.id,
     name: `${row.medicationName} ${row.strengthValue ?? ''}${row.strengthValue ? row.strengthUnit : ''}`.trim(),
+    form: row.category,
     batch: row.batchNumber,
+    expiryDate: row.expiryDate,
     available: row.quantity,
   }));
-  return { offered, total };
+  return { offered, more: total !== undefined && total > rows.length };
 }
 
 async function findInPharmacy(search: string, signal: AbortSignal) {
   const { rows, total } = await pharmacyService.getStockInventory({ limit: MOST, search }, signal);
   const offered = rows.map(row => {
-    const { key, medicineName, batchNumber, quantity = 0 } = stockResultOf(row);
-    return { id: key, name: medicineName, batch: batchNumber, available: quantity };
+    const { key, medicineName, batchNumber, expiryDate, quantity = 0 } = stockResultOf(row);
+    return { id: key, name: medicineName, batch: batchNumber, expiryDate, available: quantity };
   });
-  return { offered, total };
+  return { offered, more: total !== undefined && total > rows.length };
 }
 
 interface KindRules {
   title: string;
-  find: (search: string, signal: AbortSignal) => Promise<{ offered: Offered[]; total?: number }>;
+  find: (search: string, signal: AbortSignal) => Promise<{ offered: Offered[]; more: boolean }>;
   label: string;
   none: string;
   text: readonly [label: string, placeholder: string];
@@ -151,7 +159,7 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
         <SearchBox value={search} onChange={setSearch} placeholder="Medicine or batch" width={240} />
       </div>
       <Loaded from={stock} failed="The stock could not be loaded.">
-        {({ offered, total }) => {
+        {({ offered, more }) => {
           const there = new Set(offered.map(({ id }) => id));
           const byId = new Map(picked.map(item => [item.id, item]));
           // Each stays where it stands when it is ticked; what another search has found comes first.
@@ -175,7 +183,9 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
                       <span>
                         {item.name}
                         <small>
-                          Qty: {item.available.toLocaleString('en')} · Batch: {item.batch || '—'}
+                          {item.form && `${item.form} · `}Qty: {item.available.toLocaleString('en')} · Batch: {item.batch || '—'}
+                          {item.expiryDate && ` · Exp: ${formatDay(item.expiryDate)}`}
+                          {hasExpired(item.expiryDate) && <b> expired</b>}
                         </small>
                       </span>
                     </label>
@@ -197,12 +207,7 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
                   </li>
                 ))}
               </ul>
-              {total !== undefined && total > offered.length && (
-                <p className="wh-more">
-                  {offered.length.toLocaleString('en')} of {total.toLocaleString('en')} are shown. Search to
-                  find the others.
-                </p>
-              )}
+              {more && <p className="wh-more">Not all of them are shown. Search to find the others.</p>}
             </>
           );
         }}

@@ -105,6 +105,7 @@ export function WarehouseStock() {
         columns={columns}
         search="Medicine, code or batch"
         exportAs="warehouse-stock"
+        critical={row => storeStateOf(row) === 'expired'}
         onOpen={edit}
         openLabel="Edit"
         actions={row => [{ label: 'Delete', danger: true, onClick: () => void ask(row) }]}

@@ -1,4 +1,4 @@
-import { asNumber, type Fields } from '#core/kit/answers';
+import type { Fields } from '#core/kit/answers';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { WarehouseStockItem } from '../services/warehouseService';
 import { MEDICINE_CATEGORIES } from '../stock/medicineCategories';
@@ -55,7 +55,8 @@ export function warehouseItemBody(form: WarehouseItemForm, first?: WarehouseItem
     given.map(([name, value]) => {
       const text = typeof value === 'string' ? value.trim() : value;
       if (name === 'expiryDate' && text) return [name, `${text}T00:00:00.000Z`];
-      return [name, text === '' ? null : (asNumber(value) ?? text)];
+      // Texts stay texts: as a number batch "0012" would be 12.
+      return [name, text === '' ? null : text];
     }),
   );
 }

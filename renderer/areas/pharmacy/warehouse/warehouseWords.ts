@@ -1,4 +1,6 @@
 import { vocabulary } from '#ui/badges/vocabulary';
+import type { WarehouseStockItem } from '../services/warehouseService';
+import { daysToExpiry } from '../stock/expiry';
 
 /** The parts of the warehouse page, in the order of their tabs. */
 export const WAREHOUSE_TABS = [
@@ -26,12 +28,19 @@ export const WAREHOUSE_URGENCIES = vocabulary({
 
 export const STORE_STATES = vocabulary({
   out: ['Out of stock', 'critical'],
+  expired: ['Expired', 'critical'],
   low: ['Low stock', 'warning'],
   in: ['In stock', 'good'],
 });
 
+/** A batch is good through its last day. */
+export const hasExpired = (expiryDate: string): boolean => (daysToExpiry(expiryDate) ?? 0) < 0;
+
+type Stored = Pick<WarehouseStockItem, 'quantity' | 'reorderLevel' | 'expiryDate'>;
+
 /** Without a level nothing is low before it is gone. */
-export function storeStateOf({ quantity, reorderLevel = 0 }: { quantity: number; reorderLevel?: number }) {
+export function storeStateOf({ quantity, reorderLevel = 0, expiryDate }: Stored) {
   if (quantity <= 0) return 'out';
+  if (hasExpired(expiryDate)) return 'expired';
   return quantity <= reorderLevel ? 'low' : 'in';
 }

@@ -68,8 +68,7 @@ export function useEmailSettings(
   const reset = useAction(
     async () => {
       if (!facilityId) return;
-      const answer = await service.reset(facilityId);
-      settle(switchesOf(answer), answer.isQueued ? undefined : 'Settings reset to defaults.');
+      settle(switchesOf(await service.reset(facilityId)), 'Settings reset to defaults.');
     },
     { failed: 'Failed to reset settings.' },
   );

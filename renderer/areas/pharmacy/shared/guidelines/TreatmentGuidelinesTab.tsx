@@ -54,7 +54,7 @@ const columns: Column<Row>[] = [
   { id: 'frequency', title: 'Frequency', value: row => formatGuidelineFrequency(row.frequency) },
   { id: 'route', title: 'Route', value: row => row.route, width: 100 },
   { id: 'days', title: 'Days', value: row => asNumber(row.durationDays), width: 70 },
-  { id: 'source', title: 'Source', value: row => row.source, whole: true },
+  { id: 'source', title: 'Source', value: row => row.source, width: 170 },
 ];
 
 interface ImportOutcome {

@@ -1,0 +1,35 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { VeltoProvider } from '../theme/VeltoProvider';
+import { usePrompt } from './usePrompt';
+
+test('a double click on a question’s button does not press what stands behind it', async () => {
+  const behind = vi.fn();
+  const answered = vi.fn();
+  function Ward() {
+    const prompt = usePrompt();
+    const ask = async () => answered(await prompt.confirm({ title: 'Issue unit?', confirmLabel: 'Issue' }));
+    return (
+      <>
+        <button type="button" onClick={ask}>
+          Ask
+        </button>
+        <button type="button" onClick={behind} style={{ position: 'fixed', inset: '40px 0 0' }}>
+          Another patient
+        </button>
+      </>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Ward />
+    </VeltoProvider>,
+  );
+  await page.getByRole('button', { name: 'Ask' }).click();
+  await userEvent.dblClick(page.getByRole('button', { name: 'Issue' }));
+  await vi.waitFor(() => expect(answered).toHaveBeenCalledWith(true));
+  expect(behind).not.toHaveBeenCalled();
+  await page.getByRole('button', { name: 'Another patient' }).click();
+  expect(behind).toHaveBeenCalledOnce();
+});
