@@ -94,6 +94,9 @@ test('half is handed out from what expires first, the rest is owed until it is h
   await dispense('o1', 6);
   expect([await owed('open'), await owed('fulfilled')]).toEqual([[], [6]]);
   expect(await held('orders', 'o1')).toMatchObject({ status: 'dispensed', totalDispensed: 20 });
+  // Somebody else still has it on their screen.
+  const { patientId } = (await held('orders', 'o1'))!;
+  await expect(service.cancelOrder('o1', String(patientId))).rejects.toMatchObject({ status: 422 });
 });
 
 test.each([

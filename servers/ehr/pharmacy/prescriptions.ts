@@ -90,20 +90,29 @@ function closeOwing(call: Call, order: Row, writeOffReason: string): void {
     if (status === 'open') owings.update(_id, { status: 'written-off', writeOffReason });
 }
 
-function returned(call: Call<'id'>): Row {
-  checkRequired(call.body, ['reason']);
+/** What the patient has can't be taken back by a list that somebody looked at too long. */
+function needOpenOrder(call: Call<'id'>): Row {
   const order = needOrder(call, call.params.id);
   if (['dispensed', 'collected'].includes(String(order.status)))
     refuse(422, 'This medicine was handed out already');
-  const reason = String(call.body.reason);
-  closeOwing(call, order, 'The prescription was returned');
+  return order;
+}
+
+const tellPrescriber = (call: Call, order: Row, title: string, why: string) =>
   notify(call, String(order.doctorId), {
-    title: 'Prescription returned',
-    message: `${String(order.medicationName)}: ${reason}`,
+    title,
+    message: `${String(order.medicationName)}: ${why}`,
     type: 'prescription',
     priority: 'high',
     facilityId: order.facilityId,
   });
+
+function returned(call: Call<'id'>): Row {
+  checkRequired(call.body, ['reason']);
+  const order = needOpenOrder(call);
+  const reason = String(call.body.reason);
+  closeOwing(call, order, 'The prescription was returned');
+  tellPrescriber(call, order, 'Prescription returned', reason);
   return changeOrder(call, order, {
     status: 'returned',
     returnReason: reason,
@@ -190,11 +199,12 @@ export default routes(ehr => {
     if (status === 'cancelled') return changeOrder(call, order, { status, returnReason: reason });
     return refuse(400, `No order can become "${String(status)}"`);
   });
-  ehr.post(at.holdOrder, call => changeOrder(call, needOrder(call, call.params.id), { status: 'on-hold' }));
+  ehr.post(at.holdOrder, call => changeOrder(call, needOpenOrder(call), { status: 'on-hold' }));
   ehr.post(at.cancelOrder, call => {
-    const order = needOrder(call, call.params.id);
+    const order = needOpenOrder(call);
     if (order.patientId !== call.body.patientId) refuse(422, 'This order is for another patient');
     closeOwing(call, order, 'The prescription was cancelled');
+    tellPrescriber(call, order, 'Prescription cancelled', 'the pharmacy will not dispense it');
     return changeOrder(call, order, { status: 'cancelled' });
   });
   ehr.get(at.overrides, call => {
