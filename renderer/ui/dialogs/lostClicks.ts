@@ -14,5 +14,4 @@ function stopLostClick(event: MouseEvent): void {
 }
 
 /** For the whole page, once. */
-export const stopLostClicks = (): void =>
-  window.addEventListener('click', stopLostClick, { capture: true });
+export const stopLostClicks = (): void => window.addEventListener('click', stopLostClick, { capture: true });
