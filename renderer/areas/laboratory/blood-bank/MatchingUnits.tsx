@@ -9,7 +9,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Row, Rows } from '#ui/page/Rows';
 import { type BloodUnit, bloodBankService, type TransfusionRequest } from '../services/bloodBankService';
 import { fromBloodComponentCode } from '../vocabulary';
-import { isFinal, patientInWords, unitName, unitStatus } from './bloodRules';
+import { componentAsked, isFinal, patientInWords, unitName, unitStatus } from './bloodRules';
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
 import { CrossmatchModal } from './CrossmatchModal';
 import { BloodGroup, Expiry } from './stockColumns';
@@ -68,7 +68,9 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
                 title={unitName(unit)}
                 detail={
                   <>
-                    {String(fromBloodComponentCode(unit.component) ?? '—')} · expires <Expiry unit={unit} />
+                    {unit.component !== componentAsked(request) &&
+                      `${String(fromBloodComponentCode(unit.component) ?? '—')} · `}
+                    expires <Expiry unit={unit} />
                   </>
                 }
               >

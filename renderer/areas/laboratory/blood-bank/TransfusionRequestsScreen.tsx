@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -18,6 +18,7 @@ import { fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
 import {
   askedAt,
   byNeed,
+  componentAsked,
   groupAsked,
   isCancellable,
   isClosed,
@@ -30,8 +31,8 @@ import { TRANSFUSION_REQUEST_STATUSES } from './bloodWords';
 import { MatchingUnits } from './MatchingUnits';
 import { BloodGroup } from './stockColumns';
 
-const componentOf = ({ component, componentRequired }: TransfusionRequest) =>
-  asText(fromBloodComponentCode(firstOf(component, componentRequired))) || '—';
+const componentOf = (request: TransfusionRequest) =>
+  asText(fromBloodComponentCode(componentAsked(request))) || '—';
 
 const patient: Column<TransfusionRequest> = {
   id: 'patient',
@@ -124,6 +125,7 @@ export function TransfusionRequestsScreen() {
           of={requests}
           label="Transfusion requests"
           columns={open ? narrow : columns}
+          people
           search="Patient or number"
           failed="Failed to load transfusion requests."
           onOpen={panel.show}

@@ -115,6 +115,9 @@ export const requestStatus = ({ status }: TransfusionRequest): string =>
 export const groupAsked = ({ bloodGroup, bloodGroupRequired }: TransfusionRequest): unknown =>
   firstOf(bloodGroup, bloodGroupRequired);
 
+export const componentAsked = ({ component, componentRequired }: TransfusionRequest): unknown =>
+  firstOf(component, componentRequired);
+
 /** Nothing more is matched or given out. */
 export const isFinal = (request: TransfusionRequest): boolean =>
   ['issued', 'completed', 'cancelled', 'rejected'].includes(requestStatus(request));

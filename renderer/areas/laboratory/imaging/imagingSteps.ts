@@ -1,7 +1,9 @@
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
+import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { imagingRequestsService } from '../services/imagingRequestsService';
 import { radiologyPortalService } from '../services/radiologyPortalService';
+import { RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
 import { isReferred, type WorklistRow } from './worklistRules';
 
 const step = statusActionOf<WorklistRow>();
@@ -168,5 +170,14 @@ export function imagingSteps(row: WorklistRow): readonly StatusAction<WorklistRo
   return (Object.hasOwn(table, row.status) && table[row.status]) || [];
 }
 
-export const aboutExamination = ({ patientName, refId, bodyPart }: WorklistRow): string =>
-  [patientName, refId, bodyPart.replace(/^[-—]+$/, '')].filter(Boolean).join(' · ');
+const known = (text: string) => text.replace(/^[-—]+$/, '');
+
+/** "CT Scan · Head" */
+export const examinationOf = ({ modality, bodyPart }: WorklistRow): string =>
+  [RADIOLOGY_MODALITIES.label(modality), known(bodyPart)].filter(Boolean).join(' · ');
+
+/** Whom and what a step is about: two patients of one name are told apart by their number and age. */
+export const aboutExamination = (row: WorklistRow): string =>
+  [row.patientName, patientNumber(row.patient), patientAge(row.patient), known(row.refId), examinationOf(row)]
+    .filter(Boolean)
+    .join(' · ');

@@ -20,7 +20,7 @@ export const sourceColumn: Column<WorklistRow> = {
   cell: row => (
     <span className="lab-two">
       <span>{row.sourceLabel}</span>
-      <small>
+      <small style={{ whiteSpace: 'nowrap' }}>
         {row.refId}
         {isReferred(row) && (
           <>

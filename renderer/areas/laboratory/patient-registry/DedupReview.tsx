@@ -29,6 +29,14 @@ export function DedupReview({ tasks }: { tasks: LoadedState<DedupReviewTask[]> }
         await patientIndexService.resolveDedupReview(task.id, { action: 'link', patientId });
         return 'Linked to existing patient';
       }
+      const isNew = await prompt.confirm({
+        title: `Register ${personOf(task)} as a new patient?`,
+        message:
+          'There are two records then. If it is the same person after all, allergies and results known in one are missing in the other.',
+        confirmLabel: 'Create new patient',
+        cancelLabel: 'Go back',
+      });
+      if (!isNew) return '';
       await patientIndexService.resolveDedupReview(task.id, { action: 'create' });
       return 'New patient created';
     },

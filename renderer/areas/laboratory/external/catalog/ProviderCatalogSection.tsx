@@ -186,7 +186,7 @@ export function ProviderCatalogSection() {
             onChange={setTab}
             options={TABS.map(option => ({
               ...option,
-              count: fitting.filter(item => inTab(item, option.value)).length,
+              count: catalogue.data && fitting.filter(item => inTab(item, option.value)).length,
             }))}
           />
         </Toolbar>

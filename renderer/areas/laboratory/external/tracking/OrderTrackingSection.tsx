@@ -112,6 +112,7 @@ export function OrderTrackingSection({ user }: Pick<ScreenProps, 'user'>) {
         of={orders}
         label="External orders"
         columns={columns}
+        people
         search="Search order #, patient, provider…"
         failed="Failed to load order tracking"
         exportAs="external-orders"

@@ -16,9 +16,9 @@ import { identityFacts } from '#ui/people/patientIdentity';
 import { DataTable } from '#ui/table/DataTable';
 import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
-import { IMAGING_REQUEST_STATUSES, RADIOLOGY_MODALITIES } from '../../shared/imaging/imagingWords';
+import { IMAGING_REQUEST_STATUSES } from '../../shared/imaging/imagingWords';
 import { LAB_PRIORITIES } from '../../shared/requests/turnaround';
-import { aboutExamination, imagingSteps } from '../imagingSteps';
+import { aboutExamination, examinationOf, imagingSteps } from '../imagingSteps';
 import { type ImagingWork, useImagingWork } from '../useImagingWork';
 import { WorkLoaded } from '../WorkLoaded';
 import { examinationColumn, patientColumn, priorityColumn, statusColumn } from '../worklistColumns';
@@ -144,7 +144,7 @@ const AppointmentPanel = ({ row, work, onClose }: AppointmentPanelProps) => (
       facts={[
         ['Status', <IMAGING_REQUEST_STATUSES.Badge key="status" of={row.status} />],
         ['Time', `${formatDay(row.scheduledAt)}, ${formatTime(row.scheduledAt)}`],
-        ['Examination', [RADIOLOGY_MODALITIES.label(row.modality), row.bodyPart].join(' · ')],
+        ['Examination', examinationOf(row)],
         ['Priority', LAB_PRIORITIES.label(row.priority)],
         ['Room', row.room],
         ['Technologist', row.technologistName],

@@ -19,13 +19,13 @@ import { PatientBar } from '#ui/people/PatientBar';
 import { imagingRequestsService } from '../../services/imagingRequestsService';
 import { pacsService } from '../../services/pacsService';
 import { radiologyPortalService } from '../../services/radiologyPortalService';
-import { IMAGING_REQUEST_STATUSES, RADIOLOGY_MODALITIES } from '../../shared/imaging/imagingWords';
+import { IMAGING_REQUEST_STATUSES } from '../../shared/imaging/imagingWords';
 import { ReportForm } from '../../shared/imaging/ReportForm';
 import { amended, checkReport, type ReportDraft, reportToSend } from '../../shared/imaging/reportRules';
 import { SignedReport } from '../../shared/imaging/SignedReport';
 import { StudyPictures } from '../../shared/imaging/StudyPictures';
 import { LAB_PRIORITIES } from '../../shared/requests/turnaround';
-import { aboutExamination, imagingSteps } from '../imagingSteps';
+import { aboutExamination, examinationOf, imagingSteps } from '../imagingSteps';
 import { isReferred, type Stage, stageOf, type WorklistRow } from '../worklistRules';
 import { loadStudy, type Study } from './loadStudy';
 
@@ -149,10 +149,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
       )}
       <div className="im-two">
         <div>
-          <PageCard
-            title={`${RADIOLOGY_MODALITIES.label(row.modality)} · ${row.bodyPart}`}
-            tools={<IMAGING_REQUEST_STATUSES.Badge of={row.status} />}
-          >
+          <PageCard title={examinationOf(row)} tools={<IMAGING_REQUEST_STATUSES.Badge of={row.status} />}>
             <FactList
               facts={[
                 ['Clinical notes', row.clinicalNotes, true],
@@ -167,7 +164,9 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
                 ['Instructions for the patient', row.patientInstructions, true],
               ]}
             />
-            <StatusActions of={row} actions={steps} about={aboutExamination(row)} reload={reload} />
+            <div className="im-steps">
+              <StatusActions of={row} actions={steps} about={aboutExamination(row)} reload={reload} />
+            </div>
           </PageCard>
           <PageCard title="What has happened">
             <Timeline events={row.timeline} />
@@ -178,8 +177,8 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
             <StudyPictures
               orthancStudyId={study.orthancStudyId}
               studyInstanceUid={draft.values.studyInstanceUid || study.studyInstanceUid}
-              // What is for others travels with the report, and that has left.
-              onFile={stage === 'closed' || (isForOthers && stage === 'done') ? undefined : file}
+              // What is for others travels with the report.
+              onFile={stage === 'closed' || (isForOthers && stage !== 'reporting') ? undefined : file}
             />
           </PageCard>
           <PageCard title="Report">

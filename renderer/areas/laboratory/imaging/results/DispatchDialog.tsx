@@ -11,9 +11,8 @@ import { identityFacts } from '#ui/people/patientIdentity';
 import { Letterhead } from '#ui/print/Letterhead';
 import { imagingRequestsService } from '../../services/imagingRequestsService';
 import { radiologyPortalService } from '../../services/radiologyPortalService';
-import { RADIOLOGY_MODALITIES } from '../../shared/imaging/imagingWords';
 import { SignedReport } from '../../shared/imaging/SignedReport';
-import { aboutExamination } from '../imagingSteps';
+import { aboutExamination, examinationOf } from '../imagingSteps';
 import { loadStudy, type Study } from '../requests/loadStudy';
 import { isReferred, type WorklistRow } from '../worklistRules';
 import { channelsFor, type DispatchChannel, RECIPIENT } from './resultRules';
@@ -88,10 +87,7 @@ const ReportSheet = ({ study, sheet }: ReportSheetProps) => (
   <Loaded from={study} failed="The report could not be loaded.">
     {({ row, report }) => (
       <div ref={sheet} className="im-sheet">
-        <Letterhead
-          title="Imaging report"
-          detail={`${RADIOLOGY_MODALITIES.label(row.modality)} · ${row.bodyPart} · ${row.refId}`}
-        />
+        <Letterhead title="Imaging report" detail={`${examinationOf(row)} · ${row.refId}`} />
         <p>
           <b>{row.patientName}</b> · {identityFacts(row.patient).join(' · ')}
         </p>
