@@ -37,6 +37,15 @@ export interface StockBatch {
   createdAt: string;
 }
 
+/** What stands on its packs: two forms or brands of one strength are two medicines. */
+export const packName = (batch: StockBatch): string =>
+  [
+    [batch.medicineName, batch.strength, batch.dosageForm].filter(Boolean).join(' '),
+    batch.brandName?.toUpperCase(),
+  ]
+    .filter(Boolean)
+    .join(', ');
+
 const FORMS: readonly [means: RegExp, category: string, unit: string][] = [
   [/tablet/, 'tablets', 'tablet'],
   [/capsule/, 'capsules', 'capsule'],

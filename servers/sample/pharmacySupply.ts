@@ -1,7 +1,7 @@
 import { PURCHASE_ORDER_STATUSES as STATUS } from '#areas/pharmacy/services/pharmacyCodes';
 import { type Sample, sampleId } from '../kit/sample';
 import { pharmacy } from './facilities';
-import { type StockBatch, SUPPLIERS, supplierId } from './pharmacyStock';
+import { packName, type StockBatch, SUPPLIERS, supplierId } from './pharmacyStock';
 import { soFar } from './soFar';
 
 const JOSEPH = { userId: sampleId('ehr user', 'pharmacist'), userName: 'Joseph Mek' };
@@ -42,7 +42,7 @@ export function stockMovements(sample: Sample): object[] {
       return {
         ...{ _id, id: _id, type: isDelivery ? 'received' : at % 2 ? 'ward issue' : 'dispensed' },
         drugCode: batch.drugCode,
-        medicineName: `${batch.medicineName} ${batch.strength}`,
+        medicineName: packName(batch),
         batchNumber: batch.batchNumber,
         quantity: isDelivery ? each * 8 : -each,
         balanceAfter: batch.quantity + step * each,
@@ -78,7 +78,7 @@ export function purchaseOrders(sample: Sample): object[] {
     const lines = own.map((batch, line) => ({
       id: sampleId('purchase line', `${at} ${line}`),
       drugCode: batch.drugCode,
-      medicineName: `${batch.medicineName} ${batch.strength}`,
+      medicineName: packName(batch),
       quantityOrdered: quantity,
       quantityReceived: Math.floor(quantity * received),
       unitCost: batch.purchasePrice,
@@ -105,7 +105,7 @@ export function writeOffs(sample: Sample): object[] {
       const _id = sampleId('write-off', at);
       return {
         ...{ _id, id: _id, medicineId: batch.medicineId, batchNumber: batch.batchNumber, unit: batch.unit },
-        medicineName: `${batch.medicineName} ${batch.strength}`,
+        medicineName: packName(batch),
         quantity: 4 + at * 3,
         unitPrice: batch.purchasePrice,
         reason: ['expired', 'damaged', 'expired', 'temperature', 'lost'][at % 5],

@@ -1,6 +1,6 @@
 import { type Sample, sampleId } from '../kit/sample';
 import { harbour, pharmacy } from './facilities';
-import type { StockBatch } from './pharmacyStock';
+import { packName } from './pharmacyStock';
 import { products } from './pharmacySupply';
 import { wards } from './places';
 import { soFar } from './soFar';
@@ -20,7 +20,6 @@ export interface WardBatch {
 }
 
 const BETWEEN = { facilityId: harbour._id, pharmacyId: pharmacy._id };
-const nameOf = (batch: StockBatch) => `${batch.medicineName} ${batch.strength}`;
 const usual = (sample: Sample) =>
   products(sample).filter(batch => !batch.isControlledDrug && batch.quantity > 30);
 
@@ -35,7 +34,7 @@ export function wardStock(sample: Sample): WardBatch[] {
         const _id = sampleId('ward batch', `${ward._id} ${batch._id}`);
         return {
           ...{ _id, id: _id, wardId: ward._id, medicineId, drugCode, batchNumber, expiryDate, unit },
-          ...{ medicineName: nameOf(batch), quantity: dice.int(0, 60), facilityId: harbour._id },
+          ...{ medicineName: packName(batch), quantity: dice.int(0, 60), facilityId: harbour._id },
         };
       }),
   );
@@ -59,7 +58,7 @@ export function wardRequisitions(sample: Sample): object[] {
       return {
         id: sampleId('requisition item', `${at} ${line}`),
         ...{ medicineId: batch.medicineId, drugCode: batch.drugCode, unit: batch.unit, quantityRequested },
-        medicineName: nameOf(batch),
+        medicineName: packName(batch),
         quantityIssued: quantityRequested * share,
       };
     });
@@ -85,7 +84,7 @@ export const wardReturns = (sample: Sample): object[] =>
         ...{ _id, id: _id, returnNumber: `RT-${540 - at}`, wardId: ward._id, wardName: ward.name },
         reason: ['Surplus stock', 'Patient discharged', 'Expires soon'][at % 3],
         items: [
-          { ...{ drugCode, medicineId, unit, batchNumber }, medicineName: nameOf(batch), quantity: 5 + at },
+          { ...{ drugCode, medicineId, unit, batchNumber }, medicineName: packName(batch), quantity: 5 + at },
         ],
         ...{ createdByName: 'Anna Wari', returnedAt, createdAt: returnedAt, ...BETWEEN },
       };
@@ -100,7 +99,7 @@ export const wardStockLists = (sample: Sample): object[] =>
         .filter((_, place) => place % 14 === at % 7)
         .slice(0, 12)
         .map(batch => ({
-          ...{ drugCode: batch.drugCode, medicineName: nameOf(batch), parLevel: 40, reorderPoint: 15 },
+          ...{ drugCode: batch.drugCode, medicineName: packName(batch), parLevel: 40, reorderPoint: 15 },
         })),
       ...{ createdAt: sample.time(-90 - at, 9), ...BETWEEN },
     };
@@ -178,9 +177,15 @@ export const warehouseTransfers = warehouseRecords(
   ['pending', 'approved', 'received', 'received', 'rejected', 'received', 'cancelled', 'received'],
   at => (at % 3 === 0 ? { notes: 'Bring the trolley back to the store when it is unloaded, please.' } : {}),
 );
-export const warehouseReturns = warehouseRecords(
-  'return',
-  'WRT',
-  ['pending', 'rejected', 'rejected'],
-  () => ({ reason: 'Overstocked' }),
-);
+/** What goes back lies on the pharmacy's own shelves. */
+export function warehouseReturns(sample: Sample): object[] {
+  const offered = usual(sample).filter(batch => batch.quantity > 100);
+  const records = warehouseRecords('return', 'WRT', ['pending', 'rejected', 'rejected'], () => ({}));
+  return records(sample).map((record, at) => ({
+    ...record,
+    reason: 'Overstocked',
+    items: offered.slice(at * 2, at * 2 + 1 + at).map(batch => ({
+      ...{ stockId: batch._id, medicationName: packName(batch), quantity: 40, batchNumber: batch.batchNumber },
+    })),
+  }));
+}

@@ -8,7 +8,7 @@ import { pharmacyOf, stockOfPharmacy } from './pharmacyShelves';
 export function enterInRegister(
   call: Call,
   product: StockBatch,
-  movementType: 'receipt' | 'wastage',
+  movementType: 'receipt' | 'wastage' | 'adjustment',
   quantity: number,
   more: Fields = {},
 ): void {
@@ -22,7 +22,8 @@ export function enterInRegister(
     .by('medicineId', medicineId)
     .filter(batch => batch.facilityId === pharmacyOf(call))
     .reduce((sum, batch) => sum + batch.quantity, 0);
-  const change = movementType === 'receipt' ? quantity : -quantity;
+  // An adjustment carries its own sign.
+  const change = movementType === 'wastage' ? -quantity : quantity;
   book.add({
     ...{ medicineId, medicineName: last?.medicineName ?? `${medicineName} ${strength}`, movementType },
     ...{ quantityDispensed: quantity, units: unit, batchNumber, sequence: book.size },

@@ -1,6 +1,6 @@
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import type { SampleDrug } from '#servers/sample/formulary';
-import type { StockBatch } from '#servers/sample/pharmacyStock';
+import { packName, type StockBatch } from '#servers/sample/pharmacyStock';
 import { refuse } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields, Row } from '../kit/table';
@@ -17,6 +17,11 @@ export function pharmacyOf(call: Call): string {
     ? call.facilityId
     : (facility?.linkedPharmacyId ?? call.facilityId);
 }
+
+/** Who may change what lies on its shelves; wards only ask for it. Administrators always may. */
+export const PHARMACY_STAFF = {
+  roles: ['pharmacist', 'senior pharmacist', 'pharmacy assistant', 'pharmacy technician'],
+};
 
 export const stockOfPharmacy = (call: Call) => call.table<StockBatch>('ehr:pharmacy-stock');
 
@@ -68,7 +73,7 @@ export function noteMovement(
   call.table('ehr:stock-movements').add({
     type,
     drugCode: batch.drugCode,
-    medicineName: `${batch.medicineName} ${batch.strength}`,
+    medicineName: packName(batch),
     batchNumber: batch.batchNumber,
     quantity: change,
     balanceAfter: batch.quantity + change,
@@ -150,32 +155,62 @@ export function putOnShelf(
   tellDoctors(call, batch.drugCode);
 }
 
+const joined = (...texts: unknown[]) => texts.map(plain).join('').replace(/\s/g, '');
+
+/** A batch of the same medicine, by its code or what stands on its packs, else by its whole name. */
+export function sameMedicine(call: Call, wanted: Fields): (StockBatch & Row) | undefined {
+  const own = stockOfPharmacy(call).by('facilityId', pharmacyOf(call));
+  const name = joined(wanted.medicineName, wanted.strength);
+  return (
+    own.find(
+      each =>
+        each.drugCode === wanted.drugCode || (Boolean(wanted.barcode) && each.barcode === wanted.barcode),
+    ) ??
+    own.find(
+      each =>
+        joined(each.medicineName, each.strength) === name &&
+        (!wanted.category || each.category === wanted.category),
+    )
+  );
+}
+
+/** What is true of every batch of a medicine, and not of this one alone. */
+export function productOf(batch: (StockBatch & Row) | undefined): Partial<StockBatch> {
+  const { _id, id, createdAt, updatedAt, batchNumber, expiryDate, manufacturingDate, remarks, ...product } =
+    batch ?? ({} as Partial<StockBatch & Row>);
+  return product;
+}
+
 interface Delivery {
   drugCode: string;
   medicineName: string;
   batchNumber: string;
+  /** Empty where nobody knows it: then nothing of it can be given until somebody has looked. */
   expiryDate: string;
   quantity: number;
   purchasePrice?: number;
+  strength?: string;
+  category?: string;
+  sellingPrice?: number;
 }
 
 /** Puts a delivery on the shelf: into its batch where that stands there already, else as a new one. */
 export function deliverToShelf(call: Call, delivery: Delivery, type: string, more: Fields = {}): void {
   const { drugCode, medicineName, batchNumber, quantity, purchasePrice } = delivery;
-  const expiryDate = `${delivery.expiryDate.slice(0, 10)}T00:00:00.000Z`;
+  const expiryDate = delivery.expiryDate && `${delivery.expiryDate.slice(0, 10)}T00:00:00.000Z`;
   const own = stockOfPharmacy(call)
     .by('drugCode', drugCode)
     .filter(batch => batch.facilityId === pharmacyOf(call));
   const same = own.find(
     batch => plain(batch.batchNumber) === plain(batchNumber) && batch.expiryDate === expiryDate,
   );
-  const { _id, id, createdAt, updatedAt, ...product } = own[0] ?? ({} as Partial<StockBatch & Row>);
   const batch =
     same ??
     stockOfPharmacy(call).add({
-      ...{ medicineId: drugCode, medicineName, genericName: medicineName, strength: '', unit: 'unit' },
-      ...{ category: 'other', reorderLevel: 10, sellingPrice: purchasePrice ?? 0, isControlledDrug: false },
-      ...product,
+      ...{ medicineId: drugCode, medicineName, genericName: medicineName, unit: 'unit' },
+      ...{ strength: delivery.strength ?? '', category: delivery.category ?? 'other', reorderLevel: 10 },
+      ...{ sellingPrice: delivery.sellingPrice ?? purchasePrice ?? 0, isControlledDrug: false },
+      ...productOf(own[0]),
       ...{ drugCode, batchNumber, expiryDate, quantity: 0, facilityId: pharmacyOf(call) },
       ...(purchasePrice !== undefined && { purchasePrice }),
       isActive: true,

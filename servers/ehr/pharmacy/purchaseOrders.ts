@@ -7,7 +7,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { purchaseOrders } from '#servers/sample/pharmacySupply';
 import { enterInRegister } from '#servers/shared/controlledRegister';
-import { deliverToShelf, pharmacyOf, stockOfPharmacy } from '#servers/shared/pharmacyShelves';
+import { deliverToShelf, PHARMACY_STAFF, pharmacyOf, stockOfPharmacy } from '#servers/shared/pharmacyShelves';
 
 interface Line {
   id: string;
@@ -209,5 +209,5 @@ export default routes(ehr => {
       ordersOf(call).update(order._id, { status, reason: null, ...(note ? { notes: note } : {}) }),
     );
   });
-  ehr.post(at.goodsReceipts, receive);
+  ehr.post(at.goodsReceipts, receive, PHARMACY_STAFF);
 });

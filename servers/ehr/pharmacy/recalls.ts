@@ -1,7 +1,7 @@
 import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Patient } from '#servers/sample/patients';
-import { tellDoctors } from '#servers/shared/pharmacyShelves';
+import { PHARMACY_STAFF, tellDoctors } from '#servers/shared/pharmacyShelves';
 
 interface Recall {
   drugCode: string;
@@ -51,6 +51,6 @@ function exposure(call: Call<'id'>) {
 }
 
 export default routes(ehr => {
-  ehr.post(at.recalls, raise);
+  ehr.post(at.recalls, raise, PHARMACY_STAFF);
   ehr.get(at.recallExposure, exposure);
 });

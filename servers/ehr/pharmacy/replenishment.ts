@@ -2,7 +2,7 @@ import { PURCHASE_ORDER_STATUSES as STATUS } from '#areas/pharmacy/services/phar
 import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
 import { listed } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
-import type { StockBatch } from '#servers/sample/pharmacyStock';
+import { packName, type StockBatch } from '#servers/sample/pharmacyStock';
 import { stockMovements } from '#servers/sample/pharmacySupply';
 import { pharmacyOf, stockOfPharmacy, usableQuantity } from '#servers/shared/pharmacyShelves';
 
@@ -81,13 +81,13 @@ function suggestions(call: Call) {
     const reorderPoint = Math.ceil((daily ?? 0) * (leadTimeDays + safetyDays));
     const coming = waiting.get(drugCode) ?? 0;
     if (onHand + coming > reorderPoint || onHand + coming > product.reorderLevel) return [];
-    const needed = Math.max(product.reorderLevel, (daily ?? 0) * (leadTimeDays + safetyDays + 30)) - onHand;
+    const needed = Math.max(product.reorderLevel, (daily ?? 0) * (leadTimeDays + safetyDays + 30));
     return {
       drugCode,
-      medicineName: `${product.medicineName} ${product.strength}`,
+      medicineName: packName(product),
       onHand,
       reorderPoint,
-      suggestedQuantity: Math.ceil(needed / 10) * 10,
+      suggestedQuantity: Math.max(0, Math.ceil((needed - onHand - coming) / 10) * 10),
       ...(daily !== undefined && {
         averageDailyUsage: Math.round(daily * 10) / 10,
         daysCover: Math.floor(onHand / daily),

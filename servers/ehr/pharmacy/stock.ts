@@ -4,9 +4,13 @@ import { paged, type Query } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { pharmacyStock, type StockBatch, stockRecalls } from '#servers/sample/pharmacyStock';
+import { enterInRegister } from '#servers/shared/controlledRegister';
 import {
   noteMovement,
+  PHARMACY_STAFF,
   pharmacyOf,
+  productOf,
+  sameMedicine,
   stockOfPharmacy,
   tellDoctors,
   usableQuantity,
@@ -38,7 +42,10 @@ function listed(call: Call, keep: (batch: Batch) => boolean, query: Query = call
     .filter(batch => !query.category || batch.category === query.category.toLowerCase())
     .filter(batch => words.every(word => table.text(batch, SEARCHED).includes(word)));
   rows.sort(
-    (a, b) => a.medicineName.localeCompare(b.medicineName) || a.expiryDate.localeCompare(b.expiryDate),
+    (a, b) =>
+      a.medicineName.localeCompare(b.medicineName) ||
+      a.drugCode.localeCompare(b.drugCode) ||
+      a.expiryDate.localeCompare(b.expiryDate),
   );
   return paged(rows, query, { limit: 20 });
 }
@@ -77,31 +84,36 @@ function need(call: Call<'id'>): Batch {
   return batch.facilityId === pharmacyOf(call) ? batch : refuse(404, 'Stock item not found');
 }
 
+/** Replenishment orders from the supplier whose name stands on the item. */
+function supplierIn(call: Call): { supplierId?: string } {
+  const { supplier } = call.body;
+  if (supplier === undefined) return {};
+  const name = String(supplier ?? '').toLowerCase();
+  const own = call
+    .table<{ name: string; facilityId: string }>('suppliers')
+    .by('facilityId', pharmacyOf(call));
+  return { supplierId: own.find(each => each.name.toLowerCase() === name)?._id ?? '' };
+}
+
 function add(call: Call) {
   const { body } = call;
   checkRequired(body, ['medicineName', 'expiryDate', 'quantity']);
-  const plain = (...texts: unknown[]) => texts.join(' ').toLowerCase().replace(/\s/g, '');
-  const name = plain(body.medicineName, body.strength ?? '');
-  const known =
-    ours(call).find(
-      each => each.drugCode === body.drugCode || (Boolean(body.barcode) && each.barcode === body.barcode),
-    ) ??
-    ours(call).find(
-      each => plain(each.medicineName, each.strength) === name && each.category === body.category,
-    );
+  const known = sameMedicine(call, body);
   const drugCode = String(body.drugCode || known?.drugCode || `HP-${9000 + stockOfPharmacy(call).size}`);
-  const { _id, id, createdAt, updatedAt, ...same } = known ?? ({} as Partial<Batch>);
   const batch = stockOfPharmacy(call).add({
     unit: 'tablet',
     reorderLevel: 10,
-    ...same,
+    ...{ medicineId: drugCode, batchNumber: '' },
+    ...productOf(known),
     ...body,
+    ...supplierIn(call),
     drugCode,
     quantity: Number(body.quantity),
     isActive: true,
     facilityId: pharmacyOf(call),
   });
   noteMovement(call, { ...batch, quantity: 0 }, batch.quantity, 'received');
+  if (batch.isControlledDrug) enterInRegister(call, batch, 'receipt', batch.quantity);
   tellDoctors(call, drugCode);
   return batch;
 }
@@ -111,7 +123,8 @@ function change(call: Call<'id'>) {
   const { _id, id, facilityId, ...changes } = call.body;
   const difference = changes.quantity === undefined ? 0 : Number(changes.quantity) - batch.quantity;
   if (difference !== 0) noteMovement(call, batch, difference, 'adjusted', { reason: changes.remarks });
-  const changed = stockOfPharmacy(call).update(batch._id, changes);
+  const changed = stockOfPharmacy(call).update(batch._id, { ...changes, ...supplierIn(call) });
+  if (difference !== 0 && changed.isControlledDrug) enterInRegister(call, changed, 'adjustment', difference);
   tellDoctors(call, changed.drugCode);
   return changed;
 }
@@ -159,13 +172,17 @@ export default routes(ehr => {
     const count = (category: string) => ours(call).filter(batch => batch.category === category).length;
     return { categories: CATEGORIES.map(category => ({ category, count: count(category) })) };
   });
-  ehr.post(at.stock, add);
-  ehr.patch(at.stockItem, change);
-  ehr.delete(at.stockItem, call => {
-    const batch = stockOfPharmacy(call).update(need(call)._id, { isActive: false });
-    tellDoctors(call, batch.drugCode);
-    return {};
-  });
+  ehr.post(at.stock, add, PHARMACY_STAFF);
+  ehr.patch(at.stockItem, change, PHARMACY_STAFF);
+  ehr.delete(
+    at.stockItem,
+    call => {
+      const batch = stockOfPharmacy(call).update(need(call)._id, { isActive: false });
+      tellDoctors(call, batch.drugCode);
+      return {};
+    },
+    PHARMACY_STAFF,
+  );
 
   ehr.get(at.categories, call => {
     const own = call.table('medicine-categories').by('facilityId', pharmacyOf(call));

@@ -111,3 +111,39 @@ test('a transfer reaches the shelf once, when it is received', async () => {
   );
   expect(held?.quantity).toBe(100);
 });
+
+test('what comes back from a ward keeps its own batch, also one that the shelves have forgotten', async () => {
+  const [ward] = await service.getSuppliedWards();
+  const [model] = await world.records<Fields>('ehr', 'ward-stock');
+  const held = { ...model, ...named, _id: 'w', id: 'w', wardId: ward!.id, quantity: 10 };
+  await world.put('ehr', 'ward-stock', [{ ...held, batchNumber: 'OLD', expiryDate: '2020-01-31' }]);
+  const back = { ...named, quantity: 12, batchNumber: 'OLD' };
+  await service.createWardReturn({ wardId: ward!.id, items: [back] });
+  expect(await shelf()).toEqual({ A: 40, B: 60, OLD: 12 });
+  const usable = await service.getMedicines({ search: 'aspirin 100' });
+  expect(usable.find(each => each.drugCode === aspirin)).toMatchObject({ quantityOnHand: 100 });
+});
+
+test('only the pharmacy moves its stock; what has expired goes back to the store and not out of it', async () => {
+  const stock = await world.records<Fields>('ehr', 'pharmacy-stock');
+  const batch = stock.find(each => each._id === 'a')!;
+  await world.put('ehr', 'pharmacy-stock', [{ ...batch, expiryDate: '2020-01-31T00:00:00.000Z' }]);
+  const line = { stockId: 'a', medicationName: 'Aspirin', quantity: 30, batchNumber: 'A' };
+  const gone = { ...line, stockId: 'b', quantity: 900 };
+  await warehouse.createWarehouseReturn({ items: [line, gone] });
+  const [refused] = (await warehouse.getWarehouseReturns()).rows;
+  await expect(warehouse.approveWarehouseReturn(refused!.id)).rejects.toMatchObject({ status: 422 });
+  expect(await shelf()).toEqual({ A: 40, B: 60 });
+
+  await warehouse.createWarehouseReturn({ items: [line] });
+  const [back] = (await warehouse.getWarehouseReturns()).rows;
+  await signIn('nurse');
+  await expect(warehouse.approveWarehouseReturn(back!.id)).rejects.toMatchObject({ status: 403 });
+  await signIn('pharmacist');
+  await warehouse.approveWarehouseReturn(back!.id);
+  expect(await shelf()).toEqual({ A: 10, B: 60 });
+  const stored = (await warehouse.getWarehouseStock({ search: 'aspirin' })).rows;
+  const { id: stockId } = stored.find(each => each.batchNumber === 'A' && each.quantity === 30)!;
+  const again = warehouse.createWarehouseTransfer({ items: [{ ...line, stockId }] });
+  await expect(again).rejects.toMatchObject({ status: 422 });
+});

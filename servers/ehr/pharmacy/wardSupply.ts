@@ -13,6 +13,8 @@ import {
   wardStockLists,
 } from '#servers/sample/wardSupply';
 import {
+  deliverToShelf,
+  PHARMACY_STAFF,
   pharmacyOf,
   putOnShelf,
   stockOfPharmacy,
@@ -172,7 +174,9 @@ function addToWard(call: Call, place: { wardId: string; facilityId: string }, ba
     });
 }
 
-function takeFromWard(call: Call, wardId: string, item: Fields, wanted: number): void {
+/** Answers what was taken of each batch, and how much of it the books of the ward don't know. */
+function takeFromWard(call: Call, wardId: string, item: Fields, wanted: number) {
+  const batches: WardBatch[] = [];
   let left = wanted;
   const own = wardStockOf(call)
     .by('wardId', wardId)
@@ -180,9 +184,28 @@ function takeFromWard(call: Call, wardId: string, item: Fields, wanted: number):
     .filter(batch => !item.batchNumber || batch.batchNumber === item.batchNumber);
   for (const batch of own) {
     const taken = Math.min(left, batch.quantity);
-    if (taken > 0) wardStockOf(call).update(batch._id, { quantity: batch.quantity - taken });
+    if (taken === 0) continue;
+    wardStockOf(call).update(batch._id, { quantity: batch.quantity - taken });
+    batches.push({ ...batch, quantity: taken });
     left -= taken;
   }
+  return { batches, left };
+}
+
+/** More than the ward has by its books: the batch tells how long it may be given. */
+function takeBackUnknown(call: Call, item: Fields, quantity: number): void {
+  const drugCode = String(item.drugCode);
+  const own = stockOfPharmacy(call)
+    .by('drugCode', drugCode)
+    .filter(batch => batch.facilityId === pharmacyOf(call));
+  const batchNumber = String(item.batchNumber ?? '').trim();
+  if (!batchNumber) {
+    if (own[0]) putOnShelf(call, own[0].medicineId, quantity, 'ward return');
+    return;
+  }
+  const same = own.find(batch => batch.batchNumber.toLowerCase() === batchNumber.toLowerCase());
+  const delivery = { drugCode, medicineName: String(item.medicineName), batchNumber, quantity };
+  deliverToShelf(call, { ...delivery, expiryDate: same?.expiryDate ?? '' }, 'ward return');
 }
 
 /** What may still be given goes back on the shelf. */
@@ -191,10 +214,12 @@ function takeBack(call: Call) {
   for (const item of itemsIn(call)) {
     const quantity = Number(item.quantity);
     if (!(quantity > 0)) refuse(400, 'The quantity must be above zero');
-    takeFromWard(call, common.wardId, item, quantity);
-    const product = stockOfPharmacy(call).first('drugCode', item.drugCode);
-    if (item.restockable !== false && product)
-      putOnShelf(call, product.medicineId, quantity, 'ward return', item.batchNumber);
+    const { batches, left } = takeFromWard(call, common.wardId, item, quantity);
+    if (item.restockable === false) continue;
+    // Each goes back to its own batch: in another one it would outlive its date, or its recall.
+    for (const { drugCode, medicineName, batchNumber, expiryDate, quantity: of } of batches)
+      deliverToShelf(call, { drugCode, medicineName, batchNumber, expiryDate, quantity: of }, 'ward return');
+    if (left > 0) takeBackUnknown(call, item, left);
   }
   const reason = call.body.reason ?? itemsIn(call)[0]?.reason;
   return call.table('ward-returns').add({
@@ -250,7 +275,7 @@ export default routes(ehr => {
     return requisitionsOf(call).update(_id, { status: 'cancelled', cancellationReason: call.body.reason });
   });
   ehr.get(at.wardIssues, listAt('ward-issues', 'issueNumber'));
-  ehr.post(at.wardIssues, issue);
+  ehr.post(at.wardIssues, issue, PHARMACY_STAFF);
   ehr.get(at.wardReturns, listAt('ward-returns', 'returnNumber'));
   ehr.post(at.wardReturns, takeBack);
   ehr.get(at.wardLists, listAt('ward-stock-lists', 'wardName'));

@@ -1,5 +1,6 @@
 import { PHARMACY_CODES } from '#areas/pharmacy/services/pharmacyCodes';
 import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
+import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -10,7 +11,16 @@ import {
   warehouseStock,
   warehouseTransfers,
 } from '#servers/sample/wardSupply';
-import { deliverToShelf, pharmacyOf, stockOfPharmacy, takeFromShelf } from '#servers/shared/pharmacyShelves';
+import { enterInRegister } from '#servers/shared/controlledRegister';
+import {
+  deliverToShelf,
+  noteMovement,
+  PHARMACY_STAFF,
+  pharmacyOf,
+  sameMedicine,
+  stockOfPharmacy,
+  tellDoctors,
+} from '#servers/shared/pharmacyShelves';
 
 interface StoreBatch {
   medicationName: string;
@@ -19,6 +29,10 @@ interface StoreBatch {
   batchNumber?: string;
   expiryDate?: string;
   costPrice?: number;
+  sellingPrice?: number;
+  category?: string;
+  strengthValue?: number;
+  strengthUnit?: string;
   facilityId: string;
 }
 interface Line {
@@ -58,16 +72,24 @@ function needItem(call: Call, id: unknown): StoreBatch & Row {
 /** Refuses with the figures what is not there. */
 function checkStore(call: Call, lines: readonly Line[]): void {
   for (const { stockId, medicationName, quantity } of lines) {
-    const held = needItem(call, stockId).quantity;
+    const { quantity: held, expiryDate } = needItem(call, stockId);
     if (!(quantity > 0)) refuse(400, `The quantity of ${medicationName} must be above zero`);
     if (held < quantity)
       refuse(422, `The warehouse has only ${held} of ${medicationName}`, {
         ...{ requestedQuantity: quantity, totalAvailable: held },
       });
+    if (!expiryDate) refuse(422, `Enter the expiry date of ${medicationName} first`);
+    if (expiryDate.slice(0, 10) < new Date().toISOString().slice(0, 10))
+      refuse(422, `This batch of ${medicationName} has expired`);
   }
 }
 
+function checkStaff({ user }: Call): void {
+  if (!hasRole(user, PHARMACY_STAFF.roles)) refuse(403, 'Only the pharmacy can move its stock');
+}
+
 const add = (table: string, numbered: string, prefix: string) => (call: Call) => {
+  checkStaff(call);
   checkRequired(call.body, ['items']);
   const { items, notes, reason, urgency } = call.body;
   if (!Array.isArray(items) || items.length === 0) refuse(400, 'Nothing is listed');
@@ -84,6 +106,7 @@ type Effect = (call: Call, row: Movement & Row) => Fields | undefined;
 /** One step of a request, a transfer or a return; what somebody else has decided meanwhile holds. */
 const step =
   (table: string, from: readonly string[], status: string, effect?: Effect) => (call: Call<'id'>) => {
+    checkStaff(call);
     const row = movementsOf(call, table).need(call.params.id);
     if (row.facilityId !== pharmacyOf(call)) refuse(404, 'Not found');
     if (!from.includes(row.status)) refuse(409, `This is ${row.status} already`, { code: 'STATE' });
@@ -107,26 +130,33 @@ const toShelf: Effect = (call, { items }) => {
   checkStore(call, items);
   for (const { stockId, quantity } of items) {
     const item = needItem(call, stockId);
+    const { medicationName: medicineName, category, sellingPrice, costPrice: purchasePrice } = item;
+    const strength = item.strengthValue ? `${item.strengthValue} ${item.strengthUnit ?? 'mg'}` : '';
+    const known = sameMedicine(call, { drugCode: item.drugCode, medicineName, strength, category });
+    const drugCode = item.drugCode ?? known?.drugCode ?? stockId;
     storeOf(call).update(stockId, { quantity: item.quantity - quantity });
     deliverToShelf(
       call,
       {
-        drugCode: item.drugCode ?? stockId,
-        medicineName: item.medicationName,
-        batchNumber: item.batchNumber ?? '',
-        expiryDate: item.expiryDate ?? '2099-12-31',
-        ...{ quantity, purchasePrice: item.costPrice },
+        ...{ drugCode, medicineName, strength, category, quantity, purchasePrice, sellingPrice },
+        ...{ batchNumber: item.batchNumber ?? '', expiryDate: item.expiryDate ?? '' },
       },
       'from the warehouse',
     );
+    if (known?.isControlledDrug)
+      enterInRegister(call, { ...known, batchNumber: item.batchNumber ?? '' }, 'receipt', quantity);
   }
   return undefined;
 };
 
+/** Also what has expired or is recalled may go back; all of it does, or nothing. */
 const toStore: Effect = (call, { items }) => {
   for (const { stockId, medicationName, quantity } of items) {
-    const batch = stockOfPharmacy(call).need(stockId);
-    const { drugCode, batchNumber, expiryDate, category, manufacturer, purchasePrice } = batch;
+    const batch = stockOfPharmacy(call).get(stockId);
+    if (batch?.facilityId !== pharmacyOf(call))
+      refuse(404, `${medicationName} is not on the pharmacy's shelves any more`);
+    if (batch.isControlledDrug)
+      refuse(422, `${medicationName} is a controlled drug: return it through the register`);
     if (batch.quantity < quantity)
       refuse(422, `The pharmacy has only ${batch.quantity} of ${medicationName}`, {
         ...{
@@ -135,7 +165,14 @@ const toStore: Effect = (call, { items }) => {
           totalAvailable: batch.quantity,
         },
       });
-    takeFromShelf(call, drugCode, quantity, 'to the warehouse', {}, batchNumber);
+  }
+  for (const { stockId, quantity } of items) {
+    const batch = stockOfPharmacy(call).need(stockId);
+    const { drugCode, batchNumber, expiryDate, category, manufacturer, purchasePrice } = batch;
+    const [, value, unit] = /^([\d.]+)\s*(.*)$/.exec(batch.strength) ?? [];
+    noteMovement(call, batch, -quantity, 'to the warehouse');
+    stockOfPharmacy(call).update(stockId, { quantity: batch.quantity - quantity });
+    tellDoctors(call, drugCode);
     const same = storeOf(call)
       .by('drugCode', drugCode)
       .find(each => each.batchNumber === batchNumber && each.facilityId === pharmacyOf(call));
@@ -143,7 +180,10 @@ const toStore: Effect = (call, { items }) => {
     else
       storeOf(call).add({
         ...{ drugCode, batchNumber, expiryDate, category, manufacturer, costPrice: purchasePrice, quantity },
-        ...{ medicationName: batch.medicineName, facilityId: pharmacyOf(call) },
+        ...(value
+          ? { medicationName: batch.medicineName, strengthValue: Number(value), strengthUnit: unit }
+          : { medicationName: `${batch.medicineName} ${batch.strength}`.trim() }),
+        facilityId: pharmacyOf(call),
       });
   }
   return undefined;
@@ -158,15 +198,27 @@ export default routes(ehr => {
   ehr.sample('warehouse-returns', warehouseReturns);
 
   ehr.get(at.warehouseStock, listAt('warehouse-stock', SEARCHED));
-  ehr.post(at.warehouseStock, call => {
-    checkRequired(call.body, ['medicationName', 'quantity']);
-    return storeOf(call).add({ ...call.body, facilityId: pharmacyOf(call) });
-  });
-  ehr.patch(at.warehouseItem, call => {
-    const { _id } = needItem(call, call.params.id);
-    return storeOf(call).update(_id, call.body);
-  });
-  ehr.delete(at.warehouseItem, call => void storeOf(call).remove(needItem(call, call.params.id)._id));
+  ehr.post(
+    at.warehouseStock,
+    call => {
+      checkRequired(call.body, ['medicationName', 'quantity', 'expiryDate']);
+      return storeOf(call).add({ ...call.body, facilityId: pharmacyOf(call) });
+    },
+    PHARMACY_STAFF,
+  );
+  ehr.patch(
+    at.warehouseItem,
+    call => {
+      const { _id } = needItem(call, call.params.id);
+      return storeOf(call).update(_id, call.body);
+    },
+    PHARMACY_STAFF,
+  );
+  ehr.delete(
+    at.warehouseItem,
+    call => void storeOf(call).remove(needItem(call, call.params.id)._id),
+    PHARMACY_STAFF,
+  );
 
   ehr.get(at.warehouseRequests, listAt('warehouse-requests'));
   ehr.post(at.warehouseRequests, add('warehouse-requests', 'requestNumber', 'SR'));

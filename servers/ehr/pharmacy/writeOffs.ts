@@ -4,9 +4,16 @@ import type { AccountRow } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { packName } from '#servers/sample/pharmacyStock';
 import { coldChainLogs, writeOffs } from '#servers/sample/pharmacySupply';
 import { enterInRegister } from '#servers/shared/controlledRegister';
-import { noteMovement, pharmacyOf, stockOfPharmacy, tellDoctors } from '#servers/shared/pharmacyShelves';
+import {
+  noteMovement,
+  PHARMACY_STAFF,
+  pharmacyOf,
+  stockOfPharmacy,
+  tellDoctors,
+} from '#servers/shared/pharmacyShelves';
 import { takeWitness } from '#servers/shared/witness';
 
 const nameOf = ({ firstName, lastName }: AccountRow) => `${firstName} ${lastName}`;
@@ -39,7 +46,7 @@ function writeOff(call: Call) {
     left -= taken;
   }
   tellDoctors(call, product.drugCode);
-  const medicineName = `${product.medicineName} ${product.strength}`;
+  const medicineName = packName(product);
   const seen = witness && { witnessId: witness._id, witnessName: nameOf(witness), witnessVerified: true };
   if (seen) enterInRegister(call, product, 'wastage', quantity, seen);
   return call.table('write-offs').add({
@@ -57,7 +64,7 @@ const listOf = (table: string, search: string[]) => (call: Call) => {
 export default routes(ehr => {
   ehr.sample('write-offs', writeOffs);
   ehr.get(at.writeOffs, listOf('write-offs', ['medicineName', 'batchNumber', 'reason']));
-  ehr.post(at.writeOffs, writeOff);
+  ehr.post(at.writeOffs, writeOff, PHARMACY_STAFF);
 
   ehr.sample('cold-chain-logs', coldChainLogs);
   ehr.get(at.coldChain, listOf('cold-chain-logs', ['deviceId', 'location', 'notes']));

@@ -1,4 +1,13 @@
-import { Button, Checkbox, CloseButton, NumberInput, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import {
+  Button,
+  Checkbox,
+  CloseButton,
+  NumberInput,
+  SimpleGrid,
+  Text,
+  Textarea,
+  TextInput,
+} from '@mantine/core';
 import { useState } from 'react';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
@@ -104,7 +113,8 @@ function Receipt({ order, onClose }: ReceiptProps) {
           <div className="ps-entry-head">
             <b>{line.medicineName}</b>
             <span>
-              {order && `${line.received.toLocaleString('en')} of ${line.ordered.toLocaleString('en')} received before `}
+              {order &&
+                `${line.received.toLocaleString('en')} of ${line.ordered.toLocaleString('en')} received before `}
               <Button variant="subtle" size="compact-xs" onClick={() => addBatch(line)}>
                 Another batch
               </Button>

@@ -183,7 +183,8 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
                       <span>
                         {item.name}
                         <small>
-                          {item.form && `${item.form} · `}Qty: {item.available.toLocaleString('en')} · Batch: {item.batch || '—'}
+                          {item.form && `${item.form} · `}Qty: {item.available.toLocaleString('en')} · Batch:{' '}
+                          {item.batch || '—'}
                           {item.expiryDate && ` · Exp: ${formatDay(item.expiryDate)}`}
                           {hasExpired(item.expiryDate) && <b> expired</b>}
                         </small>
