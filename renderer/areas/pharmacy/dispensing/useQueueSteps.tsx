@@ -4,7 +4,7 @@ import { isRecord } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { OverrideReview } from './OverrideReview';
@@ -29,7 +29,7 @@ async function each(
       waits ||= isRecord(answer) && answer._isLocal === true;
     }
   } catch (error) {
-    throw new Error(isUnknown(error) ? unknown : pharmacyErrorMessage(error, failed));
+    throw reworded(error, isUnknown(error) ? unknown : pharmacyErrorMessage(error, failed));
   }
   return waits;
 }

@@ -1,3 +1,4 @@
+import { statusOf } from '#core/http/ApiError';
 import { isRecord } from '#core/kit/answers';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 
@@ -8,6 +9,8 @@ export interface BatchActionResult {
   /** It waits on this device. */
   queued: boolean;
   message: string;
+  /** Of the server's refusal. */
+  status?: number;
 }
 
 export type Decision = 'approve' | 'return';
@@ -35,7 +38,7 @@ export const decideEach = (
         const answer = await decide(id);
         return { id, ok: true, queued: isRecord(answer) && answer._isLocal === true, message: '' };
       } catch (error) {
-        return { id, ok: false, queued: false, message: reasonOf(error) };
+        return { id, ok: false, queued: false, message: reasonOf(error), status: statusOf(error) };
       }
     }),
   );

@@ -64,12 +64,15 @@ export const prescriptionColumns = {
     id: 'status',
     title: 'Status',
     value: row => pharmacyOrderStatusBadge(row.status).label,
-    cell: ({ status }) => {
+    cell: ({ status, returnReason }) => {
       const { label, color } = pharmacyOrderStatusBadge(status);
       return (
-        <Tag color={color} dot>
-          {label}
-        </Tag>
+        <span className="ui-whole">
+          <Tag color={color} dot>
+            {label}
+          </Tag>
+          {returnReason && <small className="rx-more">{returnReason}</small>}
+        </span>
       );
     },
   },

@@ -8,7 +8,7 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { Toast } from '#ui/feedback/Toast';
 import type { RowAction } from '#ui/table/RowMenu';
 import { ReferOutModal } from '../referrals/ReferOutModal';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { NOT_PERMITTED, usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
@@ -41,7 +41,8 @@ const nameIn = (row: Row) => (orderId: string) =>
 
 /** Nothing at all was decided: that is a failure, not a part of it. */
 function failWhole(results: readonly BatchActionResult[]): void {
-  if (results.length > 0 && results.every(each => !each.ok)) throw new Error(results[0]!.message);
+  const [first] = results;
+  if (first && results.every(each => !each.ok)) throw reworded(first, first.message);
 }
 
 /** Says which step failed in front of why. */
@@ -49,7 +50,7 @@ async function named<T>(what: string, step: () => Promise<T>): Promise<T> {
   try {
     return await step();
   } catch (error) {
-    throw new Error(`${what}${pharmacyErrorMessage(error, 'Unknown error')}`);
+    throw reworded(error, `${what}${pharmacyErrorMessage(error, 'Unknown error')}`);
   }
 }
 

@@ -1,6 +1,7 @@
 import { Button, Text } from '@mantine/core';
 import { IconSend } from '@tabler/icons-react';
 import { useState } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { readAllPages } from '#core/kit/allPages';
 import type { Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
@@ -14,6 +15,7 @@ import { FactList } from '#ui/page/FactList';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { AllergyNote } from '#ui/people/AllergyNote';
 import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
@@ -257,6 +259,7 @@ interface ReferralPanelProps {
 
 function ReferralPanel({ row, reload, onClose }: ReferralPanelProps) {
   const yes = (shared: boolean) => (shared ? 'Yes' : 'No');
+  const { allergies, onRetry } = usePatientAllergies(row.person);
   return (
     <SidePanel
       title={row.medication}
@@ -271,6 +274,7 @@ function ReferralPanel({ row, reload, onClose }: ReferralPanelProps) {
         />
       }
     >
+      <AllergyNote state={allergies} onRetry={onRetry} />
       <FactList
         facts={[
           [row.direction === 'inbound' ? 'From' : 'To', row.facility],

@@ -1,3 +1,4 @@
+import { ApiError, statusOf } from '#core/http/ApiError';
 import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { PHARMACY_CODES } from './pharmacyCodes';
@@ -44,6 +45,10 @@ function shortageOf(error: unknown): string {
   const shown = Math.max(0, available).toLocaleString('en');
   return ` Requested ${requested.toLocaleString('en')}${unit}, only ${shown}${unit} available.`;
 }
+
+/** The same failure in other words; screens still see that it was a refusal, and look at the record again. */
+export const reworded = (error: unknown, message: string): ApiError =>
+  new ApiError(message, { status: statusOf(error) });
 
 /** The sentence for whatever went wrong in the pharmacy: its own words for what it knows, else the server's. */
 export function pharmacyErrorMessage(

@@ -72,6 +72,8 @@ export interface PharmacyPrescriptionRow {
   slaDueAt: string;
   isStockUnavailable: boolean;
   stockAvailability?: Fields;
+  /** Why the pharmacy gave it back to the prescriber. */
+  returnReason: string;
   _isLocal?: unknown;
   _postPending?: unknown;
 }
@@ -248,6 +250,7 @@ export function prescriptionRowOf(order: Fields, at = 0): PharmacyPrescriptionRo
     slaDueAt,
     isStockUnavailable: order.isStockUnavailable === true,
     stockAvailability: isRecord(order.stockAvailability) ? order.stockAvailability : undefined,
+    returnReason: asText(order.returnReason),
     _isLocal: order._isLocal,
     _postPending: order._postPending,
   };
