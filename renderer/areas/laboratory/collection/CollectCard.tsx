@@ -11,6 +11,7 @@ import { identityFacts } from '#ui/people/patientIdentity';
 import { labRequestsService } from '../services/labRequestsService';
 import { labPatient } from '../shared/requests/labIdentity';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
+import { NeededSamples } from '../shared/specimens/NeededSamples';
 import { SpecimenLabel } from '../shared/specimens/SpecimenLabel';
 import { sampleTypeOf, TUBES } from '../shared/specimens/specimenChoices';
 import { printSpecimenLabel } from '../shared/specimens/specimenLabel';
@@ -148,6 +149,7 @@ export function CollectCard(props: CollectCardProps) {
               onChange={event => setNotes(event.currentTarget.value)}
             />
           </SimpleGrid>
+          <NeededSamples tests={chosen.tests} taken={sampleTypeOf(tube)} />
           <div className="sc-label">
             <SpecimenLabel {...specimen} />
           </div>

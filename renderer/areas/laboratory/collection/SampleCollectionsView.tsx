@@ -106,6 +106,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
   const now = useMinute();
   const [picked, setPicked] = useState<{ row: SampleRow; at: number }>();
   const [measured, setMeasured] = useState<SampleRow>();
+  const [heldBack, setHeldBack] = useState<{ row: SampleRow; reason: string }>();
   const register = useRegister({
     name: 'samples',
     filters: EVERYTHING,
@@ -190,6 +191,19 @@ export function SampleCollectionsView({ user }: ScreenProps) {
       {missing.length > 0 && (
         <Alert role="alert" color="warning" mb="md">
           Missing here, since they could not be loaded: {missing.join(' and ')}.
+        </Alert>
+      )}
+      {heldBack && (
+        <Alert
+          role="alert"
+          color="warning"
+          mb="md"
+          title={`Results of ${labPatientName(heldBack.row.whose)} are saved, but not released`}
+          withCloseButton
+          closeButtonLabel="Close"
+          onClose={() => setHeldBack(undefined)}
+        >
+          {heldBack.reason} Then open its results again and save them.
         </Alert>
       )}
       <ActionError of={steps} />
@@ -277,6 +291,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           sample={measured}
           names={names.data ?? {}}
           instruments={tools}
+          onHeldBack={reason => setHeldBack({ row: measured, reason: reason.replace(/[.\s]*$/, '.') })}
           onClose={() => {
             setMeasured(undefined);
             void register.reload();

@@ -86,13 +86,12 @@ export function CreateLabOrderModal({ patient, onOrderCreated, onClose }: Create
       <PageCard>
         <PersonCell
           name={whose.name}
-          detail={
-            <>
-              {[patientBirth(patient), patientSex(patient)].join(' · ')}
-              <br />
-              {whose.number ? `ID ${whose.number}` : 'Walk-in patient'} · lab is the orderer
-            </>
-          }
+          detail={[
+            patientBirth(patient),
+            patientSex(patient),
+            whose.number ? `ID ${whose.number}` : 'Walk-in patient',
+            'lab is the orderer',
+          ].join(' · ')}
         />
       </PageCard>
       <Input.Wrapper label="Priority" my="sm">

@@ -44,6 +44,7 @@ export function RegisterPatientForm({ draft }: Pick<ReturnType<typeof usePatient
         searchable
         data={regions.data ?? []}
         {...draft.field('regionCode')}
+        value={draft.values.regionCode || null}
         onChange={value => draft.change({ regionCode: value ?? '', districtCode: '' })}
       />
       <Select
@@ -53,6 +54,7 @@ export function RegisterPatientForm({ draft }: Pick<ReturnType<typeof usePatient
         disabled={!regionCode}
         data={districts.data ?? []}
         {...draft.field('districtCode')}
+        value={draft.values.districtCode || null}
       />
       <TextInput label="Long-term conditions" {...draft.field('chronicConditions')} />
       <TagsInput

@@ -10,6 +10,8 @@ interface ResultEntryDialogProps {
   sample: SampleRow;
   names: TestNames;
   instruments: readonly { value: string; label: string }[];
+  /** The server keeps the saved results back, and says why. */
+  onHeldBack: (reason: string) => void;
   onClose: () => void;
 }
 
@@ -17,7 +19,7 @@ const keyOf = ({ resultId, testName, value }: CriticalResultNotice) => `${result
 
 /** Enters what was found in a sample, and has somebody told of what is critical before anything else. */
 export function ResultEntryDialog(props: ResultEntryDialogProps) {
-  const { onClose } = props;
+  const { onClose, onHeldBack } = props;
   const [draft, setDraft] = useState(EMPTY_RESULTS);
   const [toTell, setToTell] = useState<SavedResults & { lines: readonly ResultEntryRow[] }>();
   const [told, setTold] = useState<ReadonlySet<string>>(new Set());
@@ -41,6 +43,7 @@ export function ResultEntryDialog(props: ResultEntryDialogProps) {
       draft={draft}
       onDraft={setDraft}
       onSaved={(saved, lines) => {
+        if (saved.heldBack) onHeldBack(saved.heldBack);
         // Saved once more after a failure, a value that was told already is no news.
         const notices = saved.notices.filter(notice => !told.has(keyOf(notice)));
         if (notices.length > 0) setToTell({ ...saved, notices, lines });

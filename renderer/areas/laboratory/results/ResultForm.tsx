@@ -188,8 +188,7 @@ export function ResultForm(props: ResultFormProps) {
       failed: 'Failed to enter results.',
       onDone: (saved, waits) => {
         if (saved.failure) Toast.error(`Some results are not saved yet: ${saved.failure}`);
-        else if (saved.heldBack) Toast.warning(`Results saved, but not released: ${saved.heldBack}`);
-        else if (saved.notices.length === 0) tellDone(DONE, waits);
+        else if (saved.notices.length === 0 && !saved.heldBack) tellDone(DONE, waits);
         onSaved(saved, lines);
       },
     },

@@ -1,4 +1,4 @@
-import { Select, Textarea } from '@mantine/core';
+import { Select, Text, Textarea } from '@mantine/core';
 import { asText, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { LoadFailed } from '#ui/data/Loaded';
@@ -34,7 +34,8 @@ export const approveStep = (label: string): StatusAction<ListedRequest> =>
   step({
     label,
     tone: 'main',
-    warn: () => 'The laboratory takes this request on, and a sample can be collected.',
+    warn: false,
+    show: () => <Text size="sm">The laboratory takes this request on, and a sample can be collected.</Text>,
     submit: 'Approve request',
     send: ({ id, _isExternalOrder }) =>
       worded(

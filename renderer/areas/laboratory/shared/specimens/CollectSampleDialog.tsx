@@ -10,6 +10,7 @@ import type { LabRequest, SampleCollection } from '../../services/labRecords';
 import { labRequestsService } from '../../services/labRequestsService';
 import { labPatient, testNames } from '../requests/labIdentity';
 import { priorityOf } from '../requests/turnaround';
+import { NeededSamples } from './NeededSamples';
 import { SpecimenLabel } from './SpecimenLabel';
 import { COLLECTION_METHODS, CONTAINER_TYPES, SAMPLE_TYPES } from './specimenChoices';
 import { printSpecimenLabel } from './specimenLabel';
@@ -103,6 +104,7 @@ export function CollectSampleDialog({ request, tests, onCollected, onClose }: Co
           clearable
           data={CONTAINER_TYPES}
           {...draft.field('containerType')}
+          value={draft.values.containerType || null}
         />
         <Select
           label="Collection Method"
@@ -110,13 +112,18 @@ export function CollectSampleDialog({ request, tests, onCollected, onClose }: Co
           clearable
           data={COLLECTION_METHODS}
           {...draft.field('collectionMethod')}
+          value={draft.values.collectionMethod || null}
         />
       </SimpleGrid>
+      <NeededSamples
+        tests={request.tests}
+        taken={`${draft.values.sampleType} ${draft.values.containerType}`.trim()}
+      />
       <Textarea
         label="Notes"
         rows={2}
         placeholder="Optional collection notes"
-        mb="md"
+        my="md"
         {...draft.field('notes')}
       />
       <SpecimenLabel {...specimen} />

@@ -1,0 +1,44 @@
+import { Text } from '@mantine/core';
+import { asText, idOf, isRecord } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { type CatalogTest, labCatalogService } from '../../services/labCatalogService';
+
+/** What the ordered tests are done in, as far as the laboratory's catalogue says it. */
+export function samplesFor(tests: unknown, catalogue: readonly CatalogTest[]): string[] {
+  const kinds = new Map<string, string>();
+  for (const { labTest } of catalogue) {
+    const kind = asText(labTest?.sampleType).toLowerCase();
+    if (!kind) continue;
+    kinds.set(asText(labTest?.testCode).toUpperCase(), kind);
+    kinds.set(idOf(labTest), kind);
+  }
+  const kindOf = (test: unknown) =>
+    isRecord(test)
+      ? (kinds.get(idOf(test)) ?? kinds.get(asText(test.testCode).toUpperCase()))
+      : kinds.get(asText(test).toUpperCase());
+  const found = (Array.isArray(tests) ? tests : []).map(kindOf).filter(kind => kind !== undefined);
+  return [...new Set(found)];
+}
+
+/** "Blood" in a plain tube may become serum or plasma; a tube with EDTA may not, and its potassium is wrong. */
+const fits = (taken: string, needed: string) => {
+  const sample = taken.toLowerCase();
+  return sample.includes(needed) || (sample === 'blood' && ['serum', 'plasma'].includes(needed));
+};
+
+/** Says which samples the tests need, and warns where the chosen one is none of them. */
+export function NeededSamples({ tests, taken }: { tests: unknown; taken: string }) {
+  const catalogue = useLoaded({
+    load: () => labCatalogService.getAllTestsAcrossDepartments({ limit: 100 }),
+  });
+  const needed = samplesFor(tests, catalogue.data ?? []);
+  if (needed.length === 0) return null;
+  const missing = needed.filter(kind => !fits(taken, kind));
+  return (
+    <Text size="sm" fw={missing.length > 0 ? 600 : undefined} c={missing.length > 0 ? 'orange.8' : 'gray.7'}>
+      {missing.length > 0
+        ? `Not in this tube: the tests need ${needed.join(' and ')}.`
+        : `The tests need ${needed.join(' and ')}.`}
+    </Text>
+  );
+}
