@@ -24,6 +24,7 @@ const columns: Column<ClaimWorklistRow>[] = [
     id: 'payer',
     title: 'Payer',
     value: row => [row.payerName, row.policyNumber].filter(Boolean).join(' · '),
+    whole: true,
   },
   { id: 'claim', title: 'Claim #', value: row => row.claimId || '—' },
   {

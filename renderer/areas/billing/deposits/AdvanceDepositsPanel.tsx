@@ -20,6 +20,7 @@ import { DEPOSIT_PAYMENT_METHODS, DEPOSIT_STATUSES } from '../vocabulary';
 import { CollectDepositModal } from './CollectDepositModal';
 import { depositActions } from './depositActions';
 import { printDepositReceipt } from './depositReceipt';
+import './deposits.css';
 
 const DEPOSIT_PAGE_SIZE = 20;
 
@@ -38,8 +39,17 @@ const columns: Column<AdvanceDeposit>[] = [
     cell: row => formatMoney(row.amount),
     align: 'right',
   },
-  { id: 'method', title: 'Payment method', value: row => DEPOSIT_PAYMENT_METHODS.label(row.paymentMethod) },
-  { id: 'at', title: 'Collected', value: row => formatDateTime(row.collectedAt) },
+  {
+    id: 'at',
+    title: 'Collected',
+    value: row => row.collectedAt,
+    cell: row => (
+      <>
+        {formatDateTime(row.collectedAt)}
+        <small className="dp-method">{DEPOSIT_PAYMENT_METHODS.label(row.paymentMethod)}</small>
+      </>
+    ),
+  },
   {
     id: 'applied',
     title: 'Applied to',

@@ -2,7 +2,6 @@ import { ActionIcon, Button, NumberInput, Select, Textarea, TextInput } from '@m
 import { IconArrowLeft } from '@tabler/icons-react';
 import { useEffect, useRef, useState } from 'react';
 import { departmentsService } from '#areas/departments/services/departmentsService';
-import { statusOf } from '#core/http/ApiError';
 import { asNumber, asText, firstOf, idOf } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { filterByFacility } from '#core/session/requestScope';
@@ -25,6 +24,7 @@ import { billTotals, emptyLine, filledLines, withConsultation } from '../shared/
 import { DoctorFeePicker } from '../shared/DoctorFeePicker';
 import { BillTotals, LineEditor } from '../shared/LineEditor';
 import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
+import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { INVOICE_PAYMENT_METHODS } from '../vocabulary';
 import { checkInvoice, emptyInvoice, type InvoiceDraft, invoiceBody, invoiceDraftOf } from './invoiceDraft';
 import { loadVisits, type VisitOption, visitChoices, visitKind } from './visitOptions';
@@ -92,6 +92,7 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
     load: signal => listBillingDoctors({}, signal),
   });
 
+  const unclear = useUnclearPayment();
   const sentAs = useRef<string>(undefined);
   const draft = useDraft<InvoiceDraft, string>({
     first,
@@ -107,8 +108,7 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
     failed: 'Failed to save invoice. Please try again.',
     onFailed: error => {
       // Without a clear refusal the invoice may exist: under another number it would be written a second time.
-      const status = statusOf(error) ?? 0;
-      if (status < 400 || status >= 500) return;
+      if (unclear.onFailed(error)) return;
       sentAs.current = undefined;
       void number.reload();
     },
@@ -209,6 +209,7 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
         back={back(() => draft.leave(onClose))}
       />
       <InlineForm draft={draft} submit={isNew ? 'Create invoice' : 'Save invoice'} onClose={onClose}>
+        {unclear.hint}
         <div className="bl-form">
           <PageCard title="Patient and visit">
             <div className="bl-fields">

@@ -76,7 +76,7 @@ export const invoiceColumns = (onPlan: ReadonlySet<string>): Column<InvoiceRecor
     cell: invoice => (
       <>
         {formatDay(dateOnly(invoice.invoiceDate as DateValue))}
-        <small className="bl-second">{asText(invoice.departmentName) || '—'}</small>
+        <small className="bl-second bl-place">{asText(invoice.departmentName) || '—'}</small>
       </>
     ),
   },

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
+import { Tag } from '#ui/badges/Tag';
 import { useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -18,6 +19,7 @@ import { PLAN_FREQUENCIES, PLAN_STATUSES } from '../vocabulary';
 import { CreatePaymentPlanModal } from './CreatePaymentPlanModal';
 import { InterestPolicyModal } from './InterestPolicyModal';
 import { PaymentPlanDetail } from './PaymentPlanDetail';
+import { overdueInstallments } from './planRules';
 
 const columns: Column<PaymentPlan>[] = [
   { id: 'number', title: 'Plan #', value: row => row.planNumber || '—' },
@@ -47,7 +49,15 @@ const columns: Column<PaymentPlan>[] = [
     id: 'status',
     title: 'Status',
     value: row => PLAN_STATUSES.label(row.status),
-    cell: row => <PLAN_STATUSES.Badge of={row.status} />,
+    cell: row => {
+      const late = overdueInstallments(row);
+      return (
+        <>
+          <PLAN_STATUSES.Badge of={row.status} />
+          {late > 0 && <Tag color="critical">{late} overdue</Tag>}
+        </>
+      );
+    },
   },
 ];
 

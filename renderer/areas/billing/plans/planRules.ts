@@ -24,6 +24,10 @@ export const nextInstallment = ({ installments }: PaymentPlan): PlanInstallment 
 export const paidInstallments = ({ installments }: PaymentPlan): number =>
   installments.filter(({ status }) => status === 'paid').length;
 
+/** Of a plan that still runs. */
+export const overdueInstallments = ({ status, installments }: PaymentPlan): number =>
+  status === 'active' ? installments.filter(each => each.status === 'overdue').length : 0;
+
 export const remainingOf = ({ totalAmount, paidAmount }: PaymentPlan): number =>
   Math.max(0, minusMoney(totalAmount, paidAmount));
 
