@@ -4,8 +4,10 @@ import { useState } from 'react';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
+import { READING_TIME } from '#ui/data/tellDone';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { Toast } from '#ui/feedback/Toast';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 import { labRequestsService } from '../services/labRequestsService';
@@ -13,15 +15,17 @@ import { type CriticalEntry, notifyLabel, toCriticalEntry } from './dispatchRule
 import { UnresolvedIdentityChip } from './UnresolvedIdentityChip';
 
 const CHANGES = ['lab-results', 'lab-requests'];
+const NOBODY: ReadonlySet<string> = new Set();
 const READ = { changes: CHANGES, every: 30_000 };
 
 const Whose = ({ of: { patient, whose, reference } }: { of: CriticalEntry }) =>
   patient ? (
     <>
       {patient}
-      <Text size="xs" c="gray.7">
-        {[whose, reference].filter(Boolean).join(' · ')}
-      </Text>
+      <div className="lab-dispatch-whose">
+        {whose && <span>{whose} · </span>}
+        <span>{reference}</span>
+      </div>
     </>
   ) : (
     <>
@@ -31,15 +35,22 @@ const Whose = ({ of: { patient, whose, reference } }: { of: CriticalEntry }) =>
 
 /** What somebody of the laboratory has to take note of. */
 export function CriticalResults() {
+  const [waiting, setWaiting] = useState(NOBODY);
   const results = useLoaded({
     load: async signal => (await labRequestsService.getCriticalResults(signal)).map(toCriticalEntry),
     ...READ,
   });
-  const acknowledge = useAction((id: string) => labRequestsService.acknowledgeCritical(id), {
-    reload: results,
-    done: 'Critical result acknowledged',
-    failed: 'Failed to acknowledge. Please try again.',
-  });
+  const acknowledge = useAction(
+    async (id: string) => {
+      const { waits } = await watchQueuedWrites(() => labRequestsService.acknowledgeCritical(id));
+      if (waits) setWaiting(before => new Set([...before, id]));
+    },
+    {
+      reload: results,
+      done: 'Critical result acknowledged',
+      failed: 'Failed to acknowledge. Please try again.',
+    },
+  );
   return (
     <PageCard title="Critical results" count={results.data?.length} flush>
       <ActionError of={acknowledge} />
@@ -68,10 +79,14 @@ export function CriticalResults() {
                 <Button
                   size="compact-sm"
                   variant="light"
-                  disabled={acknowledge.busy}
+                  disabled={acknowledge.busy || waiting.has(entry.id)}
                   onClick={() => acknowledge.run(entry.id)}
                 >
-                  {acknowledge.running?.[0] === entry.id ? 'Acknowledging...' : 'Acknowledge'}
+                  {waiting.has(entry.id)
+                    ? 'Not sent yet'
+                    : acknowledge.running?.[0] === entry.id
+                      ? 'Acknowledging...'
+                      : 'Acknowledge'}
                 </Button>
               </Row>
             )}
@@ -84,7 +99,7 @@ export function CriticalResults() {
 
 /** Critical values whose ordering clinician has not been told. */
 export function CriticalValues() {
-  const [waiting, setWaiting] = useState<ReadonlySet<string>>(new Set());
+  const [waiting, setWaiting] = useState(NOBODY);
   const values = useLoaded({
     load: async signal => (await labRequestsService.getCriticalValues({}, signal)).map(toCriticalEntry),
     ...READ,
@@ -94,10 +109,15 @@ export function CriticalValues() {
       const { waits } = await watchQueuedWrites(() => labRequestsService.notifyDoctorCritical(entry.id));
       // Nobody is told by a note that waits on this device.
       if (waits) setWaiting(before => new Set([...before, entry.id]));
+      return waits;
     },
     {
       reload: values,
-      done: 'Clinician notified',
+      done: false,
+      onDone: waits =>
+        waits
+          ? Toast.warning('No connection: the clinician has not been told. Call the ward.', READING_TIME)
+          : Toast.success('Clinician notified'),
       failed: 'Failed to notify doctor. Please try again.',
     },
   );

@@ -20,7 +20,7 @@ export function samplesFor(tests: unknown, catalogue: readonly CatalogTest[]): s
   return [...new Set(found)];
 }
 
-/** "Blood" in a plain tube may become serum or plasma; a tube with EDTA may not, and its potassium is wrong. */
+// Blood in a plain tube becomes serum; what was in a tube with EDTA gives a false, critical potassium.
 const fits = (taken: string, needed: string) => {
   const sample = taken.toLowerCase();
   return sample.includes(needed) || (sample === 'blood' && ['serum', 'plasma'].includes(needed));
@@ -34,11 +34,19 @@ export function NeededSamples({ tests, taken }: { tests: unknown; taken: string 
   const needed = samplesFor(tests, catalogue.data ?? []);
   if (needed.length === 0) return null;
   const missing = needed.filter(kind => !fits(taken, kind));
+  const isPart = missing.length < needed.length;
   return (
-    <Text size="sm" fw={missing.length > 0 ? 600 : undefined} c={missing.length > 0 ? 'orange.8' : 'gray.7'}>
-      {missing.length > 0
-        ? `Not in this tube: the tests need ${needed.join(' and ')}.`
-        : `The tests need ${needed.join(' and ')}.`}
+    <Text
+      size="sm"
+      mt="xs"
+      fw={missing.length > 0 ? 600 : undefined}
+      c={missing.length > 0 ? 'orange.8' : 'gray.7'}
+    >
+      {missing.length === 0
+        ? `The tests need ${needed.join(' and ')}.`
+        : isPart
+          ? `The tests need ${missing.join(' and ')} too: take another tube for it.`
+          : `Not this tube: the tests need ${missing.join(' and ')}.`}
     </Text>
   );
 }
