@@ -28,8 +28,9 @@ test('a failed control is measured again without a connection, taken on, and the
   await page.getByRole('img', { name: '5 measurements around the target, 3 flagged' }).waitFor();
   expect(await measured()).toHaveLength(4);
   await world.heal();
-  await button(page, 'Sync now').click();
-  await expect.poll(measured, { timeout: 20_000 }).toHaveLength(5);
+  // As when the line comes back; by itself the page looks for it once a minute.
+  await page.evaluate(() => window.dispatchEvent(new Event('online')));
+  await expect.poll(measured, { timeout: 40_000 }).toHaveLength(5);
 
   await button(page, 'Override').click();
   await dialog.getByRole('textbox', { name: 'Clinical Justification' }).fill('Lot changed, repeated by hand');

@@ -1,4 +1,4 @@
-import { given, type ViewTable, view } from '#ui/shell/viewTable';
+import { given, type ViewTable, view, visits } from '#ui/shell/viewTable';
 import { bloodBankScreens } from './blood-bank/screens';
 import { laboratoryScreens } from './screens';
 import type { LabRequest } from './services/labRecords';
@@ -38,12 +38,13 @@ export const views: ViewTable = {
   }),
   labEquipment: view(laboratoryScreens.equipmentAndTests),
   bloodBank: view(bloodBankScreens.bloodBank),
-  qualityControl: view(laboratoryScreens.qualityControl),
+  // Pressed again, their entries lead from one control or invoice back to the list.
+  qualityControl: view(laboratoryScreens.qualityControl, { fresh: visits('qualityControl') }),
   labInventory: view(laboratoryScreens.inventory),
   labStaff: view(laboratoryScreens.staff),
   labCalendar: view(laboratoryScreens.calendar),
   labAnalytics: view(laboratoryScreens.analytics),
-  labBilling: view(laboratoryScreens.billing),
+  labBilling: view(laboratoryScreens.billing, { fresh: visits('labBilling') }),
   settings: view(laboratoryScreens.settings, {
     props: ({ onUserUpdate }) => ({ onUserUpdate }),
     toggle: true,

@@ -59,3 +59,13 @@ export const LAB_REQUEST_STATUSES = vocabulary({
   rejected: ['Rejected', 'critical'],
   cancelled: ['Cancelled', 'neutral'],
 });
+
+/** What a laboratory is there for. */
+export const LAB_TYPES = [
+  { value: 'clinical', label: 'Clinical laboratory' },
+  { value: 'diagnostic', label: 'Diagnostic centre' },
+  { value: 'pathology', label: 'Pathology laboratory' },
+  { value: 'reference', label: 'Reference laboratory' },
+  { value: 'research', label: 'Research laboratory' },
+  { value: 'blood_bank', label: 'Blood bank' },
+];

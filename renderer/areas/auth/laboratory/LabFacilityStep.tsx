@@ -1,4 +1,5 @@
 import { Anchor, Button, Group, NumberInput, Select, Stack, TextInput } from '@mantine/core';
+import { LAB_TYPES } from '#areas/laboratory/vocabulary';
 import { CURRENCY_LIST } from '#core/display/currencies';
 import type { Fields } from '#core/kit/answers';
 import { SetupStepper } from '../setup/SetupStepper';
@@ -8,7 +9,6 @@ import {
   CUSTOM_TIMING,
   emptyLabFacility,
   LAB_TIMINGS,
-  LAB_TYPES,
   type LabFacilityValues,
   labFacilityProblem,
   withOperatingHours,

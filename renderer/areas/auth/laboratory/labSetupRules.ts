@@ -16,15 +16,6 @@ export const LAB_OPERATING_DAYS = [
   'sunday',
 ] as const;
 
-export const LAB_TYPES = [
-  { value: 'clinical', label: 'Clinical laboratory' },
-  { value: 'diagnostic', label: 'Diagnostic centre' },
-  { value: 'pathology', label: 'Pathology laboratory' },
-  { value: 'reference', label: 'Reference laboratory' },
-  { value: 'research', label: 'Research laboratory' },
-  { value: 'blood_bank', label: 'Blood bank' },
-];
-
 export const CUSTOM_TIMING = 'Custom';
 
 /** Usual opening hours; any other are typed. */

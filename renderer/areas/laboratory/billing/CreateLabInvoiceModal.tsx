@@ -86,7 +86,6 @@ export function CreateLabInvoiceModal(props: CreateLabInvoiceModalProps) {
           label="Patient"
           withAsterisk
           searchable
-          openOnFocus={false}
           placeholder={billable.loading ? 'Loading…' : 'Whoever has completed tests'}
           nothingFoundMessage="Nobody with completed tests"
           data={patientChoices(patients)}

@@ -76,7 +76,6 @@ export function NewQcRunModal({ user, equipment, runs, onClose }: NewQcRunModalP
           label="Equipment"
           withAsterisk
           searchable
-          openOnFocus={false}
           placeholder={equipment.loading ? 'Loading…' : 'Select equipment'}
           data={analysers.filter(({ value, label }) => value && label)}
           {...draft.field('equipmentId')}

@@ -10,6 +10,7 @@ import { SettingsOutcome } from '#ui/settings/SettingsOutcome';
 import type { OnBar } from '#ui/settings/useSettingsBar';
 import { useSettingsForm } from '#ui/settings/useSettingsForm';
 import type { Navigate } from '#ui/shell/views';
+import { LAB_TYPES } from '../vocabulary';
 import { type LaboratoryForm, laboratoryBody, laboratoryOf, laboratoryProblem } from './settingsRules';
 import './settings.css';
 
@@ -18,14 +19,6 @@ interface LaboratoryBillingPanelProps {
   onNavigate: Navigate;
 }
 
-const TYPES = [
-  { value: 'clinical', label: 'Clinical laboratory' },
-  { value: 'diagnostic', label: 'Diagnostic centre' },
-  { value: 'pathology', label: 'Pathology laboratory' },
-  { value: 'reference', label: 'Reference laboratory' },
-  { value: 'research', label: 'Research laboratory' },
-  { value: 'blood_bank', label: 'Blood bank' },
-];
 const CURRENCIES = CURRENCY_LIST.map(({ code, name, symbol }) => ({
   value: code,
   label: `${code} — ${name} (${symbol})`,
@@ -83,7 +76,7 @@ export function LaboratoryBillingPanel({ onBar, onNavigate }: LaboratoryBillingP
         <SimpleGrid cols={{ base: 1, '560px': 2 }} type="container" spacing="md">
           <TextInput {...field('name', 'Laboratory name')} />
           <TextInput {...field('licenseNumber', 'License number')} />
-          <Select {...choice('type', 'Type')} placeholder="—" clearable data={TYPES} />
+          <Select {...choice('type', 'Type')} placeholder="—" clearable data={LAB_TYPES} />
           <TextInput {...field('website', 'Website')} placeholder="https://" />
           <TextInput {...field('phone', 'Phone')} type="tel" />
           <TextInput {...field('email', 'Email')} type="email" />

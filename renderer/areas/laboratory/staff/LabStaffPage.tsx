@@ -114,10 +114,9 @@ export function LabStaffPage({ user }: ScreenProps) {
   const mayChange = isLabAdmin(user);
   const register = useRegister<LabStaffMember, Filters>({
     name: 'laboratory staff',
-    load: async (_, signal) => {
-      const rows = await labStaffService.list({ limit: 500, status: 'all' }, signal);
-      return { rows, total: rows.length };
-    },
+    load: async (_, signal) => ({
+      rows: await labStaffService.list({ limit: 500, status: 'all' }, signal),
+    }),
     filters: ALL,
     here,
     size: 25,
