@@ -129,7 +129,13 @@ function receive(call: Call) {
       { purchaseOrderId: order?._id },
     );
     const product = stockOfPharmacy(call).first('drugCode', line.drugCode);
-    if (product?.isControlledDrug) enterInRegister(call, product, 'receipt', Number(line.quantityReceived));
+    if (product?.isControlledDrug)
+      enterInRegister(
+        call,
+        { ...product, batchNumber: String(line.batchNumber) },
+        'receipt',
+        Number(line.quantityReceived),
+      );
   }
   if (order) {
     const ordered = order.lines.map(line => {

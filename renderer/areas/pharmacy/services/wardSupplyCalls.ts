@@ -104,11 +104,18 @@ export function wardRecordOf(record: Fields): WardRecord {
   };
 }
 
+/** The server can't choose among what waits on this device: another ward's must not stand in a ward's list. */
+const isAskedFor = ({ wardId, status }: WardRecord, query: ReadQuery = {}): boolean =>
+  (!query.wardId || wardId === query.wardId) &&
+  (!query.status || !status || asText(query.status).split(',').includes(status));
+
 const recordsAt =
   (route: PharmacyRoute, collection: string, ...names: string[]) =>
   async (query?: ReadQuery, signal?: AbortSignal): Promise<Page<WardRecord>> => {
     const { rows, total } = await pharmacyPageWithWaiting(route, collection, query, signal, ...names);
-    return { rows: rows.map(wardRecordOf), total };
+    const records = rows.map(wardRecordOf);
+    const found = records.filter(record => !record._isLocal || isAskedFor(record, query));
+    return { rows: found, total: total && total - (records.length - found.length) };
   };
 
 type WardWrite = Fields & { wardId: string; items: WardStockLine[] };

@@ -5,6 +5,7 @@ import { pharmacyService } from '../services/pharmacyService';
 import type { WardRecord } from '../services/wardSupplyCalls';
 import { emptyWardForm, medicineOf, type WardFormProps, WardLinesForm } from './WardLinesForm';
 import { linesToIssue } from './wardSupplyRules';
+import { OPEN_REQUISITIONS } from './wardSupplyWords';
 
 interface IssueStockModalProps extends WardFormProps {
   /** The requisition to fulfil; without it somebody may choose one, or issue stock that nobody asked for. */
@@ -81,7 +82,7 @@ function RequisitionPicker({ wardId, value, onChange }: RequisitionPickerProps) 
     choice: [wardId],
     when: wardId !== '',
     load: async signal => {
-      const query = { wardId, status: 'submitted,partially_issued', limit: 50 };
+      const query = { wardId, status: OPEN_REQUISITIONS, limit: 50 };
       return (await pharmacyService.getWardRequisitions(query, signal)).rows;
     },
   });

@@ -6,7 +6,7 @@ import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import type { SuppliedWard } from '../services/wardSupplyCalls';
 import { WardPicker } from './WardPicker';
-import { WardStockLineEditor } from './WardStockLineEditor';
+import { type WardLineLayout, WardStockLineEditor } from './WardStockLineEditor';
 import { blankLine, filledLines, type WardStockFormLine } from './wardSupplyRules';
 
 export interface WardFormProps {
@@ -25,7 +25,7 @@ interface LinesFormProps extends WardFormProps {
   submit: string;
   done: string;
   note?: string;
-  layout: 'issue' | 'count' | 'list';
+  layout: WardLineLayout;
   /** Said when no line says anything. */
   none: string;
   first: WardStockForm;
@@ -60,7 +60,7 @@ export function WardLinesForm(props: LinesFormProps) {
   });
   const { values, field, change } = draft;
   return (
-    <FormDialog title={title} size={780} draft={draft} submit={submit} onClose={onClose}>
+    <FormDialog title={title} size={920} draft={draft} submit={submit} onClose={onClose}>
       {note && (
         <Text size="sm" c="gray.7" mb="sm">
           {note}

@@ -5,9 +5,10 @@ import { asNumber } from '#core/kit/answers';
 import { StockMedicineSearch } from './StockMedicineSearch';
 import { blankLine, type WardStockFormLine, withMedicine } from './wardSupplyRules';
 
-type Layout = 'issue' | 'count' | 'list';
+export type WardLineLayout = 'request' | 'issue' | 'count' | 'list';
 
-const TITLES: Record<Layout, readonly string[]> = {
+const TITLES: Record<WardLineLayout, readonly string[]> = {
+  request: ['Medicine', 'Drug code', 'Qty'],
   issue: ['Medicine', 'Drug code', 'Batch #', 'Qty'],
   count: ['Medicine', 'Drug code', 'Counted qty'],
   list: ['Medicine', 'Drug code', 'Par level', 'Reorder point'],
@@ -16,8 +17,8 @@ const TITLES: Record<Layout, readonly string[]> = {
 interface WardStockLineEditorProps {
   lines: readonly WardStockFormLine[];
   onChange: (lines: WardStockFormLine[]) => void;
-  /** A count shows no batch, and never what is expected. */
-  layout: Layout;
+  /** Only what is issued has a batch; a count never shows what is expected. */
+  layout: WardLineLayout;
   error?: ReactNode;
 }
 
@@ -43,6 +44,7 @@ export function WardStockLineEditor({ lines, onChange, layout, error }: WardStoc
           <div className="ws-line" data-layout={layout} key={line.key}>
             <StockMedicineSearch
               withoutBatch={layout !== 'issue'}
+              withoutQuantity={layout === 'count'}
               value={line.of}
               onChange={picked => replace(line, withMedicine(line, picked))}
             />

@@ -19,7 +19,13 @@ import { WardRequisitionDetailsModal } from './WardRequisitionDetailsModal';
 import { WardReturnModal } from './WardReturnModal';
 import { wardColumns } from './wardColumns';
 import { NewRequisitionModal, WardStockCountModal, WardStockListModal } from './wardStockForms';
-import { isOpenRequisition, WARD_REQUISITION_STATUSES, wardNameOf } from './wardSupplyWords';
+import {
+  inOrderOfWork,
+  isOpenRequisition,
+  OPEN_REQUISITIONS,
+  WARD_REQUISITION_STATUSES,
+  wardNameOf,
+} from './wardSupplyWords';
 
 export const WARD_STOCK_TABS = [
   { value: 'requisitions', label: 'Requisitions' },
@@ -35,7 +41,14 @@ const TABS = [...WARD_STOCK_TABS, ...WARD_HOLDING_TABS];
 type Tab = (typeof TABS)[number]['value'];
 
 const FILTERS = { wardId: '', status: '' };
+const WAITING = { wardId: '', status: OPEN_REQUISITIONS };
 type Query = RegisterQuery<typeof FILTERS>;
+
+/** What has still to be issued comes in the order of work, everything else as it came. */
+async function loadRequisitions(query: Query, signal?: AbortSignal): Promise<Page<WardRecord>> {
+  const found = await pharmacyService.getWardRequisitions(query, signal);
+  return query.status === OPEN_REQUISITIONS ? { ...found, rows: found.rows.toSorted(inOrderOfWork) } : found;
+}
 
 interface TabRules {
   load: (query: Query, signal?: AbortSignal) => Promise<Page<WardRecord>>;
@@ -47,10 +60,10 @@ interface TabRules {
 
 const RULES: Record<Tab, TabRules> = {
   requisitions: {
-    load: pharmacyService.getWardRequisitions,
+    load: loadRequisitions,
     changes: ['ward-requisitions'],
     add: 'New requisition',
-    empty: 'No ward has asked for anything',
+    empty: 'No ward waits for anything',
   },
   issues: {
     load: pharmacyService.getWardIssues,
@@ -116,7 +129,8 @@ function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] }) 
   const register = useRegister({
     name: `ward stock ${tab}`,
     load,
-    filters: FILTERS,
+    filters: tab === 'requisitions' ? WAITING : FILTERS,
+    size: tab === 'requisitions' ? 100 : 25,
     ordered: true,
     changes,
   });
@@ -157,7 +171,7 @@ function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] }) 
             placeholder="All statuses"
             w={170}
             clearable
-            data={WARD_REQUISITION_STATUSES.options}
+            data={[{ value: OPEN_REQUISITIONS, label: 'To be issued' }, ...WARD_REQUISITION_STATUSES.options]}
             {...register.field('status')}
           />
         )}

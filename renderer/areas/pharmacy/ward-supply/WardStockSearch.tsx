@@ -1,5 +1,5 @@
 import { RecordSearch } from '#ui/inputs/RecordSearch';
-import { findStock, type StockResult, StockResultLine } from './stockResults';
+import { findMedicines, findStock, type StockResult, StockResultLine } from './stockResults';
 
 interface WardStockSearchProps {
   /** Searches this ward's stock; without it the pharmacy's. */
@@ -23,7 +23,7 @@ export const WardStockSearch = ({ wardId, label, onSelect }: WardStockSearchProp
     mb="sm"
     value={null}
     onChange={picked => picked && onSelect(picked)}
-    search={findStock(wardId)}
+    search={wardId ? findStock(wardId) : findMedicines}
     itemKey={result => result.key}
     itemName={result => result.medicineName}
     drawItem={result => <StockResultLine of={result} />}

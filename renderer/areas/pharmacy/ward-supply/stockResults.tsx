@@ -3,6 +3,7 @@ import { dateOnly, formatDay } from '#core/kit/dates';
 import { packName } from '../services/medicineNames';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
+import { daysToExpiry } from '../stock/expiry';
 import './ward-supply.css';
 
 /** A batch that a search for stock has found, in the pharmacy or on a ward. */
@@ -37,6 +38,8 @@ export function stockResultOf(item: StockItem): StockResult {
   };
 }
 
+const hasExpired = ({ expiryDate }: StockResult) => (daysToExpiry(expiryDate) ?? 0) < 0;
+
 /** Searches the stock of a ward, or without one that of the pharmacy. */
 export const findStock =
   (wardId = '', limit = 10) =>
@@ -46,6 +49,21 @@ export const findStock =
       : (await pharmacyService.getStockInventory({ search, limit })).rows;
     return items.map(stockResultOf);
   };
+
+/** The pharmacy's medicines, each once, with what can be given of all its batches. */
+export async function findMedicines(search: string): Promise<StockResult[]> {
+  const { rows, total = 0 } = await pharmacyService.getStockInventory({ search, limit: 100 });
+  const once = new Map<string, StockResult>();
+  for (const batch of rows.map(stockResultOf)) {
+    const key = batch.drugCode || batch.medicineName;
+    const known = once.get(key);
+    const usable = hasExpired(batch) ? 0 : (batch.quantity ?? 0);
+    // Of a part of the batches nobody can say how much there is.
+    const quantity = total > rows.length ? undefined : (known?.quantity ?? 0) + usable;
+    once.set(key, { ...(known ?? batch), key, batchNumber: '', expiryDate: '', quantity });
+  }
+  return [...once.values()].slice(0, 20);
+}
 
 interface StockResultLineProps {
   of: StockResult;
@@ -58,13 +76,13 @@ export function StockResultLine({ of: result, withoutQuantity = false }: StockRe
   const facts = [
     drugCode && `Code: ${drugCode}`,
     batchNumber && `Batch: ${batchNumber}`,
-    expiryDate && `Exp: ${formatDay(expiryDate)}`,
+    expiryDate && `Exp: ${formatDay(expiryDate)}${hasExpired(result) ? ', expired' : ''}`,
   ];
   return (
     <span className="ws-result">
       <b>{medicineName}</b>
       {!withoutQuantity && (
-        <span data-none={!(quantity && quantity > 0) || undefined}>
+        <span data-none={!(quantity && quantity > 0) || hasExpired(result) || undefined}>
           Qty: {quantity?.toLocaleString('en') ?? '—'}
         </span>
       )}

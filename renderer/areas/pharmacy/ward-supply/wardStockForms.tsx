@@ -19,7 +19,7 @@ export function NewRequisitionModal(props: WardFormProps) {
       title="New requisition"
       submit="Submit requisition"
       done="Requisition submitted"
-      layout="issue"
+      layout="request"
       none="Add at least one item."
       first={first}
       send={({ wardId, lines }) =>

@@ -17,8 +17,16 @@ export const WARD_URGENCIES = vocabulary({
   stat: ['STAT', 'critical'],
 });
 
-export const isOpenRequisition = ({ status }: WardRecord): boolean =>
-  ['submitted', 'partially_issued'].includes(status);
+const OPEN = ['submitted', 'partially_issued'];
+/** As a filter: what the pharmacy has still to issue. */
+export const OPEN_REQUISITIONS = OPEN.join(',');
+export const isOpenRequisition = ({ status }: WardRecord): boolean => OPEN.includes(status);
+
+const RANKS: Readonly<Record<string, number>> = { stat: 0, urgent: 1 };
+const rankOf = ({ urgency }: WardRecord) => RANKS[urgency] ?? 2;
+/** The most urgent first, then who has waited longest. */
+export const inOrderOfWork = (a: WardRecord, b: WardRecord): number =>
+  rankOf(a) - rankOf(b) || a.createdAt.localeCompare(b.createdAt);
 
 /** The ward by its present name. */
 export const wardNameOf = (

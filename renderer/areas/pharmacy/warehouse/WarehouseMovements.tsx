@@ -1,6 +1,6 @@
 import { Button, Select, Text } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
-import { type ReactNode, useState } from 'react';
+import { useState } from 'react';
 import type { Page } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -14,7 +14,7 @@ import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { warehouseService as service, type WarehouseRecord } from '../services/warehouseService';
 import { StockPickerDialog } from './StockPickerDialog';
 import { WAREHOUSE_STEPS } from './warehouseActions';
-import { WAREHOUSE_STATES, WAREHOUSE_URGENCIES } from './warehouseWords';
+import { contentOf, WAREHOUSE_STATES, WAREHOUSE_URGENCIES } from './warehouseWords';
 import './warehouse.css';
 
 type Kind = keyof typeof WAREHOUSE_STEPS;
@@ -87,7 +87,7 @@ export const movementColumns = (numbered: string, dated: string): Column<Warehou
     cell: row => (
       <span className="ps-lines wh-items">
         {row.itemCount ?? '—'} item(s)
-        <small>{namesOf(row)}</small>
+        <small>{contentOf(row)}</small>
       </span>
     ),
     align: 'left',
@@ -105,9 +105,6 @@ export const movementColumns = (numbered: string, dated: string): Column<Warehou
     ),
   },
 ];
-
-const namesOf = ({ items }: WarehouseRecord): ReactNode =>
-  items.map(item => `${String(item.medicationName ?? '')} × ${String(item.quantity ?? '')}`).join(', ');
 
 const COLUMNS = Object.fromEntries(
   Object.entries(KINDS).map(([kind, { numbered, dated, own }]) => [

@@ -1,10 +1,11 @@
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { warehouseService as service, type WarehouseRecord } from '../services/warehouseService';
+import { contentOf } from './warehouseWords';
 
 const action = statusActionOf<WarehouseRecord>();
 
-const count = ({ itemCount = 0 }: WarehouseRecord) => `${itemCount} item${itemCount === 1 ? '' : 's'}`;
+const whatOf = (record: WarehouseRecord) => contentOf(record) || `${record.itemCount ?? '—'} item(s)`;
 
 interface Step {
   label: string;
@@ -69,7 +70,7 @@ export const WAREHOUSE_STEPS = {
         tone: 'main',
         send: service.receiveWarehouseTransfer,
         done: 'received: it is on the shelf',
-        warn: record => `${count(record)} leave the warehouse and stand on the pharmacy's shelves.`,
+        warn: record => `From the warehouse to the pharmacy's shelves: ${whatOf(record)}.`,
       }),
       CANCEL_TRANSFER,
     ],
@@ -81,7 +82,7 @@ export const WAREHOUSE_STEPS = {
         tone: 'main',
         send: service.approveWarehouseReturn,
         done: 'accepted',
-        warn: record => `${count(record)} leave the pharmacy's shelves and stand in the warehouse.`,
+        warn: record => `From the pharmacy's shelves to the warehouse: ${whatOf(record)}.`,
       }),
       step({
         ...{ label: 'Reject', tone: 'critical', send: service.rejectWarehouseReturn, done: 'rejected' },

@@ -1,5 +1,6 @@
+import { asText } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
-import type { WarehouseStockItem } from '../services/warehouseService';
+import type { WarehouseRecord, WarehouseStockItem } from '../services/warehouseService';
 import { daysToExpiry } from '../stock/expiry';
 
 /** The parts of the warehouse page, in the order of their tabs. */
@@ -32,6 +33,10 @@ export const STORE_STATES = vocabulary({
   low: ['Low stock', 'warning'],
   in: ['In stock', 'good'],
 });
+
+/** "Paracetamol 500mg × 100, Aspirin 100mg × 20" */
+export const contentOf = ({ items }: WarehouseRecord): string =>
+  items.map(item => `${asText(item.medicationName)} × ${asText(item.quantity)}`).join(', ');
 
 /** A batch is good through its last day. */
 export const hasExpired = (expiryDate: string): boolean => (daysToExpiry(expiryDate) ?? 0) < 0;
