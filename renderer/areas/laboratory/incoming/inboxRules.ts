@@ -1,9 +1,10 @@
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
 import type { TimelineEvent } from '#ui/page/Timeline';
+import { patientName } from '#ui/people/patientFacts';
 import { labCatalogService, type TestNames } from '../services/labCatalogService';
 import type { LabRequest } from '../services/labRecords';
-import { displayRequestPatientId, testNames } from '../shared/requests/labIdentity';
+import { displayRequestPatientId, labPatient, testNames } from '../shared/requests/labIdentity';
 import { priorityOf, turnaroundStatus } from '../shared/requests/turnaround';
 import { inWords } from '../shared/specimens/specimenChoices';
 
@@ -107,11 +108,11 @@ export function isInTab(row: IncomingRequestRow, tab: InboxTab): boolean {
 export const isInInbox = (row: IncomingRequestRow): boolean =>
   isInTab(row, 'all') || isInTab(row, 'rejected');
 
-const SEARCHED = ['doctor', 'doctorName', 'clinician', 'orderedBy', 'patientName', 'rxId', 'veltoId'];
+const SEARCHED = ['doctor', 'doctorName', 'clinician', 'orderedBy', 'rxId', 'veltoId'];
 
 /** What the search looks in. */
 export const searchedText = (row: IncomingRequestRow): string =>
-  SEARCHED.map(field => asText(row[field])).join('\n');
+  [patientName(labPatient(row)), ...SEARCHED.map(field => asText(row[field]))].join('\n');
 
 export const testsIn = ({ testLabel }: IncomingRequestRow): string[] =>
   testLabel

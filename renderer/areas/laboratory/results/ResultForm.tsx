@@ -30,7 +30,7 @@ import {
   withResults,
 } from './resultRules';
 import { SampleHead } from './SampleHead';
-import { type SavedResults, saveResults } from './saveResults';
+import { EnteredMeanwhile, type SavedResults, saveResults } from './saveResults';
 
 type Entered = Partial<Pick<ResultEntryRow, 'value' | 'abnormal' | 'critical'>>;
 
@@ -186,6 +186,10 @@ export function ResultForm(props: ResultFormProps) {
     {
       done: false,
       failed: 'Failed to enter results.',
+      // Part of it may be saved: corrected now, it is no colleague's value.
+      onFailed: failure => {
+        if (!(failure instanceof EnteredMeanwhile)) void results.reload();
+      },
       onDone: (saved, waits) => {
         if (saved.failure) Toast.error(`Some results are not saved yet: ${saved.failure}`);
         else if (saved.notices.length === 0 && !saved.heldBack) tellDone(DONE, waits);

@@ -215,6 +215,24 @@ export function isHeld(result: LabResult, sent: ResultValues, collectedAt: strin
   );
 }
 
+/** What a colleague has saved for the same sample since this form was opened; it must not be overwritten unseen. */
+export function enteredMeanwhile(
+  pairs: Iterable<readonly [LabResult, readonly ResultEntryRow[]]>,
+  collectedAt: string,
+): string {
+  for (const [result, lines] of pairs) {
+    const values = heldValues(result, collectedAt);
+    for (const line of lines) {
+      const now = asText(values[line.fieldName]);
+      if (!now || now === line.held || now === asText(sentValue(line))) continue;
+      const who = asText(result.enteredByName) || 'Somebody else';
+      const found = [line.testName, now, line.unit].filter(Boolean).join(' ');
+      return `${who} has saved ${found} meanwhile. Close this form and open it again to see it.`;
+    }
+  }
+  return '';
+}
+
 /** What one result record is sent. */
 export function valuesOf(lines: readonly ResultEntryRow[], equipmentId = '', notes = ''): ResultValues {
   const flags = (line: ResultEntryRow): ResultFlags => ({

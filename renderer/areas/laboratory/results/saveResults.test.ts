@@ -75,3 +75,10 @@ test('without a connection a critical value is told all the same, and nothing is
   const requests = await world.records('lis', 'requests');
   expect(requests.find(({ _id }) => _id === sample.requestId)).toMatchObject({ status: 'completed' });
 });
+
+test('what a colleague has saved since the form was opened is not overwritten unseen', async () => {
+  const sample = await find(hasThree);
+  const [mine, theirs] = [await entered(sample, '4'), await entered(sample, '5')];
+  await saveResults(theirs);
+  await expect(saveResults(mine)).rejects.toThrow('Linda Vele has saved Potassium 5 mmol/L meanwhile.');
+});

@@ -3,6 +3,7 @@ import { asText, type Fields, idOf, isRecord, recordOf } from '#core/kit/answers
 import { apiErrorMessage } from '#core/kit/errors';
 import { labRequestsService } from '../services/labRequestsService';
 import {
+  enteredMeanwhile,
   isCritical,
   isFlagCritical,
   isHeld,
@@ -29,6 +30,9 @@ export interface SavedResults {
   /** Saved, but kept back by the laboratory's server: the doctor does not get it yet. */
   heldBack?: string;
 }
+
+/** Pressing once more must not turn this into an overwriting. */
+export class EnteredMeanwhile extends Error {}
 
 interface Entry {
   requestId: string;
@@ -91,6 +95,8 @@ export async function saveResults(entry: Entry): Promise<SavedResults> {
     throw new Error('No result entity found for this request. The backend may not have created one yet.');
   const pairs = [...pairResults(lines, results)].filter(([result]) => idOf(result));
   if (pairs.length === 0) throw new Error('Could not match entered values to result records.');
+  const conflict = enteredMeanwhile(pairs, collectedAt);
+  if (conflict) throw new EnteredMeanwhile(conflict);
   const saved: SavedResults = { notices: [] };
   for (const [index, [result, own]] of pairs.entries()) {
     const resultId = idOf(result);
