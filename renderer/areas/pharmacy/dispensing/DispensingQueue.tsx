@@ -21,7 +21,10 @@ interface DispensingQueueProps {
 /** Prescriptions waiting to be dispensed: as a list, or one after the other with the shelf beside them. */
 export function DispensingQueue({ state, view, user, onBench }: DispensingQueueProps) {
   const [openId, open] = useState('');
-  const dispensing = useDispense({ user, queue: state.queue, recalls: state.recalls });
+  const dispensing = useDispense({
+    ...{ user, queue: state.queue, recalls: state.recalls },
+    isWhole: !state.isSearching && state.missing === 0,
+  });
   const steps = useQueueSteps(state.queue);
   const decisions = usePrescriptionActions({ reload: [state.queue] });
   const isBench = view === 'bench';

@@ -51,6 +51,8 @@ interface UseDispenseOptions {
   user: StoredSessionUser;
   queue: LoadedState<PrescriptionPage>;
   recalls: RecalledStockKeys;
+  /** No search and no page leaves anything out of it. */
+  isWhole: boolean;
 }
 
 /**
@@ -73,7 +75,7 @@ const without = <T,>(all: Readonly<Record<string, T>>, orderId: string): Readonl
   Object.fromEntries(Object.entries(all).filter(([id]) => id !== orderId));
 
 /** Hands out what stands on a prescription: checks, questions, the witness, and what the server says to it. */
-export function useDispense({ user, queue, recalls }: UseDispenseOptions) {
+export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOptions) {
   const [typed, setTyped] = useState<TypedQuantities>({});
   const [wrong, setWrong] = useState<readonly string[]>([]);
   const [refusals, setRefusals] = useState<Readonly<Record<string, string>>>({});
@@ -84,24 +86,38 @@ export function useDispense({ user, queue, recalls }: UseDispenseOptions) {
   const witness = useWitness(pharmacyService.witnessVerify);
   const handed = useRef<UncollectedEntry[]>([]);
 
-  const { data, fromCache } = queue;
+  const { data, fromCache, loadedAt } = queue;
+  const others = Object.keys(refusals).filter(orderId => !unclear.has(orderId)).length;
   useEffect(() => {
     if (!data || fromCache || unclear.size === 0) return;
-    for (const { lines } of data.rows) {
-      for (const { orderId, dispensed } of lines) {
-        const sent = unclear.get(orderId);
-        if (!sent || dispensed < sent.line.dispensed + sent.quantity) continue;
-        unclear.delete(orderId);
-        setTyped(before => without(before, orderId));
-        setRefusals(before => without(before, orderId));
-        setProblem('');
-        Toast.success(
-          `${countText(sent.quantity, sent.line.unit)} of ${sent.line.name} were dispensed: only the answer was lost.`,
-          8000,
+    const lines = new Map(data.rows.flatMap(row => row.lines).map(line => [line.orderId, line]));
+    const tell = (orderId: string, { quantity, line }: Unclear) => {
+      setTyped(before => without(before, orderId));
+      setRefusals(before => without(before, orderId));
+      if (others === 0) setProblem('');
+      Toast.success(
+        `${countText(quantity, line.unit)} of ${line.name} were dispensed: only the answer was lost.`,
+        8000,
+      );
+    };
+    for (const [orderId, sent] of unclear) {
+      const now = lines.get(orderId);
+      const isGone = !now && isWhole && loadedAt > sent.at;
+      const isTaken = now !== undefined && now.dispensed >= sent.line.dispensed + sent.quantity;
+      if (!isGone && !isTaken) continue;
+      unclear.delete(orderId);
+      if (isTaken) tell(orderId, sent);
+      // All of it was handed out, or somebody has cancelled it: the counter knows.
+      else
+        pharmacyService.getUncollected().then(
+          rows => {
+            const isThere = rows.some(row => row.orderId === orderId && row.quantity === sent.quantity);
+            if (isThere) tell(orderId, sent);
+          },
+          () => {},
         );
-      }
     }
-  }, [data, fromCache]);
+  }, [data, fromCache, loadedAt, isWhole, others]);
 
   /** The entry in the register comes first; the server finds it when the medicine leaves the shelf. */
   const recordWitness = async (row: Row, line: PrescriptionLine, drugCode: string): Promise<boolean> => {

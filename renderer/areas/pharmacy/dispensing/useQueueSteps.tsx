@@ -29,7 +29,9 @@ async function each(
       waits ||= isRecord(answer) && answer._isLocal === true;
     }
   } catch (error) {
-    throw reworded(error, isUnknown(error) ? unknown : pharmacyErrorMessage(error, failed));
+    // It stays while the person goes on to the next prescription.
+    const reason = `${row.rxId} of ${row.patient}: ${pharmacyErrorMessage(error, failed)}`;
+    throw reworded(error, isUnknown(error) ? unknown : reason);
   }
   return waits;
 }

@@ -6,6 +6,7 @@ import { getOrderPatientName } from './orderNames';
 export interface HandedOut {
   /** The dispensing's identifier; empty where the server names none. */
   id: string;
+  orderId: string;
   patientId: string;
   patient: string;
   person: Fields;
@@ -45,6 +46,7 @@ export function handedOutOf(row: Fields): HandedOut {
   );
   return {
     id: asText(firstOf(row.dispensingId, idOf(row))),
+    orderId: asText(firstOf(row.orderId, idOf(order))),
     patientId: asText(firstOf(row.patientId, idOf(patient))),
     patient: name,
     person: { mrn: row.patientMrn, ...patient, name },
