@@ -99,10 +99,13 @@ function create(call: Call) {
   );
   const subtotal = cents(items.reduce((sum, { amount }) => sum + amount, 0));
   const totalDiscount = cents((subtotal * percent(body.discountPercentage, 'discountPercentage')) / 100);
-  const tax = cents(((subtotal - totalDiscount) * percent(body.taxPercentage, 'taxPercentage')) / 100);
-  const totalAmount = cents(subtotal - totalDiscount + tax);
   const laboratoryId = laboratoryOf(call);
-  const laboratory = call.table<{ name: string; currency?: string }>('laboratories').get(laboratoryId);
+  const laboratory = call
+    .table<{ name: string; currency?: string; taxRate?: number }>('laboratories')
+    .get(laboratoryId);
+  const taxRate = percent(body.taxPercentage ?? laboratory?.taxRate, 'taxPercentage');
+  const tax = cents(((subtotal - totalDiscount) * taxRate) / 100);
+  const totalAmount = cents(subtotal - totalDiscount + tax);
   const { _id, firstName, lastName, fullName, mrn, phoneNumber, dateOfBirth } = patient;
   const invoice = invoicesOf(call).add({
     invoiceNumber: String(body.invoiceNumber || `LAB-${20_401 + invoicesOf(call).size}`),

@@ -2,6 +2,7 @@ import { Button, NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } fr
 import { useState } from 'react';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { formatMoney } from '#core/display/money';
+import { getTaxRate } from '#core/session/sessionStore';
 import { LoadFailed } from '#ui/data/Loaded';
 import type { LoadedState } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
@@ -10,18 +11,18 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { FactList } from '#ui/page/FactList';
 import { type LabInvoice, labInvoicesService, type SavedHere } from '../services/labInvoicesService';
 import { worded } from '../shared/requests/worded';
-import { firstInvoice } from './emptyInvoice';
+import { toLabInvoiceRow } from './labInvoiceRules';
 import {
   type BillableLabRequest,
   type CreateForm,
   createProblem,
+  EMPTY_INVOICE,
   localInvoice,
   newInvoiceOf,
   patientChoices,
   patientsOf,
   sumsOf,
-  toLabInvoiceRow,
-} from './labInvoiceRules';
+} from './newInvoiceRules';
 import { RequestTable } from './RequestTable';
 import './lab-billing.css';
 
@@ -39,10 +40,9 @@ const percents = { min: 0, max: 100, hideControls: true, suffix: '%', allowedDec
 export function CreateLabInvoiceModal(props: CreateLabInvoiceModalProps) {
   const { billable, invoices, onPay, onClose } = props;
   const [created, setCreated] = useState<SavedHere>();
-  const [first] = useState(firstInvoice);
   const patients = patientsOf(billable.data ?? []);
   const draft = useDraft<CreateForm, SavedHere>({
-    first,
+    first: EMPTY_INVOICE,
     save: async form => {
       const problem = createProblem(form);
       if (problem) throw new Error(problem);
@@ -112,8 +112,13 @@ export function CreateLabInvoiceModal(props: CreateLabInvoiceModalProps) {
           data={PAYMENT_METHODS.options}
           {...draft.field('paymentMethod')}
         />
-        <NumberInput label="Discount" {...percents} {...draft.field('discountPercentage')} />
-        <NumberInput label="Tax" {...percents} {...draft.field('taxPercentage')} />
+        <NumberInput label="Discount" placeholder="0%" {...percents} {...draft.field('discountPercentage')} />
+        <NumberInput
+          label="Tax"
+          placeholder={`${getTaxRate()}%`}
+          {...percents}
+          {...draft.field('taxPercentage')}
+        />
         <TextInput label="Visit / admission number" placeholder="Optional" {...draft.field('admissionNo')} />
         <TextInput
           label="Invoice number"

@@ -10,15 +10,15 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { PageCard } from '#ui/page/PageCard';
 import { labInvoicesService } from '../services/labInvoicesService';
-import { EMPTY_INVOICE } from './emptyInvoice';
 import {
   type BillableLabRequest,
+  EMPTY_INVOICE,
   isCompleted,
   localInvoice,
   patientChoices,
   patientsOf,
   sumsOf,
-} from './labInvoiceRules';
+} from './newInvoiceRules';
 
 interface QuickInvoiceProps {
   billable: LoadedState<BillableLabRequest[]>;

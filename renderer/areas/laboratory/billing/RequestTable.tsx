@@ -3,7 +3,8 @@ import { asNumber } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { type BillableLabRequest, isCompleted, LAB_INVOICE_PRICE_KEY, wordsOf } from './labInvoiceRules';
+import { wordsOf } from './labInvoiceRules';
+import { type BillableLabRequest, isCompleted, LAB_INVOICE_PRICE_KEY } from './newInvoiceRules';
 
 interface RequestTableProps {
   requests: readonly BillableLabRequest[];
