@@ -45,6 +45,15 @@ export function statusOf(error: unknown): number | undefined {
   return typeof found === 'number' ? found : undefined;
 }
 
+/** Neither a session that has ended nor a server that is busy says anything of what was asked. */
+const NO_DECISION = [401, 408, 429];
+
+/** Whether the server has decided against it. */
+export function isRefusal(error: unknown): boolean {
+  const status = statusOf(error) ?? 0;
+  return status >= 400 && status < 500 && !NO_DECISION.includes(status);
+}
+
 /** Whether a write was refused because its department is disabled or read-only. */
 export function isDepartmentRefusal(error: unknown): boolean {
   const code = (error as ApiError | null | undefined)?.data?.code;

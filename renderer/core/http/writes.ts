@@ -12,8 +12,8 @@ import { lookAhead, NOTHING_AHEAD, noteQueued, prepareIndex } from '#core/offlin
 import type { SyncOperation, SyncSource } from '#core/offline/store';
 import { offlineSyncService, processSyncQueue, sendSoon } from '#core/offline/syncEngine';
 import { hasReason, timeFor } from '#core/offline/syncRules';
-import { ApiError, isOfflineError, statusOf } from './ApiError';
-import { earlierAttempt, rememberAttempt } from './earlierAttempts';
+import { ApiError, isOfflineError, isRefusal, statusOf } from './ApiError';
+import { earlierAttempt, forgetAttempt, forgetOvertaken, rememberAttempt } from './earlierAttempts';
 import { type Origin, originOf } from './origin';
 import { idempotencyHeaders, type Request } from './pipeline';
 import { subjectOf, unchangedFields } from './writeSubject';
@@ -146,7 +146,21 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const { key } = first;
     const row = { endpoint: path, method, source, operation, itemId, data: first.body, userId: user };
     const unchanged = () => inCopies(() => unchangedFields({ ...row, collection }));
-    const remember = () => rememberAttempt(same, first, noOffline);
+    const place =
+      itemId && operation !== 'create'
+        ? { record: `${source} ${itemId}`, address: `${method} ${path}` }
+        : undefined;
+    const isStep = Object.keys((first.body as object | undefined) ?? {}).length === 0;
+    // What is created anew under an empty body (an invoice of all charges) is no step of a record.
+    const isChange = method !== 'POST' || (isStep && place !== undefined);
+    const remember = async () => {
+      if (place) forgetOvertaken(key, place, false);
+      await rememberAttempt(same, first, { isUrgent: noOffline, isChange, place });
+    };
+    const settle = () => {
+      if (place) forgetOvertaken(key, place, true);
+      forgetAttempt(key);
+    };
     const queue = async () => {
       const target = { source, collection, operation, itemId, facilityId };
       const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: first.savedAt };
@@ -154,6 +168,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const content = { about, localOnlyFields, unchanged: unchanged(), isVerbatim: true };
       const options = { ...target, ...author, ...content };
       const queued = await queueOfflineWrite(path, method, row.data, options);
+      settle();
       noteQueued(row);
       await prepareIndex();
       sendSoon();
@@ -192,7 +207,9 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       // What cannot wait in the queue, to be sent with more patience, gets all the time that it may need now.
       const patience = noOffline && body ? timeFor(body.length) : undefined;
       const options = { method, headers, user, timeoutMs: timeoutMs ?? patience, ...(body && { body }) };
-      return { answer: await request<T>(path, options) };
+      const answer = await request<T>(path, options);
+      settle();
+      return { answer };
     } catch (failure) {
       const status = statusOf(failure) ?? 0;
       // Nobody should have to type again what they saved just as their session ended.
@@ -200,7 +217,10 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       if (!isUnheard(failure) && !isLeftBehind) {
         // A gateway's 502, or a server that fell over after it had written: it may have taken effect all the same.
         if (status >= 500) await remember();
-        else await giveWay().catch(() => {});
+        else {
+          if (isRefusal(failure)) forgetAttempt(key);
+          await giveWay().catch(() => {});
+        }
         throw failure;
       }
       if (!isAuth && !noOffline) {
