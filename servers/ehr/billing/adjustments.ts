@@ -84,6 +84,15 @@ function applyCredit(call: Call<'id'>) {
   const lines = corrected(invoice.lineItems, note.lineItems as Credit[]);
   const next = writeInvoice(call, { ...same, status: 'pending', correctionOf: _id }, lines);
   invoicesOf(call).update(_id, { status: 'superseded', balanceAmount: 0, supersededBy: next._id });
+  // Insurers go on paying their part; what is not claimed yet follows the new total.
+  const payers = call.table<{ invoiceId: string; coveragePercentage?: number; claimStatus?: string }>(
+    'invoice-payers',
+  );
+  for (const payer of payers.by('invoiceId', _id)) {
+    const { coveragePercentage: share = 0, claimStatus } = payer;
+    const coverageAmount = money(Math.round((cents(next.totalAmount) * share) / 100));
+    payers.update(payer._id, { invoiceId: next._id, ...(share > 0 && !claimStatus && { coverageAmount }) });
+  }
   const applied = { status: 'applied', appliedAt: new Date().toISOString(), correctedInvoiceId: next._id };
   return call.table<Adjustment>('credit-notes').update(note._id, applied);
 }

@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { IconCash } from '@tabler/icons-react';
-import { type ComponentType, Suspense, useState } from 'react';
+import { type ComponentType, Suspense, startTransition, useState } from 'react';
 import { idOf } from '#core/kit/answers';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useKept } from '#ui/data/useKept';
@@ -65,7 +65,8 @@ export function BillingPage({ user, onNavigate, onLogout }: ScreenProps) {
   const rights = useBillingRights();
   const [showsShift, setShowsShift] = useState(false);
   const go = async (next: BillingSection) => {
-    if (await mayLeave()) setSection(next);
+    // The former section stays until the next one has come: a skeleton in between would hold it up.
+    if (await mayLeave()) startTransition(() => setSection(next));
   };
   const [, Section] = SECTIONS[section];
   return (
