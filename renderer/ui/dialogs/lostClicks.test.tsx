@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
@@ -32,4 +33,37 @@ test('a double click on a question’s button does not press what stands behind 
   expect(behind).not.toHaveBeenCalled();
   await page.getByRole('button', { name: 'Another patient' }).click();
   expect(behind).toHaveBeenCalledOnce();
+});
+
+test('when the first press moves the rows, the second one reaches no other row', async () => {
+  const started = vi.fn();
+  function Worklist() {
+    const [problem, setProblem] = useState('Refused');
+    const start = (name: string) => {
+      setProblem('');
+      started(name);
+    };
+    return (
+      <>
+        {problem && <p style={{ height: 40, margin: 0 }}>{problem}</p>}
+        {['Dorothy', 'Ana'].map(name => (
+          <button
+            key={name}
+            type="button"
+            onClick={() => start(name)}
+            style={{ display: 'block', height: 40 }}
+          >
+            {`Start ${name}`}
+          </button>
+        ))}
+      </>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Worklist />
+    </VeltoProvider>,
+  );
+  await userEvent.dblClick(page.getByRole('button', { name: 'Start Dorothy' }));
+  expect(started.mock.calls).toEqual([['Dorothy']]);
 });

@@ -3,14 +3,18 @@ const PRESSED = 'button, a, label, [role]';
 
 let first: Element | undefined;
 
-/** The second press of a double click was meant for what the first one has closed, not for what stands behind it. */
+/**
+ * The second press of a double click was meant for what the first one has closed or moved, not for what stands in its
+ * place. Fields are let through: a label presses its own with the same click.
+ */
 function stopLostClick(event: MouseEvent): void {
-  if (event.detail > 1 && first && !first.isConnected) {
-    event.preventDefault();
-    event.stopImmediatePropagation();
-  } else if (event.detail === 1 && event.target instanceof Element) {
-    first = event.target.closest(PRESSED) ?? event.target;
-  }
+  const { target, detail } = event;
+  if (!(target instanceof Element) || target instanceof HTMLInputElement) return;
+  const pressed = target.closest(PRESSED) ?? target;
+  if (detail === 1) first = pressed;
+  if (detail < 2 || !first || pressed === first) return;
+  event.preventDefault();
+  event.stopImmediatePropagation();
 }
 
 /** For the whole page, once. */
