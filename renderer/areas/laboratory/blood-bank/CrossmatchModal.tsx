@@ -21,15 +21,13 @@ interface CrossmatchModalProps {
   /** The units that are free, and the one whose button was pressed. */
   candidates: readonly BloodUnit[];
   unit: BloodUnit;
-  onSuccess: () => void;
-  /** The unit may have gone to somebody else meanwhile. */
-  onFailed: () => void;
+  reload: readonly { reload: () => Promise<void> }[];
   onClose: () => void;
 }
 
 /** Whether a unit goes with the patient's blood; a compatible one is kept for them from then on. */
 export function CrossmatchModal(props: CrossmatchModalProps) {
-  const { request, candidates, unit, onSuccess, onFailed, onClose } = props;
+  const { request, candidates, unit, reload, onClose } = props;
   const isFree = (id: string) => candidates.some(candidate => idOf(candidate) === id);
   const draft = useDraft({
     first: { bloodUnitId: idOf(unit), method: CROSSMATCH_METHODS[0] ?? '', result: '', notes: '' },
@@ -48,8 +46,9 @@ export function CrossmatchModal(props: CrossmatchModalProps) {
     },
     done: result => `Crossmatch recorded: ${result}.`,
     failed: 'Failed to record crossmatch.',
-    onDone: onSuccess,
-    onFailed,
+    // The unit may have gone to somebody else meanwhile; after a lost answer the same can be sent once more.
+    reload,
+    onDone: onClose,
   });
   const nameOf = (candidate: BloodUnit) => {
     const blood = [fromBloodGroupCode(candidate.bloodGroup), fromBloodComponentCode(candidate.component)];

@@ -29,7 +29,6 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
     load: signal => bloodBankService.getMatchingUnits(id, signal),
     changes: ['bloodUnits', 'transfusionRequests'],
   });
-  const lookAgain = () => void Promise.all([units.reload(), reload.reload()]);
   const issue = useAction(
     async (unit: BloodUnit) => {
       const isSure = await prompt.confirm({
@@ -41,7 +40,7 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
       await bloodBankService.issueUnit(id, idOf(unit));
       return 'Blood unit issued.';
     },
-    { done: text => text, failed: 'Failed to issue unit.', reload: [units, reload], onFailed: lookAgain },
+    { done: text => text, failed: 'Failed to issue unit.', reload: [units, reload] },
   );
   const isOver = isFinal(request);
   const free = (units.data ?? []).filter(unit => unitStatus(unit) === 'available');
@@ -85,11 +84,7 @@ export function MatchingUnits({ request, reload }: MatchingUnitsProps) {
           request={request}
           candidates={free}
           unit={tested}
-          onSuccess={() => {
-            setTested(undefined);
-            lookAgain();
-          }}
-          onFailed={lookAgain}
+          reload={[units, reload]}
           onClose={() => setTested(undefined)}
         />
       )}
