@@ -123,7 +123,7 @@ test('a sale that an insurance shares is paid at the counter and claimed', { tim
   await page.getByRole('combobox', { name: 'Patient' }).fill('Korua');
   await page.getByRole('option').first().click();
   await page.getByRole('searchbox').fill('Aciclovir 400');
-  await button(page, 'Add Aciclovir 400 mg').first().click();
+  await button(page, 'Add Aciclovir 400 mg, Zovirax').click();
   const quantity = page.getByLabel('Quantity of Aciclovir 400 mg');
   await quantity.fill('10');
   await quantity.press('Enter');

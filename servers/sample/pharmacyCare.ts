@@ -22,10 +22,10 @@ const adultsOf = (sample: Sample): Patient[] =>
 
 const JUSTIFICATIONS = [
   'Blood culture grew a resistant Klebsiella, sensitive to this only.',
-  'No better after three days of ceftriaxone and metronidazole.',
-  'MRSA from the wound; allergic to penicillin.',
+  'No better after three days of the first-line antibiotic.',
+  'Wound culture: resistant to everything on the open list.',
   'Severe pneumonia, ventilated since yesterday.',
-  'Sputum positive again after six months of treatment.',
+  'Septic shock; advised by the consultant on call.',
 ];
 
 /** status | asked so many days ago | days of the course */

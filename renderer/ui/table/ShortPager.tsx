@@ -21,7 +21,7 @@ export function ShortPager({ page, size, total, onPage, label = 'rows' }: ShortP
       px="md"
       py={8}
     >
-      <Text size="xs" c="dimmed" role="status" mr={4}>
+      <Text size="xs" c="gray.7" role="status" mr={4}>
         {pageText(page, size, total)}
       </Text>
       <ActionIcon

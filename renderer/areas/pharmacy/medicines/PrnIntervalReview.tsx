@@ -90,7 +90,7 @@ function IntervalCell({ order }: { order: MedicationOrder }) {
           size="compact-xs"
           variant={value === minutes ? 'filled' : 'default'}
           title={hint}
-          aria-label={`${hint}: ${about}`}
+          aria-label={`${label}: ${about}`}
           aria-pressed={value === minutes}
           onClick={() => enter(id, value === minutes ? '' : minutes)}
         >

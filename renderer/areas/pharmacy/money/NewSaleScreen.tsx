@@ -250,7 +250,7 @@ function MedicineSearch({ hasPatient, adding, onAdd }: MedicineSearchProps) {
                     size="xs"
                     variant="default"
                     leftSection={<IconPlus size={14} />}
-                    aria-label={`Add ${name}`}
+                    aria-label={`Add ${[name, asText(medicine.brandName)].filter(Boolean).join(', ')}`}
                     title={hasPatient ? undefined : 'Select a patient first.'}
                     disabled={!hasPatient || (adding !== '' && adding !== idOf(medicine))}
                     loading={adding === idOf(medicine)}

@@ -1,0 +1,127 @@
+import { type ComponentType, Suspense } from 'react';
+import { expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import type { ScreenProps } from '#ui/shell/screen';
+import { seriousFindings } from '#ui/testing/accessibility';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { pharmacyScreens } from './screens';
+
+/** Everybody's of the sample hospital. */
+const SAMPLE_PASSWORD = 'Hospital1!';
+
+const work = async (role: string) => {
+  const { world, user } = await startWork(role);
+  const show = (Screen: ComponentType<ScreenProps>) =>
+    render(
+      <VeltoProvider>
+        <Suspense>
+          <Screen user={user} onNavigate={() => {}} onLogout={() => {}} />
+        </Suspense>
+      </VeltoProvider>,
+    );
+  return { world, show };
+};
+const button = (name: string | RegExp) => page.getByRole('button', { name });
+const { drugMaster, prnIntervalReview, clinicalLibrary } = pharmacyScreens;
+const { controlledDrugs, compounding, stewardship, medicationIssues, billing, newSale, reports } =
+  pharmacyScreens;
+
+test.each([
+  [
+    'admin',
+    [
+      [drugMaster, /Paracetamol/],
+      [prnIntervalReview, /paracetamol|ibuprofen|morphine|tramadol/i],
+      [clinicalLibrary, /Metformin/],
+    ],
+  ],
+  [
+    'seniorpharmacist',
+    [
+      [controlledDrugs, /Signed in/],
+      [compounding, /Morphine mouthwash/],
+      [stewardship, /Pending/],
+      [medicationIssues, /Allergy missed/],
+      [billing, /PHI-20140/],
+      [newSale, /Aciclovir/],
+      [reports, /Revenue/],
+    ],
+  ],
+] as const)(
+  'the screens of %s can be read and worked by everybody',
+  { timeout: 60_000 },
+  async (role, screens) => {
+    const { world, show } = await work(role);
+    for (const [Screen, text] of screens) {
+      const shown = await show(Screen as ComponentType<ScreenProps>);
+      await expect.element(page.getByText(text).first(), { timeout: 15_000 }).toBeVisible();
+      expect(await seriousFindings(), String(text)).toEqual([]);
+      await shown.unmount();
+    }
+    await world.close();
+  },
+);
+
+test('a corrected entry stays in the register beside the one that takes its place', async () => {
+  const { world, show } = await work('pharmacist');
+  const logs = () => world.records('ehr', 'controlled-logs');
+  const before = (await logs()).length;
+  await show(controlledDrugs);
+  await page.getByPlaceholder('Medicine, patient, batch or prescriber').fill('Diazepam');
+  await button(/^More actions for Diazepam/)
+    .first()
+    .click();
+  await page.getByRole('menuitem', { name: 'Edit' }).click();
+  const quantity = page.getByLabelText('Quantity');
+  await quantity.fill('5');
+  await button('Record the correction').click();
+  await expect
+    .element(page.getByLabelText('Reason for the correction'))
+    .toHaveAttribute('aria-invalid', 'true');
+  await page.getByLabelText('Reason for the correction').fill('One tablet was put back');
+  await button('Record the correction').click();
+
+  // Whoever enters it can't witness it; nothing typed is lost by trying.
+  await page.getByLabelText('Witness email or username').fill('pharmacist');
+  await page.getByLabelText('Witness password', { exact: true }).fill(SAMPLE_PASSWORD);
+  await button('Confirm as witness').click();
+  await expect.element(page.getByRole('alert').last()).toBeVisible();
+  expect(await logs()).toHaveLength(before);
+  await userEvent.keyboard('{Escape}');
+  await expect
+    .element(page.getByText('Nothing was recorded: a second person has to witness it.'))
+    .toBeVisible();
+  await expect.element(quantity).toHaveValue('5');
+
+  await button('Record the correction').click();
+  await page.getByLabelText('Witness email or username').fill('seniorpharmacist');
+  await page.getByLabelText('Witness password', { exact: true }).fill(SAMPLE_PASSWORD);
+  await button('Confirm as witness').click();
+  await expect.element(page.getByText('Register entry saved')).toBeVisible();
+  const after = await logs();
+  expect(after).toHaveLength(before + 1);
+  expect(after.filter(each => each.isVoided)).toHaveLength(1);
+  await world.close();
+});
+
+test('what the server refuses is said, and the sale stays as it was', async () => {
+  const { world, show } = await work('pharmacist');
+  const sales = async () => (await world.records('ehr', 'pharmacy-sales')).length;
+  const before = await sales();
+  await show(newSale);
+  await page.getByRole('combobox', { name: 'Patient' }).fill('Korua');
+  await page.getByRole('option').first().click();
+  await button('Add Aciclovir 200 mg, Zovirax').click();
+  await expect.element(page.getByLabelText('Quantity of Aciclovir 200 mg')).toHaveValue('1');
+  await world.fail({ server: 'ehr', mode: 'status', status: 500 });
+  await button('Checkout').click();
+  await expect.element(page.getByRole('alert')).toBeVisible();
+  await world.heal();
+  expect(await sales()).toBe(before);
+  await expect.element(page.getByLabelText('Quantity of Aciclovir 200 mg')).toHaveValue('1');
+  await button('Checkout').click();
+  await expect.element(page.getByText(/to be paid by the patient/)).toBeVisible();
+  await world.close();
+});
