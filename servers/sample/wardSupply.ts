@@ -72,6 +72,34 @@ export function wardRequisitions(sample: Sample): object[] {
   });
 }
 
+interface Asked {
+  _id: string;
+  status: string;
+  requisitionNumber: string;
+  createdAt: string;
+  items: { quantityIssued: number; drugCode: string; medicineName: string; unit: string }[];
+}
+
+/** What was handed to the wards for their requisitions. */
+export function wardIssues(sample: Sample): object[] {
+  const batches = new Map(usual(sample).map(batch => [batch.drugCode, batch.batchNumber]));
+  return sample
+    .rows<Asked>('ehr/ward-requisitions')
+    .filter(({ items }) => items.some(item => item.quantityIssued > 0))
+    .map(({ _id: requisitionId, requisitionNumber, items, status: _state, ...requisition }, at) => {
+      const _id = sampleId('ward issue', at);
+      return {
+        ...{ ...requisition, _id, id: _id, requisitionId, issueNumber: `WI-${8000 - at}`, status: 'issued' },
+        items: items
+          .filter(item => item.quantityIssued > 0)
+          .map(({ quantityIssued: quantity, drugCode, medicineName, unit }) => ({
+            ...{ drugCode, medicineName, unit, quantity, batchNumber: batches.get(drugCode) },
+          })),
+        createdByName: 'Joseph Mek',
+      };
+    });
+}
+
 export const wardReturns = (sample: Sample): object[] =>
   usual(sample)
     .slice(20, 29)
@@ -185,7 +213,12 @@ export function warehouseReturns(sample: Sample): object[] {
     ...record,
     reason: 'Overstocked',
     items: offered.slice(at * 2, at * 2 + 1 + at).map(batch => ({
-      ...{ stockId: batch._id, medicationName: packName(batch), quantity: 40, batchNumber: batch.batchNumber },
+      ...{
+        stockId: batch._id,
+        medicationName: packName(batch),
+        quantity: 40,
+        batchNumber: batch.batchNumber,
+      },
     })),
   }));
 }

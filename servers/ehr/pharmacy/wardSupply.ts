@@ -7,6 +7,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Ward } from '#servers/sample/places';
 import {
   type WardBatch,
+  wardIssues,
   wardRequisitions,
   wardReturns,
   wardStock,
@@ -248,6 +249,7 @@ function count(call: Call) {
 export default routes(ehr => {
   ehr.sample('ward-stock', wardStock);
   ehr.sample('ward-requisitions', wardRequisitions);
+  ehr.sample('ward-issues', wardIssues);
   ehr.sample('ward-returns', wardReturns);
   ehr.sample('ward-stock-lists', wardStockLists);
 

@@ -169,7 +169,8 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
           next={row => (isShort(row) ? reorder : mustLeave(row) ? writeOff(row) : undefined)}
           actions={row => [
             !isShort(row) && reorder,
-            row.id !== '' && { label: 'Adjust stock', onClick: open('adjust')(row) },
+            // The server doesn't know yet what waits here, and takes a count at once or not at all.
+            row.id !== '' && !row._isLocal && { label: 'Adjust stock', onClick: open('adjust')(row) },
             { label: 'Pack size & units', onClick: open('units')(row) },
             row.id !== '' && { label: 'Delete', danger: true, onClick: open('delete')(row) },
           ]}

@@ -86,11 +86,14 @@ export function ReturnStockToPharmacyModal(props: WardSupplyModalProps) {
           columns={['Medication', 'Batch', 'Restock?', 'Qty']}
           onChange={lines => change({ lines })}
         >
-          {({ of, batchNumber, restockable }, set) => (
+          {({ of, quantity, batchNumber, restockable }, set) => (
             <>
               <td>
                 {of.medicineName}
-                <small>On the ward: {amountText(of.quantity, of.unit)}</small>
+                <small data-less={Number(quantity) > (of.quantity ?? Number.POSITIVE_INFINITY) || undefined}>
+                  On the ward: {amountText(of.quantity, of.unit)}
+                  {Number(quantity) > (of.quantity ?? Number.POSITIVE_INFINITY) && ', less than this'}
+                </small>
               </td>
               <td>
                 <TextInput

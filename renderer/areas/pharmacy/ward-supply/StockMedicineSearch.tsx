@@ -1,5 +1,5 @@
 import { RecordSearch, type RecordSearchProps } from '#ui/inputs/RecordSearch';
-import { findMedicines, findStock, type StockResult, StockResultLine } from './stockResults';
+import { findMedicines, findStock, hasExpired, type StockResult, StockResultLine } from './stockResults';
 
 interface StockMedicineSearchProps
   extends Pick<RecordSearchProps<StockResult>, 'label' | 'placeholder' | 'error' | 'required' | 'mb'> {
@@ -7,15 +7,22 @@ interface StockMedicineSearchProps
   onChange: (picked: StockResult | null) => void;
   /** Chooses a medicine and none of its batches. */
   withoutBatch?: boolean;
+  /** Leaves out what is gone or has expired: nobody can be given it. */
+  onlyUsable?: boolean;
   /** Whoever counts must not know how many there should be. */
   withoutQuantity?: boolean;
 }
 
 const find = findStock('', 20);
+const findUsable = async (search: string) => {
+  const found = await findStock('', 100)(search);
+  return found.filter(batch => (batch.quantity ?? 1) > 0 && !hasExpired(batch)).slice(0, 20);
+};
 
 /** Chooses a batch of the pharmacy's stock; a name that was only typed is no medicine. */
 export const StockMedicineSearch = ({
   withoutBatch = false,
+  onlyUsable = false,
   withoutQuantity = false,
   ...props
 }: StockMedicineSearchProps) => (
@@ -23,8 +30,8 @@ export const StockMedicineSearch = ({
     placeholder="Search medicine…"
     {...props}
     what="medicines"
-    none="No medication found"
-    search={withoutBatch ? findMedicines : find}
+    none={onlyUsable ? 'Nothing of it in stock that can be given' : 'No medication found'}
+    search={withoutBatch ? findMedicines : onlyUsable ? findUsable : find}
     itemKey={result => result.key}
     itemName={result => result.medicineName}
     drawItem={result => <StockResultLine of={result} withoutQuantity={withoutQuantity} />}

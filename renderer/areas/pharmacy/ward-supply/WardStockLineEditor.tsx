@@ -44,6 +44,7 @@ export function WardStockLineEditor({ lines, onChange, layout, error }: WardStoc
           <div className="ws-line" data-layout={layout} key={line.key}>
             <StockMedicineSearch
               withoutBatch={layout !== 'issue'}
+              onlyUsable={layout === 'issue'}
               withoutQuantity={layout === 'count'}
               value={line.of}
               onChange={picked => replace(line, withMedicine(line, picked))}

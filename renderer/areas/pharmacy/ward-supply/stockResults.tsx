@@ -38,7 +38,7 @@ export function stockResultOf(item: StockItem): StockResult {
   };
 }
 
-const hasExpired = ({ expiryDate }: StockResult) => (daysToExpiry(expiryDate) ?? 0) < 0;
+export const hasExpired = ({ expiryDate }: StockResult) => (daysToExpiry(expiryDate) ?? 0) < 0;
 
 /** Searches the stock of a ward, or without one that of the pharmacy. */
 export const findStock =
