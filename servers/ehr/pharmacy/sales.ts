@@ -258,6 +258,9 @@ function change(call: Call<'id'>) {
 
 function remove(call: Call<'id'>) {
   const sale = need(call);
+  // Else a second person would put the same medicines back on the shelf once more.
+  if (sale.billingStatus === 'deleted')
+    refuse(409, 'This invoice was deleted already', { code: 'ALREADY_DELETED' });
   if (sale.paidAmount > 0) refuse(422, 'Something was paid on this invoice: refund it');
   if (sale.payers.some(each => each.claimBatchId)) refuse(422, 'This invoice was claimed from its payer');
   for (const { medicineId, quantity } of sale.lineItems) putOnShelf(call, medicineId, quantity, 'returned');

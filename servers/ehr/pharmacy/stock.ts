@@ -98,6 +98,7 @@ function supplierIn(call: Call): { supplierId?: string } {
 function add(call: Call) {
   const { body } = call;
   checkRequired(body, ['medicineName', 'expiryDate', 'quantity']);
+  if (!(Number(body.quantity) >= 0)) refuse(422, 'The quantity cannot be below zero');
   const known = sameMedicine(call, body);
   const drugCode = String(body.drugCode || known?.drugCode || `HP-${9000 + stockOfPharmacy(call).size}`);
   const batch = stockOfPharmacy(call).add({
@@ -121,6 +122,8 @@ function add(call: Call) {
 function change(call: Call<'id'>) {
   const batch = need(call);
   const { _id, id, facilityId, ...changes } = call.body;
+  if (changes.quantity !== undefined && !(Number(changes.quantity) >= 0))
+    refuse(422, 'The quantity cannot be below zero', { code: 'INVALID_QUANTITY' });
   const difference = changes.quantity === undefined ? 0 : Number(changes.quantity) - batch.quantity;
   if (difference !== 0) noteMovement(call, batch, difference, 'adjusted', { reason: changes.remarks });
   const changed = stockOfPharmacy(call).update(batch._id, { ...changes, ...supplierIn(call) });

@@ -7,6 +7,7 @@ import { roundMoney } from '../services/cents';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { isRefundDue } from '../services/invoiceStates';
 import { invoicingService } from '../services/invoicingService';
+import { useUnclearPayment } from '../shared/useUnclearPayment';
 
 interface RefundDraft {
   amount: number | '';
@@ -31,6 +32,7 @@ interface RefundDialogProps {
 }
 
 export function RefundDialog({ invoice, onDone, onClose }: RefundDialogProps) {
+  const unclear = useUnclearPayment();
   const draft = useDraft({
     first: { amount: suggestedRefund(invoice), reason: '' },
     check: checkRefund,
@@ -38,6 +40,7 @@ export function RefundDialog({ invoice, onDone, onClose }: RefundDialogProps) {
       invoicingService.refund(invoice.id, { amount: Number(amount), reason: reason.trim() }),
     done: `Refund for ${invoiceLabel(invoice)} recorded`,
     failed: 'Failed to record refund. Please try again.',
+    onFailed: unclear.onFailed,
     onDone: () => {
       onDone();
       onClose();
@@ -58,6 +61,7 @@ export function RefundDialog({ invoice, onDone, onClose }: RefundDialogProps) {
       </Text>
       <MoneyInput label="Amount" withAsterisk mb="md" data-autofocus {...draft.field('amount')} />
       <Textarea label="Reason" withAsterisk autosize minRows={2} mb="md" {...draft.field('reason')} />
+      {unclear.hint}
     </FormDialog>
   );
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { listen } from '#core/events/windowEvents';
+import { isRefusal } from '#core/http/ApiError';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { createUuid } from '#core/offline/uuid';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
@@ -155,7 +156,8 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
     } catch (error) {
       const sent = { line, quantity: record.quantityDispensed, record, key, at: Date.now() };
       if (isUndecided(error)) unclear.set(orderId, sent);
-      else unclear.delete(orderId);
+      // An ended session or a busy server tells nothing of what was sent before.
+      else if (isRefusal(error)) unclear.delete(orderId);
       throw error;
     }
   };

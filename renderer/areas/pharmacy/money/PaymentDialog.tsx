@@ -1,14 +1,16 @@
 import { Select, TextInput } from '@mantine/core';
 import { minusMoney } from '#areas/billing/services/cents';
+import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { formatMoney } from '#core/display/money';
 import { asNumber, asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyBillingRow } from './billingRows';
-import { amountProblem, partPayment, paymentProblem } from './paymentRules';
+import { amountProblem, partPayment, paymentProblem, recordedBy } from './paymentRules';
 import './money.css';
 
 interface PaymentDialogProps {
@@ -29,6 +31,7 @@ export function PaymentDialog({
   onClose,
 }: PaymentDialogProps) {
   const method = asText(row.raw.paymentMethod);
+  const unclear = useUnclearPayment();
   const draft = useDraft({
     first: {
       amount: '' as number | '',
@@ -42,17 +45,23 @@ export function PaymentDialog({
     save: async ({ amount, paymentMethod, notes }) => {
       const part = partPayment(amount, balance);
       try {
-        await pharmacyService.payInvoice(row.id, {
+        const answer = await pharmacyService.payInvoice(row.id, {
           paymentMethod,
           ...(notes.trim() && { notes: notes.trim() }),
           ...(part !== undefined && { amount: part }),
         });
+        const paying = part ?? balance;
+        const recorded = recordedBy(answer, paying);
+        return recorded < paying
+          ? `Only ${formatMoney(recorded)} was still due and is recorded. Give back the rest.`
+          : 'Payment recorded successfully.';
       } catch (error) {
-        throw new Error(paymentProblem(error));
+        throw reworded(error, paymentProblem(error));
       }
     },
     reload,
-    done: 'Payment recorded successfully.',
+    done: text => text,
+    onFailed: unclear.onFailed,
     onDone: () => {
       onPaid?.();
       onClose();
@@ -95,6 +104,7 @@ export function PaymentDialog({
         {...field('paymentMethod')}
       />
       <TextInput label="Notes" mb="md" {...field('notes')} />
+      {unclear.hint}
     </FormDialog>
   );
 }

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
+import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyBillingRow } from './billingRows';
 import { EditInvoiceDialog } from './EditInvoiceDialog';
@@ -15,7 +16,7 @@ const inWords = async (sending: Promise<unknown>, word: (error: unknown) => stri
   try {
     return await sending;
   } catch (error) {
-    throw new Error(word(error));
+    throw reworded(error, word(error));
   }
 };
 

@@ -1,4 +1,4 @@
-import { asNumber, asText } from '#core/kit/answers';
+import { asNumber, asText, listOf, recordOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { pharmacyErrorCode } from '../services/pharmacyErrors';
 
@@ -6,6 +6,12 @@ import { pharmacyErrorCode } from '../services/pharmacyErrors';
 export function partPayment(amount: unknown, balance: number): number | undefined {
   const given = asNumber(amount);
   return given !== undefined && given < balance ? given : undefined;
+}
+
+/** What the server has taken: a payment in full is only what a colleague has left of it meanwhile. */
+export function recordedBy(answer: unknown, paying: number): number {
+  const last = listOf(recordOf(answer)?.payments).at(-1);
+  return Math.min(paying, asNumber(last?.amount) ?? paying);
 }
 
 export function amountProblem(amount: unknown): string | undefined {

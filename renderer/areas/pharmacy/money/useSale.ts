@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 
 import { useAction } from '#ui/data/useAction';
@@ -8,6 +8,7 @@ import type { Checkout } from '../services/pharmacyMoneyCalls';
 import { pharmacyService } from '../services/pharmacyService';
 import { settlePayers } from './payerChoice';
 import { type AttachedScheme, cartOf, type SaleLine } from './saleRules';
+import { type SentCheckout, sellCart } from './sellCart';
 
 export type CheckoutWishes = Omit<Checkout, 'patientId'>;
 
@@ -34,6 +35,7 @@ export function useSale({ patientId, onSold, noInvoice, failed }: SaleOptions) {
     changes: ['pharmacy-cart'],
   });
   const lines = cart.data?.lines ?? [];
+  const sent = useRef<SentCheckout>(undefined);
 
   const forget = (id: string) =>
     setTyped(before => Object.fromEntries(Object.entries(before).filter(([name]) => name !== id)));
@@ -67,11 +69,8 @@ export function useSale({ patientId, onSold, noInvoice, failed }: SaleOptions) {
   const checkout = useAction(
     async (wishes: CheckoutWishes) => {
       for (const line of lines) await inWords(send(line));
-      // Prices and quantities as the server has them now.
-      const now = cartOf(await pharmacyService.getCart(patientId));
-      if (now.lines.length === 0) throw new Error('Cart is empty.');
-      await settlePayers(patientId, schemes, now.lines);
-      const answer = await inWords(pharmacyService.billingCheckout({ patientId, ...wishes }));
+      const settle = (now: readonly SaleLine[]) => settlePayers(patientId, schemes, now);
+      const answer = await inWords(sellCart({ patientId, ...wishes }, settle, sent));
       if (answer.invoiceGenerated === false) {
         // The order stands: a second try would make a second one.
         await cart.reload();

@@ -1,4 +1,4 @@
-import { ApiError, statusOf } from '#core/http/ApiError';
+import { ApiError, isOfflineError, statusOf } from '#core/http/ApiError';
 import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { PHARMACY_CODES } from './pharmacyCodes';
@@ -48,7 +48,7 @@ function shortageOf(error: unknown): string {
 
 /** The same failure in other words; screens still see that it was a refusal, and look at the record again. */
 export const reworded = (error: unknown, message: string): ApiError =>
-  new ApiError(message, { status: statusOf(error) });
+  new ApiError(message, { status: statusOf(error), isOffline: isOfflineError(error) });
 
 /** The sentence for whatever went wrong in the pharmacy: its own words for what it knows, else the server's. */
 export function pharmacyErrorMessage(

@@ -43,8 +43,11 @@ export const pharmacyMoneyCalls = {
     pharmacyChange('cartItem', id, { patientId, quantity }, CART, AT_ONCE),
   getCart: async (patientId: string, signal?: AbortSignal): Promise<Cart> =>
     expectRecord<Cart>(await apiClient.get(pharmacyAt('cart'), { patientId }, { ...AT_ONCE, signal })),
-  billingCheckout: async (checkout: Checkout): Promise<Fields & { invoiceGenerated?: boolean }> =>
-    expectRecord(await pharmacyAdd('checkout', checkout, INVOICES, AT_ONCE)),
+  billingCheckout: async (
+    checkout: Checkout,
+    options: { idempotencyKey?: string } = {},
+  ): Promise<Fields & { invoiceGenerated?: boolean }> =>
+    expectRecord(await pharmacyAdd('checkout', checkout, INVOICES, { ...AT_ONCE, ...options })),
   getBillingList: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('billing', query, signal, 'orders', 'billing', 'invoices'),
   getInvoice: (id: string, signal?: AbortSignal) =>
