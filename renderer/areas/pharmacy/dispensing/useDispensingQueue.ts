@@ -1,6 +1,6 @@
 import { useDebouncedValue } from '@mantine/hooks';
 import { useMemo, useRef } from 'react';
-import { asNumber, firstOf } from '#core/kit/answers';
+import { asNumber, type Fields, firstOf } from '#core/kit/answers';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { dispenseFigures } from '../home/homeFigures';
@@ -35,9 +35,10 @@ export function useDispensingQueue() {
   const figures = useLoaded({
     choice: [period],
     load: async signal => {
+      // Each of them is worth showing without the other.
       const [stats, counter] = await Promise.all([
-        pharmacyService.getStats({ period }, signal),
-        pharmacyService.getDispenseDashboard(undefined, signal),
+        pharmacyService.getStats({ period }, signal).catch((): Fields => ({})),
+        pharmacyService.getDispenseDashboard(undefined, signal).catch((): Fields => ({})),
       ]);
       const { newDispensing, newOrders, todayOrders, todayDispensing } = stats;
       return {

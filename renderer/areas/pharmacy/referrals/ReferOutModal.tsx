@@ -143,11 +143,11 @@ export function ReferOutModal({ order, reload, onSent, onClose }: ReferOutModalP
   });
   const { values, field, tick } = draft;
   const row = chosen(values.orderId);
-  const medicine = row && row.medications !== 'N/A' ? row.medications.trim() : '';
+  const medicines = (row?.lines ?? []).map(line => line.name.trim()).filter(name => name && name !== 'N/A');
   const pharmacies = useLoaded({
-    choice: [medicine],
+    choice: medicines,
     view: [typed],
-    load: signal => findPharmacies(medicine, typed, signal),
+    load: signal => findPharmacies(medicines, typed, signal),
   });
   const isMissing = Boolean(field('pharmacyId').error);
   return (

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { endOfTask } from '../calendar/calendarTasks';
 import { isTaskOverdue, pharmacyTaskOf } from '../duties/taskRules';
+import { stockOfAll } from './findPharmacies';
 import { daysAgoText, referralFigures, referralRowOf } from './referralRows';
 
 test('a referral without a state waits for an answer here, and for confirmation there', () => {
@@ -17,6 +18,18 @@ test('figures that the server does not tell stay unknown', () => {
   expect(referralFigures({ referralsSentLast30Days: 4 }, { all: 9, pending: 2 })).toEqual({
     ...{ total: 9, received: undefined, actionRequired: 2, sent: 4, isSentLately: true, overdue: 0 },
   });
+});
+
+test('a pharmacy that lacks one of the medicines cannot fill the prescription', () => {
+  const pharmacy = (id: string, stockStatus: string) => ({
+    ...{ id, stockStatus, name: id, place: '', phone: '', quantityOnHand: 9, sameNetwork: false },
+  });
+  const found = [
+    [pharmacy('a', 'stocked'), pharmacy('b', 'stocked'), pharmacy('c', 'stocked')],
+    [pharmacy('a', 'stocked'), pharmacy('b', 'out_of_stock')],
+  ];
+  expect(stockOfAll(found).map(each => each.stockStatus)).toEqual(['stocked', 'out_of_stock', 'unconfirmed']);
+  expect(stockOfAll([found[0]!])).toEqual(found[0]);
 });
 
 test('days ago go by the calendar', () => {
