@@ -99,7 +99,13 @@ async function readServerFiles(sockets: Sockets): Promise<{ routes: Route[]; pro
           routes.push(route);
         }
       };
-      describe(new ServerBuilder(name, add, (...channel) => sockets.greet(...channel), sampleRows));
+      const sampled: typeof sampleRows = (table, ...rows) => {
+        const other = known.get(`sample ${table}`);
+        if (other) problems.push(`${file}: the sample rows of ${table} are already made by ${other}`);
+        known.set(`sample ${table}`, file);
+        sampleRows(table, ...rows);
+      };
+      describe(new ServerBuilder(name, add, (...channel) => sockets.greet(...channel), sampled));
     } catch (error) {
       problems.push(`${file}: ${error instanceof Error ? error.message : error}`);
     }
