@@ -24,7 +24,15 @@ import { examinationColumn, patientColumn, sourceColumn, statusColumn } from '..
 import { rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
 import { AuditLog } from './AuditLog';
 import { DispatchDialog } from './DispatchDialog';
-import { fitsResultTab, isToDispatch, isUntold, RESULT_TABS, type ResultTab, resultsIn } from './resultRules';
+import {
+  fitsResultTab,
+  isPressing,
+  isToDispatch,
+  isUntold,
+  RESULT_TABS,
+  type ResultTab,
+  resultsIn,
+} from './resultRules';
 
 const columns: Column<WorklistRow>[] = [
   patientColumn,
@@ -139,7 +147,7 @@ export function ResultsDispatchSection() {
             rowKey={rowKey}
             people
             pageSize={25}
-            critical={isUntold}
+            critical={isPressing}
             onOpen={setOpened}
             openLabel=""
             next={row =>

@@ -1,8 +1,17 @@
 import { isReferred, stageOf, type WorklistRow } from '../worklistRules';
 
-/** What was taken or read; of the others' examinations the server has chosen those already. */
+/** Dangerous, and not on its way yet. */
+export const isPressing = (row: WorklistRow): boolean =>
+  stageOf(row) === 'done' && row.result === 'critical' && (!row.isDispatched || !row.isAcknowledged);
+
+/**
+ * What was taken or read, first what is dangerous and still here; of the others' examinations the server has chosen
+ * those already.
+ */
 export const resultsIn = (rows: readonly WorklistRow[]): WorklistRow[] =>
-  rows.filter(row => isReferred(row) || ['reporting', 'done'].includes(stageOf(row)));
+  rows
+    .filter(row => isReferred(row) || ['reporting', 'done'].includes(stageOf(row)))
+    .toSorted((a, b) => Number(isPressing(b)) - Number(isPressing(a)));
 
 /** A critical result that nobody of the other facility has been told of. */
 export const isUntold = (row: WorklistRow): boolean =>

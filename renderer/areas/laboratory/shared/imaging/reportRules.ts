@@ -17,6 +17,8 @@ interface Written {
   impression?: unknown;
   recommendations?: unknown;
   resultStatus?: unknown;
+  reportedByName?: unknown;
+  reportedAt?: unknown;
 }
 
 export const EMPTY_REPORT: ReportDraft = {
@@ -57,7 +59,11 @@ export function amended(
   { author, at, resultStatus }: { author: string; at: Date; resultStatus: string },
 ) {
   const { findings, impression, recommendations } = report;
-  const head = `Amendment of ${formatDateTime(at)} by ${author}:`;
+  const signer = asText(report.reportedByName);
+  const signedAt = asText(report.reportedAt);
+  // The server keeps only the last signature.
+  const signed = signer && signedAt && ` (before: signed by ${signer}, ${formatDateTime(signedAt)})`;
+  const head = `Amendment of ${formatDateTime(at)} by ${author}${signed}:`;
   return {
     findings: `${asText(findings)}\n\n${head}\n${addition.trim()}`,
     ...(asText(impression) && { impression: asText(impression) }),
