@@ -143,11 +143,12 @@ export default routes(lis => {
   lis.get('/laboratory/requests/:id/clinical-summary', call => {
     const { patient, stay } = patientOf(call);
     const orders = patient ? call.table('ehr:orders').by('patientId' as '_id', patient._id) : [];
-    const names = (statuses: string[]) =>
-      orders
+    const names = (statuses: string[]) => {
+      const own = orders
         .filter(each => each.kind === 'medication' && statuses.includes(String(each.status)))
-        .map(each => each.medicationName ?? each.name)
-        .join(', ');
+        .map(each => String(each.medicationName ?? each.name).toLowerCase());
+      return [...new Set(own)].join(', ');
+    };
     return {
       activeDiagnosis: stay?.diagnosis,
       medications: names(['active', 'approved', 'dispensed']),

@@ -23,7 +23,8 @@ const Whose = ({ of: { patient, whose, reference } }: { of: CriticalEntry }) =>
     <>
       {patient}
       <div className="lab-dispatch-whose">
-        {whose && <span>{whose} · </span>}
+        {whose && <span>{whose}</span>}
+        {whose && ' · '}
         <span>{reference}</span>
       </div>
     </>
