@@ -1,5 +1,6 @@
 import { Alert, Button, Group } from '@mantine/core';
 import { IconPackage } from '@tabler/icons-react';
+import { useEffect, useRef } from 'react';
 import { formatDay } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
@@ -29,8 +30,16 @@ export function JustDispensedNotice({
     for (const entry of left) if (!(await collecting.collect(entry))) return;
     onClose();
   };
+  const notice = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // The button that was pressed has gone with its row: the keyboard goes on here, not at the top of the page.
+    if (entries.length > 0 && document.activeElement === document.body)
+      notice.current?.focus({ preventScroll: true });
+  }, [entries]);
   return (
     <Alert
+      ref={notice}
+      tabIndex={-1}
       role="status"
       color="good"
       mb="sm"
