@@ -39,13 +39,16 @@ function shown(call: Call, order: Row): Fields {
   const minutes = Number(order.acknowledgementTargetMinutes ?? 60);
   const isLate =
     !order.acknowledgedAt && Date.parse(String(order.referredAt)) + minutes * 60_000 < Date.now();
+  // What was handed out before it was sent on is not asked for once more.
+  const prescribed = quantityOf(call, order);
+  const left = prescribed === undefined ? undefined : prescribed - Number(order.totalDispensed ?? 0);
   const { fullName, mrn, veltoId, gender, dateOfBirth } = patient ?? ({} as Partial<Patient>);
   return {
     ...order,
     patient: patient && { _id: patient._id, fullName, mrn, veltoId, gender, dateOfBirth },
     prescriberName: order.doctorName,
-    totalQuantity: quantityOf(call, order),
-    quantity: quantityOf(call, order),
+    totalQuantity: left,
+    quantity: left,
     isOverdueForAcknowledgement: order.referralStatus === 'pending' && isLate,
   };
 }
