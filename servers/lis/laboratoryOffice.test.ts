@@ -36,10 +36,13 @@ test('a failed control keeps results back until somebody who may takes it on', a
     status: 'pending',
   };
   await world.put('lis', 'results', [result]);
-  await scientist('PATCH', '/laboratory/results/r1/values', { values: { result: 5 }, equipmentId });
-
   const verify = () => scientist('PATCH', '/laboratory/results/r1/verify', {});
-  expect(await verify()).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
+  // Where nobody says which instrument it was, it may have been the one that fails.
+  for (const instrument of [undefined, equipmentId]) {
+    const values = { values: { result: 5 }, equipmentId: instrument };
+    await scientist('PATCH', '/laboratory/results/r1/values', values);
+    expect(await verify()).toMatchObject({ status: 409, code: 'REPORTING_BLOCKED' });
+  }
   const override = `/laboratory/quality-control/runs/${String(run)}/override`;
   expect((await scientist('POST', override, { overrideReason: 'Calibrated' })).status).toBe(403);
   expect((await manager('POST', override, { overrideReason: ' ' })).status).toBe(400);

@@ -1,5 +1,6 @@
 import type { Call } from '../kit/routes';
 import type { Row } from '../kit/table';
+import { laboratoryOf } from './laboratory';
 
 export interface ControlRun {
   facilityId?: string;
@@ -36,19 +37,25 @@ export function judgeControl(values: readonly number[], mean: number, sd: number
   };
 }
 
-/** The failed control that keeps results of a test on an instrument back; a newer good one of its level frees them. */
+/**
+ * The failed control that keeps results of a test on an instrument back; a newer good one of its level frees them.
+ * Where nobody said on which instrument a value was measured, it may have been on any that fails.
+ */
 export function blockingControl(
   call: Call,
   equipmentId: unknown,
   testId: unknown,
 ): (ControlRun & Row) | undefined {
-  if (!equipmentId || !testId) return undefined;
+  if (!testId) return undefined;
+  const laboratory = laboratoryOf(call);
   const latest = new Map<string, ControlRun & Row>();
-  for (const run of controlsOf(call).by('equipmentId', equipmentId)) {
-    if (run.testId !== testId || run.status === 'pending') continue;
-    const other = latest.get(String(run.level));
+  for (const run of controlsOf(call).by('testId', testId)) {
+    const isOther = run.laboratoryId !== laboratory || (equipmentId && run.equipmentId !== equipmentId);
+    if (isOther || run.status === 'pending') continue;
+    const key = `${run.equipmentId} ${run.level}`;
+    const other = latest.get(key);
     const isNewer = !other || String(run.createdAt) > String(other.createdAt);
-    if (isNewer) latest.set(String(run.level), run);
+    if (isNewer) latest.set(key, run);
   }
   return [...latest.values()].find(({ status, overridden }) => status === 'failed' && !overridden);
 }

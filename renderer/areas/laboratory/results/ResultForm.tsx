@@ -20,6 +20,7 @@ import type { Column } from '#ui/table/tableRules';
 import type { SampleRow } from '../collection/sampleRules';
 import type { TestNames } from '../services/labCatalogService';
 import { labRequestsService } from '../services/labRequestsService';
+import { FailedControls, missingInstrument, useFailedControls } from './FailedControls';
 import { FlagMark } from './FlagMark';
 import {
   isAbnormal,
@@ -149,6 +150,7 @@ export function ResultForm(props: ResultFormProps) {
     when: requestId !== '',
     load: signal => labRequestsService.getResults(requestId, signal),
   });
+  const controls = useFailedControls(results.data);
   const plain = useMemo(
     () => linesOfRequest(sample.tests, sample.testLabel, names),
     [sample.tests, sample.testLabel, names],
@@ -179,7 +181,7 @@ export function ResultForm(props: ResultFormProps) {
   const save = useAction(
     async () => {
       if (!requestId) throw new Error('Cannot determine request ID for this sample.');
-      const problem = problemWith(lines);
+      const problem = problemWith(lines) || missingInstrument(controls, equipmentId);
       if (problem) throw new Error(problem);
       return saveResults({ requestId, lines, notes, equipmentId, collectedAt });
     },
@@ -249,9 +251,11 @@ export function ResultForm(props: ResultFormProps) {
           save.
         </Text>
       )}
+      <FailedControls {...{ controls, equipmentId, instruments }} />
       <div className="lab-below">
         <Select
           label="Instrument"
+          withAsterisk={controls.length > 0}
           placeholder="None"
           clearable
           data={instruments}

@@ -1,6 +1,7 @@
 import { waitingWrites } from '#core/http/waitingWrites';
 import {
   asNumber,
+  asText,
   expectPage,
   expectRecord,
   type Fields,
@@ -9,6 +10,7 @@ import {
   recordOf,
 } from '#core/kit/answers';
 import { lisClient } from '#core/lab/lisClient';
+import { getLaboratoryScope } from '#core/session/requestScope';
 import { labAt } from './labRoutes';
 import type { LabQuery } from './labScope';
 
@@ -92,6 +94,9 @@ async function measuredHere(run: QcRun, id: string): Promise<QcMeasurement[]> {
     });
 }
 
+const isOpenFailure = ({ status, overridden }: QcRun) =>
+  asText(status).toLowerCase() === 'failed' && overridden !== true;
+
 /** Whether the instruments measure right; while they don't, no patient's result may leave the laboratory. */
 export const qualityControlService = {
   listQcRuns: async (query?: LabQuery, signal?: AbortSignal): Promise<Page<QcRun>> =>
@@ -119,6 +124,18 @@ export const qualityControlService = {
       { noOffline: true, signal },
     );
     return { blocked: expectRecord(answer).blocked === true };
+  },
+  /** The failed controls that keep results of these tests back, one for each test and instrument. */
+  getBlockingRuns: async (testIds: readonly string[], signal?: AbortSignal): Promise<QcRun[]> => {
+    const { rows } = await qualityControlService.listQcRuns({ ...getLaboratoryScope(), limit: 100 }, signal);
+    const failed = rows.filter(run => isOpenFailure(run) && testIds.includes(asText(run.testId)));
+    const each = [...new Map(failed.map(run => [`${run.equipmentId} ${run.testId}`, run])).values()];
+    const states = await Promise.all(
+      each.map(({ equipmentId, testId }) =>
+        qualityControlService.getQcReportingStatus(asText(equipmentId), asText(testId), signal),
+      ),
+    );
+    return each.filter((_, at) => states[at]?.blocked);
   },
   createQcRun: async (run: NewQcRun): Promise<QcRun | undefined> =>
     recordOf<QcRun>(await lisClient.post(labAt('qcRuns'), run), 'run'),

@@ -1,0 +1,51 @@
+import { Alert } from '@mantine/core';
+import { asText, idOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import type { LabResult } from '../services/labRecords';
+import { type QcRun, qualityControlService } from '../services/qualityControlService';
+
+/** The failed controls that concern these results, on whichever instrument. */
+export function useFailedControls(results: readonly LabResult[] = []): readonly QcRun[] {
+  const testIds = [...new Set(results.map(({ testId, test }) => asText(testId) || idOf(test)))].filter(
+    Boolean,
+  );
+  const { data } = useLoaded({
+    choice: testIds,
+    when: testIds.length > 0,
+    load: signal => qualityControlService.getBlockingRuns(testIds, signal),
+    changes: ['lab-quality-control', 'lab-qc-measurements'],
+  });
+  return data ?? [];
+}
+
+const testsOf = (controls: readonly QcRun[]) =>
+  [...new Set(controls.map(({ testName }) => asText(testName)))].join(' and ');
+
+/** A value of unknown origin may come from the instrument that measures wrongly. */
+export const missingInstrument = (controls: readonly QcRun[], equipmentId: string): string =>
+  controls.length > 0 && !equipmentId
+    ? `The control of ${testsOf(controls)} has failed on one instrument. Choose the instrument that measured these results.`
+    : '';
+
+interface FailedControlsProps {
+  controls: readonly QcRun[];
+  equipmentId: string;
+  instruments: readonly { value: string; label: string }[];
+}
+
+/** Says before anything is saved that an instrument can't be trusted. */
+export function FailedControls({ controls, equipmentId, instruments }: FailedControlsProps) {
+  const own = controls.filter(run => !equipmentId || run.equipmentId === equipmentId);
+  if (own.length === 0) return null;
+  const where = instruments
+    .filter(({ value }) => own.some(run => run.equipmentId === value))
+    .map(({ label }) => label);
+  return (
+    <Alert role="alert" color="warning" mt="sm">
+      The control of {testsOf(own)} has failed on {where.join(' and ') || 'one instrument'}.{' '}
+      {equipmentId
+        ? 'Results measured there are saved, but not released until the control is repeated or overridden.'
+        : 'Choose the instrument that measured these results.'}
+    </Alert>
+  );
+}
