@@ -1,8 +1,7 @@
 import { Button } from '@mantine/core';
-import { DatePicker } from '@mantine/dates';
 import { IconVideo } from '@tabler/icons-react';
 import { useState } from 'react';
-import { formatDateTime, formatDay, formatTime, parseDay, today } from '#core/kit/dates';
+import { formatDateTime, formatDay, formatTime, today } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed, Oldness } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
@@ -10,11 +9,11 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { useToday } from '#ui/data/useToday';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
-import { calendarLabels } from '#ui/inputs/calendarLabels';
 import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Row, Rows } from '#ui/page/Rows';
+import { DotPicker } from '#ui/schedule/DotPicker';
 import { Schedule, ScheduleBar } from '#ui/schedule/Schedule';
 import type { ScheduleView } from '#ui/schedule/scheduleRules';
 import { type CalendarEvent, loadDots, loadTasks, typeLabel } from './calendarTasks';
@@ -50,20 +49,9 @@ export function PharmacyCalendar() {
     setMonth(chosen);
   };
 
-  const drawDay = (date: string) => {
+  const dotsOf = (date: string) => {
     const colors = dots.data?.get(date) ?? [];
-    const shown = date === day ? colors.slice(0, 1) : colors;
-    return (
-      <span className="phc-day">
-        {parseDay(date)?.getDate()}
-        <span>
-          {shown.map((color, at) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: dots have nothing but their place
-            <i key={at} style={{ background: date === day ? '#fff' : color }} />
-          ))}
-        </span>
-      </span>
-    );
+    return date === day ? colors.slice(0, 1).map(() => '#fff') : colors;
   };
 
   return (
@@ -72,17 +60,7 @@ export function PharmacyCalendar() {
       <div className="phc-page">
         <div className="phc-side">
           <PageCard>
-            <DatePicker
-              size="sm"
-              value={day}
-              date={month}
-              onDateChange={setMonth}
-              onChange={chosen => chosen && goTo(chosen)}
-              renderDay={drawDay}
-              ariaLabels={calendarLabels}
-              maxLevel="month"
-              weekendDays={[]}
-            />
+            <DotPicker day={day} onDay={goTo} month={month} onMonth={setMonth} dotsOf={dotsOf} />
           </PageCard>
           <PageCard title="📅 Today's Schedule" tools={<span>{formatDay(now)}</span>} flush>
             <Loaded

@@ -1,6 +1,5 @@
 import { Select, Text, Textarea } from '@mantine/core';
 import { asText, idOf } from '#core/kit/answers';
-import { apiErrorMessage } from '#core/kit/errors';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -10,6 +9,7 @@ import { patientName } from '#ui/people/patientFacts';
 import type { LabRequest } from '../../services/labRecords';
 import { labRequestsService } from '../../services/labRequestsService';
 import { labPatient, testNames } from './labIdentity';
+import { worded } from './worded';
 
 /** A request in a list; orders of outside providers have a decision of their own. */
 export type ListedRequest = LabRequest & { id: string; _isExternalOrder?: boolean };
@@ -18,14 +18,6 @@ export const whoseRequest = (request: LabRequest): string => patientName(labPati
 
 export const aboutRequest = (request: LabRequest): string =>
   [whoseRequest(request), testNames(request)].filter(Boolean).join(' · ');
-
-async function worded<T>(problem: string, sending: Promise<T>): Promise<T> {
-  try {
-    return await sending;
-  } catch (failure) {
-    throw new Error(`${problem}: ${apiErrorMessage(failure, 'Unknown error')}`);
-  }
-}
 
 const step = statusActionOf<ListedRequest>();
 
