@@ -2,7 +2,8 @@ import { Button, NumberInput, Select, SimpleGrid, Textarea, TextInput } from '@m
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { statusOf } from '#core/http/ApiError';
-import { asNumber, idOf, recordOf } from '#core/kit/answers';
+import { readAllPages } from '#core/kit/allPages';
+import { asNumber, type Fields, idOf, recordOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -120,7 +121,9 @@ function NewSchemeDialog({ reload, onAdded, onClose }: ClaimDialogProps & { onAd
 export function NewRemittanceDialog({ reload, onClose }: ClaimDialogProps) {
   const batches = useLoaded({
     load: async signal => {
-      const { rows } = await pharmacyService.getClaimBatches({ page: 1, limit: 100 }, signal);
+      const { rows } = await readAllPages<Fields>((page, limit) =>
+        pharmacyService.getClaimBatches({ page, limit }, signal),
+      );
       return rows.map(claimBatchOf).filter(({ status }) => status !== 'draft');
     },
   });

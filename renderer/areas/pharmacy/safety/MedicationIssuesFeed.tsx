@@ -128,7 +128,7 @@ export function MedicationIssuesFeed() {
       (status === 'all' || item.status === status) && words.every(word => text.toLowerCase().includes(word))
     );
   });
-  const countOf = (wanted: SafetyStatus) => items.filter(item => item.status === wanted).length;
+  const countOf = (wanted: SafetyStatus) => feed.data && items.filter(item => item.status === wanted).length;
 
   const save = useAction(
     async () => {
@@ -198,7 +198,7 @@ export function MedicationIssuesFeed() {
         tiles={[
           {
             label: 'Open',
-            value: feed.data ? countOf('open') : feed.error ? null : undefined,
+            value: countOf('open') ?? (feed.error ? null : undefined),
             color: 'critical',
           },
           { label: 'Orders with alerts', value: outcomeOf(outcomes, 'ordersWithAlerts') },

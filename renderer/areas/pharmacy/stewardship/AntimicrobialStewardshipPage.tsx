@@ -1,4 +1,5 @@
 import { Box } from '@mantine/core';
+import { readAllPages } from '#core/kit/allPages';
 import { asNumber, asText, type Fields, listOf } from '#core/kit/answers';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
@@ -24,7 +25,10 @@ const SIZE = 10;
 
 const useRequests = (tab: Exclude<Tab, 'report'>) =>
   useLoaded({
-    load: signal => pharmacyService.getAntimicrobialRequests({ tab, page: 1, limit: 200 }, signal),
+    load: signal =>
+      readAllPages<AmsRequest>((page, limit) =>
+        pharmacyService.getAntimicrobialRequests({ tab, page, limit }, signal),
+      ),
     changes: CHANGES,
   });
 
