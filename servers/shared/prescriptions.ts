@@ -116,11 +116,11 @@ function issuesOf(call: Call, order: Row): Fields[] {
 }
 
 /** The register entry that a witness signed for an order, and that nothing was handed out for yet. */
-export const witnessedEntry = (call: Call, order: Row): Row | undefined =>
+export const witnessedEntry = (call: Call, orderId: string): Row | undefined =>
   call
     .table('ehr:controlled-logs')
-    .by('orderId', order._id)
-    .findLast(entry => entry.witnessVerified && !entry.dispensingId);
+    .by('orderId', orderId)
+    .findLast(entry => entry.witnessVerified && !entry.dispensingId && !entry.isVoided);
 
 function lineOf(call: Call, order: Row): Fields {
   const product = productOf(call, order);
@@ -134,7 +134,7 @@ function lineOf(call: Call, order: Row): Fields {
     quantityUnit: product?.unit,
     totalDispensed: order.totalDispensed ?? 0,
     isControlledDrug: product?.isControlledDrug ?? false,
-    witnessed: witnessedEntry(call, order),
+    witnessed: witnessedEntry(call, order._id),
     quantityOnHand: product && usableQuantity(call, product.drugCode),
   };
 }

@@ -21,6 +21,7 @@ import {
   tellDoctors,
   usableQuantity,
 } from '#servers/shared/pharmacyShelves';
+import { witnessedEntry } from '#servers/shared/prescriptions';
 import { takeWitness, verifyWitness } from '#servers/shared/witness';
 
 type Log = ControlledLog & Row;
@@ -80,20 +81,26 @@ function enter(call: Call): Log {
   if (!(quantity > 0))
     refuse(422, 'The quantity must be above zero', { code: PHARMACY_CODES.quantityNotAboveZero });
   if (!MOVEMENTS.includes(movementType)) refuse(400, `There is no movement "${movementType}"`);
+  // Witnessed for another amount, and never handed out: the new entry takes its place.
+  const former = body.orderId ? (witnessedEntry(call, String(body.orderId)) as Log | undefined) : undefined;
   const before = balanceOf(call, medicineId) ?? usableQuantity(call, product.drugCode);
-  const change = changeBy(movementType, quantity);
+  const change = changeBy(movementType, quantity) + (former?.quantityDispensed ?? 0);
   if (!body.orderId && before + change < 0)
     refuse(422, `The register shows only ${before}`, { code: PHARMACY_CODES.notEnoughStock });
   const witness = takeWitness(call);
   if (!body.orderId) moveShelf(call, medicineId, change, body.batchNumber);
-  return write(call, {
+  const entry = write(call, {
     units: product.unit,
     ...body,
     movementType,
     quantityDispensed: quantity,
     runningBalance: before + change,
+    ...(former && { balanceChange: change, correctsLogId: former._id }),
     ...signed(call, witness),
   });
+  const voidReason = 'Witnessed again for another amount';
+  if (former) logsOf(call).update(former._id, { isVoided: true, voidReason, correctedById: entry._id });
+  return entry;
 }
 
 const need = (call: Call<'id'>): Log => {

@@ -47,7 +47,7 @@ const plain = (value: unknown) =>
     .replace(/\s+/g, '');
 
 const isWitnessed = (call: Call, order: Row, quantity: number) =>
-  Number(witnessedEntry(call, order)?.quantityDispensed) === quantity;
+  Number(witnessedEntry(call, order._id)?.quantityDispensed) === quantity;
 
 /** Refuses whatever must not be handed out, with the figures that the person at the counter needs. */
 function checkDispense(call: Call, order: Row, quantity: number, drugCode: string): void {
@@ -111,7 +111,7 @@ function dispense(call: Call) {
   const drugCode = String(body.drugCode);
   checkDispense(call, order, quantity, drugCode);
   const batchAllocations = takeFromShelf(call, drugCode, quantity, 'dispensed', { orderId: order._id });
-  const entry = witnessedEntry(call, order);
+  const entry = witnessedEntry(call, order._id);
   const dispensedAt = new Date().toISOString();
   const row = dispensingsOf(call).add({
     ...{ orderId: order._id, orderNumber: order.orderNumber, patientId: order.patientId, drugCode },

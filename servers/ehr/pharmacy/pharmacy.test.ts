@@ -124,7 +124,15 @@ test('a controlled drug is handed out once for what somebody else has witnessed'
   await service.createControlledLog(entry);
   await expect(service.createControlledLog(entry)).rejects.toMatchObject({ status: 422 });
   await expect(dispense('o2', 10, morphine)).rejects.toMatchObject({ status: 422 });
-  await dispense('o2', 5, morphine);
+  const [first] = (await world.records('ehr', 'controlled-logs')).filter(each => each.orderId === 'o2');
+  const again = await service.witnessVerify('seniorpharmacist', SAMPLE_PASSWORD);
+  await service.createControlledLog({ ...entry, quantityDispensed: 4, witnessToken: again.witnessToken });
+  const both = (await world.records('ehr', 'controlled-logs')).filter(each => each.orderId === 'o2');
+  expect(both.map(each => [each.isVoided, each.runningBalance])).toEqual([
+    [true, first!.runningBalance],
+    [undefined, Number(first!.runningBalance) + 1],
+  ]);
+  await dispense('o2', 4, morphine);
   await expect(dispense('o2', 5, morphine)).rejects.toMatchObject({ status: 422 });
 });
 
