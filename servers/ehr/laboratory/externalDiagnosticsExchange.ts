@@ -37,8 +37,10 @@ function link(call: Call<'id'>): Fields {
     );
   const results = ((entry.payload as Fields).results ?? []) as readonly Fields[];
   let applied = 0;
+  const isOf = (item: Item) => (result: Fields) =>
+    item.localCode && result.localCode ? result.localCode === item.localCode : result.name === item.name;
   const items = itemsOf(order).map(item => {
-    const found = results.find(each => each.localCode === item.localCode || each.name === item.name);
+    const found = item.name && item.status !== 'cancelled' ? results.find(isOf(item)) : undefined;
     if (!found) return item;
     applied++;
     const { value, unit, flag } = found;

@@ -114,5 +114,8 @@ export async function saveResults(entry: Entry): Promise<SavedResults> {
     }
     saved.heldBack = (await release(resultId)) ?? saved.heldBack;
   }
-  return saved;
+  const kept = new Set(pairs.flatMap(([, own]) => own));
+  const lost = lines.filter(line => !kept.has(line)).map(({ testName }) => testName);
+  if (lost.length === 0) return saved;
+  return { ...saved, failure: `The laboratory's server has no record for ${lost.join(', ')}.` };
 }
