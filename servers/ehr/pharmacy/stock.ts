@@ -6,6 +6,7 @@ import type { Row } from '#servers/kit/table';
 import { pharmacyStock, type StockBatch, stockRecalls } from '#servers/sample/pharmacyStock';
 import { enterInRegister } from '#servers/shared/controlledRegister';
 import {
+  isRecalledBatch,
   noteMovement,
   PHARMACY_STAFF,
   pharmacyOf,
@@ -62,8 +63,9 @@ const expiring = (call: Call, days: number) =>
 export function stockFigures(call: Call) {
   const rows = ours(call).filter(batch => batch.isActive);
   const totals = new Map<string, { quantity: number; reorderLevel: number }>();
-  for (const { drugCode, quantity, reorderLevel, ...batch } of rows) {
-    const usable = isExpired({ ...batch, drugCode, quantity, reorderLevel } as Batch) ? 0 : quantity;
+  for (const batch of rows) {
+    const { drugCode, quantity, reorderLevel } = batch;
+    const usable = isExpired(batch) || isRecalledBatch(call, batch) ? 0 : quantity;
     totals.set(drugCode, { quantity: (totals.get(drugCode)?.quantity ?? 0) + usable, reorderLevel });
   }
   const medicines = [...totals.values()];

@@ -147,3 +147,16 @@ test('only the pharmacy moves its stock; what has expired goes back to the store
   const again = warehouse.createWarehouseTransfer({ items: [{ ...line, stockId }] });
   await expect(again).rejects.toMatchObject({ status: 422 });
 });
+
+test('a medicine is ordered from the supplier whose name stands on it', async () => {
+  await service.updateStock('a', { supplier: 'coral generics', quantity: 1 });
+  await service.updateStock('b', { supplier: 'Coral Generics', quantity: 0 });
+  const used = { drugCode: aspirin, type: 'dispensed', quantity: -900, createdAt: new Date().toISOString() };
+  const [{ facilityId } = {}] = await world.records<Fields>('ehr', 'stock-movements');
+  await world.put('ehr', 'stock-movements', [{ ...used, _id: 'u', facilityId }]);
+  const { rows } = await procurement.getReorderSuggestions(3);
+  expect(rows.find(each => each.drugCode === aspirin)).toMatchObject({
+    onHand: 1,
+    supplierName: 'Coral Generics',
+  });
+});

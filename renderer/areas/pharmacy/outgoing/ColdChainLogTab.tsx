@@ -10,7 +10,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
 import {
@@ -128,7 +128,7 @@ function NewReadingDialog({ known, reload, onSaved, onClose }: NewReadingDialogP
     check: checkReading,
     save: (form: ReadingForm) =>
       pharmacyService.createColdChainLog(readingBody(form)).catch((error: unknown) => {
-        throw new Error(pharmacyErrorMessage(error, 'Could not save this reading. Please try again.'));
+        throw reworded(error, pharmacyErrorMessage(error, 'Could not save this reading. Please try again.'));
       }),
     reload,
     done: 'Reading saved',

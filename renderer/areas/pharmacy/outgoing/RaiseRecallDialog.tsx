@@ -3,7 +3,7 @@ import { asText } from '#core/kit/answers';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { stockProcurementApi } from '../services/stockProcurementApi';
 import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
@@ -37,7 +37,7 @@ export function RaiseRecallDialog({ reload, onClose }: RaiseRecallDialogProps) {
       await stockProcurementApi
         .raiseRecall({ drugCode, medicineName, batchNumbers, reason: reason.trim() })
         .catch((error: unknown) => {
-          throw new Error(pharmacyErrorMessage(error, 'Could not raise the recall.'));
+          throw reworded(error, pharmacyErrorMessage(error, 'Could not raise the recall.'));
         });
       const count = batchNumbers.length;
       return `Recall raised. ${count} batch${count === 1 ? '' : 'es'} quarantined across all facilities and removed from dispensing.`;

@@ -6,7 +6,7 @@ import { useWitness } from '#ui/clinical/WitnessDialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { WriteOff } from '../services/stockCalls';
 import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
@@ -73,14 +73,14 @@ export function WriteOffDialog({ batch, reason = '', onClose }: WriteOffDialogPr
       try {
         await pharmacyService.createWriteOff(body);
       } catch (error) {
-        if (!/witness/i.test(textOf(error))) throw new Error(textOf(error));
+        if (!/witness/i.test(textOf(error))) throw reworded(error, textOf(error));
         const second = await witness.ask({ action: `Write off ${what}` });
         if (!second) throw new Error('A witness is required. Nothing was written off.');
         // The token goes with this one write, and nowhere else.
         await pharmacyService
           .createWriteOff({ ...body, witnessToken: second.witnessToken })
           .catch((refusal: unknown) => {
-            throw new Error(textOf(refusal));
+            throw reworded(refusal, textOf(refusal));
           });
       }
       return `Written off: ${what}`;

@@ -20,7 +20,7 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
 import { packName } from '../services/medicineNames';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
 import { type PurchaseOrder, type Supplier, stockProcurementApi } from '../services/stockProcurementApi';
@@ -90,7 +90,7 @@ function Editor({ suppliers, whole, onClose }: EditorProps) {
         if (whole) await stockProcurementApi.updatePurchaseOrder(idOf(whole), body);
         else await stockProcurementApi.createPurchaseOrder(body);
       } catch (error) {
-        throw new Error(pharmacyErrorMessage(error, failed));
+        throw reworded(error, pharmacyErrorMessage(error, failed));
       }
       const count = body.lines.length;
       return whole

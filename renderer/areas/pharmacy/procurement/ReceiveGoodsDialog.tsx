@@ -17,7 +17,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { type PurchaseOrder, stockProcurementApi } from '../services/stockProcurementApi';
 import { StockMedicineSearch } from '../ward-supply/StockMedicineSearch';
 import type { StockResult } from '../ward-supply/stockResults';
@@ -71,7 +71,7 @@ function Receipt({ order, onClose }: ReceiptProps) {
     save: async (form: ReceiptForm) => {
       const body = receiptBody(order ? idOf(order) : '', form);
       await stockProcurementApi.receiveGoods(body).catch((error: unknown) => {
-        throw new Error(pharmacyErrorMessage(error, 'Could not record the goods receipt.'));
+        throw reworded(error, pharmacyErrorMessage(error, 'Could not record the goods receipt.'));
       });
       return receivedText(body);
     },

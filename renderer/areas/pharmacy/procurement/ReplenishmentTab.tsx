@@ -16,7 +16,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ChosenBar } from '#ui/table/ChosenBar';
 import { DataTable } from '#ui/table/DataTable';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { stockProcurementApi } from '../services/stockProcurementApi';
 import { columns, NOT_TYPED, TypingContext } from './replenishmentColumns';
 import { codeOf, createdText, ordersBySupplier, type SupplierOrder, urgencyOf } from './replenishmentRules';
@@ -53,7 +53,7 @@ export function ReplenishmentTab() {
       const { updated, classes } = await stockProcurementApi
         .recalculateAbcClassification(90)
         .catch((error: unknown) => {
-          throw new Error(pharmacyErrorMessage(error, 'Could not recalculate classification.'));
+          throw reworded(error, pharmacyErrorMessage(error, 'Could not recalculate classification.'));
         });
       const { A = 0, B = 0, C = 0 } = classes;
       const parts = Object.keys(classes).length > 0 ? ` (A ${A}, B ${B}, C ${C})` : '';

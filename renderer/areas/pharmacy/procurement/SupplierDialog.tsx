@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { type Supplier, stockProcurementApi } from '../services/stockProcurementApi';
 
 const TEXTS = ['name', 'contactName', 'phone', 'email', 'paymentTerms', 'address', 'notes'] as const;
@@ -43,7 +43,7 @@ export function SupplierDialog({ supplier, reload, onClose }: SupplierDialogProp
         if (supplier) await stockProcurementApi.updateSupplier(idOf(supplier), body);
         else await stockProcurementApi.createSupplier(body);
       } catch (error) {
-        throw new Error(pharmacyErrorMessage(error, 'Could not save the supplier.'));
+        throw reworded(error, pharmacyErrorMessage(error, 'Could not save the supplier.'));
       }
       return form.name.trim();
     },

@@ -15,7 +15,7 @@ import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { type Supplier, stockProcurementApi } from '../services/stockProcurementApi';
 import { SupplierDialog } from './SupplierDialog';
 
@@ -71,7 +71,7 @@ export function SuppliersTab() {
   const deactivate = useAction(
     async (supplier: Supplier) => {
       await stockProcurementApi.deactivateSupplier(idOf(supplier)).catch((error: unknown) => {
-        throw new Error(pharmacyErrorMessage(error, 'Could not deactivate the supplier.'));
+        throw reworded(error, pharmacyErrorMessage(error, 'Could not deactivate the supplier.'));
       });
       return `${nameOf(supplier)} deactivated. Existing purchase orders are unaffected.`;
     },

@@ -1,6 +1,6 @@
 import { actionsIn, type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
 import { PURCHASE_ORDER_STATUSES as STATUS } from '../services/pharmacyCodes';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { type PurchaseOrder, stockProcurementApi } from '../services/stockProcurementApi';
 import { PurchaseOrderDialog } from './PurchaseOrderDialog';
 import { ReceiveGoodsDialog } from './ReceiveGoodsDialog';
@@ -10,7 +10,7 @@ const idOfOrder = ({ id }: PurchaseOrder) => id ?? '';
 
 const worded = <Result,>(sent: Promise<Result>, failed: string): Promise<Result> =>
   sent.catch((error: unknown) => {
-    throw new Error(pharmacyErrorMessage(error, failed));
+    throw reworded(error, pharmacyErrorMessage(error, failed));
   });
 
 const approve = orderAction({

@@ -3,6 +3,7 @@ import { asNumber } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { type StockRow, stockRowName } from './stockRows';
 
@@ -23,7 +24,7 @@ interface OfRow extends StockChange {
 const failing =
   (what: string) =>
   (error: unknown): never => {
-    throw new Error(`${what}: ${apiErrorMessage(error, 'Unknown error')}`);
+    throw reworded(error, `${what}: ${apiErrorMessage(error, 'Unknown error')}`);
   };
 
 /** Sets how many there are, after somebody has counted them. */

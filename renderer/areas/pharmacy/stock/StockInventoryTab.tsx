@@ -15,6 +15,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { Register } from '#ui/table/Register';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
 import { WriteOffDialog } from '../outgoing/WriteOffDialog';
+import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
 import type { PharmacyPeriod } from '../vocabulary';
@@ -23,7 +24,15 @@ import { InactiveStock, StockMovements } from './StockHistory';
 import type { StockTabProps } from './StockHub';
 import { StockItemDialog } from './StockItemDialog';
 import { stockColumns } from './stockColumns';
-import { isUnusable, type StockRow, stockRowName, stockRowOf, stockStateOf, stockSummary } from './stockRows';
+import {
+  isUnusable,
+  type StockRow,
+  stockRowName,
+  stockRowOf,
+  stockRowPack,
+  stockStateOf,
+  stockSummary,
+} from './stockRows';
 import { useCategories } from './useCategories';
 import { useOpenRecalls } from './useOpenRecalls';
 
@@ -87,8 +96,8 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
   const changed = { reload: [register, figures], onClose: close };
   const remove = useAction(
     (row: StockRow) =>
-      pharmacyService.deleteStockInventory(row.id).catch(() => {
-        throw new Error(`Failed to delete "${stockRowName(row)}". Please try again.`);
+      pharmacyService.deleteStockInventory(row.id).catch((error: unknown) => {
+        throw reworded(error, `Failed to delete "${stockRowName(row)}". Please try again.`);
       }),
     { reload: changed.reload, done: 'Removed from stock' },
   );
@@ -198,7 +207,7 @@ export function StockInventoryTab({ onTab }: StockTabProps) {
         <WriteOffDialog
           batch={{
             ...{ key: edited.row.id, medicineId: edited.row.medicineId, drugCode: edited.row.drugCode },
-            medicineName: [edited.row.name, edited.row.strength].filter(Boolean).join(' '),
+            medicineName: stockRowPack(edited.row),
             ...{ batchNumber: edited.row.batch, expiryDate: edited.row.expiryDate, unit: '' },
             ...{ quantity: edited.row.stock, unitPrice: edited.row.purchasePrice },
           }}

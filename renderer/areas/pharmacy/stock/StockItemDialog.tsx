@@ -1,7 +1,17 @@
-import { Checkbox, NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
+import {
+  Autocomplete,
+  Checkbox,
+  NumberInput,
+  Select,
+  SimpleGrid,
+  Text,
+  Textarea,
+  TextInput,
+} from '@mantine/core';
 import { useState } from 'react';
 import { asText, idOf, isRecord } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
@@ -9,7 +19,9 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { ScanField, type Scanned } from '#ui/inputs/ScanField';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
+import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
+import { stockProcurementApi } from '../services/stockProcurementApi';
 import type { StockChange } from './StockDialogs';
 import {
   applyBarcodeMatch,
@@ -69,7 +81,7 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
       try {
         if (Object.keys(changes).length > 0) await pharmacyService.updateStock(row.id, changes);
       } catch (error) {
-        throw new Error(`Failed to update stock item: ${apiErrorMessage(error, 'Unknown error')}`);
+        throw reworded(error, `Failed to update stock item: ${apiErrorMessage(error, 'Unknown error')}`);
       }
     },
     reload,
@@ -78,6 +90,15 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
     onDone: onClose,
   });
   const { values, field, change } = draft;
+  // Replenishment orders from the supplier of this name.
+  const suppliers = useLoaded({
+    remember: 'pharmacy supplier names',
+    load: async signal => {
+      const { rows } = await stockProcurementApi.listSuppliers({ page: 1, limit: 100 }, signal);
+      return [...new Set(rows.map(each => asText(each.name)).filter(Boolean))];
+    },
+    changes: ['suppliers'],
+  });
 
   const scan = async (code: string): Promise<Scanned> => {
     let match: Awaited<ReturnType<typeof findByBarcode>>;
@@ -200,7 +221,7 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
         />
         <MoneyInput label="Purchase price, each" {...field('purchasePrice')} />
         <MoneyInput label="Selling price, each" {...field('sellingPrice')} />
-        <TextInput label="Supplier" {...field('supplier')} />
+        <Autocomplete label="Supplier" data={suppliers.data ?? []} {...field('supplier')} />
         <TextInput label="Manufacturer" {...field('manufacturer')} />
         <Select
           label="Schedule class"

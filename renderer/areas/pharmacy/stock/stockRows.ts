@@ -1,6 +1,7 @@
 import { asNumber, asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { dateOnly } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { packName } from '../services/medicineNames';
 import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
 import type { StockItem } from '../services/stockCalls';
 import { daysToExpiry } from './expiry';
@@ -13,6 +14,7 @@ export interface StockRow {
   genericName: string;
   brandName: string;
   strength: string;
+  dosageForm: string;
   atcCode: string;
   drugCode: string;
   batch: string;
@@ -49,6 +51,7 @@ export function stockRowOf(item: StockItem): StockRow {
     genericName: asText(item.genericName),
     brandName: asText(item.brandName),
     strength: asText(item.strength),
+    dosageForm: asText(item.dosageForm),
     atcCode: asText(item.atcCode),
     drugCode: asText(firstOf(item.drugCode, item.barcode)),
     batch: asText(item.batchNumber),
@@ -74,8 +77,10 @@ export function stockRowOf(item: StockItem): StockRow {
   };
 }
 
-export const stockRowName = ({ name, strength, batch }: StockRow): string =>
-  [[name, strength].filter(Boolean).join(' '), batch && `batch ${batch}`].filter(Boolean).join(', ');
+export const stockRowPack = ({ name, ...row }: StockRow): string => packName({ ...row, medicineName: name });
+
+export const stockRowName = (row: StockRow): string =>
+  [stockRowPack(row), row.batch && `batch ${row.batch}`].filter(Boolean).join(', ');
 
 export const STOCK_STATES = vocabulary({
   recalled: ['Recalled', 'critical'],

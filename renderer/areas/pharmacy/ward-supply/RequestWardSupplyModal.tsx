@@ -2,7 +2,7 @@ import { Select, SimpleGrid, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { SuppliedWard } from '../services/wardSupplyCalls';
 import { ChosenLines } from './ChosenLines';
@@ -52,7 +52,10 @@ export function RequestWardSupplyModal(props: WardSupplyModalProps) {
           })),
         })
         .catch((error: unknown) => {
-          throw new Error(pharmacyErrorMessage(error, 'The request could not be sent. Please try again.'));
+          throw reworded(
+            error,
+            pharmacyErrorMessage(error, 'The request could not be sent. Please try again.'),
+          );
         }),
     done: 'Supplies requested from the pharmacy',
     onDone: () => {

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { ChosenLines } from './ChosenLines';
 import type { WardSupplyModalProps } from './RequestWardSupplyModal';
@@ -37,7 +37,10 @@ export function ReturnStockToPharmacyModal(props: WardSupplyModalProps) {
           })),
         })
         .catch((error: unknown) => {
-          throw new Error(pharmacyErrorMessage(error, 'The return could not be sent. Please try again.'));
+          throw reworded(
+            error,
+            pharmacyErrorMessage(error, 'The return could not be sent. Please try again.'),
+          );
         }),
     done: 'Returned to the pharmacy',
     onDone: () => {

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import type { SuppliedWard } from '../services/wardSupplyCalls';
 import { WardPicker } from './WardPicker';
 import { type WardLineLayout, WardStockLineEditor } from './WardStockLineEditor';
@@ -11,6 +11,8 @@ import { blankLine, filledLines, type WardStockFormLine } from './wardSupplyRule
 
 export interface WardFormProps {
   wards: readonly SuppliedWard[];
+  /** The list behind it: a refusal often tells that it is old. */
+  reload?: { reload: () => Promise<void> };
   onClose: () => void;
 }
 
@@ -41,7 +43,8 @@ const freed = ({ lines }: WardStockForm): Partial<WardStockForm> => ({
 
 /** The form that most of what the pharmacy writes for a ward has in common. */
 export function WardLinesForm(props: LinesFormProps) {
-  const { wards, title, submit, done, note, layout, none, first, send, children, onClose } = props;
+  const { wards, title, submit, done, note, layout, none, first, send, children } = props;
+  const { reload, onClose } = props;
   // A par level may be missing, which is nought; any other quantity must be given.
   const kept = ({ lines }: WardStockForm) =>
     layout === 'list' ? lines.filter(line => line.of) : filledLines(lines);
@@ -53,8 +56,9 @@ export function WardLinesForm(props: LinesFormProps) {
     }),
     save: (form: WardStockForm) =>
       send({ ...form, lines: kept(form) }).catch((error: unknown) => {
-        throw new Error(pharmacyErrorMessage(error, 'Something went wrong'));
+        throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
       }),
+    reload,
     done,
     onDone: onClose,
   });

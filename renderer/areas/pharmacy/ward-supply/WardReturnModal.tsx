@@ -2,7 +2,7 @@ import { NumberInput, SimpleGrid, TextInput } from '@mantine/core';
 import { asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { StockMedicineSearch } from './StockMedicineSearch';
 import type { StockResult } from './stockResults';
@@ -41,7 +41,7 @@ export function WardReturnModal({ wards, onClose }: WardFormProps) {
           ],
         })
         .catch((error: unknown) => {
-          throw new Error(pharmacyErrorMessage(error, 'Something went wrong'));
+          throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
         }),
     done: 'Ward return recorded',
     onDone: onClose,

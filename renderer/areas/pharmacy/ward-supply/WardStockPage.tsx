@@ -10,7 +10,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { Register } from '#ui/table/Register';
 import type { RowAction } from '#ui/table/RowMenu';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { SuppliedWard, WardRecord } from '../services/wardSupplyCalls';
 import { IssueStockModal } from './IssueStockModal';
@@ -188,7 +188,9 @@ function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] }) 
           onClose={close}
         />
       )}
-      {row && name === 'issue' && <IssueStockModal wards={wards} prefillRequisition={row} onClose={close} />}
+      {row && name === 'issue' && (
+        <IssueStockModal wards={wards} prefillRequisition={row} reload={register} onClose={close} />
+      )}
       {row && name === 'edit' && <WardStockListModal wards={wards} record={row} onClose={close} />}
       {row && name === 'cancel' && (
         <ReasonDialog
@@ -199,7 +201,7 @@ function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] }) 
           danger
           onConfirm={reason =>
             pharmacyService.cancelWardRequisition(row.id, reason).catch((error: unknown) => {
-              throw new Error(pharmacyErrorMessage(error, 'Something went wrong'));
+              throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
             })
           }
           reload={register}

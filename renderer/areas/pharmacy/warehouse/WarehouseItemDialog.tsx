@@ -4,7 +4,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { type WarehouseStockItem, warehouseService } from '../services/warehouseService';
 import {
   checkWarehouseItem,
@@ -33,7 +33,7 @@ export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDial
         if (!item) await warehouseService.addWarehouseStock(body);
         else if (Object.keys(body).length > 0) await warehouseService.updateWarehouseStock(item.id, body);
       } catch (error) {
-        throw new Error(pharmacyErrorMessage(error, 'Something went wrong'));
+        throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
       }
     },
     reload,

@@ -11,7 +11,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { type WarehouseStockItem, warehouseService } from '../services/warehouseService';
 import { WarehouseItemDialog } from './WarehouseItemDialog';
 import { WAREHOUSE_STOCK_CATEGORIES } from './warehouseItemForm';
@@ -77,7 +77,7 @@ export function WarehouseStock() {
   const remove = useAction(
     (row: WarehouseStockItem) =>
       warehouseService.deleteWarehouseStock(row.id).catch((error: unknown) => {
-        throw new Error(pharmacyErrorMessage(error, 'Something went wrong'));
+        throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
       }),
     { reload: register, done: 'Deleted from the warehouse' },
   );

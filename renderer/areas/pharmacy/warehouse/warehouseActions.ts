@@ -1,5 +1,5 @@
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { warehouseService as service, type WarehouseRecord } from '../services/warehouseService';
 import { contentOf } from './warehouseWords';
 
@@ -25,7 +25,7 @@ const step = ({ label, send, done, warn, tone }: Step): StatusAction<WarehouseRe
     keep: 'Back',
     send: ({ id }) =>
       send(id).catch((error: unknown) => {
-        throw new Error(pharmacyErrorMessage(error, 'Something went wrong'));
+        throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
       }),
     done: ({ reference }) => `${reference} ${done}`,
   });
