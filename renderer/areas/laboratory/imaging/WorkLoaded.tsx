@@ -4,6 +4,9 @@ import { LoadFailed, Oldness } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import type { ImagingWork } from './useImagingWork';
 
+/** Said instead of "none" until both sources have answered. */
+export const LOADING_MORE = 'Still loading …';
+
 /** The list, once one of its two sources is there, and a word about the other. */
 export function WorkLoaded({ work, children }: { work: ImagingWork; children: ReactNode }) {
   const { own, referred } = work;
@@ -36,6 +39,7 @@ export function WorkLoaded({ work, children }: { work: ImagingWork; children: Re
         </Alert>
       )}
       {isWaiting ? <SkeletonRows /> : hasSome && children}
+      {!isWaiting && sources.some(([, { loading }]) => loading) && <SkeletonRows rows={1} />}
     </>
   );
 }

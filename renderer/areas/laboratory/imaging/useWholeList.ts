@@ -15,7 +15,7 @@ export interface WholeList<Row> {
   rows: readonly Row[];
   /** Its newest rows: whether there is anything to show, and how old it is. */
   newest: LoadedState<Page<Row>>;
-  /** The older rows are still on their way, so nobody can say yet how many there are of a kind. */
+  /** Some rows are still on their way, so nobody can say yet how many there are of a kind. */
   isGrowing: boolean;
   /** Older rows could not be had, or there are more than anybody reads. */
   isCut: boolean;
@@ -53,5 +53,5 @@ export function useWholeList<Row>({ remember, read, keyOf, changes }: ListReques
     [reloadNewest, reloadAll],
   );
   const isCut = all.data?.isCut === true || Boolean(all.error);
-  return { rows, newest, isGrowing: all.loading, isCut, reload };
+  return { rows, newest, isGrowing: newest.loading || all.loading, isCut, reload };
 }

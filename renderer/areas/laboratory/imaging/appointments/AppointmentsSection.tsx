@@ -20,7 +20,7 @@ import { IMAGING_REQUEST_STATUSES } from '../../shared/imaging/imagingWords';
 import { LAB_PRIORITIES } from '../../shared/requests/turnaround';
 import { aboutExamination, examinationOf, imagingSteps } from '../imagingSteps';
 import { type ImagingWork, useImagingWork } from '../useImagingWork';
-import { WorkLoaded } from '../WorkLoaded';
+import { LOADING_MORE, WorkLoaded } from '../WorkLoaded';
 import { examinationColumn, patientColumn, priorityColumn, statusColumn } from '../worklistColumns';
 import { isReferred, rowKey, searchedText, type WorklistRow } from '../worklistRules';
 import {
@@ -113,7 +113,13 @@ export function AppointmentsSection() {
               actions={row => status.rowActions(row, imagingSteps(row)).slice(1)}
               filtered={search.trim() !== ''}
               onClearFilters={() => setSearch('')}
-              empty={tab === 'today' ? 'No examination is booked for today' : 'No appointments'}
+              empty={
+                work.isGrowing
+                  ? LOADING_MORE
+                  : tab === 'today'
+                    ? 'No examination is booked for today'
+                    : 'No appointments'
+              }
             />
           </WorkLoaded>
         </PageCard>

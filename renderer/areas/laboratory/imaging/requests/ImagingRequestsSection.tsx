@@ -13,7 +13,7 @@ import { searchRows } from '#ui/table/registerRules';
 import { RADIOLOGY_MODALITIES } from '../../shared/imaging/imagingWords';
 import { aboutExamination, imagingSteps } from '../imagingSteps';
 import { useImagingWork } from '../useImagingWork';
-import { WorkLoaded } from '../WorkLoaded';
+import { LOADING_MORE, WorkLoaded } from '../WorkLoaded';
 import { worklistColumns } from '../worklistColumns';
 import { numbered, rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
 import { NewRequestDialog } from './NewRequestDialog';
@@ -136,7 +136,7 @@ export function ImagingRequestsSection() {
               setSearch('');
               set({ modality: '', origin: '' });
             }}
-            empty={tab === 'open' ? 'No examination is waiting' : 'None'}
+            empty={work.isGrowing ? LOADING_MORE : tab === 'open' ? 'No examination is waiting' : 'None'}
           />
         </WorkLoaded>
       </PageCard>

@@ -19,7 +19,7 @@ import { IMAGING_RESULTS } from '../../shared/imaging/imagingWords';
 import { aboutExamination } from '../imagingSteps';
 import { StudyReportView } from '../requests/StudyReportView';
 import { useImagingWork } from '../useImagingWork';
-import { WorkLoaded } from '../WorkLoaded';
+import { LOADING_MORE, WorkLoaded } from '../WorkLoaded';
 import { examinationColumn, patientColumn, sourceColumn, statusColumn } from '../worklistColumns';
 import { rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
 import { AuditLog } from './AuditLog';
@@ -162,7 +162,7 @@ export function ResultsDispatchSection() {
             ]}
             filtered={search.trim() !== ''}
             onClearFilters={() => setSearch('')}
-            empty={tab === 'waiting' ? 'Every report has left' : 'None'}
+            empty={work.isGrowing ? LOADING_MORE : tab === 'waiting' ? 'Every report has left' : 'None'}
           />
         </WorkLoaded>
       </PageCard>

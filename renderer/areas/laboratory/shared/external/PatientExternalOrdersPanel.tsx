@@ -68,7 +68,7 @@ export function PatientExternalOrdersPanel({ patient }: PatientExternalOrdersPan
   const acknowledge = useAction(
     async (item: ExternalOrderItem) => {
       const note = await prompt.ask({
-        title: `CRITICAL ${item.name ?? ''}: ${valueText(item)}`,
+        title: [`CRITICAL ${item.name ?? ''}`, valueText(item)].filter(Boolean).join(': '),
         message: `${patientName(patient)}: you confirm that you know of it and take care of what it needs.`,
         label: 'Read-back acknowledgement note (optional):',
         required: false,
