@@ -1,6 +1,6 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
-import { isOfflineError, statusOf } from '#core/http/ApiError';
+import { isOfflineError, isRefusal, statusOf } from '#core/http/ApiError';
 
 /**
  * After a payment that nobody answered: whether it arrived is unknown, and pressing again is the same payment once
@@ -11,7 +11,11 @@ export function useUnclearPayment() {
   return {
     /** True where nobody knows. */
     onFailed: (error: unknown): boolean => {
-      const isOpen = isOfflineError(error) || (statusOf(error) ?? 0) >= 500;
+      const isOpen =
+        isOfflineError(error) ||
+        (statusOf(error) ?? 0) >= 500 ||
+        // A busy server or an ended session tells nothing of what was sent before.
+        (isUnclear && !isRefusal(error));
       setUnclear(isOpen);
       return isOpen;
     },

@@ -1,5 +1,6 @@
 import { Radio } from '@mantine/core';
 import { minusMoney } from '#areas/billing/services/cents';
+import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { formatMoney } from '#core/display/money';
 import { asNumber, asText } from '#core/kit/answers';
@@ -38,6 +39,7 @@ function outcomeOf({ record }: SavedHere): string {
 export function RecordLabPaymentDialog({ invoice, invoices, onClose }: RecordLabPaymentDialogProps) {
   const { balance } = invoice;
   const known = asText(methodOf(invoice.raw)).toLowerCase();
+  const unclear = useUnclearPayment();
   const draft = useDraft<Payment, SavedHere>({
     first: { amount: balance, method: PAYMENT_METHODS.has(known) ? known : 'cash' },
     check: ({ amount }) => ({ amount: Number(amount) > 0 ? undefined : 'Enter the amount.' }),
@@ -50,6 +52,7 @@ export function RecordLabPaymentDialog({ invoice, invoices, onClose }: RecordLab
     reload: invoices,
     done: outcomeOf,
     failed: 'Failed to record payment. Please try again.',
+    onFailed: unclear.onFailed,
     onDone: onClose,
   });
   const paying = Number(draft.values.amount) || 0;
@@ -80,6 +83,7 @@ export function RecordLabPaymentDialog({ invoice, invoices, onClose }: RecordLab
         {left < 0 ? 'More than is due' : 'Left to pay after this'}
         <span>{formatMoney(Math.abs(left))}</span>
       </div>
+      {unclear.hint}
     </FormDialog>
   );
 }
