@@ -29,7 +29,13 @@ const plain = (value: unknown) =>
   String(value ?? '')
     .trim()
     .toLowerCase();
-const today = (call: Call) => new Date().toLocaleString('sv-SE', { timeZone: call.query.tz }).slice(0, 10);
+// Making one takes longer than reading a shelf.
+const days = new Map<string | undefined, Intl.DateTimeFormat>();
+function today({ query: { tz } }: Call): string {
+  const day = days.get(tz) ?? new Intl.DateTimeFormat('sv-SE', { timeZone: tz });
+  days.set(tz, day);
+  return day.format();
+}
 
 interface Recall {
   drugCode: string;
@@ -52,12 +58,14 @@ export function isRecalledBatch(
 }
 
 /** What may be given of a medicine, the first to expire first. A batch is good through its last day. */
-export const usableBatches = (call: Call, drugCode: string): (StockBatch & Row)[] =>
-  stockOfPharmacy(call)
+export function usableBatches(call: Call, drugCode: string): (StockBatch & Row)[] {
+  const [pharmacy, day] = [pharmacyOf(call), today(call)];
+  return stockOfPharmacy(call)
     .by('drugCode', drugCode)
-    .filter(batch => batch.isActive && batch.quantity > 0 && batch.facilityId === pharmacyOf(call))
-    .filter(batch => batch.expiryDate.slice(0, 10) >= today(call) && !isRecalledBatch(call, batch))
+    .filter(batch => batch.isActive && batch.quantity > 0 && batch.facilityId === pharmacy)
+    .filter(batch => batch.expiryDate.slice(0, 10) >= day && !isRecalledBatch(call, batch))
     .sort((a, b) => a.expiryDate.localeCompare(b.expiryDate));
+}
 
 export const usableQuantity = (call: Call, drugCode: string): number =>
   usableBatches(call, drugCode).reduce((sum, batch) => sum + batch.quantity, 0);

@@ -61,7 +61,9 @@ export function DrugMasterPage(props: ScreenProps) {
 
   const list = useLoaded({
     load: signal =>
-      readAllPages<FacilityDrug>((page, limit) => pharmacyService.getFacilityDrugs({ page, limit }, signal)),
+      readAllPages<FacilityDrug>((page, limit) => pharmacyService.getFacilityDrugs({ page, limit }, signal), {
+        limit: 500,
+      }),
     changes: ['facility-drugs'],
   });
   const stocked = useLoaded({
