@@ -34,7 +34,10 @@ function shown(call: Call, row: OfferedTest & Row): Fields {
 function offered(call: Call) {
   const laboratoryId = call.query.laboratoryId || String(call.user.laboratoryId ?? '');
   const { includeUnavailable, ...query } = call.query;
-  const isIts = (each: OfferedTest) => !laboratoryId || each.laboratoryId === laboratoryId;
+  // Whoever orders is offered only what is done now; who sets the catalogue up asks for all of it.
+  const isDone = ({ availability }: OfferedTest) =>
+    includeUnavailable === 'true' || !String(availability ?? '').includes('not');
+  const isIts = (each: OfferedTest) => isDone(each) && (!laboratoryId || each.laboratoryId === laboratoryId);
   const rows = select(offeredBy(call), { ...query, laboratoryId: '' }, { search: ['testName'] }, isIts);
   return paged(rows, call.query, { show: row => shown(call, row) });
 }

@@ -99,3 +99,15 @@ test('what was found in a refused sample is true of nobody; each critical value 
   expect(await open()).toEqual([]);
   expect(await find(each => each._id === _id)).toMatchObject({ status: 'approved', specimenRejected: true });
 });
+
+test('a test that is not done at present is offered to nobody who orders', async () => {
+  const admin = await world.signIn('laboratory', 'lis');
+  const offered = async (more = '') => {
+    const { data } = await ask('GET', `/catalog/tests?limit=200${more}`);
+    return (data as unknown as Held[]).map(({ _id }) => _id);
+  };
+  const [first] = await offered();
+  await ask('PATCH', `/catalog/tests/${first}/availability`, { availability: 'not available' }, admin);
+  expect(await offered()).not.toContain(first);
+  expect(await offered('&includeUnavailable=true')).toContain(first);
+});

@@ -111,6 +111,9 @@ function saveValues(call: Call<'id'>): Fields {
   if (request.status !== 'in_progress') requestsOf(call).update(request._id, { status: 'in_progress' });
   const critical = criticalLines(call, saved);
   if (critical.length > 0 && isNew) alertDoctor(call, saved, critical);
+  // Put right before it was sent, the former value alarms nobody any more.
+  const alerts = call.table('ehr:critical-results');
+  if (critical.length === 0 && alerts.get(saved._id)) alerts.remove(saved._id);
   return { ...saved, test: testOf(call, saved.laboratoryId, saved.testId) };
 }
 

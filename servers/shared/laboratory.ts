@@ -57,6 +57,8 @@ export interface OfferedTest {
   facilityId?: string;
   departmentId?: string;
   customPrice?: number;
+  /** "available" or "not available". */
+  availability?: string;
   referenceRange?: Fields;
   unit?: string;
 }

@@ -134,7 +134,11 @@ export function EquipmentAndTestsView({ user }: ScreenProps) {
             </Button>
             <Button
               leftSection={<IconPlus size={16} />}
-              onClick={() => setOpen(tab === 'tests' ? 'test' : 'equipment')}
+              onClick={() => {
+                // What is added must not be hidden by what was looked for before.
+                setSearch('');
+                setOpen(tab === 'tests' ? 'test' : 'equipment');
+              }}
             >
               {tab === 'tests' ? 'Add test' : 'Add equipment'}
             </Button>

@@ -68,7 +68,7 @@ test('an edited test sends what changed, and says what was emptied', () => {
     reagents: [],
     referenceRange: { low: 3.5, high: 5, criticalHigh: 6 },
   });
-  const edit = { ...editOf(row), price: '15', criticalHigh: '', criticalLow: '2.5', unit: '' };
+  const edit = { ...editOf(row), price: 15, criticalHigh: '', criticalLow: '2.5', unit: '' };
   expect(testChanges(row, edit)).toMatchObject({
     customPrice: 15,
     unit: null,

@@ -175,7 +175,8 @@ export function catalogueErrorText(error: unknown, { action, entity, code }: Att
 }
 
 export interface TestEdit extends Required<Record<keyof ResultRange, string>> {
-  price: string;
+  /** As its field gives it: empty, or a number. */
+  price: '' | number;
   tat: string;
   isAvailable: boolean;
   unit: string;
@@ -183,7 +184,7 @@ export interface TestEdit extends Required<Record<keyof ResultRange, string>> {
 }
 
 export const editOf = (row: CatalogueRow): TestEdit => ({
-  price: String(row.price),
+  price: row.price,
   tat: row.tatHours === undefined ? '' : String(row.tatHours),
   isAvailable: row.isAvailable,
   unit: row.unit,
@@ -218,7 +219,7 @@ export function testChanges(row: CatalogueRow, edit: TestEdit): Fields {
 /** Limits that contradict each other would flag the wrong values. */
 export function checkEdit(edit: TestEdit): Partial<Record<keyof TestEdit, string>> {
   const [low, high, criticalLow, criticalHigh] = BOUNDS.map(name => asNumber(edit[name]));
-  const isNumber = (text: string) => !text.trim() || asNumber(text) !== undefined;
+  const isNumber = (typed: string | number) => !asText(typed).trim() || asNumber(typed) !== undefined;
   const wrong = 'Enter a number';
   const above = (a: number | undefined, b: number | undefined) => a !== undefined && b !== undefined && a > b;
   return {

@@ -59,7 +59,9 @@ test('a critical value that was saved is told, though the next one fails; saving
 test('a value for which the server has no record is not passed off as saved', async () => {
   const entry = await entered(await find(hasThree), '4');
   const lines = [...entry.lines, { ...entry.lines[0]!, key: 'x', testName: 'Ferritin', resultId: undefined }];
-  expect(await saveResults({ ...entry, lines })).toMatchObject({ failure: expect.stringMatching(/Ferritin/) });
+  expect(await saveResults({ ...entry, lines })).toMatchObject({
+    failure: expect.stringMatching(/Ferritin/),
+  });
 });
 
 test('without a connection a critical value is told all the same, and nothing is taken or measured twice', async () => {
