@@ -6,7 +6,7 @@ import { findSession, hasRole, isMember } from './accounts';
 import { Answer, Refusal, refuse } from './answers';
 import type { Query } from './query';
 import type { Call, Route, Speaker, Upload } from './routes';
-import type { Fields, Row, Table } from './table';
+import { type Fields, type Row, type Table, wholly } from './table';
 import {
   type AskedRequest,
   type Fault,
@@ -185,7 +185,7 @@ async function serve(worlds: Worlds, route: Route, request: FastifyRequest, repl
   if (route.feature) checkFeature(call, route, route.feature);
   const run = async () => {
     if (place.fault?.mode === 'working') await world.waitOut(place.fault);
-    const handled = (async () => route.handler(call))();
+    const handled = (async () => wholly(() => route.handler(call)))();
     return packed(await handled.catch(asAnswer));
   };
   const key = call.headers['idempotency-key'] ?? call.headers['x-idempotency-key'];

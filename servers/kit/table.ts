@@ -30,6 +30,23 @@ export function compareKeys(a: Key, b: Key): number {
   return a < b ? -1 : a > b ? 1 : 0;
 }
 
+let undo: (() => void)[] | undefined;
+
+/** Nothing stays of what throws at once: whoever is refused tries again, and half of it would then count twice. */
+export function wholly<T>(act: () => T): T {
+  const steps: (() => void)[] = [];
+  undo = steps;
+  try {
+    return act();
+  } catch (error) {
+    undo = undefined;
+    for (const step of steps.reverse()) step();
+    throw error;
+  } finally {
+    undo = undefined;
+  }
+}
+
 /**
  * The records of one kind in one world. Lists come from indexes that are built when first asked for and
  * kept up with every write, so tens of thousands of rows cost no more than the page that is shown.
@@ -85,6 +102,7 @@ export class Table<T extends object = Row> {
     if (this.rows.has(row._id)) refuse(409, `Already there: ${this.name} ${row._id}`, { code: 'DUPLICATE' });
     this.store(row);
     this.touch(row._id);
+    undo?.push(() => this.restore({ [row._id]: null }));
     return row as T & Row;
   }
 
@@ -96,6 +114,7 @@ export class Table<T extends object = Row> {
     this.drop(old);
     this.store(row);
     this.touch(row._id);
+    undo?.push(() => this.restore({ [old._id]: old }));
     return row as unknown as T & Row;
   }
 
@@ -105,6 +124,7 @@ export class Table<T extends object = Row> {
     this.rows.delete(old._id);
     this.drop(old);
     this.touch(old._id);
+    undo?.push(() => this.restore({ [old._id]: old }));
     // Only a record of the sample needs remembering as gone.
     if (!this.sample.some(row => row._id === old._id)) this.touched.delete(old._id);
     return true;

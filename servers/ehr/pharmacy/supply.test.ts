@@ -92,6 +92,13 @@ test('a ward gets what it asked for from the batch that was chosen, never from a
   expect(held.map(each => each.wardQuantity)).toEqual([30]);
 });
 
+test('a refused issue leaves every medicine on the shelf, also those that stood before the missing one', async () => {
+  const [ward] = await service.getSuppliedWards();
+  const items = [10, 50].map(quantity => ({ ...named, quantity, batchNumber: 'A' }));
+  await expect(service.issueWardStock({ wardId: ward!.id, items })).rejects.toMatchObject({ status: 422 });
+  expect(await shelf()).toEqual({ A: 40, B: 60 });
+});
+
 test('a transfer reaches the shelf once, when it is received', async () => {
   const store = { _id: 's', id: 's', medicationName: 'Aspirin', drugCode: aspirin, quantity: 300 };
   const [any] = await world.records<Fields>('ehr', 'warehouse-stock');
