@@ -67,24 +67,29 @@ export async function findMedicines(search: string): Promise<StockResult[]> {
 
 interface StockResultLineProps {
   of: StockResult;
+  isRecalled?: boolean;
   withoutQuantity?: boolean;
 }
 
 /** One of them in a list: what it is, how much there is, and which batch. */
-export function StockResultLine({ of: result, withoutQuantity = false }: StockResultLineProps) {
+export function StockResultLine({
+  of: result,
+  isRecalled = false,
+  withoutQuantity = false,
+}: StockResultLineProps) {
   const { medicineName, quantity, drugCode, batchNumber, expiryDate } = result;
   const facts = [
     drugCode && `Code: ${drugCode}`,
     batchNumber && `Batch: ${batchNumber}`,
     expiryDate && `Exp: ${formatDay(expiryDate)}${hasExpired(result) ? ', expired' : ''}`,
+    isRecalled && 'Recalled',
   ];
+  const canBeGiven = Boolean(quantity && quantity > 0) && !hasExpired(result) && !isRecalled;
   return (
     <span className="ws-result">
       <b>{medicineName}</b>
       {!withoutQuantity && (
-        <span data-none={!(quantity && quantity > 0) || hasExpired(result) || undefined}>
-          Qty: {quantity?.toLocaleString('en') ?? '—'}
-        </span>
+        <span data-none={!canBeGiven || undefined}>Qty: {quantity?.toLocaleString('en') ?? '—'}</span>
       )}
       <small>{facts.filter(Boolean).join(' · ')}</small>
     </span>
