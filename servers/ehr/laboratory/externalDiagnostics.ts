@@ -4,6 +4,7 @@ import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
+import { askForReadBack } from '#servers/shared/externalCriticals';
 import { shownPatient } from '#servers/shared/shownPatient';
 
 interface Item extends Fields {
@@ -134,8 +135,6 @@ function tracking(call: Call) {
   return paged(rows, call.query, { limit: 20 });
 }
 
-const CRITICAL = ['HH', 'LL'];
-
 /** Typed from paper. It takes the place of what stood there: a field that was emptied is no longer sent. */
 function enterResults(call: Call<'id'>) {
   const order = needOrder(call);
@@ -148,7 +147,7 @@ function enterResults(call: Call<'id'>) {
     if (!found) return item;
     const { itemId, localCode, standardCode, testName, ...result } = found;
     const whole = { ...result, ...report, verifiedBy: verifiedBy ?? nameOf(call) };
-    if (CRITICAL.includes(String(result.flag))) askForReadBack(call, order, item, whole);
+    askForReadBack(call, order, item, whole);
     return { ...item, status: 'resulted', result: whole };
   });
   const isDone = items.every(item => ['resulted', 'cancelled'].includes(item.status));
@@ -158,18 +157,6 @@ function enterResults(call: Call<'id'>) {
   const changed = ordersOf(call).update(order._id, { items, status, ...invoice, resultedAt: now() });
   addEvent(call, order, status, `${given.length} entered by ${nameOf(call)}`);
   return shown(call, changed);
-}
-
-function askForReadBack(call: Call, order: Order & Row, item: Item, result: Fields): void {
-  const criticals = call.table('external-criticals');
-  const { name, domain } = item;
-  const { patientId, patientName, placerOrderNumber, doctorId } = order;
-  const about = { name, domain, patientId, patientName, placerOrderNumber, doctorId };
-  const fields = { ...about, value: result.value, unit: result.unit, resultedAt: now() };
-  // A corrected value has to be read back again.
-  const again = { acknowledgedAt: undefined, acknowledgedBy: undefined, note: undefined };
-  if (criticals.get(item.id)) criticals.update(item.id, { ...fields, ...again });
-  else criticals.add({ _id: item.id, itemId: item.id, ...fields, facilityId: call.facilityId });
 }
 
 /** Tests and pictures by outside providers: ordered, followed, and typed in where no result comes by itself. */

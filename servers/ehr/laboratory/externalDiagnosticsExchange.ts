@@ -3,6 +3,7 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { outboundMessages, reconciliationEntries } from '#servers/sample/externalDiagnostics';
 import type { Patient } from '#servers/sample/patients';
+import { askForReadBack } from '#servers/shared/externalCriticals';
 
 const DAY = 86_400_000;
 const MINUTE = 60_000;
@@ -11,6 +12,7 @@ const newest = (field: string) => (a: Fields, b: Fields) => String(b[field]).loc
 const now = () => new Date().toISOString();
 
 interface Item extends Fields {
+  id: string;
   domain: string;
   status: string;
   localCode?: string;
@@ -44,6 +46,7 @@ function link(call: Call<'id'>): Fields {
     if (!found) return item;
     applied++;
     const { value, unit, flag } = found;
+    askForReadBack(call, order, item, { value, unit, flag });
     return { ...item, status: 'resulted', result: { value, unit, flag, verifiedBy: order.providerName } };
   });
   if (applied === 0) refuse(422, 'None of these tests was ordered there');
