@@ -1,3 +1,4 @@
+import { emitDataChanged } from '#core/events/dataChanged';
 import { listen } from '#core/events/windowEvents';
 import { bodyWithServerIds, looksLikeId, segmentsOf, textToSend } from '#core/offline/localIds';
 import {
@@ -157,6 +158,11 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       if (place) forgetOvertaken(key, place, false);
       await rememberAttempt(same, first, { isUrgent: noOffline, isChange, place });
     };
+    /** Whoever gives up now has to see on the lists what became of it. */
+    const leaveOpen = async () => {
+      await remember();
+      emitDataChanged(collection, operation);
+    };
     const settle = () => {
       if (place) forgetOvertaken(key, place, true);
       forgetAttempt(key);
@@ -216,7 +222,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const isLeftBehind = user !== null && status === 401 && !isSignedIn();
       if (!isUnheard(failure) && !isLeftBehind) {
         // A gateway's 502, or a server that fell over after it had written: it may have taken effect all the same.
-        if (status >= 500) await remember();
+        if (status >= 500) await leaveOpen();
         else {
           if (isRefusal(failure)) forgetAttempt(key);
           await giveWay().catch(() => {});
@@ -228,7 +234,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         if (queued) return { queued };
       }
       if (isLeftBehind) throw failure;
-      if (!isAuth) await remember();
+      if (!isAuth) await leaveOpen();
       throw isAuth || noOffline ? refusal(failure, isAuth) : failure;
     }
   }

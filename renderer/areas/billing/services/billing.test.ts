@@ -2,6 +2,7 @@ import 'fake-indexeddb/auto';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { applySettings } from '#core/config/settings';
+import { listen } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
@@ -34,7 +35,11 @@ test('a payment whose answer was lost is made once, however often somebody press
   const invoice = await anInvoice('pending');
   const pay = () => invoicingService.recordPayment(invoice.id, { amount: 10, method: 'cash' });
   await world.fail({ server: 'ehr', mode: 'cut', path: '/payments', times: 1 });
+  const changed: unknown[] = [];
+  onTestFinished(listen('velto:data-changed', ({ collection }) => void changed.push(collection)));
   await expect(pay()).rejects.toThrow();
+  // Whoever gives up here finds on the list that it was paid.
+  expect(changed).toContain('invoices');
   await pay();
   const paid = await invoicingService.getById(invoice.id);
   expect(paid).toMatchObject({ paidAmount: 10, status: 'partially_paid', totalAmount: invoice.totalAmount });

@@ -33,9 +33,12 @@ export type Changed = readonly [string, ...string[]];
 export async function billingPost(address: string, body: object, changed: Changed): Promise<unknown> {
   const [collection, ...others] = changed;
   // Never as a change of the record: the amount of a payment would pass for the amount of its invoice.
-  const answer = await apiClient.post(address, body, { collection, operation: 'create', noOffline: true });
-  if (others.length > 0) emitDataChanged(others, 'update');
-  return answer;
+  try {
+    return await apiClient.post(address, body, { collection, operation: 'create', noOffline: true });
+  } finally {
+    // After a failure too: what was not answered may have happened.
+    if (others.length > 0) emitDataChanged(others, 'update');
+  }
 }
 
 export async function billingPatch(
@@ -45,7 +48,9 @@ export async function billingPatch(
   changed: Changed,
 ): Promise<unknown> {
   const [collection, ...others] = changed;
-  const answer = await apiClient.patch(address, body, { collection, itemId, noOffline: true });
-  if (others.length > 0) emitDataChanged(others, 'update');
-  return answer;
+  try {
+    return await apiClient.patch(address, body, { collection, itemId, noOffline: true });
+  } finally {
+    if (others.length > 0) emitDataChanged(others, 'update');
+  }
 }
