@@ -17,7 +17,7 @@ function shown(call: Call, account: AccountRow): Fields {
   const department = call.table<{ name: string }>('departments').get(account.departmentId);
   return {
     ...{ _id, id: _id, firstName, lastName, username, email, phoneNumber, isActive },
-    name: `${firstName} ${lastName}`,
+    name: `${firstName} ${lastName}`.trim(),
     role: roles[0],
     departmentId: account.departmentId ?? null,
     departmentName: department?.name,
@@ -60,7 +60,12 @@ export default routes(lis => {
         mustChangePassword: true,
         memberships: [{ facilityId: String(laboratoryId), isPrimary: true, isActive: true }],
       });
-      return { staff: shown(call, account), temporaryPassword };
+      // An account needs one, a person of the laboratory doesn't.
+      const lastName = String(call.body.lastName ?? '');
+      return {
+        staff: shown(call, accountsOf(call.world).update(account._id, { lastName })),
+        temporaryPassword,
+      };
     },
     ADMIN,
   );

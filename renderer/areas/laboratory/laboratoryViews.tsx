@@ -39,12 +39,15 @@ export const views: ViewTable = {
   labEquipment: view(laboratoryScreens.equipmentAndTests),
   bloodBank: view(bloodBankScreens.bloodBank),
   // Pressed again, their entries lead from one control or invoice back to the list.
-  qualityControl: view(laboratoryScreens.qualityControl, { fresh: visits('qualityControl') }),
+  qualityControl: view(laboratoryScreens.qualityControl, {
+    fresh: visits('qualityControl'),
+    afresh: () => true,
+  }),
   labInventory: view(laboratoryScreens.inventory),
   labStaff: view(laboratoryScreens.staff),
   labCalendar: view(laboratoryScreens.calendar),
   labAnalytics: view(laboratoryScreens.analytics),
-  labBilling: view(laboratoryScreens.billing, { fresh: visits('labBilling') }),
+  labBilling: view(laboratoryScreens.billing, { fresh: visits('labBilling'), afresh: () => true }),
   settings: view(laboratoryScreens.settings, {
     props: ({ onUserUpdate }) => ({ onUserUpdate }),
     toggle: true,

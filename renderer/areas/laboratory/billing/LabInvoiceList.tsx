@@ -1,6 +1,7 @@
 import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { formatMoney } from '#core/display/money';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -40,7 +41,18 @@ const columns: Column<LabInvoiceRow>[] = [
     cell: row => <PersonCell name={row.patient} detail={row.patientId} />,
   },
   { id: 'tests', title: 'Tests', value: row => row.tests, whole: true },
-  { id: 'amount', title: 'Amount', value: row => row.amountValue, cell: row => row.amount, align: 'right' },
+  {
+    id: 'amount',
+    title: 'Amount',
+    value: row => row.amountValue,
+    cell: row => (
+      <span className="lbl-two">
+        {row.amount}
+        {isPayable(row) && row.balance < row.amountValue && <small>{formatMoney(row.balance)} due</small>}
+      </span>
+    ),
+    align: 'right',
+  },
   { id: 'method', title: 'Payment', value: row => row.paymentMethod },
   {
     id: 'status',

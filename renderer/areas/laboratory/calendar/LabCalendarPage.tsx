@@ -143,24 +143,26 @@ export function LabCalendarPage({ onNavigate }: ScreenProps) {
               busy={events.refreshing}
             />
           ) : (
-            <Oldness from={events} />
+            <>
+              <Oldness from={events} />
+              <div aria-busy={events.loading || undefined} className="lcal-body">
+                <Schedule
+                  {...{ view, day }}
+                  onView={setView}
+                  onDay={goTo}
+                  firstWeekday={SUNDAY}
+                  hourText={hourText}
+                  entries={shown}
+                  onOpen={({ hiddenEvents }) =>
+                    hiddenEvents.length > 1 ? showSlot(hiddenEvents) : open(hiddenEvents[0])
+                  }
+                  onMoreOfDay={showSlot}
+                  mark={event => event.video && '📹 '}
+                  empty={events.data ? 'No Tasks' : ' '}
+                />
+              </div>
+            </>
           )}
-          <div aria-busy={events.loading || undefined} className="lcal-body">
-            <Schedule
-              {...{ view, day }}
-              onView={setView}
-              onDay={goTo}
-              firstWeekday={SUNDAY}
-              hourText={hourText}
-              entries={shown}
-              onOpen={({ hiddenEvents }) =>
-                hiddenEvents.length > 1 ? showSlot(hiddenEvents) : open(hiddenEvents[0])
-              }
-              onMoreOfDay={showSlot}
-              mark={event => event.video && '📹 '}
-              empty={events.data ? 'No Tasks' : ' '}
-            />
-          </div>
         </PageCard>
       </div>
       {slot && <TimeSlotScheduleModal tasks={slot} onOpen={openOne} onClose={() => showSlot(undefined)} />}

@@ -67,7 +67,8 @@ function endOf(start: Date, given: unknown): Date {
   return sameDay;
 }
 
-const OVER = ['completed', 'cancelled', 'declined'];
+/** Also of requests, which end in words of their own. */
+const OVER = ['completed', 'cancelled', 'declined', 'dispatched', 'rejected'];
 
 /** Nothing for a feed item whose start can't be read. */
 export function toLabCalendarEvent(item: Fields): LabCalendarEvent | undefined {

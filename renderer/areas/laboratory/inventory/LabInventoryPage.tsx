@@ -74,9 +74,11 @@ export function LabInventoryPage() {
     when: rows?.length === 0,
     load: signal => labInventoryService.getLabInventorySummary(getLaboratoryScope(), signal),
   });
+  // Of a list that this device never had, only what was entered here is known.
+  const isRest = register.loaded.fromCache && rows?.every(({ _isLocal }) => _isLocal);
   const figures = rows?.length ? summaryOf(rows) : summary.data;
   const figure = (value: number | string | undefined) =>
-    value ?? (register.loaded.error || summary.error ? null : undefined);
+    isRest ? null : (value ?? (register.loaded.error || summary.error ? null : undefined));
 
   const columns = useMemo<Column<LabInventoryRow>[]>(() => {
     const names = new Map(choices.map(({ value, label }) => [value, label]));

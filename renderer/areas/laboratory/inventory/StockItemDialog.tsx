@@ -8,6 +8,7 @@ import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { labInventoryService } from '../services/labInventoryService';
 import { worded } from '../shared/requests/worded';
 import {
+  checkStockEdit,
   checkStockForm,
   formOf,
   type LabInventoryRow,
@@ -41,7 +42,7 @@ export function StockItemDialog({ row, departments, stock, onClose, onAgain }: S
   const goesOn = useRef(false);
   const draft = useDraft({
     first: row ? formOf(row) : EMPTY,
-    check: checkStockForm,
+    check: row ? checkStockEdit : checkStockForm,
     save: form =>
       row
         ? worded(

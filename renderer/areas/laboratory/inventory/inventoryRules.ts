@@ -98,6 +98,12 @@ export const checkStockForm = ({ inventoryName, stock }: StockForm): Problems<St
   stock: (asNumber(stock) ?? 0) < 0 ? 'At least 0' : undefined,
 });
 
+/** Of something that is in stock already, an emptied number would stay as it was although "updated" is said. */
+export const checkStockEdit = (form: StockForm): Problems<StockForm> => ({
+  ...checkStockForm(form),
+  ...(form.stock === '' && { stock: 'Enter how many there are.' }),
+});
+
 /** A written day as it travels: midnight of the common clock, which every reader takes for that day. */
 const dayAsSent = (day: string) => `${day}T00:00:00.000Z`;
 const whole = (value: unknown) => Math.trunc(asNumber(value) ?? 0);

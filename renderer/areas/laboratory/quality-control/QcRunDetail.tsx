@@ -6,6 +6,7 @@ import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { StatTiles } from '#ui/page/StatTiles';
@@ -18,6 +19,7 @@ import {
   QC_LEVELS,
   QC_RUN_STATUSES,
   QC_SHIFTS,
+  runDay,
   statusOf,
   twoDecimals,
   wordOf,
@@ -30,12 +32,14 @@ interface QcRunDetailProps {
   onOverridden: (id: string) => void;
   /** The list that this run comes from: a measurement may change what the server thinks of the run. */
   runs: { reload: () => Promise<void> };
+  /** The name of the analyser, where it is known. */
+  instrument: string;
 }
 
 const CHANGES = ['lab-quality-control', 'lab-qc-measurements'];
 
 /** One control: its values around the target, and whether it keeps patients' results back. */
-export function QcRunDetail({ run, user, onBack, onOverridden, runs }: QcRunDetailProps) {
+export function QcRunDetail({ run, user, onBack, onOverridden, runs, instrument }: QcRunDetailProps) {
   const [opened, open] = useState<'measurement' | 'override'>();
   const id = idOf(run);
   const [equipmentId, testId] = [asText(run.equipmentId), asText(run.testId)];
@@ -89,6 +93,13 @@ export function QcRunDetail({ run, user, onBack, onOverridden, runs }: QcRunDeta
         ]}
       />
       <PageCard title="Levey-Jennings Chart">
+        <FactList
+          facts={[
+            ['Equipment', instrument || '—'],
+            ['Run Date', runDay(run)],
+            ['Notes', asText(run.notes), true],
+          ]}
+        />
         <Loaded
           from={chart}
           failed="The measurements could not be loaded."

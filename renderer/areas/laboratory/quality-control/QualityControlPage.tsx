@@ -1,6 +1,6 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
-import { asText, idOf } from '#core/kit/answers';
+import { asText, firstOf, idOf } from '#core/kit/answers';
 import { filterByFacility, getLaboratoryScope } from '#core/session/requestScope';
 import { getLaboratoryId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -11,7 +11,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
-import { labEquipmentService } from '../services/labEquipmentService';
+import { type LabEquipment, labEquipmentService } from '../services/labEquipmentService';
 import { type QcRun, qualityControlService } from '../services/qualityControlService';
 import { NewQcRunModal } from './NewQcRunModal';
 import { QcRunDetail } from './QcRunDetail';
@@ -51,6 +51,7 @@ const here: FilteredHere<QcRun, QcFilters> = {
   limit: LIMIT,
   which: 'newest',
 };
+const nameOfInstrument = (each?: LabEquipment) => asText(firstOf(each?.name, each?.equipmentName));
 const isFailed = (run: QcRun) => statusOf(run) === 'failed';
 const everything = { value: 'all', label: 'All' };
 
@@ -91,6 +92,7 @@ export function QualityControlPage({ user }: ScreenProps) {
         onBack={() => open(undefined)}
         onOverridden={() => open(undefined)}
         runs={register}
+        instrument={nameOfInstrument(equipment.data?.find(each => idOf(each) === shown.equipmentId))}
       />
     );
   }
@@ -107,9 +109,24 @@ export function QualityControlPage({ user }: ScreenProps) {
         search="Search by test name or lot number"
         tiles={[
           { label: 'Total Runs', value: figure('total') },
-          { label: 'Passed', value: figure('passed'), color: 'good' },
-          { label: 'Failed', value: figure('failed'), color: counts?.failed ? 'critical' : undefined },
-          { label: 'Overridden', value: figure('overridden'), color: 'urgent' },
+          {
+            label: 'Passed',
+            value: figure('passed'),
+            color: 'good',
+            ...register.tile({ status: 'passed' }),
+          },
+          {
+            label: 'Failed',
+            value: figure('failed'),
+            color: counts?.failed ? 'critical' : undefined,
+            ...register.tile({ status: 'failed' }),
+          },
+          {
+            label: 'Overridden',
+            value: figure('overridden'),
+            color: 'urgent',
+            ...register.tile({ status: 'overridden' }),
+          },
         ]}
         critical={isFailed}
         onOpen={run => open(idOf(run))}

@@ -80,7 +80,8 @@ export function checkRunForm(form: QcRunForm): Problems<QcRunForm> {
     testName: testName.trim() ? undefined : 'Enter the name of the test.',
     lotNumber: lotNumber.trim() ? undefined : 'Enter the lot number.',
     targetMean: asNumber(targetMean) === undefined ? 'Enter the target mean.' : undefined,
-    targetSd: asNumber(targetSd) === undefined ? 'Enter the target SD.' : undefined,
+    // Around a spread of 0 no value would ever be off, and no control would fail.
+    targetSd: (asNumber(targetSd) ?? 0) > 0 ? undefined : 'Enter the target SD, more than 0.',
     runDate: runDate ? undefined : 'Enter the date.',
   };
 }

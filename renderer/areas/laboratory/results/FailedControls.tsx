@@ -24,7 +24,7 @@ const testsOf = (controls: readonly QcRun[]) =>
 /** A value of unknown origin may come from the instrument that measures wrongly. */
 export const missingInstrument = (controls: readonly QcRun[], equipmentId: string): string =>
   controls.length > 0 && !equipmentId
-    ? `The control of ${testsOf(controls)} has failed on one instrument. Choose the instrument that measured these results.`
+    ? `Choose the instrument: the control of ${testsOf(controls)} has failed on one of them.`
     : '';
 
 interface FailedControlsProps {

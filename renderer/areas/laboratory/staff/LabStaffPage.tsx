@@ -178,7 +178,7 @@ export function LabStaffPage({ user }: ScreenProps) {
       {edited && (
         <StaffDialog
           member={edited === 'new' ? undefined : edited}
-          roles={roleChoices(roles.data ?? [])}
+          roles={roles}
           departments={(departments.data ?? []).map(each => ({
             value: idOf(each),
             label: asText(each.name),

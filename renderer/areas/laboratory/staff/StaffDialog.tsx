@@ -3,6 +3,8 @@ import { useEffect, useState } from 'react';
 import { PhoneField } from '#areas/auth/shared/accountPieces';
 import { asText, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { LoadFailed } from '#ui/data/Loaded';
+import type { LoadedState } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { Toast } from '#ui/feedback/Toast';
@@ -15,6 +17,8 @@ import {
   fullNameOf,
   invitationOf,
   invitedId,
+  roleChoices,
+  roleLabel,
   type StaffForm,
 } from './staffRules';
 import type { IssuedPassword } from './TemporaryPasswordDialog';
@@ -22,7 +26,8 @@ import type { IssuedPassword } from './TemporaryPasswordDialog';
 interface StaffDialogProps {
   /** Who is edited; without somebody a new member is invited. */
   member?: LabStaffMember;
-  roles: { value: string; label: string }[];
+  /** Those that may be given. */
+  roles: LoadedState<unknown[]>;
   departments: { value: string; label: string }[];
   /** With which a new number begins. */
   dialCode: string;
@@ -30,6 +35,12 @@ interface StaffDialogProps {
   onPassword: (issued: IssuedPassword) => void;
   onClose: () => void;
 }
+
+/** What somebody has stays in sight, also where it is none of the choices or they could not be loaded. */
+const withOwn = (choices: { value: string; label: string }[], value: string, label: string) =>
+  value && !choices.some(each => each.value === value)
+    ? [{ value, label: label || value }, ...choices]
+    : choices;
 
 interface Saved {
   firstName: string;
@@ -78,6 +89,7 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
     },
   });
   const { values } = draft;
+  const own = { role: asText(member?.role), department: asText(member?.departmentId) };
   const shownPhoto = photo?.address ?? asText(member?.avatarUrl);
   return (
     <FormDialog
@@ -88,6 +100,14 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
       submit={member ? 'Save changes' : 'Send invitation'}
       onClose={onClose}
     >
+      {Boolean(roles.error) && !roles.data && (
+        <LoadFailed
+          error={roles.error}
+          what="The roles could not be loaded."
+          onRetry={roles.reload}
+          busy={roles.refreshing}
+        />
+      )}
       <Group mb="md">
         <StoredAvatar name={fullNameOf(values) || values.email || '?'} src={shownPhoto} size={56} />
         <FileButton
@@ -115,12 +135,18 @@ export function StaffDialog({ member, roles, departments, dialCode, staff, ...pr
             />
           </>
         )}
-        <Select label="Role" withAsterisk placeholder="Choose a role" data={roles} {...draft.field('role')} />
+        <Select
+          label="Role"
+          withAsterisk
+          placeholder="Choose a role"
+          data={withOwn(roleChoices(roles.data ?? []), own.role, roleLabel(own.role))}
+          {...draft.field('role')}
+        />
         <Select
           label="Department"
           placeholder="None"
           clearable
-          data={departments}
+          data={withOwn(departments, own.department, asText(member?.departmentName))}
           {...draft.field('departmentId')}
           value={values.departmentId || null}
         />

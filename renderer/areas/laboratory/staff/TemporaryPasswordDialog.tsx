@@ -31,6 +31,7 @@ export function TemporaryPasswordDialog({
       (await prompt.confirm({
         title: 'Did you write the password down?',
         message: `It is not shown again. Without it ${name} cannot sign in until you reset the password once more.`,
+        danger: true,
         confirmLabel: 'Close',
         cancelLabel: 'Show it',
       }));

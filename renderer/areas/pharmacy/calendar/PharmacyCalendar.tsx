@@ -87,20 +87,22 @@ export function PharmacyCalendar() {
               onRetry={events.reload}
             />
           ) : (
-            <Oldness from={events} />
+            <>
+              <Oldness from={events} />
+              <div aria-busy={events.loading || undefined} className="phc-body">
+                <Schedule
+                  {...{ view, day }}
+                  onView={setView}
+                  onDay={goTo}
+                  entries={events.data ?? []}
+                  onOpen={open}
+                  onMore={showCrowd}
+                  mark={event => event.video && <IconVideo size={12} aria-label="By video" />}
+                  empty={events.data ? 'No Tasks' : ' '}
+                />
+              </div>
+            </>
           )}
-          <div aria-busy={events.loading || undefined} className="phc-body">
-            <Schedule
-              {...{ view, day }}
-              onView={setView}
-              onDay={goTo}
-              entries={events.data ?? []}
-              onOpen={open}
-              onMore={showCrowd}
-              mark={event => event.video && <IconVideo size={12} aria-label="By video" />}
-              empty={events.data ? 'No Tasks' : ' '}
-            />
-          </div>
         </PageCard>
       </div>
       {crowd?.[0] && (
