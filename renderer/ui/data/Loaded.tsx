@@ -115,7 +115,8 @@ export function Oldness({ from }: { from: LoadedState<unknown> }) {
     >
       <IconCloudOff size={14} style={{ flex: 'none' }} />
       <span className="ui-copy-whole">
-        No connection: this is the copy on this device{at && ` as of ${at}`} and may be out of date.
+        No connection: this is the copy on this device{at && ` as of ${at}`} and may be out of date
+        {!at && ' or incomplete'}.
       </span>
       <span className="ui-copy-brief">Copy{at && ` of ${at}`}, no connection</span>
     </Group>

@@ -55,7 +55,7 @@ export function EmailSettings({ facilityId, service, groupsOf, words }: EmailSet
         </Alert>
       )}
       <PageCard>
-        <div className="email-row" data-off={!master || undefined}>
+        <div className="email-row">
           <div>
             <Title order={3}>Master switch</Title>
             <span>{words.master}</span>
