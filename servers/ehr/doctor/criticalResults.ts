@@ -2,6 +2,7 @@ import { listed } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
 import { criticalResults, externalCriticals } from '#servers/sample/criticalResults';
+import { shownPatient } from '#servers/shared/shownPatient';
 
 const waiting = (call: Call, table: string, doctorId: string | undefined): Row[] =>
   call
@@ -10,7 +11,8 @@ const waiting = (call: Call, table: string, doctorId: string | undefined): Row[]
     .filter(row => row.facilityId === call.facilityId && !row.acknowledgedAt)
     .filter(row => !doctorId || row.doctorId === doctorId)
     .filter(row => !call.query.patientId || row.patientId === call.query.patientId)
-    .sort((a, b) => String(b.resultedAt).localeCompare(String(a.resultedAt)));
+    .sort((a, b) => String(b.resultedAt).localeCompare(String(a.resultedAt)))
+    .map(row => ({ ...row, patient: shownPatient(call, row.patientId) }));
 
 /** Results that somebody has to take note of at once. */
 export default routes(ehr => {

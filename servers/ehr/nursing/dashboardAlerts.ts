@@ -1,12 +1,13 @@
 import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Row } from '#servers/kit/table';
+import { shownPatient } from '#servers/shared/shownPatient';
 import { ownPatients } from './nurseScope';
 
 const seenBy = (call: Call) => call.table<{ alertId: string; userId: string }>('seen-alerts');
 
 /** A critical result as an alert for whoever looks after the patient. */
-const alertOf = (result: Row) => ({
+const alertOf = (call: Call, result: Row) => ({
   _id: result._id,
   id: result._id,
   type: 'critical',
@@ -14,6 +15,7 @@ const alertOf = (result: Row) => ({
   message: `${result.testName} ${result.value} critical`,
   patientId: result.patientId,
   patientName: result.patientName,
+  patient: shownPatient(call, result.patientId),
   location: result.room,
   createdAt: result.resultedAt,
 });
@@ -32,7 +34,7 @@ export default routes(ehr => {
       .table('critical-results')
       .all()
       .filter(result => own.has(String(result.patientId)) && !result.acknowledgedAt && !seen.has(result._id))
-      .map(alertOf);
+      .map(result => alertOf(call, result));
   });
   for (const step of ['read', 'acknowledge'])
     ehr.patch(`/dashboard/alerts/:id/${step}`, call =>

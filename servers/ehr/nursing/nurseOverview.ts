@@ -159,9 +159,9 @@ function search(call: Call): Fields {
       .table<Encounter>('encounters')
       .by('patientId', patient._id)
       .find(each => each.status === 'active');
-    const { _id: patientId, firstName, lastName, mrn } = patient;
+    const { _id: patientId, firstName, lastName, mrn, dateOfBirth } = patient;
     return {
-      ...{ patientId, firstName, lastName, mrn },
+      ...{ patientId, firstName, lastName, mrn, dateOfBirth },
       wardName: stay?.ward,
       bedNumber: stay?.bedNumber,
       attendingName: stay?.doctorName,

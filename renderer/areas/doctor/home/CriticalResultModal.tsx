@@ -24,7 +24,7 @@ export function CriticalResultModal({
 }: CriticalResultModalProps) {
   const reported = item.resultedAt ? formatDateTime(item.resultedAt) : item.timeAgo || '—';
   const facts: Fact[] = [
-    ['Patient', item.patientName],
+    ['Patient', [item.patientName, item.whose].filter(Boolean).join(' · ')],
     ['Location', item.location],
     ['Reported', reported],
     ['Ordered by', item.orderedBy],

@@ -55,7 +55,9 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
       <ul className="dr-list" aria-label="Critical results">
         {items.map(item => {
           const value = valueText(item);
-          const line = [item.patientName, item.location, whenText(item)].filter(Boolean).join(' · ');
+          const line = [item.patientName, item.whose, item.location, whenText(item)]
+            .filter(Boolean)
+            .join(' · ');
           return (
             <li key={item.key} data-critical>
               <b>
@@ -100,7 +102,13 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
       {signing && (
         <ReasonDialog
           title="Acknowledge this critical result?"
-          sub={`${[signing.name, valueText(signing)].filter(Boolean).join(' ')} · ${signing.patientName || 'Unknown patient'}`}
+          sub={[
+            [signing.name, valueText(signing)].filter(Boolean).join(' '),
+            signing.patientName || 'Unknown patient',
+            signing.whose,
+          ]
+            .filter(Boolean)
+            .join(' · ')}
           message="You confirm that you know of it and take care of what it needs."
           label="Note"
           placeholder="What you do about it"

@@ -3,6 +3,7 @@ import type { AnalyticsChartSeries } from '#areas/reports/services/analyticsChar
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, dateOnly, parseMoment } from '#core/kit/dates';
+import { namesakeFacts } from '#ui/people/namesakeFacts';
 import type {
   CriticalField,
   CriticalLabAlert,
@@ -272,6 +273,8 @@ export interface CriticalResultItem {
   domain: string;
   patientId: string;
   patientName: string;
+  /** The number and the age that tell two of one name apart. */
+  whose: string;
   location: string;
   resultedAt?: string;
   timeAgo: string;
@@ -290,6 +293,7 @@ export const labCritical = (alert: CriticalLabAlert): CriticalResultItem => ({
   domain: 'lab',
   patientId: asText(alert.patientId),
   patientName: asText(alert.patientName),
+  whose: namesakeFacts({ ...alert }),
   location: asText(alert.room),
   resultedAt: firstOf(alert.resultedAt, alert.criticalNotifiedAt),
   timeAgo: asText(alert.timeAgo),
@@ -308,6 +312,7 @@ export const externalCritical = (row: Fields): CriticalResultItem => ({
   domain: asText(row.domain),
   patientId: asText(row.patientId),
   patientName: asText(row.patientName),
+  whose: namesakeFacts(row),
   location: asText(row.placerOrderNumber),
   resultedAt: asText(row.resultedAt) || undefined,
   timeAgo: asText(row.timeAgo),

@@ -9,6 +9,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
+import { namesakeFacts } from '#ui/people/namesakeFacts';
 import type { AroundViewsProps } from '#ui/shell/viewTable';
 import {
   type DashboardAlert,
@@ -65,6 +66,7 @@ export function CriticalAlerts({ user, onNavigate, children }: AroundViewsProps)
                 <strong>{alert.text}</strong>
                 {[
                   alert.patientName,
+                  namesakeFacts(alert),
                   alert.location,
                   alert.at && [readingDay(alert.at), formatTime(alert.at)].filter(Boolean).join(', '),
                 ]

@@ -9,6 +9,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
+import { patientBirth } from '#ui/people/patientIdentity';
 import { type FoundAnywhere, nurseOverviewService } from '../services/nurseOverviewService';
 import { useNurseOverview } from './NurseOverviewProvider';
 
@@ -19,10 +20,17 @@ const LABEL = 'Find any patient in this hospital';
 const nameOf = ({ firstName, lastName }: FoundAnywhere) =>
   [firstName, lastName].filter(Boolean).join(' ') || 'Unknown patient';
 
-function placeOf({ mrn, wardName, bedNumber, attendingName, attendingCount = 0 }: FoundAnywhere): string {
+function placeOf(found: FoundAnywhere): string {
+  const { mrn, dateOfBirth, wardName, bedNumber, attendingName, attendingCount = 0 } = found;
   const doctor =
     attendingName && (attendingCount > 1 ? `${attendingName} (${attendingCount} doctors)` : attendingName);
-  const facts = [mrn, wardName, bedNumber && `Bed ${bedNumber}`, doctor].filter(Boolean);
+  const facts = [
+    patientBirth({ dateOfBirth }),
+    mrn,
+    wardName,
+    bedNumber && `Bed ${bedNumber}`,
+    doctor,
+  ].filter(Boolean);
   return facts.join(' · ') || 'No ward or bed recorded';
 }
 

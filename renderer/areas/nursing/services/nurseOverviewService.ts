@@ -63,6 +63,7 @@ export interface FoundAnywhere {
   firstName?: string;
   lastName?: string;
   mrn?: string;
+  dateOfBirth?: string;
   wardName?: string;
   bedNumber?: string;
   attendingName?: string;
