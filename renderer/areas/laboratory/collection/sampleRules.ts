@@ -181,11 +181,10 @@ export const fitsSamples = (
   (!urgency || lower(row.urgency) === lower(urgency)) &&
   (!test || lower(row.testLabel).split(', ').includes(lower(test)));
 
-export const searchedText = ({ whose, veltoId, rxId, requestNumber, doctor, barcode }: SampleRow): string => {
+export const searchedText = ({ whose, rxId, requestNumber, doctor, barcode, ...row }: SampleRow): string => {
   const patient = inside(whose.patient);
-  return [whose.patientName, patient.name, veltoId, rxId, requestNumber, doctor, barcode, whose.orderedBy]
-    .map(asText)
-    .join('\n');
+  const numbers = [row.veltoId, row.patientMrn, patient.mrn, rxId, requestNumber, barcode];
+  return [whose.patientName, patient.name, ...numbers, doctor, whose.orderedBy].map(asText).join('\n');
 };
 
 const codesOf = (row: SampleRow): string[] => {

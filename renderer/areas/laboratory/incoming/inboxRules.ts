@@ -1,7 +1,7 @@
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { formatDateTime, parseMoment } from '#core/kit/dates';
 import type { TimelineEvent } from '#ui/page/Timeline';
-import { patientName } from '#ui/people/patientFacts';
+import { patientName, patientNumber } from '#ui/people/patientFacts';
 import { labCatalogService, type TestNames } from '../services/labCatalogService';
 import type { LabRequest } from '../services/labRecords';
 import { displayRequestPatientId, labPatient, testNames } from '../shared/requests/labIdentity';
@@ -112,7 +112,11 @@ const SEARCHED = ['doctor', 'doctorName', 'clinician', 'orderedBy', 'rxId', 'vel
 
 /** What the search looks in. */
 export const searchedText = (row: IncomingRequestRow): string =>
-  [patientName(labPatient(row)), ...SEARCHED.map(field => asText(row[field]))].join('\n');
+  [
+    patientName(labPatient(row)),
+    patientNumber(labPatient(row)),
+    ...SEARCHED.map(field => asText(row[field])),
+  ].join('\n');
 
 export const testsIn = ({ testLabel }: IncomingRequestRow): string[] =>
   testLabel

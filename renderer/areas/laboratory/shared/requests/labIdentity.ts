@@ -32,14 +32,20 @@ export function displayPatientId(entry: Fields | null | undefined): string {
 export const displayRequestPatientId = (request: Fields | null | undefined): string =>
   numberIn(candidates(request), isInner) ?? '—';
 
+/** The laboratory's number with the hospital's, which stands on wristbands and is what a ward reads out. */
+function patientNumbers(entry: Fields): string {
+  const number = displayRequestPatientId(entry);
+  const ofHospital = [inside(entry.patient).mrn, entry.patientMrn].map(asText).filter(id => /^MRN/i.test(id));
+  return [...new Set([number === '—' ? '' : number, ...ofHospital])].filter(Boolean).join(' · ');
+}
+
 /** The patient of a request or sample, as lists and labels show one. */
 export function labPatient(entry: Fields): PatientLike & { gender?: unknown } {
   const patient = inside(entry.patient);
   const name = [entry.patientName, patient.name, patient.display, asText(entry.patient)].map(asText);
-  const number = displayRequestPatientId(entry);
   return {
     patientName: firstOf(...name) ?? '',
-    veltoId: number === '—' ? '' : number,
+    veltoId: patientNumbers(entry),
     dateOfBirth: firstOf(patient.dateOfBirth, entry.dateOfBirth),
     age: firstOf(patient.age, entry.patientAge),
     gender: firstOf(patient.gender, entry.patientGender, entry.gender),
