@@ -14,6 +14,20 @@ import {
   shownRequest,
   tellOrder,
 } from '../shared/laboratory';
+import { linesOf } from '../shared/laboratoryResults';
+
+/** What the health records keep of a report: one line for each value. */
+function fileResults(call: Call, request: Request & Row): void {
+  const { patientId, encounterId, requestingFacilityId: facilityId } = request;
+  const by = { orderedBy: request.requestingClinicianName, status: 'completed' };
+  for (const result of resultsOf(call).by('requestId', request._id))
+    for (const { testName, testCode, value, unit, referenceRange, flag } of linesOf(call, result))
+      call.table('ehr:lab-results').add({
+        ...{ testName, testCode, value, unit, referenceRange, flag },
+        ...{ patientId, encounterId, facilityId, ...by },
+        resultedAt: request.completedAt,
+      });
+}
 
 const isReady = ({ status, dispatchedAt }: Request) => status === 'completed' && !dispatchedAt;
 
@@ -92,6 +106,7 @@ export default routes(lis => {
       dispatchedByName: nameOfUser(call),
     });
     tellOrder(call, sent);
+    fileResults(call, sent);
     const shown = shownRequest(call, sent);
     if (sent.doctorId)
       call.table('ehr:notifications').add({

@@ -172,6 +172,7 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
   const [first] = orders as [Row];
   const lines = orders.map(order => lineOf(call, order));
   const patient = call.table<Patient>('ehr:patients').get(first.patientId);
+  const visit = call.table('ehr:encounters').get(first.encounterId);
   const detectedIssue = orders.flatMap(order => issuesOf(call, order));
   const overrideReason = orders
     .map(order => order.allergyOverrideReason ?? order.interactionOverrideReason)
@@ -190,7 +191,7 @@ function prescriptionOf(call: Call, orders: readonly Row[]): Fields {
     patientName: patient?.fullName,
     patient: patient && shownPatient(patient),
     doctorName: first.doctorName,
-    department: first.department ?? first.visitType ?? (first.encounterId ? 'IPD' : 'OPD'),
+    department: first.department ?? first.visitType ?? visit?.type ?? 'OPD',
     priority: first.priority ?? 'routine',
     facilityId: first.facilityId,
     pharmacyId: pharmacyOf(call),

@@ -43,7 +43,9 @@ export function found(call: Call, prescriptions: readonly Fields[]): Fields[] {
     .filter(each => !priority || each.priority === priority)
     .filter(each => !department || each.department === department)
     .filter(each => {
-      const text = [each.patientName, each.orderNumber, each.medicationNames].flat().join(' ').toLowerCase();
+      const { mrn, veltoId } = (each.patient ?? {}) as Fields;
+      const named = [each.patientName, mrn, veltoId, each.orderNumber, each.medicationNames];
+      const text = named.flat().join(' ').toLowerCase();
       return words.every(word => text.includes(word));
     });
 }
