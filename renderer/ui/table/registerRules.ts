@@ -17,6 +17,18 @@ export const isSame = (a: object, b: object): boolean => JSON.stringify(a) === J
 export const holds = <Filters extends object>(filters: Filters, wanted: Partial<Filters>): boolean =>
   Object.entries(wanted).every(([name, value]) => isSame([filters[name as keyof Filters]], [value]));
 
+const texts = new WeakMap<object, WeakMap<object, string>>();
+
+/** What is searched in a row: put together once, not at every letter that is typed. */
+function searchableText<Row>(row: Row, textOf: (row: Row) => string): string {
+  if (typeof row !== 'object' || row === null) return textOf(row).toLowerCase();
+  const known = texts.get(textOf) ?? new WeakMap<object, string>();
+  texts.set(textOf, known);
+  const text = known.get(row) ?? textOf(row).toLowerCase();
+  known.set(row, text);
+  return text;
+}
+
 /** Rows that hold every typed word somewhere. */
 export function searchRows<Row>(
   rows: readonly Row[],
@@ -26,7 +38,7 @@ export function searchRows<Row>(
   const words = typed.toLowerCase().split(/\s+/).filter(Boolean);
   if (words.length === 0) return rows;
   return rows.filter(row => {
-    const text = textOf(row).toLowerCase();
+    const text = searchableText(row, textOf);
     return words.every(word => text.includes(word));
   });
 }
