@@ -6,12 +6,30 @@ import { begin } from './kit';
 const button = (place: Page | Locator, name: string | RegExp) =>
   place.getByRole('button', { name, exact: typeof name === 'string' });
 
-test('a failed control is measured again without a connection, taken on, and the work is billed', {
+test('a failed control keeps results back, is measured again without a connection and taken on; the work is billed', {
   timeout: 180_000,
 }, async () => {
   const { page, world, problems } = await begin({ page: 'laboratory', as: 'laboratory' });
   const records = (name: string) => world.records<Fields>('lis', name);
   const dialog = page.getByRole('dialog');
+
+  // A value of unknown origin may come from the instrument whose control has failed.
+  const isGlucose = ({ status, tests }: Fields) =>
+    status === 'sample_collected' && /^\[[^\]]*"GLU"/.test(JSON.stringify(tests));
+  const { _id: measuring } = (await records('requests')).find(isGlucose)!;
+  const sample = (await records('samples')).find(each => each.requestId === measuring)!;
+  await button(page, /^Sample collections/).click();
+  await page.getByPlaceholder('Scan or type an ID').fill(String(sample.barcode));
+  await page.keyboard.press('Enter');
+  await button(page, 'Enter Results').first().click();
+  await dialog.getByText(/^The control of Glucose has failed on Chemistry analyser/).waitFor();
+  for (const value of await dialog.locator('input[data-result]').all()) await value.fill('5');
+  await button(dialog, 'Save Results').click();
+  await dialog.getByText(/^Choose the instrument: the control of Glucose/).waitFor();
+  await dialog.getByRole('combobox', { name: 'Instrument' }).click();
+  await page.getByRole('option', { name: 'Chemistry analyser', exact: true }).click();
+  await button(dialog, 'Save Results').click();
+  await page.getByText(/are saved, but not released$/).waitFor();
 
   await button(page, 'Quality control').click();
   await button(page, /^Override Glucose/).click();
