@@ -38,7 +38,7 @@ export function NewQcRunModal({ user, equipment, runs, onClose }: NewQcRunModalP
   const tests = useLoaded({
     load: async signal => {
       const { rows } = await readPages((page, limit) =>
-        labCatalogService.getTests({ page, limit }, { noOffline: true, signal }),
+        labCatalogService.getTests({ page, limit, includeUnavailable: true }, { noOffline: true, signal }),
       );
       return rows.map(controlledTest).filter(({ value, label }) => value && label);
     },
