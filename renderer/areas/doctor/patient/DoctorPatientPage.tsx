@@ -7,6 +7,7 @@ import { type ChartPatient, DoctorPatientChart } from '#areas/patients/shared/Pa
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { visitLink } from '#areas/patients/shared/presentVisit';
 import { usePresentVisit } from '#areas/patients/shared/usePresentVisit';
+import { useWholePatient } from '#areas/patients/shared/useWholePatient';
 import { ReferralComposer } from '#areas/referrals/shared/referralDialogs';
 import { SharedRecordsBanner } from '#areas/referrals/shared/SharedRecordsBanner';
 import { type Fields, idOf } from '#core/kit/answers';
@@ -55,7 +56,8 @@ export const DoctorPatientPage = (props: DoctorPatientPageProps) => (
   </PatientAccess>
 );
 
-function OpenPatient({ patient, backPage, onNavigate }: DoctorPatientPageProps) {
+function OpenPatient({ patient: row, backPage, onNavigate }: DoctorPatientPageProps) {
+  const patient = useWholePatient(row);
   const patientId = idOf(patient);
   const [page, showPage] = useState(patient.openNewVisit ? 'visit' : 'chart');
   const [consultation, showConsultation] = useState<ConsultationRequest>();

@@ -1,13 +1,13 @@
 import { useCallback, useMemo, useState } from 'react';
 import { doctorDashboardService } from '#areas/doctor/services/doctorDashboardService';
-import { type Fields, firstOf, recordOf } from '#core/kit/answers';
+import { type Fields, recordOf } from '#core/kit/answers';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { patientName } from '#ui/people/patientFacts';
-import { type PatientRecord, patientOf } from '../services/patientRecord';
 import { patientService } from '../services/patientService';
 import { useAllergyRecords, useAllergyState } from '../services/usePatientAllergies';
 import type { VitalsReading } from '../services/vitalTypes';
 import { usePresentVisit } from '../shared/usePresentVisit';
+import { useWholePatient } from '../shared/useWholePatient';
 import { vitalHistories } from '../shared/vitals/latestVitals';
 import { loadMedicationOrders, loadNotes, loadVisits } from './chartReads';
 import type { ChartPatient } from './chartTypes';
@@ -34,26 +34,10 @@ const usePiece = <T>(
     changes,
   });
 
-/** Whose record it is: what the row lacks or has kept too long is taken from the record. */
-const IDENTITY = [
-  ...['firstName', 'middleName', 'lastName', 'fullName', 'name', 'gender', 'dateOfBirth'],
-  ...['dateOfBirthEstimated', 'mrn', 'veltoId', 'hospitalNumber', 'isDeceased', 'deceasedDate', 'allergies'],
-];
-
-function withIdentity(row: ChartPatient, record: PatientRecord | undefined): ChartPatient {
-  const known = IDENTITY.filter(field => firstOf(record?.[field]) !== undefined);
-  return { ...row, ...Object.fromEntries(known.map(field => [field, record?.[field]])) };
-}
-
 /** All that the chart's sections share. Mount it anew for another patient. */
 export function usePatientChart(row: ChartPatient) {
   const patientId = String(row._id || row.id || '');
-  const record = usePiece(
-    patientId,
-    async (id, signal) => patientOf(await patientService.getById(id, signal)),
-    ['patients'],
-  );
-  const patient = useMemo(() => withIdentity(row, record.data), [row, record.data]);
+  const patient = useWholePatient(row);
   const name = patientName(patient);
   const [local, setLocal] = useState<LocalVitalReading[]>([]);
 
