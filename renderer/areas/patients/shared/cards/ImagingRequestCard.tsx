@@ -18,12 +18,22 @@ export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () 
   const { request, onOpen } = props;
   const isReady = hasImagingReport(request);
   const ready = keyOf(request.status) === 'dispatched' ? 'Report dispatched — available' : 'Report available';
+  const isCritical = isReady && keyOf(request.resultStatus) === 'critical';
   return (
     <VisitCard
       date={formatDay(firstOf(request.requestedAt, request.createdAt), 'numeric', '--')}
       chip={<Tag color={imagingColor(request.status)}>{inWords(request.status || 'requested')}</Tag>}
+      edge={isCritical ? 'critical' : undefined}
       title={imagingName(request)}
-      foot={isReady ? ready : 'Report not yet available'}
+      foot={
+        isCritical ? (
+          <span className="pc-warning">⚠ {ready} (critical)</span>
+        ) : isReady ? (
+          ready
+        ) : (
+          'Report not yet available'
+        )
+      }
       open={{ label: isReady ? 'View Report →' : 'View Details →', onClick: onOpen }}
     >
       <PriorityTag of={request.priority} critical={['stat', 'emergency']} />
