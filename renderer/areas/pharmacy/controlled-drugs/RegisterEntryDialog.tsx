@@ -4,7 +4,7 @@ import { useEffect, useRef } from 'react';
 import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
 import { getUserDisplayName, patientNumber } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
-import { type DateValue, dateOnly } from '#core/kit/dates';
+import { type DateValue, dateOnly, today } from '#core/kit/dates';
 import { getParentFacilityId } from '#core/session/sessionStore';
 import { useWitness } from '#ui/clinical/WitnessDialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -13,16 +13,17 @@ import { DateInput } from '#ui/inputs/DateInput';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
 import { patientAge } from '#ui/people/patientFacts';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
-import { pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorCode, pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { ControlledDrugPicker } from './ControlledDrugPicker';
 import {
+  amendmentOf,
   buildRegisterEntry,
   type ControlledDrug,
   checkRegisterEntry,
   drugLabel,
   ENTERED_MOVEMENTS,
-  entryWordsOf,
+  hasOtherChanges,
   isCorrection,
   type RegisterEntryForm,
   type RegisterEntryRow,
@@ -37,8 +38,10 @@ async function readShelf(drug: ControlledDrug): Promise<FromShelf> {
   const { rows } = await pharmacyService.getStockInventory({ search: drug.name, limit: 50 });
   const quantityOf = (row: Fields) => asNumber(firstOf(row.remainingQuantity, row.quantity)) ?? 0;
   const own = rows.filter(row => asText(row.medicineId) === drug.id);
-  const usable = own.filter(row => quantityOf(row) > 0);
-  const [first] = (usable.length > 0 ? usable : own).sort((a, b) =>
+  const held = own.filter(row => quantityOf(row) > 0);
+  // What has expired still lies there, and nobody gets any of it.
+  const usable = held.filter(row => !row.expiryDate || dateOnly(row.expiryDate) >= today());
+  const [first] = ([usable, held].find(rows => rows.length > 0) ?? own).sort((a, b) =>
     (a.expiryDate ?? '~').localeCompare(b.expiryDate ?? '~'),
   );
   return {
@@ -93,14 +96,24 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
             ...witnessedBy(second),
           });
         }
-        if (!isCorrection(entry, form)) {
-          const second = await needWitness(witness, `Complete the entry of ${what}${whom}`);
-          return await pharmacyService.updateControlledLog(entry.id, {
-            ...entryWordsOf(form),
+        const corrects = isCorrection(entry, form);
+        // Before the correction, which is made of the entry as it stands; each is witnessed by itself.
+        const completes = !corrects || hasOtherChanges(entry, form);
+        if (completes) {
+          const second = await needWitness(witness, `Complete the entry of ${entry.name}${whom}`);
+          const amended = await pharmacyService.updateControlledLog(entry.id, {
+            ...amendmentOf(entry, form),
             ...witnessedBy(second),
           });
+          if (!corrects) return amended;
         }
-        const second = await needWitness(witness, `Correct the entry to ${what}${whom}`);
+        const second = await needWitness(
+          witness,
+          `Correct the entry to ${what}${whom}`,
+          completes
+            ? 'The correction was not recorded: a second person has to witness it too. The other changes are saved.'
+            : undefined,
+        );
         return await pharmacyService.correctRegisterEntry(entry.id, {
           correctedQuantityDispensed: asNumber(form.quantity),
           correctedMovementType: form.movementType,
@@ -109,10 +122,11 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
         });
       } catch (error) {
         if (pharmacyErrorCode(error) === PHARMACY_CODES.entryFixed)
-          throw new Error(
+          throw reworded(
+            error,
             'That field cannot be edited on a register entry. Record it as a correction with a reason instead.',
           );
-        throw new Error(pharmacyErrorMessage(error, 'Failed to save the record.'));
+        throw reworded(error, pharmacyErrorMessage(error, 'Failed to save the record.'));
       }
     },
     reload,

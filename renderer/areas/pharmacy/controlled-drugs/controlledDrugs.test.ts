@@ -5,6 +5,7 @@ import {
   controlledDrugOf,
   controlledDrugPickHint,
   entryWordsOf,
+  hasOtherChanges,
   isCorrection,
   movementText,
   registerEntryOf,
@@ -42,6 +43,8 @@ test('half an ampoule stays half an ampoule, and only a moved balance needs a co
   expect(checkRegisterEntry({ ...form, ward: 'Surgical' }, entry)).toEqual({});
   expect(checkRegisterEntry({ ...form, quantity: 2 }, entry).reason).toMatch(/is a correction, not an edit/);
   expect(entryWordsOf({ ...form, ward: '' })).toMatchObject({ ward: '', patientName: 'Mary Kila' });
+  const changes = [{ quantity: 2 }, { quantity: 2, batchNumber: 'B7' }, { movementType: 'supply' }];
+  expect(changes.map(change => hasOtherChanges(entry, { ...form, ...change }))).toEqual([false, true, false]);
 });
 
 test('a supply names patient and prescriber, a delivery neither; nothing is written without a medicine', () => {

@@ -192,6 +192,16 @@ export function entryWordsOf(form: RegisterEntryForm): Fields {
   };
 }
 
+/** What an edit writes around an entry, also what it takes away. */
+export const amendmentOf = (entry: RegisterEntryRow, form: RegisterEntryForm): Fields => ({
+  ...entryWordsOf(form),
+  ...(!form.expiryDate && entry.raw.expiryDate ? { expiryDate: null } : {}),
+});
+
+/** Whether more than quantity and movement differ: a correction takes over nothing else. */
+export const hasOtherChanges = (entry: RegisterEntryRow, form: RegisterEntryForm): boolean =>
+  JSON.stringify(entryWordsOf(form)) !== JSON.stringify(entryWordsOf(registerFormOf(entry)));
+
 export const buildRegisterEntry = (form: RegisterEntryForm): Fields => ({
   ...Object.fromEntries(Object.entries(entryWordsOf(form)).filter(([, value]) => value !== '')),
   medicineId: form.drug?.id,

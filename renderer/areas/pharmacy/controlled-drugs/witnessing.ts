@@ -5,9 +5,10 @@ import type { WitnessVerification } from '#ui/clinical/witness';
 export async function needWitness(
   witness: ReturnType<typeof useWitness>,
   action: string,
+  refused = 'Nothing was recorded: a second person has to witness it.',
 ): Promise<WitnessVerification> {
   const second = await witness.ask({ action });
-  if (!second) throw new Error('Nothing was recorded: a second person has to witness it.');
+  if (!second) throw new Error(refused);
   return second;
 }
 
