@@ -1,6 +1,8 @@
 import { Box, Button } from '@mantine/core';
 import { useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { readAllPages } from '#core/kit/allPages';
+import type { Fields } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
@@ -16,7 +18,7 @@ import type { Column } from '#ui/table/tableRules';
 import { PatientMessagesDialog } from '../messages/PatientMessagesDialog';
 import { countText } from '../services/countedUnits';
 import type { HandedOut } from '../services/handedOut';
-import { medicationOrdersService } from '../services/medicationOrdersService';
+import { type MedicationOrder, medicationOrdersService } from '../services/medicationOrdersService';
 import type { OwingRecord } from '../services/owings';
 import { pharmacyService } from '../services/pharmacyService';
 import { dispensingStatusTone } from '../vocabulary';
@@ -96,7 +98,6 @@ export function PatientMedicationProfile({
   const [tab, setTab] = useState<Tab>('medications');
   const [isWriting, setIsWriting] = useState(false);
   const own = { choice: [patientId], when: patientId !== '' };
-  const query = { patientId, limit: 100 };
   const profile = useLoaded({
     ...own,
     load: async signal =>
@@ -105,22 +106,42 @@ export function PatientMedicationProfile({
   });
   const active = useLoaded({
     ...own,
-    load: signal => medicationOrdersService.getActiveByPatient(patientId, undefined, signal),
+    load: async signal => {
+      const { rows } = await readAllPages<MedicationOrder>((page, limit) =>
+        medicationOrdersService.getActiveByPatient(patientId, { page, limit }, signal),
+      );
+      return rows;
+    },
     changes: ['medications', 'orders'],
   });
   const dispensed = useLoaded({
     ...own,
-    load: async signal => (await pharmacyService.getAllDispensingHistory(query, signal)).rows,
+    load: async signal => {
+      const { rows } = await readAllPages<HandedOut>((page, limit) =>
+        pharmacyService.getAllDispensingHistory({ patientId, page, limit }, signal),
+      );
+      return rows;
+    },
     changes: ['dispensing'],
   });
   const owings = useLoaded({
     ...own,
-    load: async signal => (await pharmacyService.getOwings(query, signal)).rows,
+    load: async signal => {
+      const { rows } = await readAllPages<OwingRecord>((page, limit) =>
+        pharmacyService.getOwings({ patientId, page, limit }, signal),
+      );
+      return rows;
+    },
     changes: ['owings'],
   });
   const interventions = useLoaded({
     ...own,
-    load: async signal => (await pharmacyService.getInterventions(query, signal)).map(interventionOf),
+    load: async signal => {
+      const { rows } = await readAllPages<Fields>((page, limit) =>
+        pharmacyService.getInterventions({ patientId, page, limit }, signal),
+      );
+      return rows.map(interventionOf);
+    },
   });
   const back = () => onNavigate(returnTo ?? 'dashboard');
   const patient = profile.data?.patient ?? { _id: patientId, name: 'Unknown Patient' };

@@ -13,8 +13,9 @@ export interface MedicationProfile {
   medicines?: Fields[];
 }
 
+/** An empty list says only that the profile has none: the patient's orders may name some. */
 const listIn = (...values: unknown[]): Fields[] | undefined =>
-  values.find(Array.isArray)?.filter(isRecord) as Fields[] | undefined;
+  values.map(value => (Array.isArray(value) ? value.filter(isRecord) : [])).find(rows => rows.length > 0);
 
 export function medicationProfileOf(answer: unknown, patientId: string): MedicationProfile {
   const profile = recordOf(answer) ?? {};

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Fields } from '#core/kit/answers';
 import { prescriptionRowOf } from '../services/prescriptionRows';
+import { medicationProfileOf } from './profileRows';
 import {
   formatTimeAgo,
   fromAuditEvent,
@@ -95,4 +96,10 @@ test.each([
   [5000, '3 days ago'],
 ])('%s minutes ago', (minutes, text) => {
   expect(formatTimeAgo(ago(minutes / 60), now)).toBe(text);
+});
+
+test('a profile whose list is empty leaves the word to the orders of the patient', () => {
+  const medicines = (profile: Fields) => medicationProfileOf(profile, 'p').medicines;
+  expect(medicines({ name: 'Mary Kila', activeMedications: [] })).toBeUndefined();
+  expect(medicines({ activeMedications: [], currentMedications: [{ name: 'Warfarin' }] })).toHaveLength(1);
 });

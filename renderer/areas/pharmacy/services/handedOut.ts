@@ -51,12 +51,13 @@ export function handedOutOf(row: Fields): HandedOut {
     patient: name,
     person: { mrn: row.patientMrn, ...patient, name },
     rxId: asText(number) || `…${asText(firstOf(row.orderId, idOf(row))).slice(-6)}`,
-    medication: asText(firstOf(row.drugName, row.medicationName, itemOf(row).medicineName)) || 'N/A',
+    medication:
+      asText(firstOf(row.drugName, row.medicationName, row.medicineName, itemOf(row).medicineName)) || 'N/A',
     quantity: asNumber(firstOf(row.quantityDispensed, row.quantity)),
     unit: countedIn(row.unit, row.dosageForm, row.route),
     batches: batchesOf(row),
     dispensedAt: asText(firstOf(row.dispensedAt, row.createdAt)),
-    dispensedBy: asText(firstOf(row.dispensedByName, by)),
+    dispensedBy: asText(firstOf(row.dispensedByName, row.pharmacistName, by)),
     isCollected:
       Boolean(row.collectedAt || row.collectedBy) || asText(row.status).toLowerCase() === 'collected',
     status: asText(row.status) || 'dispensed',

@@ -48,7 +48,8 @@ export function owingRecordOf(row: Fields): OwingRecord {
     orderNumber:
       asText(firstOf(row.orderNumber, order.orderNumber)) || (orderId ? `ORD-${orderId.slice(-6)}` : 'N/A'),
     orderId,
-    status: (asText(row.status) || 'open').toLowerCase(),
+    // What was handed out later is owed no longer, whatever its status still says.
+    status: row.fulfilledAt ? 'fulfilled' : (asText(row.status) || 'open').toLowerCase(),
     writeOffReason: asText(firstOf(row.writeOffReason, row.writeoffReason)),
   };
 }
