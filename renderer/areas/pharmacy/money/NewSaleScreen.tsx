@@ -67,18 +67,28 @@ export function NewSaleScreen({ onNavigate }: ScreenProps) {
   );
 }
 
-function SoldCard({ sale, onNext }: { sale: Fields; onNext: () => void }) {
+function SoldCard({ sale: sold, onNext }: { sale: Fields; onNext: () => void }) {
   const [isPaying, setIsPaying] = useState(false);
-  const [isPaid, setIsPaid] = useState(false);
-  const row = pharmacyBillingRowOf({ ...sale, _id: asText(firstOf(sale.orderId, sale._id)) });
-  const mayPay = !isPaid && ['pending', 'partial'].includes(row.status) && row.balanceAmount > 0;
+  const [sale, setSale] = useState(sold);
+  /** Something was paid, and what is left of the sum was not read yet. */
+  const [isUnread, setIsUnread] = useState(false);
+  const id = asText(firstOf(sold.orderId, sold._id));
+  const row = pharmacyBillingRowOf({ ...sale, _id: id });
+  const mayPay = !isUnread && ['pending', 'partial'].includes(row.status) && row.balanceAmount > 0;
+  const invoice = {
+    reload: async () => {
+      const now = await pharmacyService.getInvoice(id);
+      setSale(before => ({ ...before, ...now }));
+      setIsUnread(false);
+    },
+  };
+  const due = row.balanceAmount > 0 ? `${formatMoney(row.balanceAmount)} to be paid by the patient` : 'paid';
   return (
     <PageCard title="Invoice generated">
       <div className="sale-done">
         <strong>{asText(firstOf(sale.invoiceNumber, sale.orderNumber)) || 'Sale recorded'}</strong>
         <Text>
-          {row.patientName} ·{' '}
-          {isPaid ? 'paid' : `${formatMoney(row.balanceAmount)} to be paid by the patient`}
+          {row.patientName} · {isUnread ? 'payment recorded' : due}
         </Text>
         <div className="sale-foot">
           {mayPay && <Button onClick={() => setIsPaying(true)}>Record Payment</Button>}
@@ -90,8 +100,8 @@ function SoldCard({ sale, onNext }: { sale: Fields; onNext: () => void }) {
       {isPaying && (
         <PaymentDialog
           row={row}
-          onPaid={() => setIsPaid(true)}
-          reload={[]}
+          onPaid={() => setIsUnread(true)}
+          reload={[invoice]}
           onClose={() => setIsPaying(false)}
         />
       )}

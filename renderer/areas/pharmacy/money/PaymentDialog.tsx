@@ -52,9 +52,11 @@ export function PaymentDialog({
         });
         const paying = part ?? balance;
         const recorded = recordedBy(answer, paying);
-        return recorded < paying
-          ? `Only ${formatMoney(recorded)} was still due and is recorded. Give back the rest.`
-          : 'Payment recorded successfully.';
+        if (recorded < paying)
+          return `Only ${formatMoney(recorded)} was still due and is recorded. Give back the rest.`;
+        if (recorded > paying)
+          return `${formatMoney(recorded)} was due by now and is recorded as paid: ${formatMoney(minusMoney(recorded, paying))} more than shown. Collect that too.`;
+        return 'Payment recorded successfully.';
       } catch (error) {
         throw reworded(error, paymentProblem(error));
       }

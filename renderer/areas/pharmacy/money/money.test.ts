@@ -3,7 +3,7 @@ import { billingStatusOf, isOverdueRow, pharmacyBillingRowOf } from './billingRo
 import { claimBatchOf, remittanceProblem, schemeProblem } from './claimRules';
 import { invoiceChangesOf } from './EditInvoiceDialog';
 import { invoiceSheetOf } from './invoiceSheet';
-import { amountProblem, partPayment, paymentProblem, refundProblem } from './paymentRules';
+import { amountProblem, partPayment, paymentProblem, recordedBy, refundProblem } from './paymentRules';
 import { coverageQuoteOf, quoteItemsOf, toInvoiceLine } from './saleRules';
 
 test('a line of a cart keeps its medicine, so that its coverage can be asked for', () => {
@@ -35,6 +35,14 @@ test.each([
   expect(partPayment(amount, 10)).toBe(sent);
   if (problem) expect(amountProblem(amount)).toMatch(problem);
   else expect(amountProblem(amount)).toBeUndefined();
+});
+
+test('a payment in full is what was due when the server took it', () => {
+  const payments = [
+    { amount: 12, paidAt: '2026-03-02T09:00:00.000Z' },
+    { amount: 40, paidAt: '2026-03-01T09:00:00.000Z' },
+  ];
+  expect([recordedBy({ payments }, 10), recordedBy({}, 10)]).toEqual([12, 10]);
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { asNumber, asText, listOf, recordOf } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, listOf, recordOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { pharmacyErrorCode } from '../services/pharmacyErrors';
 
@@ -8,10 +8,16 @@ export function partPayment(amount: unknown, balance: number): number | undefine
   return given !== undefined && given < balance ? given : undefined;
 }
 
-/** What the server has taken: a payment in full is only what a colleague has left of it meanwhile. */
+const timeOf = (payment: Fields) => asText(firstOf(payment.paidAt, payment.date, payment.createdAt));
+
+/**
+ * What the server has taken: a payment in full is whatever is due by then, less after a colleague's payment and more
+ * after another tax or discount.
+ */
 export function recordedBy(answer: unknown, paying: number): number {
-  const last = listOf(recordOf(answer)?.payments).at(-1);
-  return Math.min(paying, asNumber(last?.amount) ?? paying);
+  const payments = listOf(recordOf(answer)?.payments);
+  const last = payments.sort((a, b) => timeOf(a).localeCompare(timeOf(b))).at(-1);
+  return asNumber(last?.amount) ?? paying;
 }
 
 export function amountProblem(amount: unknown): string | undefined {
