@@ -7,7 +7,7 @@ import { statusActionOf } from '#ui/dialogs/statusActions';
 import { FactList } from '#ui/page/FactList';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorCode, pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import {
   type BatchIngredient,
@@ -30,7 +30,8 @@ const decide = async ({ id }: CompoundingBatch, decision: 'release' | 'reject', 
   try {
     await pharmacyService.checkCompoundingBatch(id, decision, notes);
   } catch (error) {
-    throw new Error(
+    throw reworded(
+      error,
       pharmacyErrorCode(error) === 'COMPOUNDING_SELF_CHECK'
         ? 'You cannot check a batch you prepared.'
         : pharmacyErrorMessage(error),

@@ -87,7 +87,10 @@ export function CompoundingFormulaEditor({ formula, reload, onClose }: Compoundi
             ariaLabel={`Ingredient ${at + 1}`}
             placeholder="Medicine name"
             value={each.medicineName}
-            onChange={medicineName => set(at, { medicineName, medicineId: '' })}
+            onChange={medicineName =>
+              // Amount and unit were those of the medicine that stood here.
+              set(at, { medicineName, medicineId: '', ...(each.medicineId && { quantity: '', unit: '' }) })
+            }
             onPick={medicine =>
               set(at, {
                 medicineName: stocked(medicine),

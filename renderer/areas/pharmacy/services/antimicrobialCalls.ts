@@ -43,7 +43,8 @@ export function amsRequestOf(row: Fields): AmsRequest {
   return {
     id: idOf(row),
     patientName,
-    patient: { ...patient, name: patientName },
+    // Whose allergies are read before somebody decides.
+    patient: { ...patient, _id: idOf(patient) || asText(row.patientId), name: patientName },
     medicineName: asText(firstOf(row.medicineName, row.drugName, row.drug)),
     dose: asText(row.dose),
     clinicalJustification: asText(row.clinicalJustification),

@@ -5,7 +5,7 @@ import { statusActionOf } from '#ui/dialogs/statusActions';
 import { PatientLine } from '#ui/people/PatientBar';
 import { identityFacts } from '#ui/people/patientIdentity';
 import type { AmsRequest } from '../services/antimicrobialCalls';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { AMS_REVIEW_OUTCOMES, AMS_STATUSES, approvalOf, rejectionOf, reviewOf } from './amsRules';
 
@@ -16,7 +16,7 @@ const inWords = async (sending: Promise<unknown>) => {
   try {
     return await sending;
   } catch (error) {
-    throw new Error(pharmacyErrorMessage(error));
+    throw reworded(error, pharmacyErrorMessage(error));
   }
 };
 
