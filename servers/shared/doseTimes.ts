@@ -36,8 +36,9 @@ export interface DoseTime {
 /** The planned doses of an order between two moments; none for what is given as needed. */
 export function doseTimes(order: Planned, from: number, to: number): DoseTime[] {
   const frequency = String(order.frequency ?? '').toLowerCase();
-  const began = Date.parse(String(order.startDate ?? order.createdAt ?? ''));
-  const first = Math.max(from, Number.isNaN(began) ? from : began);
+  // A start is often only a day: no dose was due before the medicine was prescribed.
+  const began = [order.startDate, order.createdAt].map(time => Date.parse(String(time ?? '')));
+  const first = Math.max(from, ...began.filter(time => !Number.isNaN(time)));
   const moments: number[] = [];
   if (Array.isArray(order.doseTimes)) {
     moments.push(...order.doseTimes.map(time => Date.parse(String(time))));

@@ -109,11 +109,15 @@ function approve(call: Call<'id'>) {
   if (!toBedId) refuse(400, 'Choose a bed');
   needFreeBed(call, toBedId);
   const meta = (transfer.requestMeta ?? {}) as Fields;
+  const whose = { patientId: transfer.patientId, chiefComplaint: transfer.reason };
+  const visit = staysOf(call)
+    .by('patientId', transfer.patientId)
+    .find(each => each.status === 'active' && each.facilityId === call.facilityId);
   const stay = transfer.admissionId
     ? stayOf(call, transfer.admissionId)
     : // Somebody may have admitted the patient meanwhile.
       (presentStay(call, transfer.patientId) ??
-      admit(call, { patientId: transfer.patientId, chiefComplaint: transfer.reason, ...meta }));
+      admit(call, { ...whose, admittingDoctorId: transfer.requestedById, ...meta }, visit));
   takeBed(call, stay, toBedId);
   const decided = { status: 'approved', toBedId, decidedAt: new Date().toISOString() };
   return shown(call, transfersOf(call).update(transfer._id, decided));

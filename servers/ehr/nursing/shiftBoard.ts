@@ -40,9 +40,16 @@ export function openDoses(call: Call, patientId: string): number[] {
     .sort((a, b) => a - b);
 }
 
-/** What was measured during the stay, as a list shows it. */
+const DAY = 86_400_000;
+
+/** What was measured during the stay or the visit that led to it, as a list shows it. */
 export function vitalsOfStay(call: Call, stay: (Encounter & Row) | undefined): Fields | undefined {
-  const latest = stay && latestOf(call.table<Reading>('patient-vitals').by('encounterId', stay._id));
+  const since = Date.parse(String(stay?.startedAt)) - DAY;
+  const readings = call
+    .table<Reading>('patient-vitals')
+    .by('patientId', stay?.patientId)
+    .filter(({ recordedAt }) => Date.parse(String(recordedAt)) >= since);
+  const latest = stay && latestOf(readings);
   if (!latest?.recordedAt) return undefined;
   const value = (field: string) => (latest[field] as Reading | undefined)?.value;
   const { systolicBP, diastolicBP, recordedAt } = latest;
