@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { Tag } from '#ui/badges/Tag';
+import { namesakeFacts } from '#ui/people/namesakeFacts';
 import type { InpatientTransfer, Ward } from '../services/bedManagementService';
 import { formatDateTime12h } from '../shared/dateTexts';
 import { priority, transferStatus } from './queueWords';
@@ -42,6 +43,7 @@ export function TransferCard(props: TransferCardProps) {
     <article className={`bw-task bw-transfer-${pending ? view.priority : transfer.status}`}>
       <div className="bw-task-head">
         <strong>{view.patientName}</strong>
+        <small>{namesakeFacts({ ...transfer })}</small>
         {!brief && (
           <>
             <transferStatus.Badge of={transfer.status} />
