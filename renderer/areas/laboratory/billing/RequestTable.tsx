@@ -25,6 +25,9 @@ export function RequestTable({ requests, chosen, onChoose, prices, onPrice }: Re
   const toggleAll = () => onChoose(hasAll ? [] : completed);
   const toggle = ({ id }: BillableLabRequest) =>
     onChoose(chosen.includes(id) ? chosen.filter(each => each !== id) : [...chosen, id]);
+  const priced = requests.filter(({ id }) => chosen.includes(id));
+  // The same test of two requests has two prices.
+  const names = priced.flatMap(({ tests }) => tests.map(({ name }) => name));
   const s = completed.length === 1 ? '' : 's';
   return (
     <section aria-label="Lab requests">
@@ -62,12 +65,12 @@ export function RequestTable({ requests, chosen, onChoose, prices, onPrice }: Re
               const { id, tests, priority, date, status } = request;
               const isOpen = isCompleted(request);
               const isChosen = chosen.includes(id);
-              const names = tests.map(({ name }) => name).join(', ') || shownNumber(request);
+              const title = tests.map(({ name }) => name).join(', ') || shownNumber(request);
               return (
                 <tr key={id} data-closed={!isOpen || undefined}>
                   <td>
                     <Checkbox
-                      aria-label={`${names}, ${shownNumber(request)}`}
+                      aria-label={`${title}, ${shownNumber(request)}`}
                       disabled={!isOpen}
                       checked={isChosen}
                       onChange={() => toggle(request)}
@@ -75,7 +78,7 @@ export function RequestTable({ requests, chosen, onChoose, prices, onPrice }: Re
                   </td>
                   {/* biome-ignore lint/a11y/useKeyWithClickEvents: the box before it does the same by keyboard */}
                   <td onClick={() => isOpen && toggle(request)}>
-                    {names}
+                    {title}
                     <small>
                       {shownNumber(request)}
                       {tests.length > 1 && ` · ${tests.length} tests`}
@@ -97,24 +100,23 @@ export function RequestTable({ requests, chosen, onChoose, prices, onPrice }: Re
       </p>
       {chosen.length > 0 && (
         <div className="lbl-prices">
-          {requests
-            .filter(({ id }) => chosen.includes(id))
-            .flatMap(({ id, tests }) =>
-              tests.map(({ code, name, price }) => {
-                const key = LAB_INVOICE_PRICE_KEY(id, code);
-                return (
-                  <MoneyInput
-                    key={key}
-                    label={name}
-                    size="xs"
-                    disabled={!code}
-                    placeholder={price === undefined ? 'Usual price' : price.toFixed(2)}
-                    value={asNumber(prices[key]) ?? ''}
-                    onChange={typed => onPrice(key, typed)}
-                  />
-                );
-              }),
-            )}
+          {priced.flatMap(request =>
+            request.tests.map(({ code, name, price }) => {
+              const key = LAB_INVOICE_PRICE_KEY(request.id, code);
+              const isTwice = names.indexOf(name) !== names.lastIndexOf(name);
+              return (
+                <MoneyInput
+                  key={key}
+                  label={isTwice ? `${name} · ${shownNumber(request)}` : name}
+                  size="xs"
+                  disabled={!code}
+                  placeholder={price === undefined ? 'Usual price' : price.toFixed(2)}
+                  value={asNumber(prices[key]) ?? ''}
+                  onChange={typed => onPrice(key, typed)}
+                />
+              );
+            }),
+          )}
         </div>
       )}
     </section>
