@@ -2,13 +2,11 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { enterLabScope } from '#areas/auth/laboratory/labContext';
-import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startLabWork } from '#ui/testing/startLabWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
-import { bloodBankService } from '../services/bloodBankService';
 import { BloodBankPage } from './BloodBankPage';
 
 let world: TestWorld;
@@ -43,7 +41,8 @@ test('units that could not be looked for are not "none", and one that somebody e
   const chosen = () => (candidate.element() as HTMLInputElement).value;
   const number = /BU-\d+/.exec(chosen())?.[0];
   const unit = (await world.records('ehr', 'blood-bank/units')).find(each => each.unitNumber === number);
-  await bloodBankService.updateUnitStatus(idOf(unit), 'discarded');
+  // Done elsewhere: this page must not hear of it before it asks.
+  await world.put('ehr', 'blood-bank/units', [{ ...unit, status: 'discarded' }]);
   await page.getByRole('combobox', { name: 'Result' }).click();
   await page.getByRole('option', { name: 'Compatible', exact: true }).click();
   await button('Record Crossmatch').click();
