@@ -39,6 +39,9 @@ test('half an ampoule stays half an ampoule, and only a moved balance needs a co
   });
   const form = registerFormOf(entry);
   expect([form.quantity, movementText(entry)]).toEqual([2.5, '−2.5\u00a0ampoules']);
+  expect(['mL', ' Units', ''].map(units => movementText({ ...entry, units }))).toEqual([
+    ...['−2.5\u00a0mL', '−2.5\u00a0units', '−2.5\u00a0units'],
+  ]);
   expect(isCorrection(entry, { ...form, ward: 'Surgical' })).toBe(false);
   expect(checkRegisterEntry({ ...form, ward: 'Surgical' }, entry)).toEqual({});
   expect(checkRegisterEntry({ ...form, quantity: 2 }, entry).reason).toMatch(/is a correction, not an edit/);

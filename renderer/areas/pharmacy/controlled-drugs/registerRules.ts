@@ -66,7 +66,11 @@ export function movementText({ quantity, units, movementType }: RegisterEntryRow
   if (quantity === undefined) return 'N/A';
   const isIn = movementType === 'adjustment' ? quantity > 0 : ['receipt', 'return'].includes(movementType);
   const sign = quantity === 0 ? '' : isIn ? '+' : '−';
-  return `${sign}${countText(Math.abs(quantity), countedIn(units, '', ''))}`;
+  const unit = countedIn(units, '', '');
+  // "5 mL" must not read as 5 units.
+  if (unit === 'unit' && !/^(units?)?$/i.test(units.trim()))
+    return `${sign}${Math.abs(quantity).toLocaleString('en')}\u00A0${units.trim()}`;
+  return `${sign}${countText(Math.abs(quantity), unit)}`;
 }
 
 /** A medicine that is kept under lock, as the stock has it. */
