@@ -207,7 +207,7 @@ export function MedicationIssuesFeed() {
       />
       {feed.data && feed.data.missing.length > 0 && (
         <Alert role="alert" color="yellow" icon={<IconAlertTriangle size={18} />} mb="md">
-          Not everything is listed: the {feed.data.missing.join(' and the ')} could not be read.{' '}
+          Not everything is listed: the {feed.data.missing.join(' and the ')} could not be read to the end.{' '}
           <Button size="compact-xs" variant="default" loading={feed.refreshing} onClick={feed.reload}>
             Try again
           </Button>

@@ -6,6 +6,7 @@ import type { Fields } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
@@ -171,6 +172,8 @@ export function PatientMedicationProfile({
       </>
     );
   }
+  // Nobody's medicines stand under "Unknown Patient" only because the name is still on its way.
+  if (profile.loading) return <SkeletonRows />;
   const fact = (text = '') => (profile.data ? text || 'Not recorded' : undefined);
   const medicines = profile.data?.medicines;
   const shownMedicines = { ...active, ...(medicines && { data: medicines, error: null, loading: false }) };

@@ -55,6 +55,8 @@ export async function loadMedicationIssues(range: string, signal?: AbortSignal):
     'audit trail': events,
   };
   const failed = Object.entries(sources).filter(([, { hasFailed }]) => hasFailed);
+  // The trail goes back for ever, its newest events are enough; of the others each row may be a matter of today.
+  const cut = Object.entries(sources).filter(([, source]) => source !== events && !source.isComplete);
   if (failed.length === 4) throw new Error('Could not load medication issues.');
   return {
     items: mergeSafetyItems(
@@ -67,7 +69,7 @@ export async function loadMedicationIssues(range: string, signal?: AbortSignal):
       },
       range,
     ),
-    missing: failed.map(([name]) => name),
+    missing: [...new Set([...cut, ...failed].map(([name]) => name))],
     outcomes,
   };
 }
