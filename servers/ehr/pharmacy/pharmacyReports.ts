@@ -268,7 +268,8 @@ export default routes(ehr => {
   );
   ehr.post(at.reportSchedules, call => {
     checkRequired(call.body, ['name', 'recipients']);
-    const next = new Date(Date.now() + 7 * 86_400_000).toISOString();
+    const days = { daily: 1, monthly: 30 }[String(call.body.frequency)] ?? 7;
+    const next = new Date(Date.now() + days * 86_400_000).toISOString();
     const own = { createdByName: `${call.user.firstName} ${call.user.lastName}`, nextRunAt: next };
     return call
       .table('pharmacy-report-schedules')

@@ -246,10 +246,14 @@ function change(call: Call<'id'>) {
   const tax = Number(call.body.taxPercentage ?? sale.taxPercentage);
   const sums = reckon(sale.lineItems as never, discount, tax);
   const covered = sale.payers.map(each => -each.coveredAmount);
+  const balanceAmount = sum([sums.totalAmount, ...covered, -sale.paidAmount]);
+  if (balanceAmount < 0) refuse(422, 'The discount is more than what is still due');
+  const { billingStatus, paidAmount } = sale;
   return shown(
     salesOf(call).update(sale._id, {
       ...sums,
-      balanceAmount: sum([sums.totalAmount, ...covered, -sale.paidAmount]),
+      balanceAmount,
+      billingStatus: billingStatus === 'draft' ? billingStatus : stateOf({ paidAmount, balanceAmount }),
       ...(contactNumber !== undefined && { contactNumber }),
       ...(notes !== undefined && { notes }),
     }),

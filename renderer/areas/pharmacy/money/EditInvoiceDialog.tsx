@@ -6,6 +6,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyBillingRow } from './billingRows';
 
@@ -67,7 +68,8 @@ function InvoiceForm({ row, invoice, reload, onClose }: EditInvoiceDialogProps &
         await pharmacyService.updateInvoice(row.id, invoiceChangesOf(first, form));
       } catch (error) {
         const isClosed = /paid|cancel|refunded/i.test(apiErrorMessage(error, ''));
-        throw new Error(
+        throw reworded(
+          error,
           isClosed
             ? 'Paid or closed invoices cannot be edited.'
             : 'Failed to update invoice. Please try again.',

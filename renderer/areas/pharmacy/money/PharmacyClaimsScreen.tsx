@@ -15,7 +15,7 @@ import { DataTable } from '#ui/table/DataTable';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorCode } from '../services/pharmacyErrors';
+import { pharmacyErrorCode, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { NewClaimBatchDialog, NewRemittanceDialog } from './claimDialogs';
 import { CLAIM_STATUSES, type ClaimBatch, claimBatchOf, type Remittance, remittanceOf } from './claimRules';
@@ -26,7 +26,7 @@ const inWords = async (sending: Promise<unknown>, words: (error: unknown) => str
   try {
     return await sending;
   } catch (error) {
-    throw new Error(words(error));
+    throw reworded(error, words(error));
   }
 };
 
