@@ -1,6 +1,6 @@
 import { Alert, Button, Title } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
-import { formatDay } from '#core/kit/dates';
+import { formatDay, today } from '#core/kit/dates';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
@@ -53,7 +53,14 @@ const release = step({
   label: 'Release',
   tone: 'good',
   warn: batch =>
-    `${batch.formula} may then be given to patients. You confirm that lots, quantities and label agree.`,
+    [
+      batch.beyondUseDate &&
+        batch.beyondUseDate < today() &&
+        `Its beyond use date, ${formatDay(batch.beyondUseDate)}, has passed.`,
+      `${batch.formula} may then be given to patients. You confirm that lots, quantities and label agree.`,
+    ]
+      .filter(Boolean)
+      .join(' '),
   ask,
   needsConnection: true,
   send: (batch, { notes }) => decide(batch, 'release', notes),
