@@ -30,6 +30,9 @@ export interface GuidelineImport {
   errors: { row: string; errors: string[] }[];
 }
 
+/** The most rows that one search brings. */
+export const MOST_GUIDELINES = 500;
+
 const collection = 'medicine-indications';
 // Doses are suggested from these rows at once, so nobody may believe a row saved that is not.
 const atOnce = { collection, noOffline: true };
@@ -38,7 +41,7 @@ const atOnce = { collection, noOffline: true };
 export const medicineIndicationsService = {
   getMedicineIndications: async (search: string, signal?: AbortSignal): Promise<TreatmentGuidelineRow[]> =>
     expectList<TreatmentGuidelineRow>(
-      await apiClient.get(pharmacyAt('indications'), { search, limit: 500 }, { _noMerge: true, signal }),
+      await apiClient.get(pharmacyAt('indications'), { search, limit: MOST_GUIDELINES }, { _noMerge: true, signal }),
       'indications',
     ),
   importMedicineIndications: async (rows: readonly Fields[]): Promise<GuidelineImport> => {

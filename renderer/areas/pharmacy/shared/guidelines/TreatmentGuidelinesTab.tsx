@@ -27,6 +27,7 @@ import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import {
+  MOST_GUIDELINES,
   medicineIndicationsService,
   type TreatmentGuidelineRow,
 } from '../../services/medicineIndicationsService';
@@ -179,13 +180,20 @@ export function TreatmentGuidelinesTab() {
           empty="No treatment guidelines yet. Import the guideline sheet or add a row."
         >
           {all => (
-            <DataTable
-              label="Treatment guidelines"
-              rows={all}
-              columns={columns}
-              next={row => ({ label: 'Edit', onClick: () => setEdited(row) })}
-              actions={row => [{ label: 'Remove', danger: true, onClick: () => setRemoved(row) }]}
-            />
+            <>
+              <DataTable
+                label="Treatment guidelines"
+                rows={all}
+                columns={columns}
+                next={row => ({ label: 'Edit', onClick: () => setEdited(row) })}
+                actions={row => [{ label: 'Remove', danger: true, onClick: () => setRemoved(row) }]}
+              />
+              {all.length >= MOST_GUIDELINES && (
+                <Text size="sm" c="gray.7" p="md">
+                  Only the first {MOST_GUIDELINES} rows are shown. Search for the others.
+                </Text>
+              )}
+            </>
           )}
         </Loaded>
       </PageCard>
@@ -218,7 +226,9 @@ const isAge = (text: string) => {
   return text.trim() === '' || (years !== undefined && years >= 0 && years <= 130);
 };
 
-const checkGuideline = ({ minAgeYears, maxAgeYears }: Editor): Problems<Editor> => ({
+const checkGuideline = ({ minAgeYears, maxAgeYears, ...row }: Editor): Problems<Editor> => ({
+  // Suggested without its unit, a dose would be prescribed in milligrams.
+  ...((row.dose || row.dosePerKg) && !row.doseUnit && { doseUnit: 'Choose the unit of the dose.' }),
   ...(!isAge(minAgeYears) && { minAgeYears: 'Min age must be from 0 to 130 years.' }),
   ...(!isAge(maxAgeYears) && { maxAgeYears: 'Max age must be from 0 to 130 years.' }),
 });
