@@ -50,6 +50,7 @@ const dispensing = tasks('medication', {
   approve: 'Verify prescriptions',
   dispense: 'Dispense medicines',
 });
+const stock = tasks('stock', { create: 'Receive stock', update: 'Change stock' });
 const clinicalTasks = tasks('task', {
   create: 'Create tasks',
   update: 'Work on tasks',
@@ -102,11 +103,13 @@ export const SCREEN_ACCESS_RULES: Readonly<Record<string, ScreenRule>> = {
   },
   prescriptions: { label: 'Prescriptions', view: read('medication'), tasks: dispensing },
   'dispensing-queue': { label: 'Dispensing', view: read('medication'), tasks: dispensing },
-  stock: {
-    label: 'Stock',
-    view: read('medication'),
-    tasks: tasks('stock', { create: 'Receive stock', update: 'Change stock' }),
-  },
+  stock: { label: 'Stock', view: read('medication'), tasks: stock },
+  'ward-stock': { label: 'Ward Stock', view: read('medication'), tasks: stock },
+  warehouse: { label: 'Warehouse', view: read('medication'), tasks: stock },
+  'controlled-drugs': { label: 'Controlled Drugs', view: read('medication') },
+  compounding: { label: 'Compounding', view: read('medication') },
+  stewardship: { label: 'Stewardship', view: read('medication') },
+  'medication-issues': { label: 'Medication Issues', view: read('medication') },
   drugMaster: {
     label: 'Drug Master',
     view: read('medication'),

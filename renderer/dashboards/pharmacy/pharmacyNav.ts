@@ -1,7 +1,7 @@
 import type { ShellNavItem } from '#ui/shell/navItems';
 import { homeEntry } from '../homeEntry';
 
-const entry = (id: string, label: string, icon: string): ShellNavItem => ({ id, label, icon, ungated: true });
+const entry = (id: string, label: string, icon: string): ShellNavItem => ({ id, label, icon });
 
 /** The pharmacy's sidebar: first what waits at the counter, then the shelves, then everything around them. */
 export const PHARMACY_NAV_PAGES: ShellNavItem[] = [
