@@ -95,14 +95,20 @@ test('a corrected entry stays in the register beside the one that takes its plac
     .toBeVisible();
   await expect.element(quantity).toHaveValue('5');
 
+  // What else was changed is kept too, each under a signature of its own.
+  await page.getByRole('textbox', { name: 'Batch' }).fill('B-77');
   await button('Record the correction').click();
-  await page.getByLabelText('Witness email or username').fill('seniorpharmacist');
-  await page.getByLabelText('Witness password', { exact: true }).fill(SAMPLE_PASSWORD);
-  await button('Confirm as witness').click();
+  for (const what of [/^Complete the entry/, /^Correct the entry/]) {
+    await expect.element(page.getByText(what)).toBeVisible();
+    await page.getByLabelText('Witness email or username').fill('seniorpharmacist');
+    await page.getByLabelText('Witness password', { exact: true }).fill(SAMPLE_PASSWORD);
+    await button('Confirm as witness').click();
+  }
   await expect.element(page.getByText('Register entry saved')).toBeVisible();
   const after = await logs();
   expect(after).toHaveLength(before + 1);
   expect(after.filter(each => each.isVoided)).toHaveLength(1);
+  expect(after.filter(each => each.batchNumber === 'B-77')).toHaveLength(2);
   await world.close();
 });
 
@@ -123,5 +129,11 @@ test('what the server refuses is said, and the sale stays as it was', async () =
   await expect.element(page.getByLabelText('Quantity of Aciclovir 200 mg')).toHaveValue('1');
   await button('Checkout').click();
   await expect.element(page.getByText(/to be paid by the patient/)).toBeVisible();
+  await button('Record Payment').click();
+  await page.getByLabelText('Amount received').fill('0.1');
+  await button(/^Record payment of/).click();
+  await expect.element(page.getByText('Payment recorded successfully.')).toBeVisible();
+  // The rest is still owed.
+  await expect.element(button('Record Payment')).toBeVisible();
   await world.close();
 });
