@@ -121,6 +121,8 @@ export const forgetOvertaken = (key: string, { record, address }: Place, isCerta
 interface Kind {
   /** Its author needed the server's word at once. */
   isUrgent?: boolean;
+  /** It gives values that a colleague may give too. */
+  isSetting: boolean;
   isChange: boolean;
   place?: Place;
 }
@@ -129,14 +131,14 @@ interface Kind {
 export async function rememberAttempt(
   write: readonly unknown[],
   { key, savedAt, body }: FirstAttempt<unknown>,
-  { isUrgent, isChange, place }: Kind,
+  { isUrgent, isSetting, isChange, place }: Kind,
 ): Promise<void> {
   const stamps: string[] = [];
   mapStamps(body, savedAt, stamp => {
     stamps.push(stamp);
     return stamp;
   });
-  const time = isChange ? SAME_CHANGE_MS : isUrgent ? SAME_PAYMENT_MS : SAME_ENTRY_MS;
+  const time = isSetting ? SAME_CHANGE_MS : isUrgent ? SAME_PAYMENT_MS : SAME_ENTRY_MS;
   const attempt = { key, savedAt, until: performance.now() + time, stamps, place, isChange };
   for (const name of await namesOf(write, body, savedAt)) attempts.set(name, attempt);
 }

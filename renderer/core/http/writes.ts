@@ -152,11 +152,12 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         ? { record: `${source} ${itemId}`, address: `${method} ${path}` }
         : undefined;
     const isStep = Object.keys((first.body as object | undefined) ?? {}).length === 0;
+    const isSetting = method !== 'POST';
     // What is created anew under an empty body (an invoice of all charges) is no step of a record.
-    const isChange = method !== 'POST' || (isStep && place !== undefined);
+    const isChange = isSetting || (isStep && place !== undefined);
     const remember = async () => {
       if (place) forgetOvertaken(key, place, false);
-      await rememberAttempt(same, first, { isUrgent: noOffline, isChange, place });
+      await rememberAttempt(same, first, { isUrgent: noOffline, isSetting, isChange, place });
     };
     /** Whoever gives up now has to see on the lists what became of it. */
     const leaveOpen = async () => {
