@@ -2,7 +2,7 @@ import { apiClient } from '#core/http/apiClient';
 import type { Fields } from '#core/kit/answers';
 import { queryOf } from '#core/kit/paths';
 import type { ReadQuery } from '#core/session/facilityReads';
-import { AT_ONCE, pharmacyPage, pharmacyStep } from './pharmacyCalls';
+import { AT_ONCE, movingStock, pharmacyPage, pharmacyStep } from './pharmacyCalls';
 import { pharmacyAt } from './pharmacyRoutes';
 
 const LOGS = 'controlled-logs';
@@ -11,7 +11,7 @@ const LOGS = 'controlled-logs';
 export const controlledDrugCalls = {
   /** A second entry takes the place of the first one, which stays to be read. */
   correctRegisterEntry: (id: string, correction: Fields & { reason: string; witnessToken: string }) =>
-    pharmacyStep('correctControlledLog', id, correction, LOGS, AT_ONCE),
+    movingStock(pharmacyStep('correctControlledLog', id, correction, LOGS, AT_ONCE)),
   /** The register between two days, as the server writes it. */
   exportControlledLogs: (startDate: string, endDate: string): Promise<Blob> =>
     apiClient.getBlob(`${pharmacyAt('exportControlledLogs')}${queryOf({ startDate, endDate })}`),

@@ -1,3 +1,4 @@
+import { emitDataChanged } from '#core/events/dataChanged';
 import { apiClient, type PostOptions } from '#core/http/apiClient';
 import { expectList, expectPage, expectRecord, type Fields, type Page } from '#core/kit/answers';
 import { type ReadQuery, readAsSent, readOfFacility } from '#core/session/facilityReads';
@@ -64,6 +65,13 @@ export const pharmacyChange = (
   options: { noOffline?: boolean } = {},
 ): Promise<unknown> =>
   apiClient.patch(pharmacyAt(route, id), changes, { collection, itemId: id, ...options });
+
+/** For writes of other records that also put something on the shelf or take it off: lists of stock load anew. */
+export async function movingStock<Answer>(writing: Promise<Answer>): Promise<Answer> {
+  const answer = await writing;
+  emitDataChanged('stock-inventory', 'update');
+  return answer;
+}
 
 /**
  * Money, controlled drugs and whatever else the server must judge at once: without it the person is told so,

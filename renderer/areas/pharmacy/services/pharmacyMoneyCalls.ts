@@ -4,6 +4,7 @@ import { queryOf } from '#core/kit/paths';
 import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 import {
   AT_ONCE,
+  movingStock,
   pharmacyAdd,
   pharmacyChange,
   pharmacyList,
@@ -47,7 +48,7 @@ export const pharmacyMoneyCalls = {
     checkout: Checkout,
     options: { idempotencyKey?: string } = {},
   ): Promise<Fields & { invoiceGenerated?: boolean }> =>
-    expectRecord(await pharmacyAdd('checkout', checkout, INVOICES, { ...AT_ONCE, ...options })),
+    expectRecord(await movingStock(pharmacyAdd('checkout', checkout, INVOICES, { ...AT_ONCE, ...options }))),
   getBillingList: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('billing', query, signal, 'orders', 'billing', 'invoices'),
   getInvoice: (id: string, signal?: AbortSignal) =>
@@ -61,11 +62,13 @@ export const pharmacyMoneyCalls = {
   refundInvoice: (id: string, reason?: string) =>
     pharmacyStep('refundInvoice', id, { ...(reason && { reason }) }, INVOICES, AT_ONCE),
   deleteInvoice: (id: string, reason: string): Promise<unknown> =>
-    apiClient.delete(`${pharmacyAt('invoice', id)}${queryOf({ reason })}`, {
-      collection: INVOICES,
-      itemId: id,
-      ...AT_ONCE,
-    }),
+    movingStock(
+      apiClient.delete(`${pharmacyAt('invoice', id)}${queryOf({ reason })}`, {
+        collection: INVOICES,
+        itemId: id,
+        ...AT_ONCE,
+      }),
+    ),
 
   getPayerSchemes: (signal?: AbortSignal) => pharmacyList('schemes', { limit: 100 }, signal, 'schemes'),
   createPayerScheme: (scheme: { name: string; code: string; defaultCoveragePercentage?: number }) =>

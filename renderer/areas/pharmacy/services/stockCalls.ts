@@ -3,6 +3,7 @@ import { asText, expectRecord, type Fields, firstOf } from '#core/kit/answers';
 import type { ReadQuery } from '#core/session/facilityReads';
 import {
   AT_ONCE,
+  movingStock,
   pharmacyAdd,
   pharmacyChange,
   pharmacyList,
@@ -119,7 +120,11 @@ export const stockCalls = {
     pharmacyPage('controlledLogs', query, signal, 'logs', 'records'),
   getControlledLogsDashboard: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyRecord('controlledDashboard', undefined, query, signal),
-  createControlledLog: (entry: Fields) => pharmacyAdd('controlledLogs', entry, 'controlled-logs', AT_ONCE),
+  createControlledLog: (entry: Fields) => {
+    const writing = pharmacyAdd('controlledLogs', entry, 'controlled-logs', AT_ONCE);
+    // What is handed out for an order leaves the shelf with its dispensing.
+    return entry.orderId ? writing : movingStock(writing);
+  },
   updateControlledLog: (id: string, changes: Fields) =>
     pharmacyChange('controlledLog', id, changes, 'controlled-logs', AT_ONCE),
   createControlledCount: async (count: Fields): Promise<Fields> =>
@@ -127,7 +132,7 @@ export const stockCalls = {
   getCdDestructions: (query?: ReadQuery, signal?: AbortSignal) =>
     pharmacyPage('destructions', query, signal, 'destructions'),
   createCdDestruction: (destruction: Fields & { witnessToken: string }) =>
-    pharmacyAdd('destructions', destruction, 'controlled-logs', AT_ONCE),
+    movingStock(pharmacyAdd('destructions', destruction, 'controlled-logs', AT_ONCE)),
   generateRegulatoryReturn: (periodStart: string, periodEnd: string) =>
     pharmacyAdd('returns', { periodStart, periodEnd }, 'regulatory-returns', AT_ONCE),
   getRegulatoryReturns: (query?: ReadQuery, signal?: AbortSignal) =>
@@ -141,7 +146,8 @@ export const stockCalls = {
     pharmacyChange('formula', id, changes, 'compounding-formulas'),
   getCompoundingBatches: (status?: string, signal?: AbortSignal) =>
     pharmacyList('batches', { status }, signal, 'batches'),
-  createCompoundingBatch: (batch: Fields) => pharmacyAdd('batches', batch, 'compounding-batches', AT_ONCE),
+  createCompoundingBatch: (batch: Fields) =>
+    movingStock(pharmacyAdd('batches', batch, 'compounding-batches', AT_ONCE)),
   checkCompoundingBatch: (id: string, decision: string, notes: string) =>
     pharmacyStep('checkBatch', id, { decision, notes }, 'compounding-batches', AT_ONCE),
 
