@@ -12,7 +12,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { ControlledDrugPicker } from './ControlledDrugPicker';
 import {
@@ -106,7 +106,7 @@ function DestructionDialog({ reload, onClose }: DestructionDialogProps) {
           authoriserToken: authoriser.witnessToken,
         });
       } catch (error) {
-        throw new Error(`${pharmacyErrorMessage(error)} Both have to sign in again.`);
+        throw reworded(error, `${pharmacyErrorMessage(error)} Both have to sign in again.`);
       }
     },
     reload,

@@ -3,7 +3,7 @@ import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import type { Checkout } from '../services/pharmacyMoneyCalls';
 import { pharmacyService } from '../services/pharmacyService';
 import { settlePayers } from './payerChoice';
@@ -52,7 +52,7 @@ export function useSale({ patientId, onSold, noInvoice, failed }: SaleOptions) {
     try {
       return await sending;
     } catch (error) {
-      throw new Error(pharmacyErrorMessage(error, failed));
+      throw reworded(error, pharmacyErrorMessage(error, failed));
     }
   };
 
