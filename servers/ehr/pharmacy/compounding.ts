@@ -3,6 +3,7 @@ import { refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { compounded, formulas } from '#servers/sample/pharmacyCare';
+import { enterInRegister } from '#servers/shared/controlledRegister';
 import { pharmacyOf, stockOfPharmacy, takeFromShelf, usableQuantity } from '#servers/shared/pharmacyShelves';
 import { isVerifier } from './prescriptions';
 
@@ -21,10 +22,10 @@ const here = (call: Call, table: string): Row[] =>
 
 const me = ({ user }: Call) => ({ id: user._id, name: `${user.firstName} ${user.lastName}` });
 
-const codeOf = (call: Call, medicineId: unknown) =>
+const productOf = (call: Call, medicineId: unknown) =>
   stockOfPharmacy(call)
     .by('medicineId', String(medicineId))
-    .find(batch => batch.facilityId === pharmacyOf(call))?.drugCode;
+    .find(batch => batch.facilityId === pharmacyOf(call));
 
 /** A preparation lasts as long as its recipe says, and never longer than what is in it. */
 function beyondUse(formula: Row, ingredients: readonly Ingredient[]): string {
@@ -38,17 +39,26 @@ function prepare(call: Call) {
   const formula = call.table('compounding-formulas').need(call.body.formulaId);
   if (formula.superseded) refuse(422, 'This formula was replaced by another one');
   const ingredients = call.body.ingredients as Ingredient[];
-  const coded = ingredients.map(each => ({ ...each, drugCode: codeOf(call, each.medicineId) }));
-  const short = coded.find(each => each.drugCode && usableQuantity(call, each.drugCode) < each.quantityUsed);
-  if (short?.drugCode) {
+  const stocked = ingredients.flatMap(each => {
+    const product = productOf(call, each.medicineId);
+    return product ? { ...each, product } : [];
+  });
+  const short = stocked.find(({ product, quantityUsed }) => {
+    return usableQuantity(call, product.drugCode) < quantityUsed;
+  });
+  if (short) {
     refuse(422, `There is not enough ${short.medicineName}`, {
       code: 'INSUFFICIENT_INGREDIENT',
       requestedQuantity: short.quantityUsed,
-      totalAvailable: usableQuantity(call, short.drugCode),
+      totalAvailable: usableQuantity(call, short.product.drugCode),
     });
   }
-  for (const { drugCode, quantityUsed } of coded)
-    if (drugCode) takeFromShelf(call, drugCode, Math.ceil(quantityUsed), 'compounded');
+  for (const { product, quantityUsed } of stocked) {
+    const used = Math.ceil(quantityUsed);
+    takeFromShelf(call, product.drugCode, used, 'compounded');
+    const why = { correctionReason: `Used for ${String(formula.name)}` };
+    if (product.isControlledDrug) enterInRegister(call, product, 'adjustment', -used, why);
+  }
   return call.table('compounding-batches').add({
     ...call.body,
     formulaName: formula.name,

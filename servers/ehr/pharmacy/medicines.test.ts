@@ -188,3 +188,15 @@ test('every figure and list of the pharmacy has something to show', async () => 
   await as('pharmacist');
   expect(await service.getReportSection('financial')).not.toHaveProperty('billed');
 });
+
+test('a controlled drug that goes into a preparation leaves the register too', async () => {
+  const { medicineId, held } = await morphine();
+  const [shelfBefore, before] = [await held(), (await balance(medicineId))!];
+  const part = { medicineId, medicineName: 'Morphine 10 mg' };
+  const formula = { name: 'Morphine gel', ingredients: [{ ...part, quantity: 4, unit: 'ampoules' }] };
+  await service.createCompoundingFormula(formula);
+  const made = (await service.getCompoundingFormulas()).find(({ name }) => name === formula.name);
+  const lot = { ...part, lotNumber: 'L1', expiryDate: '2099-01-31', quantityUsed: 4 };
+  await service.createCompoundingBatch({ formulaId: idOf(made), ingredients: [lot] });
+  expect([await held(), await balance(medicineId)]).toEqual([shelfBefore - 4, before - 4]);
+});
