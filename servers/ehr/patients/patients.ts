@@ -1,4 +1,4 @@
-import { isAdmin } from '#servers/kit/accounts';
+import { isAdmin, isMember } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
@@ -332,9 +332,11 @@ function listDirectory(call: Call, type?: string) {
 }
 
 function list(call: Call) {
-  const { facilityId: _own, ...asked } = call.query;
+  const { facilityId, ...asked } = call.query;
   const query = { ...asked, search: withoutDialCode(asked.search) };
-  const isListed = (patient: Patient) => patient.isActive !== false && isHere(patient, call.facilityId);
+  // Who works in a pharmacy and in its hospital looks for the hospital's patients from there.
+  const place = facilityId && isMember(call.user, facilityId) ? facilityId : call.facilityId;
+  const isListed = (patient: Patient) => patient.isActive !== false && isHere(patient, place);
   const rows = select(patientsOf(call), query, { search: SEARCHED }, isListed);
   return paged(rows, query, { show: row => shown(call, row) });
 }

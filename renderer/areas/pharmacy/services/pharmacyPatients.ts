@@ -39,11 +39,14 @@ function servedPatient(row: Fields): Fields | undefined {
   const id = recordIdIn(row.patientId, patient.id, patient._id, patient.patientId);
   const fullName = nameOf(patient) || asText(row.patientName);
   if (!id || !fullName) return undefined;
-  const { gender, age } = patient;
+  const { gender, age, dateOfBirth } = patient;
+  const mrn = asText(firstOf(patient.mrn, row.patientMrn));
   return {
     id,
     fullName,
     veltoId: asText(firstOf(patient.veltoId, row.patientVeltoId, patient.mrn, row.patientMrn)),
+    ...(mrn && { mrn }),
+    ...(dateOfBirth !== undefined && { dateOfBirth }),
     ...(gender !== undefined && { gender }),
     ...(age !== undefined && { age }),
     _source: 'pharmacy-order',
