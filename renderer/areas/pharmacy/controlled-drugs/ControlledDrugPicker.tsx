@@ -33,6 +33,8 @@ export function ControlledDrugPicker({ label = 'Medicine', error, ...choice }: C
   return (
     <RecordSearch
       label={label}
+      // Two brands or forms may have one name and strength.
+      description={choice.value?.detail}
       required
       placeholder="Search controlled drugs…"
       mb="md"

@@ -1,6 +1,7 @@
 import { Alert, NumberInput, Select, SimpleGrid, Textarea, TextInput, Title } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
 import { useEffect, useRef } from 'react';
+import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { type DoctorRecord, doctorsService } from '#areas/doctor/services/doctorsService';
 import { getUserDisplayName, patientNumber } from '#core/display/names';
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
@@ -18,6 +19,7 @@ import { pharmacyService } from '../services/pharmacyService';
 import { ControlledDrugPicker } from './ControlledDrugPicker';
 import {
   amendmentOf,
+  amountText,
   buildRegisterEntry,
   type ControlledDrug,
   checkRegisterEntry,
@@ -80,13 +82,14 @@ interface RegisterEntryDialogProps {
 /** Writes into the register of controlled drugs, which a second person witnesses. */
 export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDialogProps) {
   const witness = useWitness(pharmacyService.witnessVerify);
+  const unclear = useUnclearPayment();
   const taken = useRef<Partial<FromShelf>>({});
   const draft = useDraft<RegisterEntryForm, unknown>({
     first: registerFormOf(entry),
     check: form => checkRegisterEntry(form, entry),
     save: async form => {
       const name = form.drug ? drugLabel(form.drug) : (entry?.name ?? '');
-      const what = `${form.quantity} ${form.units || 'of'} ${name}`;
+      const what = `${amountText(asNumber(form.quantity) ?? 0, form.units)} of ${name}`;
       const whom = form.patientName ? ` for ${form.patientName}` : '';
       try {
         if (!entry) {
@@ -131,6 +134,7 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
     },
     reload,
     done: entry ? 'Register entry saved' : 'Entry recorded in the register',
+    onFailed: unclear.onFailed,
     onDone: onClose,
   });
   const { values, field, change } = draft;
@@ -265,6 +269,7 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
           {text('duration', 'Duration')}
           {text('route', 'Route')}
         </SimpleGrid>
+        {unclear.hint}
       </FormDialog>
       {witness.dialog}
     </>

@@ -61,16 +61,21 @@ export const registerEntryOf = (row: Fields, at = 0): RegisterEntryRow => ({
   raw: row,
 });
 
+/** "3 tablets", "5 mL" */
+export function amountText(quantity: number, units: string): string {
+  const unit = countedIn(units, '', '');
+  // "5 mL" must not read as 5 units.
+  if (unit === 'unit' && !/^(units?)?$/i.test(units.trim()))
+    return `${quantity.toLocaleString('en')}\u00A0${units.trim()}`;
+  return countText(quantity, unit);
+}
+
 /** "−3 tablets", "+20 vials" */
 export function movementText({ quantity, units, movementType }: RegisterEntryRow): string {
   if (quantity === undefined) return 'N/A';
   const isIn = movementType === 'adjustment' ? quantity > 0 : ['receipt', 'return'].includes(movementType);
   const sign = quantity === 0 ? '' : isIn ? '+' : '−';
-  const unit = countedIn(units, '', '');
-  // "5 mL" must not read as 5 units.
-  if (unit === 'unit' && !/^(units?)?$/i.test(units.trim()))
-    return `${sign}${Math.abs(quantity).toLocaleString('en')}\u00A0${units.trim()}`;
-  return `${sign}${countText(Math.abs(quantity), unit)}`;
+  return `${sign}${amountText(Math.abs(quantity), units)}`;
 }
 
 /** A medicine that is kept under lock, as the stock has it. */
