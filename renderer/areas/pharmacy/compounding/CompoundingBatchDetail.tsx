@@ -1,6 +1,6 @@
 import { Alert, Button, Title } from '@mantine/core';
 import { IconInfoCircle } from '@tabler/icons-react';
-import { formatDay, today } from '#core/kit/dates';
+import { formatDay } from '#core/kit/dates';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
@@ -14,6 +14,7 @@ import {
   COMPOUNDING_BATCH_STATUSES,
   type CompoundingBatch,
   isOwnBatch,
+  isPastUse,
 } from './compoundingRules';
 
 const columns: Column<BatchIngredient>[] = [
@@ -54,9 +55,7 @@ const release = step({
   tone: 'good',
   warn: batch =>
     [
-      batch.beyondUseDate &&
-        batch.beyondUseDate < today() &&
-        `Its beyond use date, ${formatDay(batch.beyondUseDate)}, has passed.`,
+      isPastUse(batch) && `Its beyond use date, ${formatDay(batch.beyondUseDate)}, has passed.`,
       `${batch.formula} may then be given to patients. You confirm that lots, quantities and label agree.`,
     ]
       .filter(Boolean)

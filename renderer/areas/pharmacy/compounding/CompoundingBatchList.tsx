@@ -2,6 +2,7 @@ import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { formatDay } from '#core/kit/dates';
+import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -14,6 +15,7 @@ import {
   COMPOUNDING_BATCH_STATUSES,
   type CompoundingBatch,
   type CompoundingFormula,
+  isPastUse,
 } from './compoundingRules';
 import { NewCompoundingBatchModal } from './NewCompoundingBatchModal';
 
@@ -34,8 +36,13 @@ const columns: Column<Row>[] = [
     id: 'beyond',
     title: 'Beyond Use Date',
     value: row => row.beyondUseDate,
-    cell: row => formatDay(row.beyondUseDate),
-    width: 150,
+    cell: row => (
+      <>
+        {formatDay(row.beyondUseDate)}{' '}
+        {isPastUse(row) && row.status !== 'rejected' && <Tag color="critical">Expired</Tag>}
+      </>
+    ),
+    width: 190,
   },
 ];
 

@@ -100,6 +100,9 @@ export const batchOf = (row: Fields): CompoundingBatch => ({
 export const isOwnBatch = ({ preparedBy }: CompoundingBatch, userId: string): boolean =>
   preparedBy.id !== '' && preparedBy.id === userId;
 
+export const isPastUse = ({ beyondUseDate }: CompoundingBatch, day = today()): boolean =>
+  beyondUseDate !== '' && beyondUseDate < day;
+
 export interface FormulaForm {
   name: string;
   instructions: string;
