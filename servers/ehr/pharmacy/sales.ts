@@ -290,7 +290,12 @@ function list(call: Call) {
   return paged(
     rows.sort((a, b) => b.createdAt.localeCompare(a.createdAt)),
     call.query,
-    { show: ({ payers, payments, ...sale }) => sale },
+    {
+      show: ({ payers, payments, ...sale }) => ({
+        ...sale,
+        dateOfBirth: call.table('patients').get(sale.patientId)?.dateOfBirth,
+      }),
+    },
   );
 }
 

@@ -29,6 +29,7 @@ const columns: Column<Row>[] = [
     title: 'Patient',
     value: row => row.patientName,
     cell: row => <PatientCell patient={row.person} />,
+    width: 230,
   },
   { id: 'for', title: 'For', value: row => row.summary, whole: true },
   {

@@ -73,6 +73,8 @@ export function pharmacyBillingRowOf(row: Fields, at = 0): PharmacyBillingRow {
       ...patient,
       name: patientName,
       mrn: firstOf(row.mrn, patient.mrn),
+      // An infant's age is more than "0".
+      dateOfBirth: firstOf(row.dateOfBirth, row.dob, patient.dateOfBirth, patient.dob),
       gender: row.gender,
       age: row.age,
     },

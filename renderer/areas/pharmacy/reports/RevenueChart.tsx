@@ -90,6 +90,7 @@ export function RevenueChart({ period }: { period: PharmacyPeriod }) {
             >
               <LineChart
                 h={260}
+                curveType="linear"
                 data={points}
                 dataKey="name"
                 xAxisProps={{ tickFormatter: pointLabel }}

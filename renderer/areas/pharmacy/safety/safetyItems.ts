@@ -119,7 +119,7 @@ export function fromFiledIssue(issue: Fields, at: number): MedicationSafetyItem 
     title: readableTitle(firstOf(issue.issueType, issue.type)) || 'Medication issue',
     description: displayText(pick([issue], 'description', 'summary', 'notes')),
     patientName: displayText(firstOf(issue.patient, issue.patientName)) || '—',
-    patientId: displayText(pick([issue, issue.patient], 'veltoId', 'patientNumber', 'mrn')),
+    patientId: displayText(pick([issue, issue.patient], 'mrn', 'patientNumber', 'veltoId')),
     drugName: displayText(pick([issue], 'medication', 'medicationName', 'drugName')) || '—',
     ward: displayText(firstOf(issue.wardLabel, issue.ward)),
     caughtBy: CAUGHT[caught] ?? caught,
@@ -164,7 +164,7 @@ export function fromOrderAlert(
         ? `Clinical decision support flagged a ${word} interaction on this order.`
         : 'Clinical decision support flagged a safety issue on this order.'),
     patientName: row.patient,
-    patientId: displayText(pick([row.person], 'veltoId', 'patientNumber', 'mrn', 'patientCode')),
+    patientId: displayText(pick([row.person], 'mrn', 'patientNumber', 'veltoId', 'patientCode')),
     drugName: row.lines.map(({ name }) => name).join(', ') || row.medications,
     ward: '',
     department: row.department,
@@ -223,7 +223,7 @@ export function fromAuditEvent(event: Fields, at: number): MedicationSafetyItem 
   if (!severity) return undefined;
   const text = (...names: string[]) => displayText(pick(holders, ...names));
   const patient = pick(holders, 'patient', 'patientName', 'patientFullName');
-  const numbers = ['veltoId', 'patientNumber', 'mrn', 'patientMrn', 'patientCode', 'patientDisplayId'];
+  const numbers = ['mrn', 'patientMrn', 'patientNumber', 'veltoId', 'patientCode', 'patientDisplayId'];
   return {
     ...NOTHING,
     key: text('id', '_id', 'eventId', 'auditId') || `mi-${at}`,

@@ -26,6 +26,10 @@ function Whose({ request }: { request: AmsRequest }) {
   return (
     <div className="ams-whose">
       <PatientLine patient={request.patient} allergies={allergies} />
+      <p>
+        <b>{medicineOf(request)}</b>
+        {request.dose && ` · ${request.dose}`}
+      </p>
       {request.clinicalJustification && <p>{request.clinicalJustification}</p>}
     </div>
   );
