@@ -4,7 +4,7 @@ import { useState } from 'react';
 import { asText, type Page } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
-import { Loaded } from '#ui/data/Loaded';
+import { Loaded, LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -114,8 +114,8 @@ export function ReconciliationList({ entries }: { entries: LoadedState<Page<Reco
   );
 }
 
-/** A wrong number gives somebody another one's results, and numbers look alike: people read names. */
-function WhoseOrder({ number }: { number: string }) {
+/** The order of that number, once it is known whose it is; `null` where there is none. */
+function useOrderOf(number: string) {
   const [asked] = useDebouncedValue(number, 300);
   const found = useLoaded({
     choice: [asked],
@@ -126,8 +126,22 @@ function WhoseOrder({ number }: { number: string }) {
       return rows.filter(({ placerOrderNumber }) => placerOrderNumber === asked);
     },
   });
-  if (asked !== number || !found.data) return null;
-  const [order] = found.data;
+  const order = asked !== number || !found.data ? undefined : (found.data[0] ?? null);
+  return { order, found };
+}
+
+/** A wrong number gives somebody another one's results, and numbers look alike: people read names. */
+function WhoseOrder({ order, found }: ReturnType<typeof useOrderOf>) {
+  if (found.error && !found.data)
+    return (
+      <LoadFailed
+        error={found.error}
+        what="Whose order this is could not be looked up."
+        onRetry={found.reload}
+        busy={found.refreshing}
+      />
+    );
+  if (order === undefined) return null;
   if (!order)
     return (
       <Text size="sm" mt="xs" c="red.7" role="status">
@@ -150,11 +164,13 @@ interface LinkModalProps {
 }
 
 function ReconciliationLinkModal({ entry, reload, onClose }: LinkModalProps) {
-  const draft = useDraft({
+  const draft = useDraft<{ placerOrderNumber: string }, number>({
     first: { placerOrderNumber: entry.placerOrderNumber ?? '' },
-    check: ({ placerOrderNumber }) => ({
-      ...(!placerOrderNumber.trim() && { placerOrderNumber: 'Enter the order number.' }),
-    }),
+    check: ({ placerOrderNumber }) => {
+      if (!placerOrderNumber.trim()) return { placerOrderNumber: 'Enter the order number.' };
+      // Pressed faster than the name appears, a slip would reach somebody else's record.
+      return looked.order ? {} : { placerOrderNumber: 'Wait until it says below whose order this is.' };
+    },
     save: ({ placerOrderNumber }) =>
       diagnosticsExchangeService.resolveReconciliation(entry.id, placerOrderNumber.trim()),
     done: applied => `Linked — ${applied} result(s) attached`,
@@ -162,6 +178,7 @@ function ReconciliationLinkModal({ entry, reload, onClose }: LinkModalProps) {
     reload,
     onDone: onClose,
   });
+  const looked = useOrderOf(draft.values.placerOrderNumber.trim());
   return (
     <FormDialog
       title="Link Result to Order"
@@ -180,7 +197,7 @@ function ReconciliationLinkModal({ entry, reload, onClose }: LinkModalProps) {
         </Text>
       )}
       <TextInput label="Order number" placeholder="PLC-…" {...draft.field('placerOrderNumber')} />
-      <WhoseOrder number={draft.values.placerOrderNumber.trim()} />
+      <WhoseOrder {...looked} />
     </FormDialog>
   );
 }
