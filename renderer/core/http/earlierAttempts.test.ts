@@ -41,6 +41,17 @@ test.each([401, 429])('a %s in between does not make a second payment of the thi
   expect(await notes()).toHaveLength(2);
 });
 
+test('the part that is paid by card does not make a second payment of the one in cash', async () => {
+  const options = { ...now, operation: 'update', itemId: ID } as const;
+  const pay = (amount: number) =>
+    apiClient.post(`/patients/${ID}/notes`, { note: String(amount), amount }, options);
+  await world.fail({ mode: 'cut', method: 'POST', times: 1 });
+  await expect(pay(50)).rejects.toThrow();
+  await pay(30);
+  await pay(50);
+  expect((await notes()).sort()).toEqual(['30', '50']);
+});
+
 test('what is witnessed anew is still the same write, as it was signed first', async () => {
   const destroy = (witnessToken: string, witnessName: string) =>
     apiClient.post(`/patients/${ID}/notes`, { note: 'destroyed 3', witnessToken, witnessName }, now);

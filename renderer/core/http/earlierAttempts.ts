@@ -108,7 +108,7 @@ export const forgetAttempt = (key: string): void => forget(attempt => attempt.ke
 
 /**
  * A record was changed otherwise since: setting it back is no repetition, which would be answered and not done. What
- * adds up, like a payment, stays the same one, unless another one has certainly gone the same way.
+ * may add up stays the same one, unless another one has certainly gone the same way.
  */
 export const forgetOvertaken = (key: string, { record, address }: Place, isCertain: boolean): void =>
   forget(

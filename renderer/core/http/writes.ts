@@ -1,5 +1,6 @@
 import { emitDataChanged } from '#core/events/dataChanged';
 import { listen } from '#core/events/windowEvents';
+import { isRecord } from '#core/kit/answers';
 import { bodyWithServerIds, looksLikeId, segmentsOf, textToSend } from '#core/offline/localIds';
 import {
   createUuid,
@@ -147,11 +148,14 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const { key } = first;
     const row = { endpoint: path, method, source, operation, itemId, data: first.body, userId: user };
     const unchanged = () => inCopies(() => unchangedFields({ ...row, collection }));
+    const fields = isRecord(first.body) ? first.body : {};
+    // The part that was paid by card leaves the one in cash as unclear as it was.
+    const isPayment = method === 'POST' && fields.amount !== undefined;
     const place =
-      itemId && operation !== 'create'
+      itemId && operation !== 'create' && !isPayment
         ? { record: `${source} ${itemId}`, address: `${method} ${path}` }
         : undefined;
-    const isStep = Object.keys((first.body as object | undefined) ?? {}).length === 0;
+    const isStep = Object.keys(fields).length === 0;
     const isSetting = method !== 'POST';
     // What is created anew under an empty body (an invoice of all charges) is no step of a record.
     const isChange = isSetting || (isStep && place !== undefined);
