@@ -114,6 +114,8 @@ export default routes(lis => {
         facilityId: sent.requestingFacilityId,
         title: 'Laboratory results are ready',
         message: `${String(shown.patientName)}: ${(sent.tests ?? []).map(each => each.testName).join(', ')}`,
+        patientId: sent.patientId,
+        patientName: shown.patientName,
         type: 'lab_result',
         priority: 'normal',
         isRead: false,

@@ -206,6 +206,7 @@ function notifyDoctor(call: Call<'id'>): Fields {
       facilityId: request.requestingFacilityId,
       title: 'Critical laboratory result',
       message: `${String(shownRequest(call, request).patientName)}: ${found.join(', ')}`,
+      patientId: request.patientId,
       type: 'critical',
       priority: 'high',
       isRead: false,

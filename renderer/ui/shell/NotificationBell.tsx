@@ -40,6 +40,8 @@ const labSource = {
   markAll: () => lisClient.post('/notifications/mark-all-read', {}, { collection: 'lab-notifications' }),
 };
 
+const LOOKING_MS = 60_000;
+
 /** What the signed-in person was told, behind a bell that shows when some of it is new. */
 export function NotificationBell(props: NotificationBellProps) {
   const { userId = '', isLab = false, fetchFn } = props;
@@ -53,6 +55,8 @@ export function NotificationBell(props: NotificationBellProps) {
     choice: [isLab, userId, fetchFn !== undefined],
     when: fetchFn !== undefined || userId !== '',
     load: () => (fetchFn ? fetchFn() : source.list(userId)),
+    // The frame stays all shift long, and some news, such as a critical picture, is told here alone.
+    every: LOOKING_MS,
     // Each screen may bring a frame of its own, whose bell must not forget the dot for a moment.
     remember: 'notifications',
   });

@@ -2,6 +2,7 @@ import { type ComponentType, useCallback, useEffect, useMemo, useReducer, useSta
 import { usePermissions } from '#core/access/accessControl';
 import { type StoredSessionUser, watchFacilityManagementFlags } from '#core/session/sessionStore';
 import type { ShellNavItem } from './navItems';
+import { type BellNotification, notifiedPatient } from './notificationRules';
 import { RoleDashboardShell, type RoleDashboardShellProps } from './RoleDashboardShell';
 import { facilityModules } from './shellSlots';
 import { StandingFrame } from './standingFrame';
@@ -62,6 +63,11 @@ export function RoleViews({
     [views.navigate, researchFrom],
   );
 
+  const openNotification = (item: BellNotification) => {
+    const patient = notifiedPatient(item);
+    if (patient && table.patientDetails) navigate('patientDetails', patient);
+  };
+
   const permissions = usePermissions({ enabled: !frame?.isLab });
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => watchFacilityManagementFlags(redraw), []);
@@ -84,6 +90,7 @@ export function RoleViews({
       activeNavId={under ?? home}
       onNavClick={id => navigate(id as ViewName)}
       onProfileClick={table.profile && (() => navigate('profile'))}
+      onNotificationClick={openNotification}
       onLogout={onLogout}
       roleLabel={roleLabel}
       customBreadcrumb={place.length > 0 ? place.join(' / ') : undefined}

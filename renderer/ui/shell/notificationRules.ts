@@ -36,6 +36,13 @@ export function unreadCount(items: readonly BellNotification[], serverCount?: nu
   return Math.max(here, serverCount - onlyReadHere);
 }
 
+/** Whom a notification is about, for opening their record. */
+export function notifiedPatient({ patientId, patientName, data }: Fields): Fields | undefined {
+  const more = isRecord(data) ? data : {};
+  const _id = asText(firstOf(patientId, more.patientId));
+  return _id ? { _id, name: asText(firstOf(patientName, more.patientName)) } : undefined;
+}
+
 /** The number of unread ones as the server counts them, where it does. */
 export function serverUnread(answer: unknown): number | undefined {
   const meta = isRecord(answer) && isRecord(answer.meta) ? answer.meta : {};

@@ -54,9 +54,18 @@ function report(call: Call<'id'>) {
   const done = step(call, [...BEGUN, ...SIGNED], isSigned ? 'amended' : 'reported', signed);
   if (request.doctorId) {
     const isCritical = body.resultStatus === 'critical';
+    const whose = call.table<Patient>('patients').get(request.patientId);
     notify(call, String(request.doctorId), {
-      title: isSigned ? 'Imaging report amended' : 'Imaging report ready',
-      message: `${String(request.studyDescription ?? request.bodyPart)} · ${String(request.requestNumber)}`,
+      title: isCritical
+        ? 'Critical imaging result'
+        : isSigned
+          ? 'Imaging report amended'
+          : 'Imaging report ready',
+      message: [whose?.fullName, request.studyDescription ?? request.bodyPart, request.requestNumber]
+        .filter(Boolean)
+        .join(' · '),
+      patientId: request.patientId,
+      patientName: whose?.fullName,
       type: isCritical ? 'critical_result' : 'imaging',
       priority: isCritical ? 'urgent' : 'normal',
     });
