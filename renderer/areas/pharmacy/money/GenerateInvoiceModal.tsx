@@ -4,6 +4,7 @@ import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { type Fields, idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
+import { mayLeave } from '#ui/dialogs/unsaved';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { patientName } from '#ui/people/patientFacts';
 import { CartLines } from './CartLines';
@@ -20,14 +21,12 @@ interface GenerateInvoiceModalProps {
 /** Makes an invoice, or a draft of one, of what lies in a patient's cart. */
 export function GenerateInvoiceModal({ onDone, onClose }: GenerateInvoiceModalProps) {
   const [patient, setPatient] = useState<FoundPatient | null>(null);
+  /** Another patient begins with nothing of this one's: neither notes nor payers. */
+  const choose = async (next: FoundPatient | null) => {
+    if (await mayLeave()) setPatient(next);
+  };
   return (
-    <CartDialog
-      key={idOf(patient)}
-      patient={patient}
-      onPatient={setPatient}
-      onDone={onDone}
-      onClose={onClose}
-    />
+    <CartDialog key={idOf(patient)} patient={patient} onPatient={choose} onDone={onDone} onClose={onClose} />
   );
 }
 
