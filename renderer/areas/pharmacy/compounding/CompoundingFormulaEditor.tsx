@@ -91,13 +91,15 @@ export function CompoundingFormulaEditor({ formula, reload, onClose }: Compoundi
               // Amount and unit were those of the medicine that stood here.
               set(at, { medicineName, medicineId: '', ...(each.medicineId && { quantity: '', unit: '' }) })
             }
-            onPick={medicine =>
+            onPick={medicine => {
+              const isOther = each.medicineId !== '' && each.medicineId !== idOf(medicine);
               set(at, {
                 medicineName: stocked(medicine),
                 medicineId: idOf(medicine),
-                unit: each.unit || asText(medicine.unit),
-              })
-            }
+                unit: (!isOther && each.unit) || asText(medicine.unit),
+                ...(isOther && { quantity: '' }),
+              });
+            }}
             search={async search =>
               search ? pharmacyService.getMedicines({ search, page: 1, limit: 10 }) : []
             }

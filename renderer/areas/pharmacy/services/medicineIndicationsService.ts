@@ -41,7 +41,11 @@ const atOnce = { collection, noOffline: true };
 export const medicineIndicationsService = {
   getMedicineIndications: async (search: string, signal?: AbortSignal): Promise<TreatmentGuidelineRow[]> =>
     expectList<TreatmentGuidelineRow>(
-      await apiClient.get(pharmacyAt('indications'), { search, limit: MOST_GUIDELINES }, { _noMerge: true, signal }),
+      await apiClient.get(
+        pharmacyAt('indications'),
+        { search, limit: MOST_GUIDELINES },
+        { _noMerge: true, signal },
+      ),
       'indications',
     ),
   importMedicineIndications: async (rows: readonly Fields[]): Promise<GuidelineImport> => {
