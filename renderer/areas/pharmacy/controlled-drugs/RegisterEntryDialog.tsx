@@ -35,6 +35,8 @@ import { needWitness, witnessedBy } from './witnessing';
 
 type FromShelf = Pick<RegisterEntryForm, 'batchNumber' | 'expiryDate' | 'units' | 'stockLocation' | 'dose'>;
 
+const NO_SHELF: FromShelf = { batchNumber: '', expiryDate: '', units: '', stockLocation: '', dose: '' };
+
 /** The batch that is to be used first, as the stock has it. */
 async function readShelf(drug: ControlledDrug): Promise<FromShelf> {
   const { rows } = await pharmacyService.getStockInventory({ search: drug.name, limit: 50 });
@@ -157,8 +159,9 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
   const chooseDrug = async (drug: ControlledDrug | null) => {
     change({ drug });
     wanted.current = drug?.id ?? '';
+    // At once: until the shelf is read, or if it can't be, the former medicine's batch must not stand here.
+    latest.current({ ...NO_SHELF, units: drug?.unit ?? '', dose: drug?.strength ?? '' });
     if (!drug) return;
-    // A shelf that can't be read fills nothing.
     const shelf = await readShelf(drug).catch(() => undefined);
     if (shelf && wanted.current === drug.id) latest.current(shelf);
   };
@@ -176,6 +179,7 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
         submit={corrects ? 'Record the correction' : entry ? 'Save' : 'Record'}
         onClose={onClose}
       >
+        {unclear.hint}
         {!entry && (
           <ControlledDrugPicker value={values.drug} onChange={chooseDrug} error={field('drug').error} />
         )}
@@ -269,7 +273,6 @@ export function RegisterEntryDialog({ entry, reload, onClose }: RegisterEntryDia
           {text('duration', 'Duration')}
           {text('route', 'Route')}
         </SimpleGrid>
-        {unclear.hint}
       </FormDialog>
       {witness.dialog}
     </>
