@@ -10,17 +10,20 @@ import type { Column } from '#ui/table/tableRules';
 import { pharmacyErrorCode, pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import {
+  askedOf,
   type BatchIngredient,
   COMPOUNDING_BATCH_STATUSES,
   type CompoundingBatch,
+  type CompoundingFormula,
   isOwnBatch,
   isPastUse,
 } from './compoundingRules';
 
-const columns: Column<BatchIngredient>[] = [
+const columnsFor = (formula?: CompoundingFormula): Column<BatchIngredient>[] => [
   { id: 'medicine', title: 'Medicine', value: row => row.medicineName, whole: true },
   { id: 'lot', title: 'Lot #', value: row => row.lotNumber },
   { id: 'expiry', title: 'Expiry', value: row => row.expiryDate, cell: row => formatDay(row.expiryDate) },
+  { id: 'asked', title: 'Formula asks', value: row => askedOf(formula, row), align: 'right' },
   { id: 'used', title: 'Qty Used', value: row => row.quantityUsed },
 ];
 
@@ -68,6 +71,8 @@ const release = step({
 
 interface CompoundingBatchDetailProps {
   batch: CompoundingBatch;
+  /** As it stands now; nothing while it is not known. */
+  formula?: CompoundingFormula;
   currentUserId: string;
   reload: { reload: () => Promise<void> };
   onClose: () => void;
@@ -76,11 +81,13 @@ interface CompoundingBatchDetailProps {
 /** One batch, and the check by a second pharmacist without which nobody gets any of it. */
 export function CompoundingBatchDetail({
   batch,
+  formula,
   currentUserId,
   reload,
   onClose,
 }: CompoundingBatchDetailProps) {
   const { preparedBy, checkedBy, ingredients } = batch;
+  const yieldUnit = formula?.yieldUnit ?? '';
   const isOwn = isOwnBatch(batch, currentUserId);
   return (
     <Dialog
@@ -99,7 +106,7 @@ export function CompoundingBatchDetail({
           ['Status', <COMPOUNDING_BATCH_STATUSES.Badge key="status" of={batch.status || 'Unknown'} />],
           ['Prepared By', preparedBy.name || '—'],
           ['Checked By', checkedBy.name || '—'],
-          ['Actual Yield', batch.actualYield ?? '—'],
+          ['Actual Yield', batch.actualYield === undefined ? '—' : `${batch.actualYield} ${yieldUnit}`],
           ['Wastage', batch.wastage ?? '—'],
           ['Beyond Use Date', formatDay(batch.beyondUseDate)],
           ['Notes', batch.notes, true],
@@ -113,7 +120,7 @@ export function CompoundingBatchDetail({
           <DataTable
             label="Ingredients"
             rows={ingredients}
-            columns={columns}
+            columns={columnsFor(formula)}
             rowKey={row => `${row.medicineName} ${row.lotNumber}`}
           />
         </>

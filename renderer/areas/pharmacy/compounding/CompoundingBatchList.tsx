@@ -98,6 +98,7 @@ export function CompoundingBatchList({ formulas, currentUserId }: CompoundingBat
         <CompoundingBatchDetail
           key={shown.id}
           batch={shown}
+          formula={formulas.data?.find(({ id }) => id === shown.formulaId)}
           currentUserId={currentUserId}
           reload={batches}
           onClose={() => setOpen(undefined)}

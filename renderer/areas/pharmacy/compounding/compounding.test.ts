@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import {
+  askedOf,
   batchOf,
   checkBatch,
   checkFormula,
   formulaBodyOf,
   formulaFormOf,
+  formulaOf,
   isOwnBatch,
 } from './compoundingRules';
 
@@ -49,4 +51,19 @@ test('whoever prepared a batch is known by the identifier, as a record or alone'
     {},
   ];
   expect(own.map(row => isOwnBatch(batchOf(row), 'me'))).toEqual([true, true, false, false]);
+});
+
+test('whoever checks a batch sees what the formula asks, by the medicine and not by its name', () => {
+  const ingredients = [
+    { medicineId: 'a', medicineName: 'Enalapril 10 mg', quantity: 15, unit: 'tablets' },
+    { medicineName: 'Water', quantity: 150, unit: 'mL' },
+  ];
+  const formula = formulaOf({ name: 'Suspension', ingredients });
+  const used = [
+    { medicineId: 'a', medicineName: 'Enalapril' },
+    { medicineName: 'Water' },
+    { medicineId: 'b', medicineName: 'Enalapril 10 mg' },
+  ];
+  const batch = batchOf({ ingredients: used });
+  expect(batch.ingredients.map(each => askedOf(formula, each))).toEqual(['15 tablets', '150 mL', '']);
 });

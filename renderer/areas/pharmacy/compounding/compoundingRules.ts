@@ -61,6 +61,7 @@ export interface BatchIngredient {
 
 export interface CompoundingBatch {
   id: string;
+  formulaId: string;
   formula: string;
   status: string;
   preparedBy: Person;
@@ -79,6 +80,7 @@ const personOf = (value: unknown): Person =>
 
 export const batchOf = (row: Fields): CompoundingBatch => ({
   id: idOf(row),
+  formulaId: asText(firstOf(row.formulaId, idOf(row.formula))),
   formula: asText(firstOf(row.formulaName, isRecord(row.formula) ? row.formula.name : undefined)),
   status: asText(row.status),
   preparedBy: personOf(row.preparedBy),
@@ -95,6 +97,14 @@ export const batchOf = (row: Fields): CompoundingBatch => ({
   })),
   notes: asText(row.notes),
 });
+
+/** "15 tablets": what the formula asks of an ingredient, for whoever checks what was taken. */
+export function askedOf(formula: CompoundingFormula | undefined, used: BatchIngredient): string {
+  const isSame = (each: FormulaIngredient) =>
+    used.medicineId ? each.medicineId === used.medicineId : each.medicineName === used.medicineName;
+  const { quantity, unit } = formula?.ingredients.find(isSame) ?? NO_INGREDIENT;
+  return `${quantity} ${unit}`.trim();
+}
 
 /** Whoever prepared a batch never checks it. */
 export const isOwnBatch = ({ preparedBy }: CompoundingBatch, userId: string): boolean =>
