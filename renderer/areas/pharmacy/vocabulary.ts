@@ -101,6 +101,7 @@ const DISPENSING_TONES: Readonly<Record<string, string>> = {
   discontinued: 'neutral',
   cancelled: 'critical',
   canceled: 'critical',
+  pending: 'info',
   'on-hold': 'warning',
   on_hold: 'warning',
   held: 'warning',

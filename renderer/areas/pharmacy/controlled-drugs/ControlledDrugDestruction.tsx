@@ -2,7 +2,7 @@ import { Button, NumberInput, Select, SimpleGrid, Text, TextInput } from '@manti
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
 import { readAllPages } from '#core/kit/allPages';
-import type { Fields } from '#core/kit/answers';
+import { asNumber, type Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { useWitness } from '#ui/clinical/WitnessDialog';
 import type { WitnessVerification } from '#ui/clinical/witness';
@@ -23,7 +23,7 @@ import {
   destructionProblem,
   type Signatures,
 } from './destructionRules';
-import { drugLabel } from './registerRules';
+import { amountText, drugLabel } from './registerRules';
 
 const columns: Column<Destruction>[] = [
   { id: 'drug', title: 'Drug', value: row => row.drug, whole: true },
@@ -114,9 +114,15 @@ function DestructionDialog({ reload, onClose }: DestructionDialogProps) {
     onDone: onClose,
   });
   const { field, values, change } = draft;
-  const what = values.drug ? `${values.quantity || ''} ${drugLabel(values.drug)}`.trim() : undefined;
+  const quantity = asNumber(values.quantity);
+  const what =
+    values.drug &&
+    [quantity && `${amountText(quantity, values.drug.unit)} of`, drugLabel(values.drug)]
+      .filter(Boolean)
+      .join(' ');
   const signIn = async (who: keyof Signatures, title: string, reason: string) => {
-    const person = await verify.ask({ title, reason, action: what && `Destroy ${what}` });
+    const confirmLabel = who === 'authoriser' ? 'Authorise' : undefined;
+    const person = await verify.ask({ title, reason, confirmLabel, action: what && `Destroy ${what}` });
     if (person) setSigned(before => ({ ...before, [who]: person }));
   };
   return (

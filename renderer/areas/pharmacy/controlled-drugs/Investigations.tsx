@@ -50,8 +50,13 @@ const signed = (count: number) => `${count > 0 ? '+' : ''}${count.toLocaleString
 
 const columns: Column<Investigation>[] = [
   { id: 'medicine', title: 'Drug', value: row => row.medicine, whole: true },
-  { id: 'expected', title: 'Expected', value: row => row.expected, width: 100 },
-  { id: 'counted', title: 'Counted', value: row => row.counted, width: 100 },
+  {
+    id: 'counted',
+    title: 'Counted',
+    value: row => [row.counted, row.expected].map(count => count?.toLocaleString('en') ?? '—').join(' of '),
+    align: 'right',
+    width: 110,
+  },
   {
     id: 'difference',
     title: 'Difference',
