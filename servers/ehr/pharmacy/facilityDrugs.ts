@@ -60,7 +60,9 @@ function add(call: Call, drug: Fields, shelf = shelfOf(call)): Drug {
 
 function create(call: Call) {
   checkRequired(call.body, ['genericName']);
-  if (here(call).some(drug => entryKey(drug) === entryKey(call.body)))
+  // Without a brand it is the medicine that the list has under one.
+  const keyOf = call.body.brandName ? entryKey : productKey;
+  if (here(call).some(drug => keyOf(drug) === keyOf(call.body)))
     refuse(409, 'This medicine is already in your list.', { code: 'DUPLICATE_DRUG' });
   return add(call, call.body);
 }

@@ -153,6 +153,9 @@ test('2,000 medicines are tried without a change, then taken in as they were tri
   expect(await codeOf(service.createFacilityDrug({ genericName: 'medicine 5', strength: '5mg' }))).toBe(
     'DUPLICATE_DRUG',
   );
+  // The list has it under its brand.
+  const unbranded = { genericName: 'Paracetamol', strength: '500 mg', dosageForm: 'tablet' };
+  expect(await codeOf(service.createFacilityDrug(unbranded))).toBe('DUPLICATE_DRUG');
 });
 
 test('guidelines with a diagnosis that nobody knows are told by their row', async () => {
