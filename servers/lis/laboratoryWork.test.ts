@@ -61,6 +61,10 @@ test('a request goes from the ward to the doctor, and each step happens once', a
   expect([again.status, again.message]).toEqual([400, 'This result was already dispatched']);
   const report = await ask('GET', `/laboratory/reports/by-fhir/${_id}`, undefined, doctor);
   expect(report.data.tests).toMatchObject([{ testName: 'Potassium', value: 6.8, flag: 'critical' }]);
+  // The patient's chart reads its latest results there.
+  expect(await world.records('ehr', 'lab-results')).toContainEqual(
+    expect.objectContaining({ patientId: report.data.patientId, testName: 'Potassium', value: 6.8 }),
+  );
 });
 
 test('a request that is referred belongs to the other laboratory, with its own catalogue', async () => {

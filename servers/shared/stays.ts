@@ -55,6 +55,24 @@ export function admit(call: Call, fields: Fields, visit?: Stay): Stay {
   return stay;
 }
 
+const OVER = [
+  'discontinued',
+  'cancelled',
+  'stopped',
+  'completed',
+  'rejected',
+  'entered_in_error',
+  'returned',
+];
+
+/** Nobody dispenses or gives anything to the dead. */
+function recordDeath(call: Call, patientId: string, deceasedDate: string): void {
+  call.table('patients').update(patientId, { isDeceased: true, deceasedDate });
+  for (const order of call.table('orders').by('patientId' as '_id', patientId))
+    if (order.kind === 'medication' && !OVER.includes(String(order.status)))
+      call.table('orders').update(order._id, { status: 'discontinued', discontinuedAt: deceasedDate });
+}
+
 const NONE = 'No active admission found for this patient';
 
 /** Ends a stay and leaves the bed to the cleaners. */
@@ -68,5 +86,6 @@ export function endStay(call: Call, stay: Stay | undefined, fields: Fields): Sta
   if (wasInfectious && bed && !bed.encounterId && bed.status === 'cleaning')
     call.table('beds').update(bed._id, { terminalClean: true });
   const endedAt = new Date().toISOString();
+  if (fields.dischargeOutcome === 'died') recordDeath(call, left.patientId, endedAt);
   return staysOf(call).update(left._id, { ...fields, status: 'discharged', endedAt });
 }

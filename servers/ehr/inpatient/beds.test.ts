@@ -85,3 +85,27 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
   });
   expect(await clean(true)).toMatchObject({ status: 200, data: { status: 'available' } });
 });
+
+test('whoever asked for an admission treats the patient; a death is in the record and ends the medicines', async () => {
+  const wanted = new Set((await world.records('ehr', 'transfers')).map(each => each.patientId));
+  const { patientId } = (await world.records('ehr', 'encounters')).find(
+    each => each.type === 'OPD' && each.status === 'active' && !wanted.has(each.patientId),
+  )!;
+  const doctor = (await world.signIn('doctor')).user;
+  const [bed] = (await bedsOf('Surgical Ward')).filter(each => each.status === 'available');
+  const request = { requestType: 'admission', patientId, toWardId: bed!.wardId, reason: 'Sepsis' };
+  const asked = await ask('POST', '/inpatient/transfers', request, 'doctor');
+  await ask('PATCH', `/inpatient/transfers/${asked.data._id}/approve`, { toBedId: bed!._id });
+  const stay = (await world.records('ehr', 'encounters')).find(
+    each => each.patientId === patientId && each.type === 'IPD' && each.status === 'active',
+  );
+  expect(stay).toMatchObject({ doctorId: doctor.id, bedId: bed!._id });
+
+  const order = { _id: 'given', kind: 'medication', status: 'dispensed', patientId };
+  await world.put('ehr', 'orders', [order]);
+  await ask('PATCH', `/inpatient/admissions/${stay!._id}/discharge`, { dischargeOutcome: 'died' }, 'doctor');
+  const held = async (table: string, id: unknown) =>
+    (await world.records('ehr', table)).find(each => each._id === id);
+  expect(await held('patients', patientId)).toMatchObject({ isDeceased: true });
+  expect(await held('orders', 'given')).toMatchObject({ status: 'discontinued' });
+});

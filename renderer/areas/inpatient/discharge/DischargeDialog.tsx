@@ -96,11 +96,14 @@ const EMPTY: Entered = {
 
 function formOf(entered: Entered, isClinical: boolean, isRelease: boolean): DischargeForm {
   const { diagnosis, coded, isInfectious, continueAsOutpatient, ...form } = entered;
+  const hasDied = form.dischargeOutcome === 'died';
   return {
     ...form,
+    // What was entered before somebody chose this outcome.
+    ...(hasDied && { followUpInstructions: '' }),
     ...((isClinical || isRelease) && { isInfectious }),
     ...(isClinical && {
-      continueAsOutpatient,
+      continueAsOutpatient: continueAsOutpatient && !hasDied,
       finalDiagnosis: diagnosis,
       finalDiagnosisCode: coded?.icdCode ?? undefined,
       finalDiagnosisCodeSet: coded?.codeSetKey ?? undefined,
@@ -135,6 +138,7 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
   });
   useKeptDraft(`discharge ${found.patientId}`, draft, ['dischargeSummary', 'followUpInstructions']);
   const { field, tick, values, change } = draft;
+  const hasDied = values.dischargeOutcome === 'died';
   const forms = useRequiredFormsCheck();
   const submit = async (event?: FormEvent<HTMLFormElement>) => {
     event?.preventDefault();
@@ -177,13 +181,15 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
         />
       )}
       <Textarea label="Discharge summary" autosize minRows={3} mb="sm" {...field('dischargeSummary')} />
-      <Textarea
-        label="Follow-up instructions"
-        autosize
-        minRows={2}
-        mb="sm"
-        {...field('followUpInstructions')}
-      />
+      {!hasDied && (
+        <Textarea
+          label="Follow-up instructions"
+          autosize
+          minRows={2}
+          mb="sm"
+          {...field('followUpInstructions')}
+        />
+      )}
       {(isClinical || isRelease) && (
         <Checkbox
           label="Infectious"
@@ -192,7 +198,9 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
           {...tick('isInfectious')}
         />
       )}
-      {isClinical && <Checkbox label="Continue as an outpatient" mb="md" {...tick('continueAsOutpatient')} />}
+      {isClinical && !hasDied && (
+        <Checkbox label="Continue as an outpatient" mb="md" {...tick('continueAsOutpatient')} />
+      )}
       {!found.admissionId && !isEmergency(found) && (
         <Text size="sm" c="dimmed">
           There is no connection: the server finds the admission once the discharge is sent.
