@@ -1,6 +1,7 @@
 import { Button, NumberInput, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { useState } from 'react';
+import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { readAllPages } from '#core/kit/allPages';
 import { asNumber, type Fields } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
@@ -82,6 +83,7 @@ interface DestructionDialogProps {
 }
 
 function DestructionDialog({ reload, onClose }: DestructionDialogProps) {
+  const unclear = useUnclearPayment();
   const verify = useWitness(pharmacyService.witnessVerify);
   // Only while the dialog is open; both tokens go with its one write.
   const [signed, setSigned] = useState<Signatures>({});
@@ -111,6 +113,7 @@ function DestructionDialog({ reload, onClose }: DestructionDialogProps) {
     },
     reload,
     done: 'Destruction recorded',
+    onFailed: unclear.onFailed,
     onDone: onClose,
   });
   const { field, values, change } = draft;
@@ -128,6 +131,7 @@ function DestructionDialog({ reload, onClose }: DestructionDialogProps) {
   return (
     <>
       <FormDialog title="Record Destruction" size={620} draft={draft} submit="Submit" onClose={onClose}>
+        {unclear.hint}
         <ControlledDrugPicker
           label="Drug / medicine"
           value={values.drug}
