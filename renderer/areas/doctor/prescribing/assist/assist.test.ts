@@ -78,6 +78,7 @@ test('suggestions say where they come from and what their dose rests on', () => 
     route: '',
     duration: '',
   });
+  expect(suggestionToDraft({ ...guideline, unit: '' })).toMatchObject({ dose: '' });
   expect(describeCheckedPatient({ ageYears: 61, allergies: ['penicillin'], currentMedicines: 1 })).toBe(
     'Checked for: 61 y · no weight recorded · allergic to penicillin · 1 current medicine',
   );

@@ -124,11 +124,13 @@ export function suggestionToDraft(
   const frequency = asText(suggestion.frequency);
   const route = asText(suggestion.route);
   const duration = asText(suggestion.duration);
+  const unit = asText(suggestion.unit);
   return {
     drug: isNamedAlone ? name : `${name} (${suggestion.strength})`,
     medicineId: asText(suggestion.medicineId) || null,
-    dose: asText(suggestion.dosage),
-    doseUnit: asText(suggestion.unit) || 'mg',
+    // A number without its unit is no dose: the doctor enters it.
+    dose: unit && asText(suggestion.dosage),
+    doseUnit: unit || 'mg',
     frequency: frequencies.includes(frequency) ? frequency : '',
     route: ROUTES.has(route) ? route : '',
     duration: DURATIONS.has(duration) ? duration : '',

@@ -18,14 +18,14 @@ import {
 } from './medicineSuggestions';
 import { availabilityQueryFor } from './stockStatus';
 
-/** Answers that were given once are given again: nothing that is asked here changes while a visit is written. */
-function useMemory<T>() {
-  const answers = useRef(new Map<string, T>()).current;
+/** Answers that were given once are given again, for as long as what they say holds. */
+function useMemory<T>(lastsMs = Number.POSITIVE_INFINITY) {
+  const answers = useRef(new Map<string, { answer: T; until: number }>()).current;
   return async (key: string, ask: () => Promise<T>): Promise<T> => {
     const known = answers.get(key);
-    if (known !== undefined) return known;
+    if (known && known.until > Date.now()) return known.answer;
     const answer = await ask();
-    answers.set(key, answer);
+    answers.set(key, { answer, until: Date.now() + lastsMs });
     return answer;
   };
 }
@@ -57,6 +57,7 @@ interface ForDiagnosis {
   icdCode?: string | null;
 }
 
+const WHILE_TYPING = 15_000;
 const NONE: MedicineSuggestions = { suggestions: [], notSuggested: [], patient: null };
 
 /** Medicines for the diagnoses of now, checked against this patient. Without diagnoses only whom they are checked for. */
@@ -66,11 +67,13 @@ export function useMedicineSuggestions(
 ): MedicineSuggestions {
   const key = JSON.stringify(diagnoses.map(({ label, icdCode }) => [label, icdCode ?? '']));
   const [settled] = useDebouncedValue(key, 300);
-  const remember = useMemory<DiagnosisSuggestions>();
+  // Meanwhile a nurse may weigh the child whom the doses are for, or hear of an allergy.
+  const remember = useMemory<DiagnosisSuggestions>(WHILE_TYPING);
   const found = useLoaded({
     choice: [patientId],
     view: [settled],
     when: patientId !== '',
+    changes: ['patients', 'patient-vitals'],
     load: async signal => {
       const wanted = JSON.parse(settled) as [diagnosis: string, icdCode: string][];
       const asked = wanted.length > 0 ? wanted : [['', '']];
