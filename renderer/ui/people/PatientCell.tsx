@@ -13,5 +13,5 @@ interface PatientCellProps {
 export function PatientCell({ patient, picture, mark }: PatientCellProps) {
   const facts = [patientNumber(patient), patientAge(patient), patientDeath(patient)];
   const detail = facts.filter(Boolean).join(' · ');
-  return <PersonCell name={patientName(patient)} detail={detail} wholeDetail picture={picture} mark={mark} />;
+  return <PersonCell name={patientName(patient)} detail={detail} picture={picture} mark={mark} />;
 }

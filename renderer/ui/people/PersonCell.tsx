@@ -7,15 +7,13 @@ interface PersonCellProps {
   name: string;
   /** Under the name: an identifier, a role. */
   detail?: ReactNode;
-  /** The detail wraps too, where it tells one person from another. */
-  wholeDetail?: boolean;
   picture?: string;
   /** After the name: a badge that must be seen with it. */
   mark?: ReactNode;
 }
 
 /** A person in a list: avatar, name, one quiet line below. The name wraps and is never cut. */
-export function PersonCell({ name, detail, wholeDetail, picture, mark }: PersonCellProps) {
+export function PersonCell({ name, detail, picture, mark }: PersonCellProps) {
   const shown = name.trim() || 'Unknown';
   return (
     <span className="ui-person">
@@ -25,8 +23,7 @@ export function PersonCell({ name, detail, wholeDetail, picture, mark }: PersonC
           <span>{shown}</span>
           {mark}
         </span>
-        {detail && wholeDetail && <span className="ui-person-detail">{detail}</span>}
-        {detail && !wholeDetail && <CutText className="ui-person-detail">{detail}</CutText>}
+        {detail && <CutText className="ui-person-detail">{detail}</CutText>}
       </span>
     </span>
   );

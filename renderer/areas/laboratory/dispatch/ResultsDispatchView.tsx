@@ -21,7 +21,7 @@ import type { LabReport } from '../services/labRecords';
 import { labRequestsService } from '../services/labRequestsService';
 import { LabReportView } from '../shared/report/LabReportView';
 import { EdpBadge } from '../shared/requests/LabPatientCell';
-import { labPatient } from '../shared/requests/labIdentity';
+import { listedLabPatient } from '../shared/requests/labIdentity';
 import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
 import { namesFor } from '../shared/requests/namesFor';
 import { isUrgent, LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
@@ -48,7 +48,7 @@ const columns: Column<DispatchRow>[] = [
     cell: row =>
       row.patientLabel ? (
         <PatientCell
-          patient={{ ...labPatient(row), patientName: row.patientLabel }}
+          patient={{ ...listedLabPatient(row), patientName: row.patientLabel }}
           mark={row.isExternal && <EdpBadge />}
         />
       ) : (

@@ -74,7 +74,7 @@ const shownColumns: Column<HomeRequest>[] = [
     title: 'Patient',
     value: row => String(labPatient(row).patientName),
     cell: row => (
-      <PatientCell patient={{ ...labPatient(row), hospitalNumber: row.shownId === '—' ? '' : row.shownId }} />
+      <PatientCell patient={{ ...labPatient(row), veltoId: row.shownId === '—' ? '' : row.shownId }} />
     ),
   },
   { id: 'tests', title: 'Tests', value: row => row.test, whole: true },

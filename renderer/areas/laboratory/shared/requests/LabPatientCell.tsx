@@ -2,7 +2,7 @@ import type { Fields } from '#core/kit/answers';
 import { Tag } from '#ui/badges/Tag';
 import { PatientCell } from '#ui/people/PatientCell';
 import { patientName } from '#ui/people/patientFacts';
-import { labPatient } from './labIdentity';
+import { labPatient, listedLabPatient } from './labIdentity';
 import './requests.css';
 
 /** An order that came from an outside diagnostics provider. */
@@ -14,7 +14,7 @@ export const EdpBadge = () => (
 
 /** The patient of a request or sample in a list. */
 export const LabPatientCell = ({ of, external = false }: { of: Fields; external?: boolean }) => (
-  <PatientCell patient={labPatient(of)} mark={external && <EdpBadge />} />
+  <PatientCell patient={listedLabPatient(of)} mark={external && <EdpBadge />} />
 );
 
 export const labPatientName = (of: Fields): string => patientName(labPatient(of));

@@ -39,7 +39,7 @@ function patientNumbers(entry: Fields): string {
   return [...new Set([number === '—' ? '' : number, ...ofHospital])].filter(Boolean).join(' · ');
 }
 
-/** The patient of a request or sample, as lists and labels show one. */
+/** The patient of a request or sample, as labels, cards and reports show one. */
 export function labPatient(entry: Fields): PatientLike & { gender?: unknown } {
   const patient = inside(entry.patient);
   const name = [entry.patientName, patient.name, patient.display, asText(entry.patient)].map(asText);
@@ -50,6 +50,12 @@ export function labPatient(entry: Fields): PatientLike & { gender?: unknown } {
     age: firstOf(patient.age, entry.patientAge),
     gender: firstOf(patient.gender, entry.patientGender, entry.gender),
   };
+}
+
+/** The same for the narrow line of a list, which has room for one number. */
+export function listedLabPatient(entry: Fields): ReturnType<typeof labPatient> {
+  const number = displayRequestPatientId(entry);
+  return { ...labPatient(entry), veltoId: number === '—' ? '' : number };
 }
 
 /** The names of the ordered tests, from whichever field tells them. */
