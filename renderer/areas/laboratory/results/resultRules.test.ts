@@ -73,6 +73,10 @@ test('a value never lands under another test, in whatever order the records come
     ['n', ['Sodium']],
   ]);
   expect(pairResults(lines, results.slice(1)).size).toBe(2);
+  // Two that fit no name could be either; records that name no test stand in the order of the request.
+  const strange = [result('x', 'Something else'), result('y', 'Anything'), result('n', 'sodium')];
+  expect(pairResults(lines, strange).size).toBe(1);
+  expect(pairResults(lines, [{ id: 'a' }, { id: 'b' }, { id: 'c' }]).size).toBe(3);
 });
 
 test('a panel has a line for each of its values', () => {

@@ -58,7 +58,8 @@ const isOf = (line: ResultEntryRow, { test, testId }: LabResult): boolean => {
 
 /**
  * Which result record each line belongs to: those that say so first, then by their names, and only what is left
- * over on both sides by its place. Otherwise a value would end up under another test.
+ * over on both sides by its place: a single one, or several that name no test. Otherwise a value would end up under
+ * another test.
  */
 export function pairResults<Line extends ResultEntryRow>(
   lines: readonly Line[],
@@ -79,7 +80,9 @@ export function pairResults<Line extends ResultEntryRow>(
   for (const result of results)
     if (!pairs.has(result)) take(result, open.filter(line => isOf(line, result)).slice(0, 1));
   const left = results.filter(result => !pairs.has(result));
-  if (left.length === open.length)
+  const isSafe =
+    left.length === 1 || !left.some(({ test }) => plain(test?.testName) || plain(test?.testCode));
+  if (left.length === open.length && isSafe)
     for (const [index, result] of left.entries()) take(result, [open[index]!].slice());
   return new Map(results.filter(result => pairs.has(result)).map(result => [result, pairs.get(result)!]));
 }
