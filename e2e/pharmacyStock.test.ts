@@ -26,7 +26,7 @@ test('a recalled batch stays on the shelf; what then runs low is ordered and rec
   };
 
   const batches = (await records('pharmacy-stock')).filter(each => each.drugCode === drugCode);
-  const shelf = { ...batches[0], reorderLevel: 20, purchasePrice: 0.1 };
+  const shelf: Fields = { ...batches[0], reorderLevel: 20, purchasePrice: 0.1 };
   const batch = (id: string, quantity: number, expiryDate: string) => ({
     ...{ ...shelf, _id: id, id, batchNumber: id, quantity, expiryDate: `${expiryDate}T00:00:00.000Z` },
   });
