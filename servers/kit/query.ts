@@ -1,4 +1,5 @@
 import { type Answer, listed, type Paging, refuse } from './answers';
+import { typedWords } from './searchText';
 import { compareKeys, type Row, sortKey, type Table } from './table';
 
 export type Query = Readonly<Record<string, string>>;
@@ -95,7 +96,7 @@ export function select<T extends object>(
   own?: (row: T & Row) => boolean,
 ): (T & Row)[] {
   const filters = filtersOf(table, query, rules);
-  const words = (given(query, 'search', 'q', 'query') ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const words = typedWords(given(query, 'search', 'q', 'query'));
   const { date } = rules;
   const dated = date && dateTest(query);
   const { field, down } = orderAsked(query, rules.sort ?? '-createdAt');

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { refuse } from './answers';
+import { searchForm } from './searchText';
 
 /** A stored record. It never changes in place: `table.update` puts a new one in its stead. */
 export type Row = { readonly _id: string; readonly [field: string]: unknown };
@@ -162,7 +163,7 @@ export class Table<T extends object = Row> {
     return index.get(value) ?? new Set();
   }
 
-  /** What a search looks in: these fields, or every text and number of the record, in lower case. */
+  /** What a search looks in: these fields, or every text and number of the record, as `typedWords` are. */
   text(row: Row, fields?: readonly string[]): string {
     const kind = String(fields);
     let texts = this.texts.get(kind);
@@ -172,11 +173,10 @@ export class Table<T extends object = Row> {
     }
     let text = texts.get(row);
     if (text === undefined) {
-      text = (fields ? fields.map(field => row[field]) : Object.values(row))
-        .flat()
-        .filter(value => typeof value === 'string' || typeof value === 'number')
-        .join('\n')
-        .toLowerCase();
+      const values = (fields ? fields.map(field => row[field]) : Object.values(row)).flat();
+      text = searchForm(
+        values.filter(value => typeof value === 'string' || typeof value === 'number').join('\n'),
+      );
       texts.set(row, text);
     }
     return text;

@@ -1,6 +1,7 @@
 import { LAB_ROUTES } from '#areas/laboratory/services/labRoutes';
 import { answer, listed, refuse } from '../kit/answers';
 import { type Call, checkRequired, routes } from '../kit/routes';
+import { holdsTyped, isSameName, searchForm } from '../kit/searchText';
 import type { Fields, Row } from '../kit/table';
 import type { Encounter } from '../sample/encounters';
 import type { Patient } from '../sample/patients';
@@ -22,10 +23,7 @@ interface LabPatient {
 }
 
 const patientsOf = (call: Call) => call.table<LabPatient>('patients');
-const plain = (value: unknown) =>
-  String(value ?? '')
-    .trim()
-    .toLowerCase();
+const plain = (value: unknown) => searchForm(String(value ?? '')).trim();
 const digits = (value: unknown) => String(value ?? '').replace(/\D/g, '');
 
 const ownPatients = (call: Call) => {
@@ -38,8 +36,7 @@ const ownPatients = (call: Call) => {
 function byDemographics(call: Call) {
   const { firstName, lastName, dateOfBirth, phone, identifier } = call.query;
   return ownPatients(call).flatMap((each): Fields[] => {
-    const isNamed =
-      firstName && plain(each.firstName) === plain(firstName) && plain(each.lastName) === plain(lastName);
+    const isNamed = isSameName(each.firstName, firstName) && isSameName(each.lastName, lastName);
     const isBorn = dateOfBirth && String(each.dateOfBirth).slice(0, 10) === dateOfBirth.slice(0, 10);
     const isCalled = digits(phone).length > 5 && digits(each.phoneNumber).endsWith(digits(phone).slice(-7));
     const isIdentified = identifier && [each.nationalId, each.veltoId].map(plain).includes(plain(identifier));
@@ -62,7 +59,7 @@ function search(call: Call) {
   return ownPatients(call).filter(each =>
     wanted.every(name => {
       const value = plain(call.query[name]);
-      if (name === 'search') return plain(JSON.stringify(each)).includes(value);
+      if (name === 'search') return holdsTyped(JSON.stringify(each), call.query.search);
       if (name === 'phoneNumber') return digits(each.phoneNumber).includes(digits(value));
       return plain(each[name as keyof LabPatient]).startsWith(value);
     }),

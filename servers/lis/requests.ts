@@ -2,6 +2,7 @@ import { LAB_ROUTES } from '#areas/laboratory/services/labRoutes';
 import { answer, listed, refuse } from '../kit/answers';
 import { paged } from '../kit/query';
 import { type Call, checkRequired, routes } from '../kit/routes';
+import { holdsTyped, typedWords } from '../kit/searchText';
 import type { Row } from '../kit/table';
 import { laboratoryRequests } from '../sample/laboratoryWork';
 import type { Patient } from '../sample/patients';
@@ -30,14 +31,12 @@ const isWaitingExternal = ({ isExternal, approvalStatus }: Request) =>
 function listOf(call: Call, rows: (Request & Row)[]) {
   const { status, priority, search } = call.query;
   const inTime = inTimeRange(call);
-  const words = (search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const words = typedWords(search);
   const wanted = rows
     .filter(each => inTime(each.requestDate) && (!status || status.split(',').includes(String(each.status))))
     .filter(each => !priority || each.priority === priority);
   const shown = words.length > 0 ? wanted.map(each => shownRequest(call, each)) : undefined;
-  const found = shown
-    ? shown.filter(each => words.every(word => JSON.stringify(each).toLowerCase().includes(word)))
-    : newestFirst(wanted);
+  const found = shown ? shown.filter(each => holdsTyped(JSON.stringify(each), search)) : newestFirst(wanted);
   return paged(found, call.query, {
     show: each => (shown ? each : shownRequest(call, each as Request & Row)),
   });

@@ -8,6 +8,7 @@ import type {
   TemplateInstance,
 } from '#areas/patients/services/documentReviewRecord';
 import type { Call } from '../kit/routes';
+import { isSameName } from '../kit/searchText';
 import type { Row } from '../kit/table';
 import type { Patient } from '../sample/patients';
 import { templateOf } from '../sample/recognitionTemplates';
@@ -72,7 +73,7 @@ const briefOf = ({ _id, firstName, lastName, veltoId, dateOfBirth }: Patient): P
 function possibleDuplicates(call: Call, paper: Details): PossiblePatient[] {
   const isAlike = (patient: Patient) =>
     String(patient.dateOfBirth ?? '').slice(0, 10) === paper.dateOfBirth &&
-    ['firstName', 'lastName'].some(name => sameAsRecord(patient[name], paper[name]));
+    ['firstName', 'lastName'].some(name => isSameName(patient[name], paper[name]));
   return call.table<Patient>('patients').all().filter(isAlike).slice(0, 5).map(briefOf);
 }
 

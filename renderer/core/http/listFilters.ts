@@ -1,6 +1,7 @@
 import { patientOf } from '#core/cache/collections';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { endOfDay, parseMoment, toIsoDay } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
 import { looksLikeId } from '#core/offline/localIds';
 
 const words = (text: string) => new Set(text.split(' '));
@@ -36,10 +37,7 @@ const plain = (value: unknown) => asText(value).trim().toLowerCase();
 function isFound(record: Fields, search: string): boolean {
   const isText = (name: string) => NUMBERS.has(name) || !/^_|Id$|At$|^id$/.test(name);
   const texts = Object.keys(record).filter(isText);
-  const text = texts.map(name => plain(record[name])).join(' ');
-  return plain(search)
-    .split(/\s+/)
-    .every(word => text.includes(word));
+  return holdsTyped(texts.map(name => asText(record[name])).join(' '), search);
 }
 
 function holds(field: unknown, wanted: readonly string[]): boolean {

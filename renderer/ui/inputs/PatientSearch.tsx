@@ -1,5 +1,6 @@
 import { apiClient } from '#core/http/apiClient';
 import { type Fields, idOf, isRecord, listOf } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
 import { knownPatients, onePerPatient, rememberPatients } from '#ui/people/knownPatients';
 import { PatientCell } from '#ui/people/PatientCell';
 import { type PatientLike, patientName, patientNumber } from '#ui/people/patientFacts';
@@ -18,12 +19,8 @@ const isFromDevice = (patient: Fields) => Boolean(patient._isLocal || patient._s
 function matches(patient: Fields, search: string): boolean {
   const text = Object.values(patient)
     .filter(value => typeof value === 'string')
-    .join(' ')
-    .toLowerCase();
-  return search
-    .toLowerCase()
-    .split(/\s+/)
-    .every(word => text.includes(word));
+    .join(' ');
+  return holdsTyped(text, search);
 }
 
 const NOBODY_HERE = 'There is no connection to the server, and this device knows no such patient.';

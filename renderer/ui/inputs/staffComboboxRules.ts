@@ -1,4 +1,5 @@
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
 
 const fieldsOf = (item: unknown): Fields => (isRecord(item) ? item : {});
 
@@ -13,5 +14,4 @@ export function defaultLabel(item: unknown): string {
   return full || asText(firstOf(name, email)) || 'Unknown';
 }
 
-export const labelMatches = (label: string, query: string): boolean =>
-  label.toLowerCase().includes(query.trim().toLowerCase());
+export const labelMatches = (label: string, query: string): boolean => holdsTyped(label, query);

@@ -1,4 +1,5 @@
 import type { Page } from '#core/kit/answers';
+import { searchForm, typedWords } from '#core/kit/searchText';
 
 /** Values that narrow nothing. */
 const isOpen = (value: unknown) =>
@@ -21,10 +22,10 @@ const texts = new WeakMap<object, WeakMap<object, string>>();
 
 /** What is searched in a row: put together once, not at every letter that is typed. */
 function searchableText<Row>(row: Row, textOf: (row: Row) => string): string {
-  if (typeof row !== 'object' || row === null) return textOf(row).toLowerCase();
+  if (typeof row !== 'object' || row === null) return searchForm(textOf(row));
   const known = texts.get(textOf) ?? new WeakMap<object, string>();
   texts.set(textOf, known);
-  const text = known.get(row) ?? textOf(row).toLowerCase();
+  const text = known.get(row) ?? searchForm(textOf(row));
   known.set(row, text);
   return text;
 }
@@ -35,7 +36,7 @@ export function searchRows<Row>(
   typed: string,
   textOf: (row: Row) => string,
 ): readonly Row[] {
-  const words = typed.toLowerCase().split(/\s+/).filter(Boolean);
+  const words = typedWords(typed);
   if (words.length === 0) return rows;
   return rows.filter(row => {
     const text = searchableText(row, textOf);

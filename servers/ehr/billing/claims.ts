@@ -2,6 +2,7 @@ import { BILLING_ROUTES as at } from '#areas/billing/services/billingRoutes';
 import { answer, refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { invoicePayers } from '#servers/sample/billing';
 import type { Patient } from '#servers/sample/patients';
@@ -103,7 +104,6 @@ export default routes(ehr => {
   );
   ehr.get(at.claims, call => {
     const { claimStatus, facilityId: _own, search = '', ...query } = call.query;
-    const words = search.toLowerCase().split(/\s+/).filter(Boolean);
     const rows = select(payersOf(call), query, { sort: '-createdAt' }, payer => {
       const isClaim = payer.facilityId === call.facilityId && CLAIMING.includes(payer.payerType);
       return isClaim && (!claimStatus || (payer.claimStatus ?? 'none') === claimStatus);
@@ -112,8 +112,7 @@ export default routes(ehr => {
       .map(payer => rowOf(call, payer))
       .filter(row => {
         const { payerName, claimId, invoiceNumber, patientName, mrn } = row;
-        const text = [payerName, claimId, invoiceNumber, patientName, mrn].join(' ').toLowerCase();
-        return words.every(word => text.includes(word));
+        return holdsTyped([payerName, claimId, invoiceNumber, patientName, mrn].join(' '), search);
       });
     return paged(found, call.query);
   });

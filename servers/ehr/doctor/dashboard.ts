@@ -1,6 +1,7 @@
 import { listed } from '#servers/kit/answers';
 import { dateTest, paged, startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Appointment } from '#servers/sample/appointments';
 import type { Reading } from '#servers/sample/care';
@@ -184,11 +185,9 @@ function activePatients(call: Call) {
     })
     .filter(({ flags }) => !dischargeReady || flags.dischargeReady)
     .filter(({ flags }) => !pendingLabs || flags.pendingLabs)
-    .filter(({ patient }) => {
-      const words = (call.query.search ?? '').toLowerCase().split(/\s+/);
-      const text = `${patient.fullName} ${patient.mrn} ${patient.veltoId}`.toLowerCase();
-      return words.every(word => text.includes(word));
-    })
+    .filter(({ patient }) =>
+      holdsTyped(`${patient.fullName} ${patient.mrn} ${patient.veltoId}`, call.query.search),
+    )
     .filter(({ flags, patient }) => !needsAction || flags.needsAction || patient.condition in URGENCY)
     .sort(
       (a, b) =>

@@ -1,6 +1,7 @@
 import { answer, refuse } from '#servers/kit/answers';
 import { paged, startOfDay } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { receiveOrder } from '#servers/shared/laboratory';
@@ -38,7 +39,6 @@ function list(call: Call) {
   const { orderType, status, priority, search = '', from, to } = call.query;
   const [begin, end] = [dayOf(from, call), dayOf(to, call, 1)];
   const statuses = status?.toLowerCase().split(',');
-  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
   const pictures = call
     .table('imaging-requests')
     .by('doctorId', call.user._id)
@@ -49,7 +49,7 @@ function list(call: Call) {
     .filter(order => (!begin || String(order.createdAt) >= begin) && (!end || String(order.createdAt) < end))
     .filter(order => !orderType || (order.orderType ?? TYPES[String(order.kind)]) === orderType)
     .filter(order => {
-      if (words.length === 0) return true;
+      if (!search.trim()) return true;
       const { name, mrn, veltoId } = (shown(call, order).patient ?? {}) as Fields;
       const text = [
         name,
@@ -60,7 +60,7 @@ function list(call: Call) {
         order.orderNumber,
         order.requestNumber,
       ];
-      return words.every(word => text.join(' ').toLowerCase().includes(word));
+      return holdsTyped(text.join(' '), search);
     })
     .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
   const limit = String(Math.min(100, Number(call.query.limit) || 100));

@@ -1,6 +1,7 @@
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
@@ -23,12 +24,10 @@ const isHere = (call: Call, { type, facilityId }: Encounter) =>
   type === 'OPD' && facilityId === call.facilityId;
 
 function list(call: Call) {
-  const words = (call.query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
   const patients = call.table<Patient>('patients');
   const isWanted = ({ patientId }: Encounter) => {
     const patient = patients.get(patientId);
-    const text = `${patient?.fullName} ${patient?.mrn} ${patient?.veltoId}`.toLowerCase();
-    return words.every(word => text.includes(word));
+    return holdsTyped(`${patient?.fullName} ${patient?.mrn} ${patient?.veltoId}`, call.query.search);
   };
   const rows = call
     .table<Encounter>('encounters')

@@ -1,6 +1,7 @@
 import { answer, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
@@ -42,16 +43,15 @@ function shown(call: Call, stay: Stay): Fields {
 
 function list(call: Call, doctorId?: string) {
   const { status = 'all', patientId, search = '' } = call.query;
-  const words = search.toLowerCase();
   const own = patientId ? staysOf(call).by('patientId', patientId) : staysOf(call).by('type', 'IPD');
   const rows = own
     .filter(stay => stay.type === 'IPD' && isHere(call, stay))
     .filter(stay => !doctorId || stay.doctorId === doctorId)
     .filter(stay => status === 'all' || stay.status === status)
     .filter(stay => {
-      if (!words || stay.patientId === search) return true;
+      if (!search || stay.patientId === search) return true;
       const name = call.table<Patient>('patients').get(stay.patientId)?.fullName ?? '';
-      return name.toLowerCase().includes(words);
+      return holdsTyped(name, search);
     })
     .sort((a, b) => b.startedAt.localeCompare(a.startedAt));
   return paged(rows, call.query, { show: stay => shown(call, stay), limit: 50 });

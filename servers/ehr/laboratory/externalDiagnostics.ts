@@ -2,6 +2,7 @@ import { accountsOf } from '#servers/kit/accounts';
 import { answer, listed, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type CatalogRow, diagnosticOrders } from '#servers/sample/externalDiagnostics';
 import { askForReadBack } from '#servers/shared/externalCriticals';
@@ -105,7 +106,6 @@ function create(call: Call) {
 
 function tracking(call: Call) {
   const { status, providerId, domain, search = '' } = call.query;
-  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
   const rows = ordersOf(call)
     .by('facilityId', call.facilityId)
     .map(order => ({
@@ -127,9 +127,8 @@ function tracking(call: Call) {
     .filter(row => (!status || row.status === status) && (!providerId || row.providerId === providerId))
     .filter(row => !domain || row.domains.includes(domain))
     .filter(row => {
-      const text =
-        `${row.placerOrderNumber} ${String(row.patientName)} ${String(row.patient?.mrn)} ${row.providerName}`.toLowerCase();
-      return words.every(word => text.includes(word));
+      const { placerOrderNumber, patientName, patient, providerName } = row;
+      return holdsTyped([placerOrderNumber, patientName, patient?.mrn, providerName].join(' '), search);
     })
     .sort((a, b) => b.orderedAt.localeCompare(a.orderedAt));
   return paged(rows, call.query, { limit: 20 });

@@ -2,6 +2,7 @@ import { isAdmin } from '#servers/kit/accounts';
 import { listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import { type Sample, sampleId } from '#servers/kit/sample';
+import { isSameName } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { harbour } from '#servers/sample/facilities';
 import type { Patient } from '#servers/sample/patients';
@@ -30,8 +31,8 @@ const SIGNS: [reason: string, weight: number, isSame: (a: Fields, b: Fields) => 
     0.9,
     (a, b) => plain(a.nationalId) === plain(b.nationalId) && plain(a.nationalId) !== '',
   ],
-  ['Same last name', 0.25, (a, b) => plain(a.lastName) === plain(b.lastName)],
-  ['Same first name', 0.2, (a, b) => plain(a.firstName) === plain(b.firstName)],
+  ['Same last name', 0.25, (a, b) => isSameName(a.lastName, b.lastName)],
+  ['Same first name', 0.2, (a, b) => isSameName(a.firstName, b.firstName)],
   [
     'Same date of birth',
     0.35,

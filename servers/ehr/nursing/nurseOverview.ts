@@ -1,6 +1,7 @@
 import { nurseOverviewRoutes } from '#areas/nursing/services/nurseOverviewRoutes';
 import { answer, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
@@ -145,15 +146,13 @@ function overview(call: Call): Fields {
 function search(call: Call): Fields {
   const query = (call.query.search ?? '').trim();
   if (query.length < 2) refuse(400, 'search should have at least 2 characters');
-  const words = query.toLowerCase().split(/\s+/);
+  const words = typedWords(query);
   const mine = ownPatients(call, call.user._id);
-  const found = call
-    .table<Patient>('patients')
-    .by('facilityId', call.facilityId)
-    .filter(patient => {
-      const text = `${patient.fullName} ${patient.mrn} ${patient.veltoId}`.toLowerCase();
-      return words.every(word => text.includes(word));
-    });
+  const patients = call.table<Patient>('patients');
+  const found = patients.by('facilityId', call.facilityId).filter(patient => {
+    const text = patients.text(patient, ['fullName', 'mrn', 'veltoId']);
+    return words.every(word => text.includes(word));
+  });
   const results = found.slice(0, MOST_FOUND).map(patient => {
     const stay = call
       .table<Encounter>('encounters')

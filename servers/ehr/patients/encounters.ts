@@ -1,6 +1,7 @@
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields } from '#servers/kit/table';
 import { beds } from '#servers/sample/beds';
 import { withClinicVisits } from '#servers/sample/doctorDay';
@@ -54,11 +55,8 @@ function isOfKind(kind: string, stay: Encounter, patient: Patient): boolean {
   return kind === 'ALL' || stay.type === kind;
 }
 
-function matches(call: Call, patient: Patient): boolean {
-  const words = (call.query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
-  const text = `${patient.fullName} ${patient.mrn} ${patient.veltoId}`.toLowerCase();
-  return words.every(word => text.includes(word));
-}
+const matches = (call: Call, { fullName, mrn, veltoId }: Patient): boolean =>
+  holdsTyped(`${fullName} ${mrn} ${veltoId}`, call.query.search);
 
 /** How many stand behind each tab of a doctor's patients, and in which departments they are. */
 function countPatients(call: Call, doctorId: string): Fields {

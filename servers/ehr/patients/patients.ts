@@ -2,6 +2,7 @@ import { isAdmin, isMember } from '#servers/kit/accounts';
 import { answer, refuse } from '#servers/kit/answers';
 import { dateTest, paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { isSameName, typedWords } from '#servers/kit/searchText';
 import { compareKeys, type Fields, type Row } from '#servers/kit/table';
 import type { Encounter } from '#servers/sample/encounters';
 import { allergies, conditions, type Patient, patients } from '#servers/sample/patients';
@@ -132,10 +133,12 @@ function candidates(call: Call, wanted: Fields): Fields[] {
       [...IDENTIFIERS, 'veltoId', 'nhid'].flatMap(name => table.by(name, identifier)),
     );
   const born = dayOf(wanted.dateOfBirth);
-  const named = wanted.lastName ? table.by('lastName', wanted.lastName) : [];
+  const bornThen = born ? table.all().filter(each => dayOf(each.dateOfBirth) === born) : [];
   add(
     'demographic',
-    named.filter(each => same(each.firstName, wanted.firstName) && born && dayOf(each.dateOfBirth) === born),
+    bornThen.filter(
+      each => isSameName(each.firstName, wanted.firstName) && isSameName(each.lastName, wanted.lastName),
+    ),
   );
   const calledBy = phone ? table.by('phoneNumber', phone) : [];
   const isLikely = (each: Patient) => dayOf(each.dateOfBirth) === born && same(each.gender, wanted.gender);
@@ -326,7 +329,7 @@ const withoutDialCode = (search = '') => search.replace(/\+\d{1,4}\s+/, '');
 
 function listDirectory(call: Call, type?: string) {
   const rows = directory(call)[TYPE_OF[String(type).toUpperCase()] ?? 'all'];
-  const words = withoutDialCode(call.query.search).toLowerCase().split(/\s+/).filter(Boolean);
+  const words = typedWords(withoutDialCode(call.query.search));
   const found = rows.filter(row => words.every(word => patientsOf(call).text(row, SEARCHED).includes(word)));
   return paged(latestFirst(call, found), call.query, { show: row => directoryRow(call, row), limit: 20 });
 }
@@ -354,10 +357,7 @@ export default routes(ehr => {
   ehr.post('/patients/global-lookup', call => {
     const { name, identifier } = call.body;
     const found = candidates(call, call.body);
-    const words = String(name ?? '')
-      .toLowerCase()
-      .split(/\s+/)
-      .filter(Boolean);
+    const words = typedWords(String(name ?? ''));
     const text = (row: Patient & Row) => patientsOf(call).text(row, SEARCHED);
     const named = words.length
       ? patientsOf(call)

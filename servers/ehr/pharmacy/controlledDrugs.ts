@@ -4,6 +4,7 @@ import { hasRole } from '#servers/kit/accounts';
 import { fileAnswer, refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { typedWords } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import {
   type ControlledLog,
@@ -343,7 +344,7 @@ const SEARCHED = ['medicineName', 'patientName', 'batchNumber', 'prescribingDoct
 
 function list(call: Call) {
   const { period, search = '' } = call.query;
-  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
+  const words = typedWords(search);
   const isWanted = isInPeriod(period);
   const rows = book(call)
     .filter(entry => isWanted(entry.createdAt))

@@ -4,6 +4,7 @@ import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Patient } from '#servers/sample/patients';
 import { dispensings, owings } from '#servers/sample/pharmacyDay';
@@ -216,7 +217,7 @@ export default routes(ehr => {
     const rows = owingsOf(call)
       .by('facilityId', pharmacyOf(call))
       .filter(row => isAsked(row) && (!patientId || row.patientId === patientId))
-      .filter(row => String(row.patientName).toLowerCase().includes(patientName.toLowerCase()))
+      .filter(row => holdsTyped(String(row.patientName), patientName))
       .sort((a, b) => String(b.createdAt).localeCompare(String(a.createdAt)));
     return paged(rows, call.query, { limit: 20, show: row => personOf(call, row) });
   });

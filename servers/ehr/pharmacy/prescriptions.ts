@@ -3,6 +3,7 @@ import { hasRole } from '#servers/kit/accounts';
 import { Refusal, refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { notify } from '#servers/shared/notifications';
 import { usableQuantity } from '#servers/shared/pharmacyShelves';
@@ -37,7 +38,6 @@ const isSenior = (call: Call) => hasRole(call.user, ['senior pharmacist']);
 
 export function found(call: Call, prescriptions: readonly Fields[]): Fields[] {
   const { search = '', cdsSeverity, priority, department } = call.query;
-  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
   return prescriptions
     .filter(each => !cdsSeverity || each.cdsSeverity === cdsSeverity)
     .filter(each => !priority || each.priority === priority)
@@ -45,8 +45,7 @@ export function found(call: Call, prescriptions: readonly Fields[]): Fields[] {
     .filter(each => {
       const { mrn, veltoId } = (each.patient ?? {}) as Fields;
       const named = [each.patientName, mrn, veltoId, each.orderNumber, each.medicationNames];
-      const text = named.flat().join(' ').toLowerCase();
-      return words.every(word => text.includes(word));
+      return holdsTyped(named.flat().join(' '), search);
     });
 }
 

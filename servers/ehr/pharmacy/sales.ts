@@ -4,6 +4,7 @@ import { hasRole } from '#servers/kit/accounts';
 import { refuse } from '#servers/kit/answers';
 import { dateTest, paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import { type Patient, yearsOf } from '#servers/sample/patients';
 import {
@@ -278,14 +279,13 @@ function remove(call: Call<'id'>) {
 function list(call: Call) {
   const { status, search = '' } = call.query;
   const isWithin = dateTest(call.query) ?? (() => true);
-  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
   const rows = salesOf(call)
     .by('facilityId', pharmacyOf(call))
     .filter(sale => !status || status === 'all' || sale.billingStatus === status)
     .filter(sale => isWithin(sale.createdAt))
     .filter(sale => {
       const text = `${sale.patientName} ${sale.invoiceNumber} ${sale.orderNumber} ${String(sale.mrn)}`;
-      return words.every(word => text.toLowerCase().includes(word));
+      return holdsTyped(text, search);
     });
   return paged(
     rows.sort((a, b) => b.createdAt.localeCompare(a.createdAt)),

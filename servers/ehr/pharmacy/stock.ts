@@ -2,6 +2,7 @@ import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
 import { refuse } from '#servers/kit/answers';
 import { paged, type Query } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { typedWords } from '#servers/kit/searchText';
 import type { Row } from '#servers/kit/table';
 import { pharmacyStock, type StockBatch, stockRecalls } from '#servers/sample/pharmacyStock';
 import { enterInRegister } from '#servers/shared/controlledRegister';
@@ -36,7 +37,7 @@ const ours = (call: Call): Batch[] => stockOfPharmacy(call).by('facilityId', pha
 
 /** By name, and within a medicine the first to expire first. */
 function listed(call: Call, keep: (batch: Batch) => boolean, query: Query = call.query) {
-  const words = (query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
+  const words = typedWords(query.search);
   const table = stockOfPharmacy(call);
   const rows = ours(call)
     .filter(keep)

@@ -7,6 +7,7 @@ import { isPastDateTime, TASK_PAST_DATE_MESSAGE } from '#areas/tasks/services/ta
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { formatDateTime, toIsoDay } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
+import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -56,7 +57,7 @@ const STEPS: Record<AppointmentStep, { label: string; call: (id: string) => Prom
 const matches = (row: Appointment, search: string) => {
   const { mrn, veltoId } = patientOf(row);
   const text = [patientNameOf(row), row.doctorName, row.patientId, mrn, veltoId].map(asText).join(' ');
-  return text.toLowerCase().includes(search.trim().toLowerCase());
+  return holdsTyped(text, search);
 };
 
 /** The patient's record. Some bookings only know the number on the patient's card. */

@@ -3,6 +3,7 @@ import type { AnalyticsChartSeries } from '#areas/reports/services/analyticsChar
 import { getUserDisplayName, type NamedPerson } from '#core/display/names';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, dateOnly, parseMoment } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
 import { namesakeFacts } from '#ui/people/namesakeFacts';
 import type {
   CriticalField,
@@ -50,17 +51,16 @@ export const NO_FILTERS: WorklistFilters = {
 };
 
 const textOf = ({ name, patientId, mrn, veltoId, ward }: DoctorPatient) =>
-  [name, patientId, mrn, veltoId, ward].join(' ').toLowerCase();
+  [name, patientId, mrn, veltoId, ward].join(' ');
 
 export function filterWorklist(rows: readonly DoctorPatient[], filters: WorklistFilters): DoctorPatient[] {
   const { tab, search, dischargeReady, pendingLabs } = filters;
-  const words = search.toLowerCase().split(/\s+/).filter(Boolean);
   return rows.filter(
     row =>
       (tab === 'all' || row.type.toLowerCase() === tab) &&
       (!dischargeReady || row.dischargeReady) &&
       (!pendingLabs || row.hasPendingLabs) &&
-      words.every(word => textOf(row).includes(word)),
+      holdsTyped(textOf(row), search),
   );
 }
 

@@ -3,6 +3,7 @@ import type { OrderStock } from '#areas/pharmacy/services/medicationOrdersServic
 import { formatOrderPriority } from '#areas/pharmacy/vocabulary';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 /** An order as either server sends it; `fromLab` marks the laboratory's own. */
@@ -246,11 +247,7 @@ export function fitsFilters(row: OrderRow, { group, type, priority, from, to, te
   const looked = [patient.name, patient.veltoId, patient.mrn, row.orderDetails, row.number]
     .map(asText)
     .join(' ');
-  return text
-    .trim()
-    .toLowerCase()
-    .split(/\s+/)
-    .every(word => looked.toLowerCase().includes(word));
+  return holdsTyped(looked, text);
 }
 
 const state = (row: OrderRow) => keyOf(row.orderState);

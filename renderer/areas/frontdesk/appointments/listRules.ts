@@ -1,6 +1,7 @@
 import { serverNow } from '#core/http/serverTime';
 import { asNumber, asText, idOf } from '#core/kit/answers';
 import { endOfDay, parseMoment } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
 import type { Appointment } from '../services/appointment';
 import { normaliseAppointmentStatus } from '../shared/appointmentRules';
 import { dayOf, doctorIdOf, isForWholeDay, resolvePatientName, startOf } from './appointmentNames';
@@ -25,12 +26,8 @@ export function fitsFilter(appointment: Appointment, filter: ListFilter): boolea
   const { veltoId, doctorName, department, reasonForVisit } = appointment;
   const text = [resolvePatientName(appointment), veltoId, doctorName, department, reasonForVisit]
     .map(asText)
-    .join(' ')
-    .toLowerCase();
-  return search
-    .toLowerCase()
-    .split(/\s+/)
-    .every(word => text.includes(word));
+    .join(' ');
+  return holdsTyped(text, search);
 }
 
 /** Each appointment once; what has no identifier cannot be acted on. */

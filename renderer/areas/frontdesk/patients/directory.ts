@@ -11,6 +11,7 @@ import { noteDeviceAnswer } from '#core/http/deviceAnswers';
 import { asNumber, asText, expectList, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import { daysOfPeriod } from '#core/kit/periods';
+import { holdsTyped } from '#core/kit/searchText';
 import { searchPatients } from '#ui/inputs/PatientSearch';
 import { knownPatients, rememberPatients } from '#ui/people/knownPatients';
 import { patientAge } from '#ui/people/patientFacts';
@@ -123,11 +124,7 @@ function fitsChoice(
   const type = PATIENT_TABS.find(({ value }) => value === tab)?.type;
   if (type && type !== encounterTypeOf(row) && type !== patientRowStatus(row).toUpperCase()) return false;
   const { name, mrn, phoneNumber } = row;
-  const text = [name, mrn, phoneNumber].map(asText).join(' ').toLowerCase();
-  return search
-    .toLowerCase()
-    .split(/\s+/)
-    .every(word => text.includes(word));
+  return holdsTyped([name, mrn, phoneNumber].map(asText).join(' '), search);
 }
 
 /** The server's page with the patients in front that were just added here. */

@@ -1,5 +1,6 @@
 import { getUserDisplayName } from '#core/display/names';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
 import {
   type Bed,
   type BedAllocation,
@@ -32,7 +33,7 @@ const texts = (row: Bed | BedAllocation) => {
   ];
 };
 const matches = (row: Bed | BedAllocation, wanted: string) =>
-  texts(row).some(text => text.toLowerCase().includes(wanted));
+  texts(row).some(text => holdsTyped(text, wanted));
 
 const found = (row: Bed | BedAllocation, ward: Pick<Ward, 'id' | 'name'>) => ({
   patientName: row.patientName || 'Unknown',
@@ -56,7 +57,6 @@ export async function searchBedPatients(
   wards: readonly Ward[],
   signal?: AbortSignal,
 ): Promise<FoundInBed[]> {
-  const wanted = text.trim().toLowerCase();
   const answers = await Promise.allSettled(
     wards.map(ward => bedManagementService.getBedTiles(ward.id, {}, signal)),
   );
@@ -64,7 +64,7 @@ export async function searchBedPatients(
     const ward = wards[at]!;
     if (answer.status === 'rejected') return [];
     return answer.value
-      .filter(bed => bed.status === 'occupied' && matches(bed, wanted))
+      .filter(bed => bed.status === 'occupied' && matches(bed, text))
       .map(bed => ({ key: bed.patientId || bed.id, bedId: bed.id, ...found(bed, ward) }));
   });
   if (inBeds.length > 0) return once(inBeds);
@@ -77,7 +77,7 @@ export async function searchBedPatients(
     });
   return once(
     allocations
-      .filter(allocation => matches(allocation, wanted))
+      .filter(allocation => matches(allocation, text))
       .map(allocation => {
         const { id, bedId, patientId, wardId } = allocation;
         const name = wards.find(ward => ward.id === wardId)?.name ?? allocation.wardName ?? 'Unknown Ward';

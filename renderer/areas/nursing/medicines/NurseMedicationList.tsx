@@ -2,6 +2,7 @@ import { Alert, Button } from '@mantine/core';
 import { IconAlertTriangle, IconDownload } from '@tabler/icons-react';
 import { useMemo } from 'react';
 import { encounterBadgeColors } from '#core/display/encounters';
+import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
@@ -89,13 +90,14 @@ export function NurseMedicationList({ userId, onOpen }: NurseMedicationListProps
     load: signal => loadMedicationList(userId, signal),
     changes: ['medications', 'patients', 'encounters'],
   });
-  const shown = useMemo(() => {
-    const words = search.toLowerCase().split(/\s+/).filter(Boolean);
-    return (list.data?.rows ?? []).filter(row => {
-      const text = [row.name, row.mrn, ...row.medications].join(' ').toLowerCase();
-      return (whose === 'all' || row.isMine) && words.every(word => text.includes(word));
-    });
-  }, [list.data, search, whose]);
+  const shown = useMemo(
+    () =>
+      (list.data?.rows ?? []).filter(row => {
+        const text = [row.name, row.mrn, ...row.medications].join(' ');
+        return (whose === 'all' || row.isMine) && holdsTyped(text, search);
+      }),
+    [list.data, search, whose],
+  );
   const save = useAction(
     () => saveCsv(`prescriptions_eMAR_${new Date().toISOString().slice(0, 10)}.csv`, shown, exported),
     { done: false, failed: 'The file could not be saved.' },

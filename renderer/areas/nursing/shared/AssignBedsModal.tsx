@@ -4,6 +4,7 @@ import { rosterService } from '#areas/staff/services/rosterService';
 import { SHIFT_OPTIONS } from '#areas/tasks/vocabulary';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
 import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
@@ -106,11 +107,10 @@ export function AssignBedsModal(props: AssignBedsModalProps) {
       .map(staffIdOf),
   ]);
 
-  const words = search.trim().toLowerCase();
   const beds = (bedOptions ?? [])
     .filter(bed =>
       [bed.bedNumber, bed.roomNumber, props.patientNameForBed?.(bed.bedId)].some(text =>
-        asText(text).toLowerCase().includes(words),
+        holdsTyped(asText(text), search),
       ),
     )
     .toSorted(

@@ -1,4 +1,5 @@
 import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
 import type { ShiftBed } from '../services/activeShift';
 import { ACUITY_WEIGHTS, keyOfRow, type NurseRow, normalizeNurseRow, rowOfBed } from './worklistRow';
 
@@ -119,17 +120,8 @@ export const needsTriage = (row: NurseRow): boolean =>
 
 const OVER = /^(discharged|completed|cancelled|left|transferred_out)$/i;
 
-const isFound = (row: NurseRow, search: string) => {
-  const text = [row.name, row.mrn, row.patientId, row.bedNumber, row.ward, row.source.veltoId]
-    .map(asText)
-    .join(' ')
-    .toLowerCase();
-  return search
-    .trim()
-    .toLowerCase()
-    .split(/\s+/)
-    .every(word => text.includes(word));
-};
+const isFound = ({ name, mrn, patientId, bedNumber, ward, source }: NurseRow, search: string) =>
+  holdsTyped([name, mrn, patientId, bedNumber, ward, source.veltoId].map(asText).join(' '), search);
 
 export interface WorklistChoice {
   /** Who belongs to the view; null for everybody. */

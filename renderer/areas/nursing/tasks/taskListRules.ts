@@ -3,6 +3,7 @@ import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { isToday } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
 import { dueAtOf, isLateTask, isUrgentTask, type NurseTaskType, normalizeTaskType } from './nurseTasks';
 
 export interface TaskFilter {
@@ -62,11 +63,10 @@ export const filterTasks = (
   { category, search, ward, status, priority }: TaskFilter,
   now = serverNow().getTime(),
 ): ClinicalTask[] => {
-  const words = search.trim().toLowerCase();
   return tasks.filter(
     task =>
       (category === 'All' || normalizeTaskType(task.type) === category) &&
-      (!words || `${patientOfTask(task)} ${asText(task.patientMrn)}`.toLowerCase().includes(words)) &&
+      holdsTyped(`${patientOfTask(task)} ${asText(task.patientMrn)}`, search) &&
       (ward === 'All' || wardOfTask(task) === ward) &&
       (status === 'All' || (status === 'overdue' ? isLateTask(task, now) : taskStatusOf(task) === status)) &&
       (priority === 'All' || hasPriority(task, priority)),

@@ -1,5 +1,6 @@
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
 import { firstItemOf, getOrderPatientName } from '../services/orderNames';
 
 export type ReferralDirection = 'inbound' | 'outbound';
@@ -128,10 +129,8 @@ export const pendingFirst = (rows: readonly PharmacyReferralRow[]): PharmacyRefe
 
 export const holdsText = (row: PharmacyReferralRow, search: string): boolean => {
   const { facility, patientName, person, medication, orderNumber, prescriber } = row;
-  const text = [facility, patientName, person.mrn, medication, orderNumber, prescriber]
-    .join(' ')
-    .toLowerCase();
-  return text.includes(search.trim().toLowerCase());
+  const texts = [facility, patientName, person.mrn, medication, orderNumber, prescriber];
+  return holdsTyped(texts.join(' '), search);
 };
 
 export interface ReferralFigures {

@@ -4,6 +4,7 @@ import { type ReactNode, useRef, useState } from 'react';
 import { activityLogService } from '#areas/facility/services/activityLogService';
 import { asText, idOf, recordOf } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -121,12 +122,9 @@ export function MedicationIssuesFeed() {
     changes: ['medication-issues', 'orders', 'dispensing'],
   });
   const items = feed.data?.items ?? [];
-  const words = typed.toLowerCase().split(/\s+/).filter(Boolean);
   const shown = items.filter(item => {
     const text = `${item.title} ${item.description} ${item.patientName} ${item.patientId} ${item.drugName}`;
-    return (
-      (status === 'all' || item.status === status) && words.every(word => text.toLowerCase().includes(word))
-    );
+    return (status === 'all' || item.status === status) && holdsTyped(text, typed);
   });
   const countOf = (wanted: SafetyStatus) => feed.data && items.filter(item => item.status === wanted).length;
 

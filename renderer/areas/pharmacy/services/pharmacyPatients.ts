@@ -1,5 +1,6 @@
 import { apiClient } from '#core/http/apiClient';
 import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
 import { getFacilityId, getParentFacilityId } from '#core/session/sessionStore';
 import { pharmacyList } from './pharmacyCalls';
 
@@ -25,7 +26,7 @@ function matches(patient: Fields, term: string): boolean {
     .map(asText)
     .filter(Boolean)
     .join(' ');
-  return text.toLowerCase().includes(term.toLowerCase());
+  return holdsTyped(text, term);
 }
 
 const itself = (row: Fields): Fields => (isRecord(row.patient) ? row.patient : row);

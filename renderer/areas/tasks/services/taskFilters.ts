@@ -1,6 +1,7 @@
 import { serverNow } from '#core/http/serverTime';
 import { asText } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
+import { holdsTyped } from '#core/kit/searchText';
 import { assigneeIdOf, type ClinicalTask, dueTimeOf, patientIdOf, taskStatusOf } from './clinicalTask';
 import { isOpenTaskStatus } from './taskStatuses';
 
@@ -43,10 +44,10 @@ export function isTaskOverdue(task: ClinicalTask, now = serverNow().getTime()): 
 
 function isFound(task: ClinicalTask, search: string): boolean {
   const { title, description, patientName, patientMrn, assigneeName } = task;
-  const text = [title, description, patientName, patientMrn, assigneeName].map(plain).join(' ');
-  return plain(search)
-    .split(/\s+/)
-    .every(word => text.includes(word));
+  return holdsTyped(
+    [title, description, patientName, patientMrn, assigneeName].map(asText).join(' '),
+    search,
+  );
 }
 
 /**

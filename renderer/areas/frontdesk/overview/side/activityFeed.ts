@@ -1,5 +1,6 @@
 import { dashboardAnalyticsService } from '#areas/reports/services/dashboardAnalyticsService';
 import { asText, type Fields, isRecord } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 export interface ActivityEvent extends Fields {
@@ -36,16 +37,15 @@ export const patientLine = ({ patient }: ActivityEvent): string =>
 export const loadActivity = async (signal?: AbortSignal): Promise<ActivityEvent[]> =>
   dashboardAnalyticsService.getActivityFeed({}, signal);
 
-/** The events of a kind in whose patient or label the text occurs. */
+/** The events of a kind whose patient or label has the typed words. */
 export function matchingEvents(
   events: readonly ActivityEvent[],
   kind: string,
   search: string,
 ): ActivityEvent[] {
-  const text = search.trim().toLowerCase();
   return events.filter(event => {
     const patient = isRecord(event.patient) ? event.patient : {};
-    const words = [patient.name, patient.mrn, event.label].map(word => asText(word).toLowerCase());
-    return (kind === 'all' || event.type === kind) && (!text || words.some(word => word.includes(text)));
+    const text = [patient.name, patient.mrn, event.label].map(asText).join(' ');
+    return (kind === 'all' || event.type === kind) && holdsTyped(text, search);
   });
 }

@@ -1,0 +1,22 @@
+// Pacific names are written with and without their glottal marks, accents and macrons.
+const MARKS = /[\p{M}'‘’‛ʻʼʽʾʿ`´′]/gu;
+const HYPHENS = /[-‐-―]/g;
+
+/** A text as searches compare it: "Tu'ipulotu", "Tuʻipulotu" and "Tuipulotu" are one name. */
+export const searchForm = (text: string): string =>
+  text.toLowerCase().normalize('NFD').replace(MARKS, '').replace(HYPHENS, ' ');
+
+/** What was typed, to be looked for in a `searchForm`. The parts of "VEL-100042" stay together. */
+export const typedWords = (typed: string): string[] =>
+  typed
+    .split(/\s+/)
+    .map(word => searchForm(word).trim())
+    .filter(Boolean);
+
+/** Whether a text holds every typed word, in any order. For long lists, `searchRows` keeps the rows' texts. */
+export function holdsTyped(text: string, typed: string): boolean {
+  const words = typedWords(typed);
+  if (words.length === 0) return true;
+  const form = searchForm(text);
+  return words.every(word => form.includes(word));
+}
