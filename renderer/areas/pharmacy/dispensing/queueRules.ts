@@ -1,5 +1,6 @@
 import { isOfflineError, statusOf } from '#core/http/ApiError';
 import { asNumber, asText } from '#core/kit/answers';
+import { holdsTyped } from '#core/kit/searchText';
 import { PHARMACY_CODES } from '../services/pharmacyCodes';
 import { pharmacyErrorBody, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import {
@@ -38,7 +39,7 @@ export const holdsRecalled = (row: Row, keys: RecalledStockKeys): boolean =>
   row.lines.some(line => isRecalled(keys, line.drugCode, line.batchNumber));
 
 export const fitsSearch = (row: Row, search: string): boolean =>
-  `${row.patient} ${row.rxId}`.toLowerCase().includes(search.trim().toLowerCase());
+  holdsTyped(`${row.patient} ${row.rxId}`, search);
 
 export function quantityOf(line: PrescriptionLine, typed: TypedQuantities): number | undefined {
   const given = typed[line.orderId];
