@@ -103,6 +103,29 @@ test('each medicine is handed out by itself: the witness signs in, what is short
   expect(entry).toMatchObject({ orderId: 'o0', quantityDispensed: 10, witnessName: 'Miriam Haro' });
 });
 
+test('after a part fill the rest is owed, and handed out only once its amount is entered', async () => {
+  await prescribe();
+  await world.put(
+    'ehr',
+    'orders',
+    ['o0', 'o1'].map(_id => ({ _id, status: 'cancelled' })),
+  );
+  await open();
+  await page.getByText('Bench', { exact: true }).click();
+  const amount = page.getByRole('textbox', { name: 'Quantity of Furosemide 40 mg' });
+  const dispense = page.getByRole('button', { name: 'Dispense', exact: true });
+  await amount.fill('4');
+  await dispense.click();
+  await button('Dispense, 10 owing').click();
+  await expect.element(page.getByText(/4 of 14 already dispensed, 10 owing/)).toBeVisible();
+  await expect.element(amount).toBeEnabled();
+  await expect.element(amount).toHaveValue('');
+  await expect.element(dispense).toBeDisabled();
+  await amount.fill('10');
+  await dispense.click();
+  await expect.poll(async () => (await held('orders', 'o2'))?.status).toBe('dispensed');
+});
+
 test.each(['read', 'unreadable'])(
   'nobody hands out the same medicine twice where an answer is lost, with the queue %s',
   async queue => {
@@ -133,9 +156,7 @@ test.each(['read', 'unreadable'])(
       await expect
         .element(page.getByText(/^4.tablets of Morphine 10 mg were dispensed: only the answer/))
         .toBeVisible();
-      await expect
-        .element(page.getByRole('textbox', { name: 'Quantity of Morphine 10 mg' }))
-        .toHaveValue('6');
+      await expect.element(page.getByRole('textbox', { name: 'Quantity of Morphine 10 mg' })).toHaveValue('');
     }
     const handedOut = (await world.records('ehr', 'dispensings')).filter(each => each.orderId === 'o0');
     expect(handedOut).toMatchObject([{ quantityDispensed: 4 }]);

@@ -46,6 +46,23 @@ export function quantityOf(line: PrescriptionLine, typed: TypedQuantities): numb
   return given === undefined ? outstandingOf(line) : asNumber(given);
 }
 
+/**
+ * Once a line was handed out, what was typed for it is done with. What stays owing is handed out only when somebody
+ * asks for it: its amount starts empty.
+ */
+export function typedAfter(
+  typed: TypedQuantities,
+  line: PrescriptionLine,
+  quantity: number,
+): TypedQuantities {
+  const { [line.orderId]: _, ...others } = typed;
+  return quantity < (outstandingOf(line) ?? 0) ? { ...others, [line.orderId]: '' } : others;
+}
+
+/** A part of it was handed out, and nobody has said how much more: the rest waits. */
+export const isLeftOwing = (line: PrescriptionLine, typed: TypedQuantities): boolean =>
+  line.dispensed > 0 && typed[line.orderId] === '';
+
 /** The lines that nobody could hand out like this: without a quantity above zero. */
 export const missingQuantities = (
   lines: readonly PrescriptionLine[],

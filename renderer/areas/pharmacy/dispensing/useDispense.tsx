@@ -25,6 +25,7 @@ import {
   missingText,
   quantityOf,
   type TypedQuantities,
+  typedAfter,
 } from './queueRules';
 import { matchQueueRowToStock, noMatchText, readBatches, type StockMatch } from './shelf';
 import { addUncollected, type UncollectedEntry } from './uncollectedEntries';
@@ -93,7 +94,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
     if (!data || fromCache || unclear.size === 0) return;
     const lines = new Map(data.rows.flatMap(row => row.lines).map(line => [line.orderId, line]));
     const tell = (orderId: string, { quantity, line }: Unclear) => {
-      setTyped(before => without(before, orderId));
+      setTyped(before => typedAfter(before, line, quantity));
       setRefusals(before => without(before, orderId));
       if (others === 0) setProblem('');
       Toast.success(
@@ -257,7 +258,10 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
             .map(line => `${line.name} (${refused[line.orderId]})`)
             .join('; ')}`,
         );
-      setTyped(before => Object.fromEntries(Object.entries(before).filter(([id]) => refused[id])));
+      const done = lines.filter(line => !refused[line.orderId]);
+      setTyped(before =>
+        done.reduce((all, line) => typedAfter(all, line, quantityOf(line, typed) ?? 0), before),
+      );
     },
     { reload: queue, done: false },
   );
