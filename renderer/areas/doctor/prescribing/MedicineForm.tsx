@@ -4,6 +4,7 @@ import type { CheckedPatient } from '#areas/pharmacy/services/medicationOrdersSe
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { StockStatusPanel } from './assist/StockStatusPanel';
 import { usePrescribingAvailability } from './assist/useAssist';
+import { useCheckedAlternatives } from './assist/useCheckedAlternatives';
 import { FormularyNotice } from './FormularyNotice';
 import { MedicineFields } from './MedicineFields';
 import { MedicineWarnings } from './MedicineWarnings';
@@ -14,6 +15,7 @@ import type { Prescriptions } from './usePrescriptions';
 export function MedicineForm({ of, patient }: { of: Prescriptions; patient?: CheckedPatient | null }) {
   const { draft } = of;
   const stock = usePrescribingAvailability(draft);
+  const similar = useCheckedAlternatives(stock.result, of);
   return (
     <form
       onSubmit={event => {
@@ -30,7 +32,7 @@ export function MedicineForm({ of, patient }: { of: Prescriptions; patient?: Che
         <MedicineWarnings of={of} />
         <FormularyNotice of={of} />
         <MedicineFields of={of} patient={patient} />
-        <StockStatusPanel {...stock} onSwap={of.swap} />
+        <StockStatusPanel {...stock} {...similar} onSwap={of.swap} />
       </div>
       <footer className="rx-foot">
         <div>

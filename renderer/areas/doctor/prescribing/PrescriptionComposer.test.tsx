@@ -98,6 +98,27 @@ test('a medicine that the patient is allergic to is only ordered with a reason',
   await expect.poll(ordered).toMatchObject([{ allergyOverrideReason: 'Tested: no allergy' }]);
 });
 
+test('of the similar medicines in stock none is offered that the patient is allergic to', async () => {
+  // The page has read its list before the stock changes.
+  await searchPrescribableDrugs('metf');
+  const drugs = await world.records('ehr', 'facility-drugs');
+  const gone = drugs.filter(
+    ({ genericName, strength }) =>
+      strength === '500 mg' && ['amoxicillin', 'metformin'].includes(String(genericName).toLowerCase()),
+  );
+  await world.put(
+    'ehr',
+    'facility-drugs',
+    gone.map(({ _id }) => ({ _id, quantityOnHand: 0 })),
+  );
+  const similar = page.getByRole('region', { name: 'Similar medicines in stock' });
+  await write('amox', /^amoxicillin 500\smg capsule/, '500', 'Three times daily');
+  await expect.element(similar.getByText(/^\d held back: Penicillin allergy$/)).toBeVisible();
+  expect(similar.getByRole('button').elements()).toEqual([]);
+  await write('metf', /^metformin 500\smg/, '500', 'Twice daily');
+  await expect.element(similar.getByRole('button', { name: /^metformin 850\smg/i })).toBeVisible();
+});
+
 test('medicines of one prescription are checked against each other', async () => {
   await write('warf', /^warfarin/, '5', 'Once daily');
   await button('Add In Rx').click();

@@ -39,7 +39,13 @@ const named = ({ drug, medicineId }: Named) => ({
   ...(medicineId && { medicineId }),
 });
 
-async function askServer(patientId: string, medicine: Named, beside: readonly Named[], signal: AbortSignal) {
+/** What the server has against one medicine for this patient. */
+export async function askServer(
+  patientId: string,
+  medicine: Named,
+  beside: readonly Named[],
+  signal: AbortSignal,
+) {
   const order = {
     patientId,
     ...named(medicine),
@@ -50,6 +56,20 @@ async function askServer(patientId: string, medicine: Named, beside: readonly Na
     setTimeout(late, PATIENCE_MS);
   });
   return Promise.race([medicationOrdersService.checkWarnings(order, signal), tooLate]);
+}
+
+/** What the server found; an allergy on this screen stands before it where the server names none. */
+export function withKnownAllergy(
+  medicine: Pick<Medicine, 'drug' | 'brand' | 'drugClass'>,
+  allergies: AllergyState,
+  found: readonly PrescribingWarning[],
+): PrescribingWarning[] {
+  const allergy = knownAllergyTo(medicine, allergies);
+  if (!allergy || found.some(({ kind }) => kind === 'allergy')) return [...found];
+  return [
+    { kind: 'allergy', severity: 'critical', message: `${allergy}.`, advice: 'Choose another.' },
+    ...found,
+  ];
 }
 
 /**
@@ -68,12 +88,7 @@ export function useMedicineChecks(
     when,
     load: signal => askServer(patientId, medicine, beside, signal),
   });
-  const allergy = when ? knownAllergyTo(medicine, allergies) : undefined;
   const found = asked.data ?? [];
-  const isNamed = found.some(({ kind }) => kind === 'allergy');
-  const own: PrescribingWarning[] =
-    allergy && !isNamed
-      ? [{ kind: 'allergy', severity: 'critical', message: `${allergy}.`, advice: 'Choose another.' }]
-      : [];
-  return { warnings: [...own, ...found], isChecked: asked.data !== undefined, checking: asked.loading };
+  const warnings = when ? withKnownAllergy(medicine, allergies, found) : found;
+  return { warnings, isChecked: asked.data !== undefined, checking: asked.loading };
 }

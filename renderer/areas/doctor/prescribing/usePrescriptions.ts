@@ -146,6 +146,8 @@ export function usePrescriptions(
 
   return {
     ...vocabularies,
+    patientId,
+    allergies,
     draft: whole,
     checking: checks.checking,
     gate,

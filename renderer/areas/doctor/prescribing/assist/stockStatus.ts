@@ -1,6 +1,7 @@
 import type {
   AvailabilityQuery,
   PrescribingAvailability,
+  PrescribingWarning,
   SimilarMedicine,
   StockPlace,
 } from '#areas/pharmacy/services/medicationOrdersService';
@@ -63,6 +64,16 @@ export function stockStatusLine(result: PrescribingAvailability | null | undefin
 
 export const needsAlternatives = (result: PrescribingAvailability | null | undefined): boolean =>
   Boolean(result) && result?.status !== 'in_stock';
+
+export const isAllergy = ({ kind }: PrescribingWarning): boolean => kind === 'allergy';
+
+/** "2 held back: Penicillin allergy" */
+export function heldBackText(heldBack: readonly { warnings: readonly PrescribingWarning[] }[]): string {
+  const reasons = heldBack.flatMap(({ warnings }) =>
+    warnings.filter(isAllergy).map(({ message = 'Allergy' }) => message.split(/\.(?:\s|$)/)[0]),
+  );
+  return `${heldBack.length} held back: ${[...new Set(reasons)].join(', ')}`;
+}
 
 /** Another medicine in the place of the one that is not there. Its dose is chosen anew. */
 export function alternativeToDraft({
