@@ -23,6 +23,7 @@ import {
   type CensusCounts,
   type CensusTab,
   departmentOptions,
+  foundElsewhere,
   loadCensus,
   loadCensusCounts,
 } from './census';
@@ -96,6 +97,8 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
     hasOperation('dashboard.census.ed.view') && figure('ED Patients', data => data.ed),
   ].filter(tile => tile !== false);
 
+  const tabs = CENSUS_TABS.filter(({ value }) => hasWards || value !== 'ipd');
+  const elsewhere = counts.data && !counts.former ? foundElsewhere(counts.data, tab, tabs) : undefined;
   const clear = () => {
     list.setSearch('');
     setPeriod('all');
@@ -123,7 +126,7 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
               label="Patients"
               value={tab}
               onChange={fromStart(setTab)}
-              options={CENSUS_TABS.filter(({ value }) => hasWards || value !== 'ipd').map(each => ({
+              options={tabs.map(each => ({
                 ...each,
                 count: counts.data?.[each.value],
                 color: each.value === 'critical' ? 'critical' : undefined,
@@ -161,7 +164,10 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
                     type="search"
                     size="small"
                     title="No Results Found"
-                    description={`No patients match "${search}".`}
+                    description={`No patients match "${search}"${tab === 'all' ? '' : ` under ${tabs.find(({ value }) => value === tab)?.label}`}.`}
+                    action={
+                      elsewhere && { label: elsewhere.label, onClick: () => fromStart(setTab)(elsewhere.tab) }
+                    }
                   />
                 ) : (
                   <EmptyState

@@ -95,6 +95,20 @@ export async function loadCensusCounts(choice: CensusChoice, signal?: AbortSigna
   };
 }
 
+const VISITS: readonly CensusTab[] = ['ipd', 'opd', 'ed'];
+
+/** Where a search that finds nobody under one tab does find somebody: the only kind of visit, else all. */
+export function foundElsewhere(
+  counts: Readonly<Record<CensusTab, number>>,
+  tab: CensusTab,
+  tabs: readonly (typeof CENSUS_TABS)[number][],
+): { tab: CensusTab; label: string } | undefined {
+  const others = tabs.filter(({ value }) => value !== tab && counts[value] > 0);
+  const visits = others.filter(({ value }) => VISITS.includes(value));
+  const found = visits.length === 1 ? visits[0] : others.find(({ value }) => value === 'all');
+  return found && { tab: found.value, label: `${counts[found.value]} in ${found.label}` };
+}
+
 /** The departments of the present counts; the chosen one stays though nobody in it fits any more. */
 export function departmentOptions(
   departments: readonly CensusDepartment[],
