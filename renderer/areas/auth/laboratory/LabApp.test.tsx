@@ -28,7 +28,7 @@ const open = () =>
   );
 
 const form = () => page.getByRole('heading', { name: 'Laboratory Dashboard', exact: true });
-const dashboard = () => page.getByRole('heading', { name: 'Laboratory dashboard', exact: true });
+const dashboard = () => page.getByRole('heading', { name: 'Laboratory', exact: true });
 
 async function signIn(name: string) {
   await page.getByLabelText('Email or username').fill(name);

@@ -25,7 +25,7 @@ const open = () =>
     </VeltoProvider>,
   );
 
-const dashboard = () => page.getByRole('heading', { name: 'Pharmacy dashboard', exact: true });
+const dashboard = () => page.getByRole('heading', { name: 'Pharmacy', exact: true });
 
 async function signIn(name: string) {
   await page.getByLabelText('Email or username').fill(name);
