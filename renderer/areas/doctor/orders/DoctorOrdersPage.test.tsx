@@ -37,6 +37,8 @@ test('a silent laboratory is named, the cut list says so, and a prescription is 
 
   // The server searches: what is not among the newest is found all the same.
   await page.getByRole('searchbox').fill('testamine');
+  // A row that is replaced while it is pressed takes no click.
+  await expect.element(page.getByText(/^The newest 100/)).not.toBeInTheDocument();
   await page.getByRole('row', { name: /Testamine/ }).click();
   await button('Discontinue').click();
   await button('Stop order').click();
