@@ -118,7 +118,7 @@ test('a new pharmacy asks its administrator for a code, and leads to the pharmac
   await page.keyboard.type((await world.messages()).at(-1)?.code ?? '');
   await page.keyboard.press('Enter');
   await page.waitForURL('**/pharmacy/**');
-  await page.getByRole('heading', { name: 'Pharmacy dashboard' }).waitFor();
+  await page.getByRole('heading', { name: 'Pharmacy', exact: true }).waitFor();
 });
 
 test('a new laboratory is set up from nothing, and its administrator signs in', {
@@ -153,7 +153,7 @@ test('a new laboratory is set up from nothing, and its administrator signs in', 
   expect(await page.getByText('could not be created').count()).toBe(0);
   await page.getByRole('button', { name: 'Go to Dashboard' }).click();
   await page.waitForURL('**/laboratory/**');
-  await page.getByRole('heading', { name: 'Laboratory dashboard' }).waitFor();
+  await page.getByRole('heading', { name: 'Laboratory', exact: true }).waitFor();
   await page.getByText("St. Mary's Lab 2").first().waitFor();
 
   const laboratory = (await world.records('lis', 'laboratories')).find(each => each.email === email);
@@ -180,7 +180,7 @@ test('a new laboratory is set up from nothing, and its administrator signs in', 
   await page.getByRole('dialog').getByRole('button', { name: 'Logout' }).click();
   await page.getByRole('heading', { name: 'Laboratory Dashboard' }).waitFor();
   await signIn(page, email, PASSWORD);
-  await page.getByRole('heading', { name: 'Laboratory dashboard', exact: true }).waitFor();
+  await page.getByRole('heading', { name: 'Laboratory', exact: true }).waitFor();
 });
 
 test('an invited surveillance administrator makes an account from the setup link', async () => {
