@@ -11,11 +11,11 @@ import { identityFacts } from '#ui/people/patientIdentity';
 import { labRequestsService } from '../services/labRequestsService';
 import { labPatient } from '../shared/requests/labIdentity';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
-import { NeededSamples } from '../shared/specimens/NeededSamples';
-import { SpecimenLabel } from '../shared/specimens/SpecimenLabel';
-import { sampleTypeOf, TUBES } from '../shared/specimens/specimenChoices';
-import { printSpecimenLabel } from '../shared/specimens/specimenLabel';
-import { useBarcode } from '../shared/specimens/useBarcode';
+import { NeededSamples } from '../shared/samples/NeededSamples';
+import { SpecimenLabel } from '../shared/samples/SpecimenLabel';
+import { sampleTypeOf, TUBES } from '../shared/samples/specimenChoices';
+import { printSpecimenLabel } from '../shared/samples/specimenLabel';
+import { useBarcode } from '../shared/samples/useBarcode';
 import { findSample, needsSample, type SampleRow, takesResults } from './sampleRules';
 
 interface CollectCardProps {

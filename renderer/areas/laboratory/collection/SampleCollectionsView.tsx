@@ -24,7 +24,7 @@ import { MoreFilters } from '../shared/requests/MoreFilters';
 import { PriorityCell } from '../shared/requests/PriorityCell';
 import { LAB_PRIORITIES, turnaroundStatus } from '../shared/requests/turnaround';
 import { useMinute } from '../shared/requests/useMinute';
-import { inWords } from '../shared/specimens/specimenChoices';
+import { inWords } from '../shared/samples/specimenChoices';
 import { CollectCard } from './CollectCard';
 import { loadSamples } from './loadSamples';
 import { SampleStatus } from './SampleStatus';

@@ -1,6 +1,6 @@
 import { vocabulary } from '#ui/badges/vocabulary';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
-import { inWords } from '../shared/specimens/specimenChoices';
+import { inWords } from '../shared/samples/specimenChoices';
 import { isCompleted, type SampleRow } from './sampleRules';
 
 const statuses = vocabulary({

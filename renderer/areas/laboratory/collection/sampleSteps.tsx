@@ -6,7 +6,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { labRequestsService } from '../services/labRequestsService';
 import { labPatientName } from '../shared/requests/LabPatientCell';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
-import { SPECIMEN_CONDITIONS } from '../shared/specimens/specimenChoices';
+import { SPECIMEN_CONDITIONS } from '../shared/samples/specimenChoices';
 import { type SampleRow, takesResults } from './sampleRules';
 
 export const aboutSample = ({ whose, testLabel, barcode }: SampleRow): string =>

@@ -21,7 +21,7 @@ import { PriorityCell } from '../shared/requests/PriorityCell';
 import { aboutRequest, approveStep } from '../shared/requests/requestSteps';
 import { LAB_PRIORITIES, turnaroundStatus } from '../shared/requests/turnaround';
 import { useMinute } from '../shared/requests/useMinute';
-import { CollectSampleDialog } from '../shared/specimens/CollectSampleDialog';
+import { CollectSampleDialog } from '../shared/samples/CollectSampleDialog';
 import { IncomingRequestPanel } from './IncomingRequestPanel';
 import {
   fitsInbox,

@@ -6,7 +6,7 @@ import { labCatalogService, type TestNames } from '../services/labCatalogService
 import type { LabRequest } from '../services/labRecords';
 import { displayRequestPatientId, labPatient, testNames } from '../shared/requests/labIdentity';
 import { priorityOf, turnaroundStatus } from '../shared/requests/turnaround';
-import { inWords } from '../shared/specimens/specimenChoices';
+import { inWords } from '../shared/samples/specimenChoices';
 
 /** One entry of the inbox: a request of the laboratory's own server, or an order of an outside provider. */
 export interface IncomingRequestRow extends LabRequest {
