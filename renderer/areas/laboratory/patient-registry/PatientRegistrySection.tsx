@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { usePermissions } from '#core/access/accessControl';
-import { isOfflineError, statusOf } from '#core/http/ApiError';
+import { statusOf } from '#core/http/ApiError';
 import { normalizeUserRoles } from '#core/kit/roles';
 import { useLoaded } from '#ui/data/useLoaded';
 import { PageCard } from '#ui/page/PageCard';
@@ -15,17 +15,14 @@ import { RegisterWalkIn } from './RegisterWalkIn';
 export function PatientRegistrySection({ user }: Pick<ScreenProps, 'user'>) {
   const [tab, setTab] = useState<'register' | 'review'>('register');
   const { isSuperAdmin } = usePermissions();
-  const isReviewer = isSuperAdmin || normalizeUserRoles(user).includes('admin');
+  const hasRole = isSuperAdmin || normalizeUserRoles(user).includes('admin');
   const tasks = useLoaded({
-    when: isReviewer,
-    load: signal =>
-      patientIndexService.listDedupReview(signal).catch(error => {
-        // A role alone does not always give the right.
-        if (statusOf(error) === 403 && !isOfflineError(error)) return [];
-        throw error;
-      }),
+    when: hasRole,
+    load: signal => patientIndexService.listDedupReview(signal),
     changes: ['mpi-review', 'patients'],
   });
+  // A role alone does not always give the right.
+  const isReviewer = hasRole && statusOf(tasks.error) !== 403;
   const waiting = tasks.data?.filter(({ status }) => status === 'pending').length;
   return (
     <PageCard flush>

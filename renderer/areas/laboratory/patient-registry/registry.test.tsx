@@ -42,3 +42,16 @@ test('only who was looked for is registered, and nobody twice', async () => {
   expect(await world.records('ehr', 'patients')).toHaveLength(patients.length);
   await world.close();
 });
+
+test('who has no right to decide about double records sees no review, instead of an empty one', async () => {
+  const { world, user } = await startWork('admin');
+  await world.fail({ server: 'ehr', mode: 'status', status: 403, path: '/mpi/dedup-review' });
+  await render(
+    <VeltoProvider>
+      <PatientRegistrySection user={user} />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText('Dedup Review')).not.toBeInTheDocument();
+  await expect.element(page.getByRole('button', { name: 'Search MPI' })).toBeVisible();
+  await world.close();
+});
