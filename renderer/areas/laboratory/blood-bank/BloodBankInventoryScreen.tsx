@@ -20,7 +20,7 @@ import {
   fromBloodGroupCode,
   toBloodComponentCode,
 } from '../vocabulary';
-import { byExpiry, freshness, LOOK_AGAIN_MS, stockFigures, unitName, unitStatus } from './bloodRules';
+import { byExpiry, freshness, isGone, LOOK_AGAIN_MS, stockFigures, unitName, unitStatus } from './bloodRules';
 import { BLOOD_UNIT_STATUSES } from './bloodWords';
 import { ReceiveBloodUnitModal } from './ReceiveBloodUnitModal';
 import { SplitBloodUnitModal } from './SplitBloodUnitModal';
@@ -30,13 +30,11 @@ import './blood-bank.css';
 const ANY = { group: '', component: '', status: '', expiry: '' };
 type Filters = typeof ANY;
 
-const IN_STOCK = ['available', 'reserved', 'quarantined'];
-
 const fits = (unit: BloodUnit, { group, component, status, expiry }: Filters) =>
   (!group || fromBloodGroupCode(unit.bloodGroup) === group) &&
   (!component || fromBloodComponentCode(unit.component) === component) &&
   (!status || unitStatus(unit) === status) &&
-  (!expiry || (IN_STOCK.includes(unitStatus(unit)) && freshness(unit, today()) === expiry));
+  (!expiry || (!isGone(unit) && freshness(unit, today()) === expiry));
 
 const HERE: FilteredHere<BloodUnit, Filters> = {
   textOf: unit => `${unitName(unit)} ${unit.donorName ?? ''}`,
@@ -127,7 +125,7 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
       label: 'Expired',
       value: figures ? figures.expired : unknown,
       color: figures?.expired ? 'critical' : undefined,
-      ...stock.tile({ status: 'expired' }),
+      ...stock.tile({ expiry: 'expired' }),
     },
     ...(figures?.groups ? [{ label: 'Blood Groups Stocked', value: figures.groups }] : []),
   ];

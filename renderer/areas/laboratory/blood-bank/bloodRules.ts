@@ -21,7 +21,7 @@ export const LOOK_AGAIN_MS = 5 * 60_000;
 
 const SOON = 7;
 const GONE = ['issued', 'discarded'];
-const isGone = (unit: BloodUnit) => GONE.includes(unitStatus(unit));
+export const isGone = (unit: BloodUnit) => GONE.includes(unitStatus(unit));
 
 /** What has to be used first; bags that have left come last. */
 export const byExpiry = (a: BloodUnit, b: BloodUnit): number =>
