@@ -69,11 +69,10 @@ export function ManualResultModal({ order, user, onSaved, onClose }: ManualResul
     async (file: File) => {
       const answer = await uploads.uploadDiagnosticReport(file, order.id);
       const data = isRecord(answer.data) ? answer.data : {};
-      setReport({
-        key: extractUploadKey(answer),
-        url: asText(answer.url) || asText(data.url),
-        name: file.name,
-      });
+      const key = extractUploadKey(answer);
+      // Without it the result would be saved without its paper, and nobody would know.
+      if (!key) throw new Error('Report upload failed');
+      setReport({ key, url: asText(answer.url) || asText(data.url), name: file.name });
     },
     { done: false, failed: 'Report upload failed' },
   );
@@ -84,7 +83,7 @@ export function ManualResultModal({ order, user, onSaved, onClose }: ManualResul
       return externalOrderTrackingService.submitManualResult(order.id, {
         ...(verifiedBy.trim() && { verifiedBy: verifiedBy.trim() }),
         ...(summary.trim() && { reportText: summary.trim() }),
-        ...(report?.key && { reportKey: report.key }),
+        ...(report && { reportKey: report.key }),
         ...(report?.url && { reportUrl: report.url }),
         results,
       });
@@ -181,7 +180,7 @@ export function ManualResultModal({ order, user, onSaved, onClose }: ManualResul
                   </Button>
                 )}
               </FileButton>{' '}
-              {report?.key && (
+              {report && (
                 <Text span size="sm">
                   ✓ {report.name}
                 </Text>
