@@ -168,6 +168,7 @@ function ReconciliationLinkModal({ entry, reload, onClose }: LinkModalProps) {
     first: { placerOrderNumber: entry.placerOrderNumber ?? '' },
     check: ({ placerOrderNumber }) => {
       if (!placerOrderNumber.trim()) return { placerOrderNumber: 'Enter the order number.' };
+      if (looked.order === null) return { placerOrderNumber: 'Enter the number of an order that is here.' };
       // Pressed faster than the name appears, a slip would reach somebody else's record.
       return looked.order ? {} : { placerOrderNumber: 'Wait until it says below whose order this is.' };
     },
