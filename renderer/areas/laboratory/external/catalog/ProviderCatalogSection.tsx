@@ -1,10 +1,10 @@
-import { Button, Code, Group, Select } from '@mantine/core';
+import { Button, Code, Select } from '@mantine/core';
 import { IconFileUpload, IconPlus, IconRefresh } from '@tabler/icons-react';
-import { useMemo, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { asNumber } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
-import { Loaded, LoadFailed } from '#ui/data/Loaded';
+import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -12,13 +12,12 @@ import { usePrompt } from '#ui/dialogs/usePrompt';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { ImportDialog } from '#ui/files/ImportDialog';
 import { readSheet } from '#ui/files/readSheet';
-import { PageCard } from '#ui/page/PageCard';
-import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { SearchBox } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
-import { DataTable } from '#ui/table/DataTable';
-import { searchRows } from '#ui/table/registerRules';
+import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
-import { diagnosticsProvidersService } from '../../services/diagnosticsProvidersService';
+import { type FilteredHere, useRegister } from '#ui/table/useRegister';
+import { diagnosticsProvidersService, type ProviderRecord } from '../../services/diagnosticsProvidersService';
 import type { CatalogItem } from '../../services/externalDiagnosticsService';
 import { type CatalogSync, providerCatalogService } from '../../services/providerCatalogService';
 import { readPages } from '../../shared/requests/readPages';
@@ -35,11 +34,7 @@ import { MappingDialog } from './MappingDialog';
 const columns: Column<CatalogItem>[] = [
   { id: 'name', title: 'Test', value: item => item.name, whole: true },
   { id: 'code', title: 'Local code', value: item => item.localCode },
-  {
-    id: 'domain',
-    title: 'Domain',
-    value: item => DOMAINS.find(({ value }) => value === item.domain)?.label ?? item.domain,
-  },
+  { id: 'domain', title: 'Domain', value: item => DOMAINS.label(item.domain) },
   {
     id: 'standard',
     title: 'Standard code',
@@ -66,37 +61,79 @@ const imported = ({ total, mapped = 0, unmapped = 0 }: CatalogSync): string =>
     ? 'Tests imported'
     : `Imported ${total} test(s) — ${mapped} auto-mapped, ${unmapped} need mapping`;
 
-const TABS = [
-  { value: 'all', label: 'All' },
-  { value: 'unmapped', label: 'Unmapped' },
-  { value: 'review', label: 'Review' },
-  { value: 'mapped', label: 'Mapped' },
-] as const;
-type Tab = (typeof TABS)[number]['value'];
+const ALL = { mapping: 'all' };
+const TABS = [{ value: 'all', label: 'All' }, ...CATALOG_MAPPING_STATUSES.options];
+const isIn = ({ mappingStatus }: CatalogItem, mapping: string) =>
+  mapping === 'all' || mappingStatus === mapping;
+
+const HERE: FilteredHere<CatalogItem, typeof ALL> = {
+  textOf: item => [item.name, item.localCode, item.standardCode].join(' '),
+  fits: (item, { mapping }) => isIn(item, mapping),
+};
 
 /** What each provider offers. Clinicians can order what has a standard code. */
 export function ProviderCatalogSection() {
   const [chosen, setChosen] = useKept('provider catalogue', '');
-  const [tab, setTab] = useState<Tab>('all');
-  const [search, setSearch] = useState('');
-  const [dialog, setDialog] = useState<'import' | 'add' | CatalogItem>();
-  const prompt = usePrompt();
   const providers = useLoaded({
     load: signal => diagnosticsProvidersService.listProviders({}, signal),
     changes: ['providers'],
   });
-  const provider = providers.data?.find(({ id }) => id === chosen) ?? providers.data?.[0];
-  const providerId = provider?.id ?? '';
-  const catalogue = useLoaded({
-    choice: [providerId],
-    when: providerId !== '',
-    load: signal =>
+  return (
+    <Loaded
+      from={providers}
+      failed="The providers could not be loaded."
+      empty={
+        <EmptyState
+          type="data"
+          title="No providers yet"
+          description="Register one first: each has a catalogue of its own."
+          size="small"
+        />
+      }
+    >
+      {rows => {
+        const provider = rows.find(({ id }) => id === chosen) ?? rows[0];
+        return (
+          provider && (
+            <Catalogue provider={provider}>
+              <Select
+                aria-label="Provider"
+                data={rows.map(({ id, name }) => ({ value: id, label: name ?? id }))}
+                value={provider.id}
+                onChange={id => setChosen(id ?? '')}
+                allowDeselect={false}
+                w={230}
+              />
+            </Catalogue>
+          )
+        );
+      }}
+    </Loaded>
+  );
+}
+
+interface CatalogueProps {
+  provider: ProviderRecord;
+  /** Where another provider is chosen. */
+  children: ReactNode;
+}
+
+function Catalogue({ provider, children }: CatalogueProps) {
+  const [dialog, setDialog] = useState<'import' | 'add' | CatalogItem>();
+  const prompt = usePrompt();
+  const catalogue = useRegister({
+    name: 'provider catalogue',
+    choice: [provider.id],
+    load: (_, signal) =>
       readPages((page, limit) =>
-        providerCatalogService.listProviderCatalog(providerId, { page, limit }, signal),
+        providerCatalogService.listProviderCatalog(provider.id, { page, limit }, signal),
       ),
+    filters: ALL,
+    here: HERE,
+    size: 25,
     changes: ['provider-catalog'],
   });
-  const copy = useAction(() => providerCatalogService.syncCatalogFromVelto(providerId), {
+  const copy = useAction(() => providerCatalogService.syncCatalogFromVelto(provider.id), {
     done: imported,
     failed: 'The catalogue could not be copied.',
     reload: catalogue,
@@ -121,12 +158,7 @@ export function ProviderCatalogSection() {
     { done: text => text, reload: catalogue },
   );
 
-  const all = catalogue.data?.rows ?? [];
-  const fitting = useMemo(
-    () => searchRows(all, search, item => [item.name, item.localCode, item.standardCode].join(' ')),
-    [all, search],
-  );
-  const inTab = (item: CatalogItem, wanted: Tab) => wanted === 'all' || item.mappingStatus === wanted;
+  const all = catalogue.loaded.data?.rows;
   const close = () => setDialog(undefined);
 
   return (
@@ -134,104 +166,67 @@ export function ProviderCatalogSection() {
       <ActionError of={copy} />
       <ActionError of={approve} />
       <ActionError of={remove} />
-      {providers.error && !providers.data && (
-        <LoadFailed
-          error={providers.error}
-          what="The providers could not be loaded."
-          onRetry={providers.reload}
+      <Register
+        of={catalogue}
+        label="Catalogue"
+        columns={columns}
+        failed="The catalogue could not be loaded."
+        tools={
+          <>
+            {provider.veltoConnected && (
+              <Button
+                variant="default"
+                leftSection={<IconRefresh size={16} />}
+                loading={copy.busy}
+                onClick={() => void copy.run()}
+              >
+                Copy from Velto
+              </Button>
+            )}
+            <Button
+              variant="default"
+              leftSection={<IconFileUpload size={16} />}
+              onClick={() => setDialog('import')}
+            >
+              Import CSV
+            </Button>
+            <Button leftSection={<IconPlus size={16} />} onClick={() => setDialog('add')}>
+              Add test
+            </Button>
+          </>
+        }
+        next={item =>
+          item.mappingStatus === 'review'
+            ? { label: 'Approve', onClick: () => void approve.run(item), disabled: approve.busy }
+            : { label: item.mappingStatus === 'mapped' ? 'Edit' : 'Map', onClick: () => setDialog(item) }
+        }
+        actions={item => [
+          item.mappingStatus === 'review' && { label: 'Edit mapping', onClick: () => setDialog(item) },
+          { label: 'Delete', danger: true, onClick: () => void remove.run(item) },
+        ]}
+        empty={
+          <EmptyState
+            type="data"
+            title="This provider offers nothing yet"
+            description="Import its price list, or add tests one by one."
+            size="small"
+          />
+        }
+      >
+        {children}
+        <SearchBox
+          value={catalogue.search}
+          onChange={catalogue.setSearch}
+          placeholder="Test or code"
+          width={180}
         />
-      )}
-      <PageCard flush>
-        <Toolbar
-          right={
-            provider && (
-              <Group gap="xs">
-                {provider.veltoConnected && (
-                  <Button
-                    variant="default"
-                    leftSection={<IconRefresh size={16} />}
-                    loading={copy.busy}
-                    onClick={() => void copy.run()}
-                  >
-                    Copy from Velto
-                  </Button>
-                )}
-                <Button
-                  variant="default"
-                  leftSection={<IconFileUpload size={16} />}
-                  onClick={() => setDialog('import')}
-                >
-                  Import CSV
-                </Button>
-                <Button leftSection={<IconPlus size={16} />} onClick={() => setDialog('add')}>
-                  Add test
-                </Button>
-              </Group>
-            )
-          }
-        >
-          <Select
-            aria-label="Provider"
-            placeholder="Select a provider first"
-            data={(providers.data ?? []).map(({ id, name }) => ({ value: id, label: name ?? id }))}
-            value={provider?.id ?? null}
-            onChange={id => setChosen(id ?? '')}
-            allowDeselect={false}
-            w={230}
-          />
-          <SearchBox value={search} onChange={setSearch} placeholder="Test or code" width={180} />
-          <ViewTabs
-            label="Mapping"
-            value={tab}
-            onChange={setTab}
-            options={TABS.map(option => ({
-              ...option,
-              count: catalogue.data && fitting.filter(item => inTab(item, option.value)).length,
-            }))}
-          />
-        </Toolbar>
-        <Loaded
-          from={catalogue}
-          failed="The catalogue could not be loaded."
-          isEmpty={({ rows }) => rows.length === 0}
-          empty={
-            <EmptyState
-              type="data"
-              title="This provider offers nothing yet"
-              description="Import its price list, or add tests one by one."
-              size="small"
-            />
-          }
-        >
-          {() => (
-            <DataTable
-              name="provider catalogue"
-              label="Catalogue"
-              rows={fitting.filter(item => inTab(item, tab))}
-              columns={columns}
-              pageSize={25}
-              filtered={search.trim() !== '' || tab !== 'all'}
-              onClearFilters={() => {
-                setSearch('');
-                setTab('all');
-              }}
-              next={item =>
-                item.mappingStatus === 'review'
-                  ? { label: 'Approve', onClick: () => void approve.run(item), disabled: approve.busy }
-                  : {
-                      label: item.mappingStatus === 'mapped' ? 'Edit' : 'Map',
-                      onClick: () => setDialog(item),
-                    }
-              }
-              actions={item => [
-                item.mappingStatus === 'review' && { label: 'Edit mapping', onClick: () => setDialog(item) },
-                { label: 'Delete', danger: true, onClick: () => void remove.run(item) },
-              ]}
-            />
-          )}
-        </Loaded>
-      </PageCard>
-      {provider && dialog === 'import' && (
+        <ViewTabs
+          label="Mapping"
+          options={TABS.map(tab => ({ ...tab, count: all?.filter(item => isIn(item, tab.value)).length }))}
+          {...catalogue.field('mapping')}
+        />
+      </Register>
+      {dialog === 'import' && (
         <ImportDialog<CatalogSheet>
           title={`Import the catalogue of ${provider.name}`}
           template={{
@@ -258,9 +253,7 @@ export function ProviderCatalogSection() {
           are brought up to date.
         </ImportDialog>
       )}
-      {provider && dialog === 'add' && (
-        <AddTestDialog provider={provider} reload={catalogue} onClose={close} />
-      )}
+      {dialog === 'add' && <AddTestDialog provider={provider} reload={catalogue} onClose={close} />}
       {typeof dialog === 'object' && <MappingDialog item={dialog} reload={catalogue} onClose={close} />}
     </>
   );

@@ -23,7 +23,7 @@ export function TestFields({ draft, withCode = false, children }: TestFieldsProp
         <TextInput label="Test name" withAsterisk {...field('name')} />
         <Select
           label="Domain"
-          data={DOMAINS}
+          data={DOMAINS.options}
           allowDeselect={false}
           value={values.domain}
           onChange={domain =>

@@ -4,15 +4,15 @@ import type { CatalogItem } from '../../services/externalDiagnosticsService';
 import type { CatalogRow } from '../../services/providerCatalogService';
 
 export const CATALOG_MAPPING_STATUSES = vocabulary({
-  mapped: ['Mapped', 'good'],
   unmapped: ['Unmapped', 'critical'],
   review: ['Review', 'warning'],
+  mapped: ['Mapped', 'good'],
 });
 export const STANDARD_SYSTEMS = ['LOINC', 'DICOM', 'SNOMED CT', 'LOCAL'];
-export const DOMAINS = [
-  { value: 'lab', label: 'Lab' },
-  { value: 'imaging', label: 'Imaging' },
-] as const;
+export const DOMAINS = vocabulary({
+  lab: ['Lab', 'info'],
+  imaging: ['Imaging', 'violet'],
+});
 
 /** Headings that providers write, without spaces, underscores and capitals. */
 const CATALOG_CSV_HEADER_ALIASES: Record<string, keyof CatalogRow> = {

@@ -5,7 +5,6 @@ import { getUserDisplayName } from '#core/display/names';
 import { extractUploadKey, uploads } from '#core/files/uploads';
 import { asText, isRecord } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
-import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
@@ -18,6 +17,7 @@ import {
   type OrderTrackingRow,
 } from '../../services/externalOrderTrackingService';
 import { RESULT_FLAGS } from '../../shared/external/orderWords';
+import { DOMAINS } from '../catalog/catalogRules';
 import { ImagingResultFields } from './ImagingResultFields';
 import {
   entriesOf,
@@ -138,8 +138,7 @@ export function ManualResultModal({ order, user, onSaved, onClose }: ManualResul
             {rows.map(item => (
               <section key={item.id} className="ed-card" aria-label={item.name}>
                 <h3>
-                  {item.name}{' '}
-                  <Tag color={isImaging(item) ? 'violet' : 'info'}>{isImaging(item) ? 'Imaging' : 'Lab'}</Tag>{' '}
+                  {item.name} <DOMAINS.Badge of={isImaging(item) ? 'imaging' : 'lab'} />{' '}
                   {isResulted(item) && (
                     <Text span size="xs" c="dimmed">
                       Saved — edit to correct

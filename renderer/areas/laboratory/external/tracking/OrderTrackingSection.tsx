@@ -24,8 +24,7 @@ const progress = ({ itemCount = 0, resultedCount = 0 }: OrderTrackingRow) =>
 const isComplete = ({ itemCount = 0, resultedCount = 0 }: OrderTrackingRow) =>
   itemCount > 0 && resultedCount >= itemCount;
 
-const domainsOf = ({ domains = [] }: OrderTrackingRow) =>
-  domains.map(domain => DOMAINS.find(({ value }) => value === domain)?.label ?? domain).join(', ');
+const domainsOf = ({ domains = [] }: OrderTrackingRow) => domains.map(DOMAINS.label).join(', ');
 
 const columns: Column<OrderTrackingRow>[] = [
   {
@@ -135,7 +134,7 @@ export function OrderTrackingSection({ user }: Pick<ScreenProps, 'user'>) {
         <Select
           aria-label="Domain"
           placeholder="All domains"
-          data={DOMAINS}
+          data={DOMAINS.options}
           clearable
           w={130}
           {...orders.field('domain')}
