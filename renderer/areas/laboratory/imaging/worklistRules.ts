@@ -168,13 +168,14 @@ const urgency = ({ priority }: WorklistRow) => {
 
 /** Work first, the most urgent and then the oldest of it; below it what is done, the newest first. */
 export function ordered(rows: readonly WorklistRow[]): WorklistRow[] {
-  const timeOf = (row: WorklistRow) => row.requestedAt ?? '';
+  const askedAt = (row: WorklistRow) => row.requestedAt ?? '';
+  const doneAt = (row: WorklistRow) => row.resultedAt ?? askedAt(row);
   return rows.toSorted((a, b) => {
     const [aOpen, bOpen] = [isOpen(a), isOpen(b)];
     if (aOpen !== bOpen) return aOpen ? -1 : 1;
     return aOpen
-      ? urgency(a) - urgency(b) || timeOf(a).localeCompare(timeOf(b))
-      : timeOf(b).localeCompare(timeOf(a));
+      ? urgency(a) - urgency(b) || askedAt(a).localeCompare(askedAt(b))
+      : doneAt(b).localeCompare(doneAt(a));
   });
 }
 
