@@ -2,7 +2,7 @@ import { RoleDashboard } from '../RoleDashboard';
 import { RADIOLOGY_NAV_ITEMS } from './radiologyNav';
 import { AroundRadiologyViews, radiologyViews } from './radiologyViews';
 
-export const RADIOLOGY_ROLES = [
+const RADIOLOGY_ROLES = [
   'radiologist',
   'radiographer',
   'radiology_technician',

@@ -35,26 +35,26 @@ const volume = ({ volumeMl }: BloodUnit) => {
   return amount === undefined ? '—' : `${amount} mL`;
 };
 
-export const number: Column<BloodUnit> = { id: 'number', title: 'Unit Number', value: unitName, whole: true };
-export const group: Column<BloodUnit> = {
+const number: Column<BloodUnit> = { id: 'number', title: 'Unit Number', value: unitName, whole: true };
+const group: Column<BloodUnit> = {
   id: 'group',
   title: 'Blood Group',
   value: unit => String(fromBloodGroupCode(unit.bloodGroup) ?? ''),
   cell: unit => <BloodGroup of={unit.bloodGroup} />,
 };
-export const component: Column<BloodUnit> = {
+const component: Column<BloodUnit> = {
   id: 'component',
   title: 'Component',
   value: unit => String(fromBloodComponentCode(unit.component) ?? '') || '—',
   whole: true,
 };
-export const expiry: Column<BloodUnit> = {
+const expiry: Column<BloodUnit> = {
   id: 'expiry',
   title: 'Expiry',
   value: unit => dayValue(unit.expiryDate),
   cell: unit => <Expiry unit={unit} />,
 };
-export const status: Column<BloodUnit> = {
+const status: Column<BloodUnit> = {
   id: 'status',
   title: 'Status',
   value: unitStatus,

@@ -4,7 +4,7 @@ import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { imagingRequestsService } from '../services/imagingRequestsService';
 import { radiologyPortalService } from '../services/radiologyPortalService';
 import { RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
-import { isReferred, type WorklistRow } from './worklistRules';
+import { isReferred, known, type WorklistRow } from './worklistRules';
 
 const step = statusActionOf<WorklistRow>();
 
@@ -169,8 +169,6 @@ export function imagingSteps(row: WorklistRow): readonly StatusAction<WorklistRo
   const table = isReferred(row) ? REFERRED : OWN;
   return (Object.hasOwn(table, row.status) && table[row.status]) || [];
 }
-
-const known = (text: string) => text.replace(/^[-—]+$/, '');
 
 /** "CT Scan · Head" */
 export const examinationOf = ({ modality, bodyPart }: WorklistRow): string =>

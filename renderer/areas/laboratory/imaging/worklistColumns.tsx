@@ -3,7 +3,7 @@ import { PatientCell } from '#ui/people/PatientCell';
 import type { Column } from '#ui/table/tableRules';
 import { IMAGING_REQUEST_STATUSES, RADIOLOGY_MODALITIES } from '../shared/imaging/imagingWords';
 import { LAB_PRIORITIES } from '../shared/requests/turnaround';
-import { isReferred, stageOf, type WorklistRow } from './worklistRules';
+import { isReferred, known, stageOf, type WorklistRow } from './worklistRules';
 import '../shared/requests/requests.css';
 
 export const patientColumn: Column<WorklistRow> = {
@@ -40,7 +40,7 @@ export const examinationColumn: Column<WorklistRow> = {
   cell: row => (
     <span className="lab-two">
       <RADIOLOGY_MODALITIES.Badge of={row.modality} dot />
-      {!/^[-—]+$/.test(row.bodyPart) && <span>{row.bodyPart}</span>}
+      {known(row.bodyPart) && <span>{row.bodyPart}</span>}
     </span>
   ),
 };
@@ -58,16 +58,18 @@ export const statusColumn: Column<WorklistRow> = {
 };
 
 /** The pictures are taken: only a glance away for whoever looks for them. */
-const Performed = ({ row }: { row: WorklistRow }) =>
-  ['reporting', 'done'].includes(stageOf(row)) ? (
-    <span role="img" aria-label="Pictures taken" style={{ color: 'var(--mantine-color-green-7)' }}>
-      ✓
-    </span>
-  ) : (
-    <span role="img" aria-label="Not taken yet" style={{ color: 'var(--mantine-color-gray-4)' }}>
+function Performed({ row }: { row: WorklistRow }) {
+  const isTaken = ['reporting', 'done'].includes(stageOf(row));
+  return (
+    <span
+      role="img"
+      aria-label={isTaken ? 'Pictures taken' : 'Not taken yet'}
+      style={{ color: `var(--mantine-color-${isTaken ? 'green-7' : 'gray-4'})` }}
+    >
       ✓
     </span>
   );
+}
 
 export const worklistColumns: Column<WorklistRow>[] = [
   // The first column names a row's buttons to those who hear them.

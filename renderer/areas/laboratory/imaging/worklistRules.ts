@@ -39,6 +39,8 @@ export interface WorklistRow {
 }
 
 export const rowKey = ({ origin, id }: WorklistRow): string => `${origin} ${id}`;
+/** Nothing where a dash stands for what the request leaves out. */
+export const known = (text: string): string => text.replace(/^[-—]+$/, '');
 export const isReferred = ({ origin }: Pick<WorklistRow, 'origin'>): boolean => origin === 'referred';
 
 const joined = (person: Fields) => [person.firstName, person.lastName].map(asText).filter(Boolean).join(' ');
@@ -58,7 +60,7 @@ const MOMENTS: [field: keyof ImagingRequest & string, title: string][] = [
 ];
 
 /** What has happened to an examination, as far as its dates tell. */
-export const studyTimeline = (request: ImagingRequest): TimelineEvent[] =>
+const studyTimeline = (request: ImagingRequest): TimelineEvent[] =>
   MOMENTS.flatMap(([field, title]) => {
     const at = asText(request[field]);
     return at ? [{ title, at }] : [];

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { formatDay, formatTime } from '#core/kit/dates';
+import { formatDateTime, formatDay, formatTime } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
 import { useKept } from '#ui/data/useKept';
 import { useToday } from '#ui/data/useToday';
@@ -149,7 +149,7 @@ const AppointmentPanel = ({ row, work, onClose }: AppointmentPanelProps) => (
     <FactList
       facts={[
         ['Status', <IMAGING_REQUEST_STATUSES.Badge key="status" of={row.status} />],
-        ['Time', `${formatDay(row.scheduledAt)}, ${formatTime(row.scheduledAt)}`],
+        ['Time', formatDateTime(row.scheduledAt)],
         ['Examination', examinationOf(row)],
         ['Priority', LAB_PRIORITIES.label(row.priority)],
         ['Room', row.room],

@@ -1,6 +1,6 @@
 import { Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
-import { useCallback, useDeferredValue, useMemo, useState } from 'react';
+import { useDeferredValue, useMemo, useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { useKept } from '#ui/data/useKept';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
@@ -15,7 +15,7 @@ import { aboutExamination, imagingSteps } from '../imagingSteps';
 import { useImagingWork } from '../useImagingWork';
 import { LOADING_MORE, WorkLoaded } from '../WorkLoaded';
 import { worklistColumns } from '../worklistColumns';
-import { numbered, rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
+import { isOpen, numbered, rowKey, searchedText, stageOf, type WorklistRow } from '../worklistRules';
 import { NewRequestDialog } from './NewRequestDialog';
 import { StudyReportView } from './StudyReportView';
 import { fitsTab, WORKLIST_TABS, type WorklistTab } from './worklistTabs';
@@ -45,16 +45,6 @@ export function ImagingRequestsSection() {
     return searchRows(chosen, typed, searchedText);
   }, [work.rows, modality, origin, typed]);
   const rows = useMemo(() => numbered(fitting.filter(row => fitsTab(row, tab))), [fitting, tab]);
-
-  const next = useCallback(
-    (row: WorklistRow) => {
-      const [first] = status.rowActions(row, imagingSteps(row));
-      if (first) return first;
-      const label = stageOf(row) === 'reporting' ? 'Write report' : 'View';
-      return { label, onClick: () => setOpened(row) };
-    },
-    [status],
-  );
 
   if (opened) {
     const close = () => setOpened(undefined);
@@ -126,10 +116,15 @@ export function ImagingRequestsSection() {
             rowKey={rowKey}
             people
             pageSize={20}
-            critical={row => row.priority === 'stat' && stageOf(row) !== 'done' && stageOf(row) !== 'closed'}
+            critical={row => row.priority === 'stat' && isOpen(row)}
             onOpen={setOpened}
             openLabel=""
-            next={next}
+            next={row =>
+              status.rowActions(row, imagingSteps(row))[0] ?? {
+                label: stageOf(row) === 'reporting' ? 'Write report' : 'View',
+                onClick: () => setOpened(row),
+              }
+            }
             actions={row => status.rowActions(row, imagingSteps(row)).slice(1)}
             filtered={search.trim() !== '' || modality !== '' || origin !== ''}
             onClearFilters={() => {

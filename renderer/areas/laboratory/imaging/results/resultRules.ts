@@ -34,7 +34,7 @@ export function fitsResultTab(row: WorklistRow, tab: ResultTab): boolean {
 }
 
 /** The ways in which a result leaves the department. */
-export const RESULT_DISPATCH_CHANNELS = [
+const RESULT_DISPATCH_CHANNELS = [
   { value: 'sms', label: 'SMS' },
   { value: 'email', label: 'Email' },
   { value: 'print', label: 'Print' },
