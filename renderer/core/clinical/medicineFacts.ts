@@ -159,7 +159,8 @@ export function medicineFactsOf(order: Readonly<Record<string, unknown>>): Medic
       wordedFrequency(order.frequency) ||
       // What no code says stands in the instructions, which end the line.
       (asText(order.frequency) === 'custom' && first('instructions') ? 'as follows' : undefined),
-    duration: days === undefined ? undefined : `for ${days} ${days === 1 ? unit.replace(/s$/, '') : unit}`,
+    duration:
+      days === undefined ? undefined : `for\u00A0${days}\u00A0${days === 1 ? unit.replace(/s$/, '') : unit}`,
     instructions: first('instructions') || undefined,
   };
 }

@@ -21,6 +21,11 @@ export function ActionError({ of, ...others }: ActionErrorProps) {
   return of.error ? <Shown of={of} {...others} /> : null;
 }
 
+/** The same for several actions of one screen. */
+export const ActionErrors = ({ of: actions }: { of: readonly ActionErrorProps['of'][] }) =>
+  // biome-ignore lint/suspicious/noArrayIndexKey: a screen always has the same actions
+  actions.map((action, at) => <ActionError key={at} of={action} />);
+
 function Shown({ of, ...others }: ActionErrorProps) {
   const place = useInSight<HTMLDivElement>(of.error, !of.atField);
   return (

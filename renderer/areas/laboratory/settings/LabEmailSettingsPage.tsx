@@ -1,10 +1,6 @@
-import { Button } from '@mantine/core';
 import { statusOf } from '#core/http/ApiError';
-import { getFacilityId } from '#core/session/sessionStore';
-import { EmailSettings } from '#ui/messaging/emails/EmailSettings';
+import { EmailSettingsPage } from '#ui/messaging/emails/EmailSettingsPage';
 import type { EmailCatalogEntry } from '#ui/messaging/services/emailSettingsService';
-import { PageHeader } from '#ui/page/PageHeader';
-import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { labEmailSettings } from './labEmailSettings';
 
@@ -39,26 +35,12 @@ const laboratoryEmails = (catalog: readonly EmailCatalogEntry[]) => [
 ];
 
 /** The laboratory's administrators choose which automated e-mails it sends. */
-export function LabEmailSettingsPage({ onBack, ...props }: LabEmailSettingsPageProps) {
-  const facilityId = getFacilityId();
-  return (
-    <AdminDashboardShell
-      {...props}
-      activePage="settings"
-      breadcrumbItems={['Settings', 'Email Notifications']}
-    >
-      <PageHeader title="Email Notifications" detail={ABOUT}>
-        <Button variant="default" onClick={onBack}>
-          ← Back to Settings
-        </Button>
-      </PageHeader>
-      <EmailSettings
-        key={facilityId}
-        facilityId={facilityId}
-        service={labEmailSettings}
-        groupsOf={laboratoryEmails}
-        words={WORDS}
-      />
-    </AdminDashboardShell>
-  );
-}
+export const LabEmailSettingsPage = (props: LabEmailSettingsPageProps) => (
+  <EmailSettingsPage
+    {...props}
+    about={ABOUT}
+    service={labEmailSettings}
+    groupsOf={laboratoryEmails}
+    words={WORDS}
+  />
+);

@@ -32,7 +32,7 @@ const OVER = ['completed', 'cancelled', 'declined', 'skipped'];
 const HOUR = 3_600_000;
 
 export const typeLabel = (type: string): string => TYPES[type]?.[0] ?? (type.replaceAll('_', ' ') || 'Task');
-export const typeColor = (type: string, at = 0): string => TYPES[type]?.[1] ?? PALETTE[at % PALETTE.length]!;
+const typeColor = (type: string, at = 0): string => TYPES[type]?.[1] ?? PALETTE[at % PALETTE.length]!;
 
 /** An end given as a clock time, or on another day, is meant for the day of the start; a night goes on over it. */
 export function endOfTask(start: Date, given: unknown): Date {
@@ -49,7 +49,7 @@ export function endOfTask(start: Date, given: unknown): Date {
 }
 
 /** Nothing for a task whose start can't be read. */
-export function normaliseCalendarTask(task: Fields): CalendarEvent | undefined {
+function normaliseCalendarTask(task: Fields): CalendarEvent | undefined {
   const start = parseMoment(firstOf(task.startTime, task.scheduledDate, task.dueAt, task.start) as DateValue);
   if (!start) return undefined;
   const [type, status] = [asText(task.type) || 'task', asText(task.status).toLowerCase()];

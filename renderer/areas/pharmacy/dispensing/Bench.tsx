@@ -2,7 +2,6 @@ import { Button } from '@mantine/core';
 import { memo, type ReactNode, useDeferredValue, useEffect, useRef } from 'react';
 import { Loaded } from '#ui/data/Loaded';
 import { useJustChanged } from '#ui/data/useJustChanged';
-import { EmptyState } from '#ui/feedback/EmptyState';
 import { patientAge } from '#ui/people/patientFacts';
 import { patientSex } from '#ui/people/patientIdentity';
 import { durationText, waitedMinutes } from '../prescriptions/prescriptionWords';
@@ -10,6 +9,7 @@ import type { PrescriptionActions } from '../prescriptions/usePrescriptionAction
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { BenchPrescription } from './BenchPrescription';
+import { EmptyQueue } from './EmptyQueue';
 import { QueueMarks } from './QueueMarks';
 import type { Dispensing } from './useDispense';
 import type { QueueState } from './useDispensingQueue';
@@ -108,18 +108,7 @@ export function Bench({ state, dispensing, steps, decisions, filters, openId, on
         />
       ) : (
         <section className="dq-card" aria-label="Prescription">
-          {queue.data && (
-            <EmptyState
-              type="prescription"
-              size="small"
-              title="No Prescriptions in Queue"
-              description={
-                state.isSearching
-                  ? 'No prescription matches this search.'
-                  : 'No prescriptions waiting to be dispensed.'
-              }
-            />
-          )}
+          {queue.data && <EmptyQueue isSearching={state.isSearching} />}
         </section>
       )}
     </div>

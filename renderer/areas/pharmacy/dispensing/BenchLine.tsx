@@ -2,7 +2,7 @@ import { Button, NumberInput } from '@mantine/core';
 import { IconBan, IconUserCheck } from '@tabler/icons-react';
 import { Fragment } from 'react';
 import { medicineParts } from '#core/clinical/medicineFacts';
-import { formatDateTime, formatDay, parseDay, today } from '#core/kit/dates';
+import { formatDateTime, formatDay } from '#core/kit/dates';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { countText } from '../services/countedUnits';
@@ -11,6 +11,7 @@ import {
   type PharmacyPrescriptionRow,
   type PrescriptionLine,
 } from '../services/prescriptionRows';
+import { daysLeftText, daysToExpiry, expiryTone } from '../stock/expiry';
 import { quantityOf } from './queueRules';
 import { isOtherForm, type ShelfItem } from './shelf';
 import type { Dispensing } from './useDispense';
@@ -25,12 +26,6 @@ interface BenchLineProps extends LineOnShelf {
   disabled: boolean;
 }
 
-const SOON = 90;
-const daysLeft = (expiryDate: string): number | undefined => {
-  const [end, now] = [parseDay(expiryDate.slice(0, 10)), parseDay(today())];
-  return end && now && Math.round((end.getTime() - now.getTime()) / 86_400_000);
-};
-
 interface OnShelfProps {
   of: ShelfItem;
   line: PrescriptionLine;
@@ -44,7 +39,7 @@ function OnShelf({ of: shelf, line, wanted }: OnShelfProps) {
   const isOther = (text: string) =>
     (text === shelf.facts.strength && strength && !ordered.has(text)) ||
     (text === shelf.facts.form && isOtherForm(form, text));
-  const days = daysLeft(shelf.expiryDate);
+  const days = daysToExpiry(shelf.expiryDate);
   return (
     <>
       <p>
@@ -57,20 +52,24 @@ function OnShelf({ of: shelf, line, wanted }: OnShelfProps) {
           </Fragment>
         ))}
       </p>
-      {shelf.batchNumber ? (
-        <p>
-          <span className="dq-part">
-            Batch <b>{shelf.batchNumber}</b> ·
-          </span>{' '}
-          <span className="dq-part">expires {formatDay(shelf.expiryDate.slice(0, 10))}</span>
-        </p>
+      {shelf.left > 0 ? (
+        <>
+          <p>
+            <span className="dq-part">
+              Batch <b>{shelf.batchNumber || 'without a number'}</b> ·
+            </span>{' '}
+            <span className="dq-part">expires {formatDay(shelf.expiryDate.slice(0, 10))}</span>
+          </p>
+          <p className="dq-quiet">
+            <span data-late={shelf.left < wanted || undefined}>
+              {countText(shelf.left, line.unit)} in stock
+            </span>
+            {expiryTone(days) && <span data-late> · {daysLeftText(days)}</span>}
+          </p>
+        </>
       ) : (
         <p className="dq-none">Nothing usable in stock</p>
       )}
-      <p className="dq-quiet">
-        <span data-late={shelf.left < wanted || undefined}>{countText(shelf.left, line.unit)} in stock</span>
-        {days !== undefined && days <= SOON && <span data-late> · {days} d left</span>}
-      </p>
     </>
   );
 }

@@ -13,7 +13,15 @@ import { countText } from '../services/countedUnits';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import { BenchLine } from './BenchLine';
-import { closedWord, holdsRecalled, isHeld, isLeftOwing, needsAcknowledging, shortLines } from './queueRules';
+import {
+  closedWord,
+  holdsRecalled,
+  isHeld,
+  isLeftOwing,
+  needsAcknowledging,
+  shortLines,
+  urgentWord,
+} from './queueRules';
 import type { Dispensing } from './useDispense';
 import type { QueueSteps } from './useQueueSteps';
 import { useShelf } from './useShelf';
@@ -67,7 +75,7 @@ export function BenchPrescription({
         <div className="dq-order">
           <p>
             <b>{row.rxId}</b> · {row.department}
-            {row.isUrgent && <b className="dq-urgent"> · {row.urgency}</b>}
+            {row.isUrgent && <b className="dq-urgent"> · {urgentWord(row)}</b>}
           </p>
           <p className="dq-quiet">
             from {row.doctor} · {formatDateTime(row.createdAtRaw)}

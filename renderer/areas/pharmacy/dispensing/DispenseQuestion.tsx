@@ -33,7 +33,7 @@ function Shelf({ of: { line, shelf }, wanted }: { of: LineOnShelf; wanted: numbe
   if (shelf.left < wanted) return <b className="dq-none">Only {countText(shelf.left, line.unit)} in stock</b>;
   return (
     <>
-      <b>{shelf.batchNumber}</b>
+      <b>{shelf.batchNumber || 'Batch without a number'}</b>
       <small>expires {formatDay(shelf.expiryDate.slice(0, 10))}</small>
     </>
   );
@@ -105,6 +105,3 @@ export function DispenseQuestion({ row, lines, typed, recalls, onDispense, onClo
     </Dialog>
   );
 }
-
-DispenseQuestion.isNeeded = (lines: readonly PrescriptionLine[], typed: TypedQuantities): boolean =>
-  shortLines(lines, typed).length > 0;

@@ -1,7 +1,7 @@
 import { formatDateTime } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
-import { ActionError } from '#ui/data/ActionError';
+import { ActionErrors } from '#ui/data/ActionError';
 import { PatientCell } from '#ui/people/PatientCell';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
@@ -67,10 +67,7 @@ export function DispensingHistory({ user }: { user: StoredSessionUser }) {
   const { collect, notify, isCollecting, isNotifying, errors } = useCollect(user, [register]);
   return (
     <>
-      {errors.map((action, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
-        <ActionError key={at} of={action} />
-      ))}
+      <ActionErrors of={errors} />
       <Register
         of={register}
         label="Dispensing history"

@@ -110,8 +110,17 @@ test('after a part fill the rest is owed, and handed out only once its amount is
     'orders',
     ['o0', 'o1'].map(_id => ({ _id, status: 'cancelled' })),
   );
+  const { drugCode } = (await held('orders', 'o2'))!;
+  const batches = (await world.records('ehr', 'pharmacy-stock')).filter(each => each.drugCode === drugCode);
+  await world.put(
+    'ehr',
+    'pharmacy-stock',
+    batches.map(({ _id }) => ({ _id, batchNumber: '' })),
+  );
   await open();
   await page.getByText('Bench', { exact: true }).click();
+  await expect.element(page.getByText('Batch without a number')).toBeVisible();
+  expect(page.getByText('Nothing usable in stock').elements()).toEqual([]);
   const amount = page.getByRole('textbox', { name: 'Quantity of Furosemide 40 mg' });
   const dispense = page.getByRole('button', { name: 'Dispense', exact: true });
   await amount.fill('4');

@@ -1,7 +1,7 @@
 import { Alert, Select } from '@mantine/core';
 import { useState } from 'react';
 import type { StoredSessionUser } from '#core/session/sessionStore';
-import { ActionError } from '#ui/data/ActionError';
+import { ActionError, ActionErrors } from '#ui/data/ActionError';
 import { SearchBox } from '#ui/page/Toolbar';
 import { usePrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { Bench } from './Bench';
@@ -69,10 +69,7 @@ export function DispensingQueue({ state, view, user, onBench }: DispensingQueueP
         </Alert>
       )}
       {decisions.notices}
-      {steps.errors.map((action, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
-        <ActionError key={at} of={action} />
-      ))}
+      <ActionErrors of={steps.errors} />
       <ActionError of={dispensing.problem} />
       <ActionError of={dispensing.recordWitness} />
       {dispensing.just && (

@@ -3,7 +3,7 @@ import { IconPackage } from '@tabler/icons-react';
 import { useEffect, useRef } from 'react';
 import { formatDay } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
-import { ActionError } from '#ui/data/ActionError';
+import { ActionErrors } from '#ui/data/ActionError';
 import { countText } from '../services/countedUnits';
 import { useUncollectedEntries } from './uncollectedEntries';
 import { useCollect } from './useCollect';
@@ -49,10 +49,7 @@ export function JustDispensedNotice({
       onClose={onClose}
       title={`${row.patient}: ${entries.map(each => `${countText(each.quantity, each.unit)} of ${each.medications}`).join(', ')}`}
     >
-      {collecting.errors.map((action, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
-        <ActionError key={at} of={action} />
-      ))}
+      <ActionErrors of={collecting.errors} />
       <Group gap="sm">
         {batches.length > 0 && (
           <span>

@@ -1,7 +1,6 @@
 import { Button, NumberInput } from '@mantine/core';
 import { type ReactNode, useMemo, useState } from 'react';
 import { Loaded } from '#ui/data/Loaded';
-import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { Toolbar } from '#ui/page/Toolbar';
 import { DataTable } from '#ui/table/DataTable';
@@ -11,6 +10,7 @@ import { prescriptionColumns as columns } from '../prescriptions/prescriptionCol
 import type { PrescriptionActions } from '../prescriptions/usePrescriptionActions';
 import { countText } from '../services/countedUnits';
 import { outstandingOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
+import { EmptyQueue } from './EmptyQueue';
 import { QuantitiesDialog } from './QuantitiesDialog';
 import { QueueMarks } from './QueueMarks';
 import { closedWord, isHeld, needsAcknowledging } from './queueRules';
@@ -89,8 +89,8 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
         cell: row => (
           <span className="ui-whole">
             {columns.medicines.cell?.(row)}
-            <small className="rx-more">from {row.doctor}</small>
             <span className="dq-marks">
+              <small className="dq-from">from {row.doctor}</small>
               <QueueMarks of={row} recalls={recalls} />
             </span>
           </span>
@@ -162,18 +162,7 @@ export function QueueList({ state, dispensing, steps, decisions, filters, onOpen
                     { label: 'Cancel', danger: true, disabled: isBusy, onClick: () => steps.cancel(row) },
                   ]
             }
-            empty={
-              <EmptyState
-                type="prescription"
-                size="small"
-                title="No Prescriptions in Queue"
-                description={
-                  state.isSearching
-                    ? 'No prescription matches this search.'
-                    : 'No prescriptions waiting to be dispensed.'
-                }
-              />
-            }
+            empty={<EmptyQueue isSearching={state.isSearching} />}
           />
         )}
       </Loaded>

@@ -2,10 +2,10 @@ import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
-import { closedWord, holdsRecalled, isHeld, needsAcknowledging } from './queueRules';
+import { closedWord, holdsRecalled, isHeld, needsAcknowledging, urgentWord } from './queueRules';
 
 /** "14/28 dispensed — 14 owing", for each medicine of which a part was handed out. */
-export const partTexts = ({ lines }: PharmacyPrescriptionRow): string[] =>
+const partTexts = ({ lines }: PharmacyPrescriptionRow): string[] =>
   lines
     .filter(({ dispensed, prescribed = 0 }) => dispensed > 0 && prescribed > dispensed)
     .map(
@@ -23,7 +23,7 @@ export function QueueMarks({ of: row, recalls }: QueueMarksProps) {
   const closed = closedWord(row);
   return (
     <>
-      {row.isUrgent && <Tag color="critical">{row.urgency.toLowerCase() === 'stat' ? 'STAT' : 'Urgent'}</Tag>}
+      {row.isUrgent && <Tag color="critical">{urgentWord(row)}</Tag>}
       {holdsRecalled(row, recalls) && <Tag color="critical">⚠ RECALLED</Tag>}
       {needsAcknowledging(row) && <Tag color="warning">⚠ Acknowledge override</Tag>}
       {partTexts(row).map(text => (

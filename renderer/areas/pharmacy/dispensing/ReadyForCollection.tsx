@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { formatDay, formatTime } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { Tag } from '#ui/badges/Tag';
-import { ActionError } from '#ui/data/ActionError';
+import { ActionErrors } from '#ui/data/ActionError';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { ViewTabs } from '#ui/page/ViewTabs';
 import { PatientCell } from '#ui/people/PatientCell';
@@ -86,10 +86,7 @@ export function ReadyForCollection({ user }: { user: StoredSessionUser }) {
   const item = (row: HandedOut) => ({ dispensingId: row.id, rxId: row.rxId, patient: row.patient });
   return (
     <div className="dq-collection">
-      {errors.map((action, at) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: always the same two
-        <ActionError key={at} of={action} />
-      ))}
+      <ActionErrors of={errors} />
       <Register
         of={register}
         label="Ready for Collection"

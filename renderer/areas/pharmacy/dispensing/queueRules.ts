@@ -33,6 +33,10 @@ export const isHeld = ({ status }: Row): boolean => ['on-hold', 'held'].includes
 export const closedWord = ({ status }: Row): string =>
   ({ discontinued: 'Discontinued', 'referred-out': 'Referred Out' })[plain(status)] ?? '';
 
+/** Empty where it is not urgent. */
+export const urgentWord = ({ isUrgent, urgency }: Row): string =>
+  isUrgent ? (urgency.toLowerCase() === 'stat' ? 'STAT' : 'Urgent') : '';
+
 export const needsAcknowledging = (row: Row): boolean => row.hasOverride && !row.isOverrideAcknowledged;
 
 export const holdsRecalled = (row: Row, keys: RecalledStockKeys): boolean =>

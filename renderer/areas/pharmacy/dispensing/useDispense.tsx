@@ -24,6 +24,7 @@ import {
   missingQuantities,
   missingText,
   quantityOf,
+  shortLines,
   type TypedQuantities,
   typedAfter,
 } from './queueRules';
@@ -292,7 +293,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       setWrong(missing.map(line => line.orderId));
       if (missing.length > 0) return setProblem(missingText(row, missing));
       const request = { row, lines };
-      if (ask || DispenseQuestion.isNeeded(lines, typed)) setAsked(request);
+      if (ask || shortLines(lines, typed).length > 0) setAsked(request);
       else void sending.run(request, false);
     },
     recordWitness: useAction(

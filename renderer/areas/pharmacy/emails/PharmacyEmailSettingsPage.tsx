@@ -1,10 +1,6 @@
-import { Button } from '@mantine/core';
-import { getFacilityId } from '#core/session/sessionStore';
-import { EmailSettings } from '#ui/messaging/emails/EmailSettings';
+import { EmailSettingsPage } from '#ui/messaging/emails/EmailSettingsPage';
 import { groupsOf } from '#ui/messaging/emails/emailSettingsRules';
 import { emailSettingsService } from '#ui/messaging/services/emailSettingsService';
-import { PageHeader } from '#ui/page/PageHeader';
-import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 
 const ABOUT =
@@ -23,26 +19,12 @@ const WORDS = {
 const groups = groupsOf('Pharmacy');
 
 /** Which automated e-mails a pharmacy sends; its settings lead here. */
-export function PharmacyEmailSettingsPage(props: ScreenProps) {
-  const facilityId = getFacilityId();
-  return (
-    <AdminDashboardShell
-      {...props}
-      activePage="settings"
-      breadcrumbItems={['Settings', 'Email Notifications']}
-    >
-      <PageHeader title="Email Notifications" detail={ABOUT}>
-        <Button variant="default" onClick={() => props.onNavigate('settings')}>
-          ← Back to Settings
-        </Button>
-      </PageHeader>
-      <EmailSettings
-        key={facilityId}
-        facilityId={facilityId}
-        service={emailSettingsService}
-        groupsOf={groups}
-        words={WORDS}
-      />
-    </AdminDashboardShell>
-  );
-}
+export const PharmacyEmailSettingsPage = (props: ScreenProps) => (
+  <EmailSettingsPage
+    {...props}
+    about={ABOUT}
+    service={emailSettingsService}
+    groupsOf={groups}
+    words={WORDS}
+  />
+);

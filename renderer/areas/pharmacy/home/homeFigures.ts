@@ -10,7 +10,8 @@ export interface PharmacyDashboardKpis {
   lowStockAlerts: number;
   expiringBatches: number;
   refillRequests: number;
-  referredOrders: number;
+  /** Null where they could not be counted. */
+  referredOrders: number | null;
   todayDispensed: number;
 }
 
@@ -25,7 +26,7 @@ export interface DispenseFigures {
 const part = (holder: Fields, ...names: string[]): Fields =>
   names.map(name => holder[name]).find(isRecord) ?? holder;
 
-export function pharmacyKpis(
+function pharmacyKpis(
   summary: Fields,
   quick: Fields = {},
   referredOrders: unknown = 0,
@@ -43,7 +44,7 @@ export function pharmacyKpis(
     lowStockAlerts: first(summary.lowStock, summary.lowStockAlerts, quick.lowStockCount),
     expiringBatches: first(summary.expiringBatches, quick.expiringItems),
     refillRequests: first(summary.refillRequests, quick.refillRequests),
-    referredOrders: first(referredOrders),
+    referredOrders: asNumber(referredOrders) ?? null,
     todayDispensed: first(quick.todayDispensed, quick.dispensedToday, summary.dispensedToday),
   };
 }
@@ -88,7 +89,11 @@ export async function loadHomeFigures(period: string, signal?: AbortSignal): Pro
   if (stats.status === 'rejected' && quick.status === 'rejected') throw stats.reason;
   const orders = found(referred);
   return {
-    kpis: pharmacyKpis(found(stats) ?? {}, found(quick), orders?.total ?? orders?.rows.length),
+    kpis: pharmacyKpis(
+      found(stats) ?? {},
+      found(quick),
+      orders ? (orders.total ?? orders.rows.length) : null,
+    ),
     dispensing: dispenseFigures(found(dispensing) ?? {}),
   };
 }

@@ -1,6 +1,6 @@
 import { asNumber, asText, type Fields } from '#core/kit/answers';
+import { readCsvRows, withoutBlankRows } from '#ui/documents/assigned/csvRows';
 import type { ImportReport } from '#ui/files/ImportDialog';
-import { parseCsvRows } from '../services/csvRows';
 import type { DrugImport } from '../services/pharmacyService';
 
 export const MEDICINES_CSV_HEADER =
@@ -25,7 +25,7 @@ const MOST = 5_000;
 
 /** The medicines of a file; fails with the sentence to show when it can't be imported. */
 export function readMedicines(text: string): Fields[] {
-  const [header, ...lines] = parseCsvRows(text.replace(/^\ufeff/, ''));
+  const [header, ...lines] = withoutBlankRows(readCsvRows(text.replace(/^\ufeff/, '')));
   if (!header || lines.length === 0)
     throw new Error('The file needs a header row and at least one medicine.');
   const headings = header.map(cell => cell.trim().toLowerCase());

@@ -1,7 +1,7 @@
 import { Alert } from '@mantine/core';
 import { useState } from 'react';
 import { isOfflineError } from '#core/http/ApiError';
-import { ActionError } from '#ui/data/ActionError';
+import { ActionErrors } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { usePrompt } from '#ui/dialogs/usePrompt';
@@ -212,10 +212,7 @@ export function usePrescriptionActions({ reload }: Lists) {
     /** What went wrong or was done in part: above the list. */
     notices: (
       <>
-        {errors.map((action, at) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: always the same four
-          <ActionError key={at} of={action} />
-        ))}
+        <ActionErrors of={errors} />
         {notice && (
           <Alert role="alert" color="yellow" mb="md" withCloseButton onClose={() => setNotice('')}>
             {notice}

@@ -37,7 +37,7 @@ export interface AmsReview {
 
 const nameIn = (holder: unknown) => (isRecord(holder) ? holder.name : undefined);
 
-export function amsRequestOf(row: Fields): AmsRequest {
+function amsRequestOf(row: Fields): AmsRequest {
   const patient = isRecord(row.patient) ? row.patient : {};
   const patientName = asText(firstOf(row.patientName, patient.name)) || 'Unknown patient';
   return {

@@ -22,7 +22,7 @@ const dayOf = (value: unknown): string => {
 };
 
 /** The last day of the course as "YYYY-MM-DD"; empty for one that goes on until somebody ends it. */
-export function lastDayOf(order: MedicationOrder): string {
+function lastDayOf(order: MedicationOrder): string {
   const stated = dayOf(order.endDate) || dayOf(order.stopDate);
   if (stated) return stated;
   const isOnce = ONCE.test(asText(order.frequency).trim());

@@ -16,7 +16,7 @@ export interface PatientNotificationPreferences {
   optedOut: boolean;
 }
 
-export const DEFAULT_PREFERENCES: PatientNotificationPreferences = {
+const DEFAULT_PREFERENCES: PatientNotificationPreferences = {
   preferredChannel: 'sms',
   readyForCollectionEnabled: true,
   refillRemindersEnabled: true,

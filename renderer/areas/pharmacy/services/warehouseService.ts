@@ -47,7 +47,7 @@ const RETURNS = 'warehouse-returns';
 /** What is received or sent back also changes the pharmacy's shelves. */
 const SHELVES = ['stock-inventory', 'stock', STOCK];
 
-export const warehouseItemOf = (item: Fields): WarehouseStockItem => ({
+const warehouseItemOf = (item: Fields): WarehouseStockItem => ({
   id: asText(firstOf(item.id, item._id)),
   medicationName: asText(item.medicationName),
   category: asText(item.category),
@@ -63,7 +63,7 @@ export const warehouseItemOf = (item: Fields): WarehouseStockItem => ({
   remarks: asText(item.remarks),
 });
 
-export function warehouseRecordOf(record: Fields): WarehouseRecord {
+function warehouseRecordOf(record: Fields): WarehouseRecord {
   const { requestNumber, transferNumber, returnNumber, completedAt, createdAt, requestedAt } = record;
   const items = Array.isArray(record.items) ? (record.items as Fields[]) : undefined;
   return {

@@ -1,10 +1,6 @@
-import { Button } from '@mantine/core';
-import { getFacilityId } from '#core/session/sessionStore';
-import { PageHeader } from '../../page/PageHeader';
-import { AdminDashboardShell } from '../../shell/AdminDashboardShell';
 import type { ScreenProps } from '../../shell/screen';
 import { emailSettingsService } from '../services/emailSettingsService';
-import { EmailSettings } from './EmailSettings';
+import { EmailSettingsPage } from './EmailSettingsPage';
 import { groupsOf } from './emailSettingsRules';
 
 const ABOUT =
@@ -27,26 +23,12 @@ const WORDS = {
 const groups = groupsOf('Appointments', 'Laboratory', 'Pharmacy', 'Hospital');
 
 /** A facility's administrators choose which automated e-mails it sends. */
-export function EmailNotificationSettingsPage(props: ScreenProps) {
-  const facilityId = getFacilityId();
-  return (
-    <AdminDashboardShell
-      {...props}
-      activePage="settings"
-      breadcrumbItems={['Settings', 'Email Notifications']}
-    >
-      <PageHeader title="Email Notifications" detail={ABOUT}>
-        <Button variant="default" onClick={() => props.onNavigate('settings')}>
-          ← Back to Settings
-        </Button>
-      </PageHeader>
-      <EmailSettings
-        key={facilityId}
-        facilityId={facilityId}
-        service={emailSettingsService}
-        groupsOf={groups}
-        words={WORDS}
-      />
-    </AdminDashboardShell>
-  );
-}
+export const EmailNotificationSettingsPage = (props: ScreenProps) => (
+  <EmailSettingsPage
+    {...props}
+    about={ABOUT}
+    service={emailSettingsService}
+    groupsOf={groups}
+    words={WORDS}
+  />
+);

@@ -8,7 +8,7 @@ import { type EmailSettingsWords, useEmailSettings } from './useEmailSettings';
 import '../../settings/settings.css';
 import './emails.css';
 
-interface EmailSettingsProps {
+export interface EmailSettingsProps {
   /** Whose e-mails; give it as `key` too, or one facility's unsaved switches are saved into another. */
   facilityId: string | undefined;
   service: EmailSettingsCalls;

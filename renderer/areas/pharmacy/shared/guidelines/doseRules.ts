@@ -1,5 +1,5 @@
 import { asNumber, asText, type Fields } from '#core/kit/answers';
-import { parseCsvRows } from '../../services/csvRows';
+import { readCsvRows, withoutBlankRows } from '#ui/documents/assigned/csvRows';
 import type { TreatmentGuidelineRow } from '../../services/medicineIndicationsService';
 
 type GuidelineField =
@@ -95,7 +95,7 @@ const refused = (error: string): GuidelineSheet => ({ rows: [], error });
 
 /** Reads a guideline sheet; the values stay texts, which the server checks. */
 export function parseTreatmentGuidelineCsv(text: string): GuidelineSheet {
-  const [header, ...lines] = parseCsvRows(text);
+  const [header, ...lines] = withoutBlankRows(readCsvRows(text));
   if (!header) return refused('The file is empty.');
   const fields = header.map(
     cell =>
