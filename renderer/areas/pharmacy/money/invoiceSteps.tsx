@@ -1,8 +1,7 @@
 import { useState } from 'react';
-import { apiErrorMessage } from '#core/kit/errors';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
-import { reworded } from '../services/pharmacyErrors';
+import { inWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyBillingRow } from './billingRows';
 import { EditInvoiceDialog } from './EditInvoiceDialog';
@@ -12,24 +11,14 @@ import { refundProblem } from './paymentRules';
 type Row = PharmacyBillingRow;
 const step = statusActionOf<Row>();
 
-const inWords = async (sending: Promise<unknown>, word: (error: unknown) => string) => {
-  try {
-    return await sending;
-  } catch (error) {
-    throw reworded(error, word(error));
-  }
-};
-
 const finalise = step({
   label: 'Finalise',
   tone: 'main',
   when: row => row.status === 'draft',
   warn: row => `Invoice ${row.number} becomes chargeable and counts toward revenue.`,
   needsConnection: true,
-  send: row =>
-    inWords(pharmacyService.finalizeInvoice(row.id), error =>
-      apiErrorMessage(error, 'Could not finalise the invoice.'),
-    ),
+  send: row => pharmacyService.finalizeInvoice(row.id),
+  failed: 'Could not finalise the invoice.',
   done: row => `Invoice ${row.number} finalised — it now counts toward revenue.`,
 });
 
@@ -44,7 +33,7 @@ const refund = step({
   send: (row, { reason }) => {
     if (!row.invoiceId)
       throw new Error('No invoice was found for this order, so it cannot be refunded here.');
-    return inWords(pharmacyService.refundInvoice(row.invoiceId, reason), refundProblem);
+    return pharmacyService.refundInvoice(row.invoiceId, reason).catch(inWords(refundProblem));
   },
   done: 'Refund processed — credit note created.',
 });
