@@ -54,8 +54,9 @@ const STOCK_WORDS: Readonly<Record<string, string>> = {
 };
 
 function stockWords(stock: FacilityDrugStock | null | undefined, row: FacilityDrug): string {
-  const { status = '', quantity } = stock?.byDrug.get(idOf(row)) ?? {};
-  const word = STOCK_WORDS[status] ?? '…';
+  if (stock === undefined) return '…';
+  const { status = 'unknown', quantity } = stock?.byDrug.get(idOf(row)) ?? {};
+  const word = STOCK_WORDS[status] ?? status;
   return status === 'in_stock' ? `${word} (${(quantity ?? 0).toLocaleString('en')})` : word;
 }
 

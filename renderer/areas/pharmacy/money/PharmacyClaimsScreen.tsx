@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
+import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
@@ -203,6 +204,13 @@ function BatchPanel({ batch: row, reload, onClose }: BatchPanelProps) {
           ['Notes', batch.notes, true],
         ]}
       />
+      {!fresh.data && Boolean(fresh.error) && (
+        <LoadFailed
+          error={fresh.error}
+          what="The claims of this batch could not be loaded."
+          onRetry={fresh.reload}
+        />
+      )}
       {batch.claims.length > 0 && <DataTable label="Claims" rows={batch.claims} columns={claimColumns} />}
     </SidePanel>
   );
