@@ -61,7 +61,7 @@ interface InvoiceStepsOptions {
 
 /** What can be done with an invoice, the same in the list and on its page. */
 export function useInvoiceSteps({ reload, onDone }: InvoiceStepsOptions) {
-  const [opened, setOpened] = useState<{ kind: 'pay' | 'edit'; row: Row; balance?: number }>();
+  const [opened, setOpened] = useState<{ kind: 'pay' | 'edit'; row: Row }>();
   const status = useStatusActions<Row>({
     about: row => `${row.number} · ${row.patientName}`,
     reload,
@@ -71,9 +71,9 @@ export function useInvoiceSteps({ reload, onDone }: InvoiceStepsOptions) {
   return {
     status,
     /** The next step first. */
-    actionsOf: (row: Row, balance?: number) => [
+    actionsOf: (row: Row) => [
       ...(isOpen(row) && row.balanceAmount > 0
-        ? [{ label: 'Pay', onClick: () => setOpened({ kind: 'pay', row, balance }) }]
+        ? [{ label: 'Pay', onClick: () => setOpened({ kind: 'pay', row }) }]
         : []),
       ...status.rowActions(row, [finalise]),
       ...(isOpen(row) || row.status === 'draft'
@@ -85,13 +85,7 @@ export function useInvoiceSteps({ reload, onDone }: InvoiceStepsOptions) {
       <>
         {status.dialog}
         {opened?.kind === 'pay' && (
-          <PaymentDialog
-            row={opened.row}
-            balance={opened.balance}
-            reload={reload}
-            onPaid={onDone}
-            onClose={close}
-          />
+          <PaymentDialog row={opened.row} reload={reload} onPaid={onDone} onClose={close} />
         )}
         {opened?.kind === 'edit' && <EditInvoiceDialog row={opened.row} reload={reload} onClose={close} />}
       </>
