@@ -9,7 +9,7 @@ import { settlePayers } from './payerChoice';
 import { type AttachedScheme, cartOf, type SaleLine } from './saleRules';
 import { type SentCheckout, sellCart } from './sellCart';
 
-export type CheckoutWishes = Omit<Checkout, 'patientId'>;
+type CheckoutWishes = Omit<Checkout, 'patientId'>;
 
 interface SaleOptions {
   patientId: string;
