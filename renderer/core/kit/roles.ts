@@ -16,3 +16,17 @@ export function normalizeUserRoles(user: { roles?: unknown; role?: unknown } | n
   const roles = Array.isArray(user?.roles) && user.roles.length > 0 ? user.roles : [user?.role];
   return [...new Set(roles.map(normalizeRoleName))].filter(Boolean);
 }
+
+/** Whoever runs a facility, in all the words that servers have for it. */
+export const FACILITY_ADMINS: readonly string[] = [
+  ...['admin', 'super admin', 'superadmin', 'owner', 'facility admin', 'facility owner'],
+];
+
+/** Whether somebody has one of these roles, be it the single one or one of the list. */
+export const holdsRole = (
+  { role, roles }: { role?: unknown; roles?: unknown },
+  wanted: readonly string[],
+): boolean =>
+  [...normalizeUserRoles({ role }), ...normalizeUserRoles({ roles })].some(each =>
+    wanted.includes(each.replace(/-+/g, ' ')),
+  );

@@ -1,4 +1,4 @@
-import { Button, Radio, Text } from '@mantine/core';
+import { Button, Text } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
@@ -13,6 +13,7 @@ import { minusMoney, toCents } from '../services/cents';
 import { type AdvanceDeposit, depositsService } from '../services/depositsService';
 import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
+import { PaymentMethods } from '../shared/PaymentMethods';
 import { ShiftHint } from '../shared/ShiftHint';
 import { usePatientFacts } from '../shared/usePatientFacts';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
@@ -114,15 +115,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
           )}
           <PatientShare invoice={invoice} onTake={amount => draft.change({ amount })} />
           <Deposits invoice={invoice} reload={fresh.reload} />
-          <Radio.Group aria-label="Payment method" {...draft.field('method')}>
-            <div className="pay-methods">
-              {PAYMENT_METHODS.options.map(({ value, label }) => (
-                <Radio.Card key={value} value={value} className="pay-method">
-                  {label}
-                </Radio.Card>
-              ))}
-            </div>
-          </Radio.Group>
+          <PaymentMethods {...draft.field('method')} />
           <MoneyInput
             label="Amount to pay"
             className="pay-field"

@@ -7,7 +7,7 @@ import { statusActionOf } from '#ui/dialogs/statusActions';
 import { FactList } from '#ui/page/FactList';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { pharmacyErrorCode, pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inWords, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import {
   askedOf,
@@ -30,18 +30,16 @@ const columnsFor = (formula?: CompoundingFormula): Column<BatchIngredient>[] => 
 const step = statusActionOf<CompoundingBatch>();
 const ask = { notes: { kind: 'note', label: 'Check Notes' } } as const;
 
-const decide = async ({ id }: CompoundingBatch, decision: 'release' | 'reject', notes: string) => {
-  try {
-    await pharmacyService.checkCompoundingBatch(id, decision, notes);
-  } catch (error) {
-    throw reworded(
-      error,
-      pharmacyErrorCode(error) === 'COMPOUNDING_SELF_CHECK'
-        ? 'You cannot check a batch you prepared.'
-        : pharmacyErrorMessage(error),
+const decide = ({ id }: CompoundingBatch, decision: 'release' | 'reject', notes: string) =>
+  pharmacyService
+    .checkCompoundingBatch(id, decision, notes)
+    .catch(
+      inWords(error =>
+        pharmacyErrorCode(error) === 'COMPOUNDING_SELF_CHECK'
+          ? 'You cannot check a batch you prepared.'
+          : pharmacyErrorMessage(error),
+      ),
     );
-  }
-};
 
 const reject = step({
   label: 'Reject',

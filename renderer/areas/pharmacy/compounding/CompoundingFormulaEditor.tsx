@@ -4,7 +4,7 @@ import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { SuggestInput } from '#ui/inputs/SuggestInput';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import {
   type CompoundingFormula,
@@ -31,15 +31,12 @@ export function CompoundingFormulaEditor({ formula, reload, onClose }: Compoundi
   const draft = useDraft({
     first: formulaFormOf(formula),
     check: checkFormula,
-    save: async (form: FormulaForm) => {
+    save: (form: FormulaForm) => {
       const body = formulaBodyOf(form);
-      try {
-        await (formula
-          ? pharmacyService.updateCompoundingFormula(formula.id, body)
-          : pharmacyService.createCompoundingFormula(body));
-      } catch (error) {
-        throw new Error(pharmacyErrorMessage(error));
-      }
+      const sending: Promise<unknown> = formula
+        ? pharmacyService.updateCompoundingFormula(formula.id, body)
+        : pharmacyService.createCompoundingFormula(body);
+      return sending.catch(inWords(pharmacyErrorMessage));
     },
     reload,
     done: formula ? 'Formula saved' : 'Formula created',

@@ -10,7 +10,7 @@ import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { CompoundingFormulaEditor } from './CompoundingFormulaEditor';
 import type { CompoundingFormula } from './compoundingRules';
@@ -46,13 +46,10 @@ const supersede = statusActionOf<Row>()({
   when: row => !row.superseded,
   warn: row => `Supersede "${row.name}"? It can't be chosen for new batches any more.`,
   keep: 'Keep formula',
-  send: async row => {
-    try {
-      await pharmacyService.updateCompoundingFormula(row.id, { superseded: true });
-    } catch (error) {
-      throw new Error(pharmacyErrorMessage(error));
-    }
-  },
+  send: row =>
+    pharmacyService
+      .updateCompoundingFormula(row.id, { superseded: true })
+      .catch(inWords(pharmacyErrorMessage)),
   done: row => `${row.name} superseded`,
 });
 

@@ -4,7 +4,7 @@ import type { LoadedState } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
-import { pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { inWords, pharmacyErrorCode, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import {
   type BatchForm,
@@ -27,17 +27,16 @@ export function NewCompoundingBatchModal({ formulas, reload, onClose }: NewCompo
   const draft = useDraft({
     first: FIRST,
     check: (form: BatchForm) => checkBatch(form),
-    save: async form => {
-      try {
-        await pharmacyService.createCompoundingBatch(batchBodyOf(form));
-      } catch (error) {
-        throw new Error(
-          pharmacyErrorCode(error) === 'INSUFFICIENT_INGREDIENT'
-            ? 'Not enough stock of one or more ingredients to prepare this batch.'
-            : pharmacyErrorMessage(error),
-        );
-      }
-    },
+    save: form =>
+      pharmacyService
+        .createCompoundingBatch(batchBodyOf(form))
+        .catch(
+          inWords(error =>
+            pharmacyErrorCode(error) === 'INSUFFICIENT_INGREDIENT'
+              ? 'Not enough stock of one or more ingredients to prepare this batch.'
+              : pharmacyErrorMessage(error),
+          ),
+        ),
     reload,
     done: 'Batch created: somebody else has to check it now',
     onDone: onClose,

@@ -13,7 +13,7 @@ import { EmptyState } from '#ui/feedback/EmptyState';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { ControlledDrugPicker } from './ControlledDrugPicker';
 import {
@@ -97,8 +97,8 @@ function DestructionDialog({ reload, onClose }: DestructionDialogProps) {
       const given = Object.entries(texts).filter(([, text]) => text.trim());
       // The server takes a token once, whatever comes of the rest.
       setSigned({});
-      try {
-        await pharmacyService.createCdDestruction({
+      await pharmacyService
+        .createCdDestruction({
           medicineId: form.drug!.id,
           quantity: Number(form.quantity),
           denaturingMethod: form.method,
@@ -106,10 +106,8 @@ function DestructionDialog({ reload, onClose }: DestructionDialogProps) {
           witnessToken: witness.witnessToken,
           authorisedBy: authoriser.witnessUserId,
           authoriserToken: authoriser.witnessToken,
-        });
-      } catch (error) {
-        throw reworded(error, `${pharmacyErrorMessage(error)} Both have to sign in again.`);
-      }
+        })
+        .catch(inWords(error => `${pharmacyErrorMessage(error)} Both have to sign in again.`));
     },
     reload,
     done: 'Destruction recorded',

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { holdsTyped } from '#core/kit/searchText';
 import { RecordSearch } from '#ui/inputs/RecordSearch';
 import { readControlledCatalogue } from './controlledCatalogue';
 import { type ControlledDrug, controlledDrugPickHint, drugLabel } from './registerRules';
@@ -45,10 +46,7 @@ export function ControlledDrugPicker({ label = 'Medicine', error, ...choice }: C
       none={hint || undefined}
       search={async text => {
         setTyped(text);
-        const words = text.toLowerCase().split(/\s+/).filter(Boolean);
-        return (await read()).filter(drug =>
-          words.every(word => `${drugLabel(drug)} ${drug.detail}`.toLowerCase().includes(word)),
-        );
+        return (await read()).filter(drug => holdsTyped(`${drugLabel(drug)} ${drug.detail}`, text));
       }}
       itemKey={drug => drug.id}
       itemName={drugLabel}

@@ -11,6 +11,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
@@ -29,10 +30,10 @@ const columns: Column<Row>[] = [
     title: 'Medicine',
     value: row => row.name || 'N/A',
     cell: row => (
-      <span className="cd-lines">
+      <CellLines>
         <b>{row.name || 'N/A'}</b>
         <small>{row.batch && `Batch ${row.batch}`}</small>
-      </span>
+      </CellLines>
     ),
   },
   { id: 'at', title: 'Date', value: row => formatDateTime(row.date, 'short', 'N/A'), width: 150 },
@@ -57,7 +58,7 @@ const columns: Column<Row>[] = [
     id: 'quantity',
     title: 'Quantity',
     value: movementText,
-    cell: row => <span data-void={row.isVoided || undefined}>{movementText(row)}</span>,
+    cell: row => <span className={row.isVoided ? 'cd-void' : undefined}>{movementText(row)}</span>,
     align: 'right',
     width: 110,
   },
@@ -67,10 +68,10 @@ const columns: Column<Row>[] = [
     title: 'Patient',
     value: row => row.patientName,
     cell: row => (
-      <span className="cd-lines">
+      <CellLines>
         {row.patientName || '—'}
         <small>{row.prescriber && `Dr ${row.prescriber.replace(/^dr\.?\s+/i, '')}`}</small>
-      </span>
+      </CellLines>
     ),
   },
   {
@@ -78,10 +79,10 @@ const columns: Column<Row>[] = [
     title: 'Witness',
     value: row => row.witnessName,
     cell: row => (
-      <span className="cd-lines">
+      <CellLines>
         {row.witnessName || '—'}
         <small>{row.witnessName && (row.witnessVerified ? 'Signed in' : 'Not verified')}</small>
-      </span>
+      </CellLines>
     ),
   },
 ];

@@ -5,7 +5,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { FactList } from '#ui/page/FactList';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { ControlledDrugPicker } from './ControlledDrugPicker';
 import {
@@ -40,15 +40,10 @@ export function PhysicalCountDialog({ reload, onClose }: PhysicalCountDialogProp
     save: async ({ drug, countedQuantity, notes }) => {
       const [medicineName, counted] = [drugLabel(drug!), Number(countedQuantity)];
       const count = { medicineId: drug!.id, medicineName, countedQuantity: counted };
-      try {
-        const answer = await pharmacyService.createControlledCount({
-          ...count,
-          ...(notes.trim() && { notes: notes.trim() }),
-        });
-        return countResultOf(answer, medicineName, counted);
-      } catch (error) {
-        throw new Error(pharmacyErrorMessage(error));
-      }
+      const answer = await pharmacyService
+        .createControlledCount({ ...count, ...(notes.trim() && { notes: notes.trim() }) })
+        .catch(inWords(pharmacyErrorMessage));
+      return countResultOf(answer, medicineName, counted);
     },
     reload,
     done: false,

@@ -14,7 +14,7 @@ import { DataTable } from '#ui/table/DataTable';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import {
   type DrugMovements,
@@ -79,13 +79,8 @@ function GenerateDialog({ reload, onClose }: GenerateDialogProps) {
       ...(!end && { end: 'Both dates are required' }),
       ...(start && end && start > end && { start: 'Start date must be before end date' }),
     }),
-    save: async ({ start, end }) => {
-      try {
-        await pharmacyService.generateRegulatoryReturn(start, end);
-      } catch (error) {
-        throw new Error(pharmacyErrorMessage(error));
-      }
-    },
+    save: ({ start, end }) =>
+      pharmacyService.generateRegulatoryReturn(start, end).catch(inWords(pharmacyErrorMessage)),
     reload,
     done: 'Regulatory return generated',
     onDone: onClose,

@@ -8,12 +8,15 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { SearchBox } from '#ui/page/Toolbar';
 import { DataTable } from '#ui/table/DataTable';
+import { searchRows } from '#ui/table/registerRules';
 import type { Column } from '#ui/table/tableRules';
 import { pharmacyService } from '../services/pharmacyService';
 import { endsWith, type ListChange } from './listChange';
 
 const listedAs = ({ suggestedGenericName, suggestedBrandName }: Fields) =>
   `${asText(suggestedGenericName)}${suggestedBrandName ? ` (${asText(suggestedBrandName)})` : ''}`;
+
+const namesOf = ({ name, genericName }: Fields) => `${asText(name)} ${asText(genericName)}`;
 
 const columns: Column<Fields>[] = [
   { id: 'name', title: 'Will be listed as', value: listedAs, whole: true },
@@ -45,10 +48,7 @@ export function AddFromPharmacyModal(change: ListChange) {
     { ...endsWith(change), done: text => text, failed: 'Could not add the medicines' },
   );
   const { medicines = [], isLinked, pharmacyName } = candidates.data ?? {};
-  const text = typed.trim().toLowerCase();
-  const shown = medicines.filter(each =>
-    `${asText(each.name)} ${asText(each.genericName)}`.toLowerCase().includes(text),
-  );
+  const shown = searchRows(medicines, typed, namesOf);
   return (
     <Dialog
       title={`Add from ${pharmacyName || 'our pharmacy'}`}
@@ -88,7 +88,7 @@ export function AddFromPharmacyModal(change: ListChange) {
                 rowKey={idOf}
                 selected={ticked}
                 onSelect={setTicked}
-                filtered={text !== ''}
+                filtered={typed.trim() !== ''}
                 onClearFilters={() => setTyped('')}
                 maxHeight={420}
               />

@@ -12,7 +12,7 @@ import {
   medicineDisplayName,
 } from './medicineList';
 
-export interface FormularyRule {
+interface FormularyRule {
   status: FormularyStatus;
   restrictionRule: string;
   approver: string;

@@ -3,6 +3,7 @@ import { asText, idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { CutText } from '#ui/page/CutText';
+import { CellLines } from '#ui/table/CellLines';
 import type { Column } from '#ui/table/tableRules';
 import type { FacilityDrug } from '../services/pharmacyService';
 import {
@@ -13,10 +14,10 @@ import {
 } from './medicineList';
 
 const lines = (first: string, ...others: unknown[]) => (
-  <span className="mm-lines">
+  <CellLines>
     <b>{first}</b>
     {others.map(asText).map(text => text && <small key={text}>{text}</small>)}
-  </span>
+  </CellLines>
 );
 
 export const medicineColumns: Column<FacilityDrug>[] = [
@@ -54,8 +55,9 @@ const STOCK_WORDS: Readonly<Record<string, string>> = {
 };
 
 function stockWords(stock: FacilityDrugStock | null | undefined, row: FacilityDrug): string {
-  const { status = '', quantity } = stock?.byDrug.get(idOf(row)) ?? {};
-  const word = STOCK_WORDS[status] ?? '…';
+  if (stock === undefined) return '…';
+  const { status = 'unknown', quantity } = stock?.byDrug.get(idOf(row)) ?? {};
+  const word = STOCK_WORDS[status] ?? status;
   return status === 'in_stock' ? `${word} (${(quantity ?? 0).toLocaleString('en')})` : word;
 }
 
@@ -65,11 +67,11 @@ export const formularyColumns = (stock: FacilityDrugStock | null | undefined): C
     title: 'Medicine',
     value: medicineDisplayName,
     cell: row => (
-      <span className="mm-lines">
+      <CellLines>
         <b>{medicineDisplayName(row)}</b>
         {row.brandName && <small>{row.brandName}</small>}
-        {row.restrictionRule && <small data-rule>{row.restrictionRule}</small>}
-      </span>
+        {row.restrictionRule && <small data-tone="warning">{row.restrictionRule}</small>}
+      </CellLines>
     ),
   },
   {
@@ -95,14 +97,14 @@ export const formularyColumns = (stock: FacilityDrugStock | null | undefined): C
     title: 'Last changed',
     value: row => row.statusChangedAt,
     cell: row => (
-      <span className="mm-lines">
+      <CellLines>
         {formatDay(row.statusChangedAt)}
         {row.statusReason && (
           <small>
             <CutText>{row.statusReason}</CutText>
           </small>
         )}
-      </span>
+      </CellLines>
     ),
   },
 ];

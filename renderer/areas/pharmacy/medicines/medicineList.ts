@@ -1,6 +1,7 @@
 import { asNumber, asText, type Fields, idOf, isRecord } from '#core/kit/answers';
-import { normalizeUserRoles } from '#core/kit/roles';
+import { FACILITY_ADMINS, holdsRole } from '#core/kit/roles';
 import { vocabulary } from '#ui/badges/vocabulary';
+import { searchRows } from '#ui/table/registerRules';
 import type { FacilityDrug } from '../services/pharmacyService';
 
 export const FORMULARY_STATUSES = vocabulary({
@@ -25,7 +26,7 @@ export const formularyStatusOf = ({ formularyStatus }: FacilityDrug): FormularyS
 export const medicineDisplayName = ({ genericName, strength, dosageForm }: FacilityDrug): string =>
   [genericName, strength, dosageForm].filter(Boolean).join(' ');
 
-export interface DrugStock {
+interface DrugStock {
   status: string;
   quantity?: number;
 }
@@ -68,15 +69,14 @@ export function stockSentence(stock: FacilityDrugStock | null | undefined): stri
   return `${inStock.toLocaleString('en')} of ${total.toLocaleString('en')} in stock${where}`;
 }
 
-const EDITORS = ['admin', 'super admin', 'superadmin', 'owner', 'facility admin', 'facility owner'];
-
 /** Everybody else sees the same list, and changes nothing. */
-export function canEditMedicineList(user: { role?: unknown; roles?: unknown }): boolean {
-  const roles = [...normalizeUserRoles({ role: user.role }), ...normalizeUserRoles({ roles: user.roles })];
-  return roles.some(role => EDITORS.includes(role.replace(/-+/g, ' ')));
-}
+export const canEditMedicineList = (user: { role?: unknown; roles?: unknown }): boolean =>
+  holdsRole(user, FACILITY_ADMINS);
 
 export type MedicineFilter = 'all' | FormularyStatus | 'out_of_stock';
+
+const namesOf = ({ genericName, brandName, atcCode }: FacilityDrug): string =>
+  [genericName, brandName, atcCode].map(asText).join(' ');
 
 /** The medicines that a search and a filter leave, in the server's order. */
 export function findMedicines(
@@ -85,12 +85,8 @@ export function findMedicines(
   filter: MedicineFilter,
   stock: FacilityDrugStock | null | undefined,
 ): FacilityDrug[] {
-  const text = typed.trim().toLowerCase();
-  return rows.filter(row => {
-    const isNamed = [row.genericName, row.brandName, row.atcCode].some(value =>
-      asText(value).toLowerCase().includes(text),
-    );
-    if (!isNamed || filter === 'all') return isNamed;
+  return searchRows(rows, typed, namesOf).filter(row => {
+    if (filter === 'all') return true;
     if (filter !== 'out_of_stock') return formularyStatusOf(row) === filter;
     return ['out_of_stock', 'not_stocked'].includes(stock?.byDrug.get(idOf(row))?.status ?? '');
   });

@@ -7,7 +7,7 @@ export const MEDICINES_CSV_HEADER =
   'Generic Name,Brand Name,Strength,Dosage Form,ATC Code,AWaRe,Status,Restriction Rule';
 
 /** The headings under which each field of an import may stand. */
-export const MEDICINES_CSV_ALIASES: Readonly<Record<string, readonly string[]>> = {
+const MEDICINES_CSV_ALIASES: Readonly<Record<string, readonly string[]>> = {
   genericName: [
     ...['generic name', 'genericname', 'generic', 'inn', 'drug name', 'drugname', 'drug', 'name'],
     ...['medicine', 'medicine name'],
@@ -46,7 +46,7 @@ export function readMedicines(text: string): Fields[] {
   });
 }
 
-export const IMPORT_ROW_ACTIONS: Readonly<Record<string, string>> = {
+const IMPORT_ROW_ACTIONS: Readonly<Record<string, string>> = {
   add: 'Add',
   update: 'Update',
   unchanged: 'No change',

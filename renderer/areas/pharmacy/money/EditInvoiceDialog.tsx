@@ -6,7 +6,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { reworded } from '../services/pharmacyErrors';
+import { inWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyBillingRow } from './billingRows';
 
@@ -63,19 +63,16 @@ function InvoiceForm({ row, invoice, reload, onClose }: EditInvoiceDialogProps &
   const first = formOf(invoice);
   const draft = useDraft({
     first,
-    save: async (form: Form) => {
-      try {
-        await pharmacyService.updateInvoice(row.id, invoiceChangesOf(first, form));
-      } catch (error) {
-        const isClosed = /paid|cancel|refunded/i.test(apiErrorMessage(error, ''));
-        throw reworded(
-          error,
-          isClosed
-            ? 'Paid or closed invoices cannot be edited.'
-            : 'Failed to update invoice. Please try again.',
-        );
-      }
-    },
+    save: (form: Form) =>
+      pharmacyService
+        .updateInvoice(row.id, invoiceChangesOf(first, form))
+        .catch(
+          inWords(error =>
+            /paid|cancel|refunded/i.test(apiErrorMessage(error, ''))
+              ? 'Paid or closed invoices cannot be edited.'
+              : 'Failed to update invoice. Please try again.',
+          ),
+        ),
     reload,
     done: 'Invoice updated successfully.',
     onDone: onClose,

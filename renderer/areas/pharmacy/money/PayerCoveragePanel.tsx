@@ -1,5 +1,6 @@
 import { CloseButton, Text } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
+import { holdsTyped } from '#core/kit/searchText';
 import { LoadFailed } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -78,12 +79,9 @@ export function PayerCoveragePanel({ patientId, lines, schemes, onChange }: Paye
         atLeast={1}
         disabled={attach.busy}
         error={known.error && !known.data ? 'The payer schemes could not be loaded.' : undefined}
-        search={async text => {
-          const words = text.toLowerCase();
-          return offered
-            .filter(each => `${each.name} ${each.payerName}`.toLowerCase().includes(words))
-            .slice(0, 6);
-        }}
+        search={async text =>
+          offered.filter(each => holdsTyped(`${each.name} ${each.payerName}`, text)).slice(0, 6)
+        }
         itemKey={scheme => scheme.id}
         itemName={schemeLabel}
       />

@@ -1,5 +1,6 @@
-import { Select, TextInput } from '@mantine/core';
+import { TextInput } from '@mantine/core';
 import { minusMoney } from '#areas/billing/services/cents';
+import { PaymentMethods } from '#areas/billing/shared/PaymentMethods';
 import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { PAYMENT_METHODS } from '#areas/billing/vocabulary';
 import { formatMoney } from '#core/display/money';
@@ -7,6 +8,7 @@ import { asNumber, asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { identityFacts } from '#ui/people/patientIdentity';
 import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyBillingRow } from './billingRows';
@@ -15,21 +17,14 @@ import './money.css';
 
 interface PaymentDialogProps {
   row: PharmacyBillingRow;
-  /** What is due, where a fresher answer than the list's is at hand. */
-  balance?: number;
   reload: readonly { reload: () => Promise<void> }[];
   onPaid?: () => void;
   onClose: () => void;
 }
 
 /** Takes money for an invoice: all of it, unless somebody types less. */
-export function PaymentDialog({
-  row,
-  balance = row.balanceAmount,
-  reload,
-  onPaid,
-  onClose,
-}: PaymentDialogProps) {
+export function PaymentDialog({ row, reload, onPaid, onClose }: PaymentDialogProps) {
+  const balance = row.balanceAmount;
   const method = asText(row.raw.paymentMethod);
   const unclear = useUnclearPayment();
   const draft = useDraft({
@@ -75,19 +70,21 @@ export function PaymentDialog({
   return (
     <FormDialog
       title={`Payment for ${row.number}`}
-      sub={row.patientName}
-      size={460}
+      sub={[row.patientName, ...identityFacts(row.person)].join(' · ')}
+      size={480}
       draft={draft}
       submit={`Record payment of ${formatMoney(paid)}`}
       onClose={onClose}
     >
-      <p className="ph-change">
+      <p className="ph-change" data-due>
         Due now <strong>{formatMoney(balance)}</strong>
       </p>
+      <PaymentMethods label="Payment method" mb="md" {...field('paymentMethod')} />
       <MoneyInput
         label="Amount received"
         description="Leave it empty for the whole sum"
         placeholder={balance.toFixed(2)}
+        size="md"
         mb="md"
         data-autofocus
         {...field('amount')}
@@ -98,13 +95,6 @@ export function PaymentDialog({
           <strong>{formatMoney(Math.abs(minusMoney(balance, given)))}</strong>
         </p>
       )}
-      <Select
-        label="Payment method"
-        allowDeselect={false}
-        mb="md"
-        data={PAYMENT_METHODS.options}
-        {...field('paymentMethod')}
-      />
       <TextInput label="Notes" mb="md" {...field('notes')} />
       {unclear.hint}
     </FormDialog>

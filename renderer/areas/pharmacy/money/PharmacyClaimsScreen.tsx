@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
 import { formatDay } from '#core/kit/dates';
 import { ActionError } from '#ui/data/ActionError';
+import { LoadFailed } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { StatusActions } from '#ui/dialogs/StatusActions';
 import { statusActionOf } from '#ui/dialogs/statusActions';
@@ -15,20 +16,12 @@ import { DataTable } from '#ui/table/DataTable';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorCode, reworded } from '../services/pharmacyErrors';
+import { inWords, pharmacyErrorCode } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { NewClaimBatchDialog, NewRemittanceDialog } from './claimDialogs';
 import { CLAIM_STATUSES, type ClaimBatch, claimBatchOf, type Remittance, remittanceOf } from './claimRules';
 
 const money = (amount?: number) => (amount === undefined ? '—' : formatMoney(amount));
-
-const inWords = async (sending: Promise<unknown>, words: (error: unknown) => string) => {
-  try {
-    return await sending;
-  } catch (error) {
-    throw reworded(error, words(error));
-  }
-};
 
 const batchStep = statusActionOf<ClaimBatch>();
 const submit = batchStep({
@@ -39,11 +32,15 @@ const submit = batchStep({
     `${batch.claimCount ?? 0} claims go to ${batch.payer}. Nothing can be added to them afterwards.`,
   needsConnection: true,
   send: batch =>
-    inWords(pharmacyService.submitClaimBatch(batch.id), error =>
-      pharmacyErrorCode(error) === 'EMPTY_BATCH'
-        ? 'Cannot submit an empty batch.'
-        : 'Failed to submit batch.',
-    ),
+    pharmacyService
+      .submitClaimBatch(batch.id)
+      .catch(
+        inWords(error =>
+          pharmacyErrorCode(error) === 'EMPTY_BATCH'
+            ? 'Cannot submit an empty batch.'
+            : 'Failed to submit batch.',
+        ),
+      ),
   done: 'Batch submitted to payer.',
 });
 const acknowledge = batchStep({
@@ -53,7 +50,7 @@ const acknowledge = batchStep({
   warn: false,
   needsConnection: true,
   send: batch =>
-    inWords(pharmacyService.acknowledgeClaimBatch(batch.id), () => 'Failed to acknowledge batch.'),
+    pharmacyService.acknowledgeClaimBatch(batch.id).catch(inWords(() => 'Failed to acknowledge batch.')),
   done: 'Batch acknowledged.',
 });
 const BATCH_STEPS = [submit, acknowledge];
@@ -65,7 +62,7 @@ const post = statusActionOf<Remittance>()({
   warn: remittance => `${money(remittance.amount)} is booked against batch ${remittance.batch}.`,
   needsConnection: true,
   send: remittance =>
-    inWords(pharmacyService.postRemittance(remittance.id), () => 'Failed to post remittance.'),
+    pharmacyService.postRemittance(remittance.id).catch(inWords(() => 'Failed to post remittance.')),
   done: 'Remittance posted.',
 });
 
@@ -207,6 +204,13 @@ function BatchPanel({ batch: row, reload, onClose }: BatchPanelProps) {
           ['Notes', batch.notes, true],
         ]}
       />
+      {!fresh.data && Boolean(fresh.error) && (
+        <LoadFailed
+          error={fresh.error}
+          what="The claims of this batch could not be loaded."
+          onRetry={fresh.reload}
+        />
+      )}
       {batch.claims.length > 0 && <DataTable label="Claims" rows={batch.claims} columns={claimColumns} />}
     </SidePanel>
   );

@@ -103,7 +103,7 @@ export function PharmacyInvoiceDetail({ order, onBack }: PharmacyInvoiceDetailPr
         </Button>
         {isRead &&
           steps
-            .actionsOf(row, sheet.balance)
+            .actionsOf(row)
             .toReversed()
             .map(({ label, onClick, danger }) => (
               <Button

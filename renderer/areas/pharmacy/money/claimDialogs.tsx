@@ -9,6 +9,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
+import { inWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { batchProblem, claimBatchOf, remittanceProblem, type SchemeForm, schemeProblem } from './claimRules';
 import { payerSchemeOf, schemeLabel } from './saleRules';
@@ -29,13 +30,9 @@ export function NewClaimBatchDialog({ reload, onClose }: ClaimDialogProps) {
   const draft = useDraft({
     first: { payerSchemeId: '', notes: '' },
     check: ({ payerSchemeId }) => (payerSchemeId ? {} : { payerSchemeId: 'Select a payer scheme.' }),
-    save: async ({ payerSchemeId, notes }) => {
+    save: ({ payerSchemeId, notes }) => {
       const batch = { schemeId: payerSchemeId, ...(notes.trim() && { notes: notes.trim() }) };
-      try {
-        await pharmacyService.createClaimBatch(batch);
-      } catch (error) {
-        throw new Error(batchProblem(error));
-      }
+      return pharmacyService.createClaimBatch(batch).catch(inWords(batchProblem));
     },
     reload,
     done: 'Claim batch created.',
@@ -83,20 +80,20 @@ function NewSchemeDialog({ reload, onAdded, onClose }: ClaimDialogProps & { onAd
       if (problem) throw new Error(problem);
       const coverage = asNumber(form.coverage);
       const name = form.name.trim();
-      try {
-        const answer = await pharmacyService.createPayerScheme({
+      const answer = await pharmacyService
+        .createPayerScheme({
           name,
           code: form.code.trim(),
           ...(coverage !== undefined && { defaultCoveragePercentage: coverage }),
-        });
-        return { name, id: idOf(recordOf(answer)) };
-      } catch (error) {
-        throw new Error(
-          statusOf(error) === 403
-            ? 'Only a senior pharmacist or an admin can add payer schemes.'
-            : apiErrorMessage(error, 'Could not add the payer scheme.'),
+        })
+        .catch(
+          inWords(error =>
+            statusOf(error) === 403
+              ? 'Only a senior pharmacist or an admin can add payer schemes.'
+              : apiErrorMessage(error, 'Could not add the payer scheme.'),
+          ),
         );
-      }
+      return { name, id: idOf(recordOf(answer)) };
     },
     reload,
     done: ({ name }) => `Payer scheme ${name} added.`,
@@ -136,20 +133,16 @@ export function NewRemittanceDialog({ reload, onClose }: ClaimDialogProps) {
         ...(problem && { amount: problem }),
       };
     },
-    save: async ({ claimBatchId, referenceNumber, amount, notes }) => {
-      try {
-        await pharmacyService.createRemittance({
-          claimBatchId,
-          ...(referenceNumber.trim() && { referenceNumber: referenceNumber.trim() }),
-          ...(amount && { amount }),
-          ...(notes.trim() && { notes: notes.trim() }),
-        });
-      } catch (error) {
-        throw new Error(apiErrorMessage(error, 'Failed to create remittance.'));
-      }
-    },
+    save: ({ claimBatchId, referenceNumber, amount, notes }) =>
+      pharmacyService.createRemittance({
+        claimBatchId,
+        ...(referenceNumber.trim() && { referenceNumber: referenceNumber.trim() }),
+        ...(amount && { amount }),
+        ...(notes.trim() && { notes: notes.trim() }),
+      }),
     reload,
     done: 'Remittance recorded.',
+    failed: 'Failed to create remittance.',
     onDone: onClose,
   });
   const { field, values } = draft;

@@ -2,7 +2,7 @@ import { minusMoney, sumMoney, timesMoney } from '#areas/billing/services/cents'
 import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { billingStatusOf, type PharmacyBillingRow, type PharmacyBillingStatus } from './billingRows';
 
-export interface SheetLine {
+interface SheetLine {
   id: string;
   description: string;
   quantity: number;
@@ -10,7 +10,7 @@ export interface SheetLine {
   amount: number;
 }
 
-export interface SheetPayment {
+interface SheetPayment {
   id: string;
   at: string;
   method: string;

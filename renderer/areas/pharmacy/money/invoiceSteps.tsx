@@ -1,8 +1,7 @@
 import { useState } from 'react';
-import { apiErrorMessage } from '#core/kit/errors';
 import { statusActionOf } from '#ui/dialogs/statusActions';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
-import { reworded } from '../services/pharmacyErrors';
+import { inWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { PharmacyBillingRow } from './billingRows';
 import { EditInvoiceDialog } from './EditInvoiceDialog';
@@ -12,24 +11,14 @@ import { refundProblem } from './paymentRules';
 type Row = PharmacyBillingRow;
 const step = statusActionOf<Row>();
 
-const inWords = async (sending: Promise<unknown>, word: (error: unknown) => string) => {
-  try {
-    return await sending;
-  } catch (error) {
-    throw reworded(error, word(error));
-  }
-};
-
 const finalise = step({
   label: 'Finalise',
   tone: 'main',
   when: row => row.status === 'draft',
   warn: row => `Invoice ${row.number} becomes chargeable and counts toward revenue.`,
   needsConnection: true,
-  send: row =>
-    inWords(pharmacyService.finalizeInvoice(row.id), error =>
-      apiErrorMessage(error, 'Could not finalise the invoice.'),
-    ),
+  send: row => pharmacyService.finalizeInvoice(row.id),
+  failed: 'Could not finalise the invoice.',
   done: row => `Invoice ${row.number} finalised — it now counts toward revenue.`,
 });
 
@@ -44,7 +33,7 @@ const refund = step({
   send: (row, { reason }) => {
     if (!row.invoiceId)
       throw new Error('No invoice was found for this order, so it cannot be refunded here.');
-    return inWords(pharmacyService.refundInvoice(row.invoiceId, reason), refundProblem);
+    return pharmacyService.refundInvoice(row.invoiceId, reason).catch(inWords(refundProblem));
   },
   done: 'Refund processed — credit note created.',
 });
@@ -72,7 +61,7 @@ interface InvoiceStepsOptions {
 
 /** What can be done with an invoice, the same in the list and on its page. */
 export function useInvoiceSteps({ reload, onDone }: InvoiceStepsOptions) {
-  const [opened, setOpened] = useState<{ kind: 'pay' | 'edit'; row: Row; balance?: number }>();
+  const [opened, setOpened] = useState<{ kind: 'pay' | 'edit'; row: Row }>();
   const status = useStatusActions<Row>({
     about: row => `${row.number} · ${row.patientName}`,
     reload,
@@ -82,9 +71,9 @@ export function useInvoiceSteps({ reload, onDone }: InvoiceStepsOptions) {
   return {
     status,
     /** The next step first. */
-    actionsOf: (row: Row, balance?: number) => [
+    actionsOf: (row: Row) => [
       ...(isOpen(row) && row.balanceAmount > 0
-        ? [{ label: 'Pay', onClick: () => setOpened({ kind: 'pay', row, balance }) }]
+        ? [{ label: 'Pay', onClick: () => setOpened({ kind: 'pay', row }) }]
         : []),
       ...status.rowActions(row, [finalise]),
       ...(isOpen(row) || row.status === 'draft'
@@ -96,13 +85,7 @@ export function useInvoiceSteps({ reload, onDone }: InvoiceStepsOptions) {
       <>
         {status.dialog}
         {opened?.kind === 'pay' && (
-          <PaymentDialog
-            row={opened.row}
-            balance={opened.balance}
-            reload={reload}
-            onPaid={onDone}
-            onClose={close}
-          />
+          <PaymentDialog row={opened.row} reload={reload} onPaid={onDone} onClose={close} />
         )}
         {opened?.kind === 'edit' && <EditInvoiceDialog row={opened.row} reload={reload} onClose={close} />}
       </>

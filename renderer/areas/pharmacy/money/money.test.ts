@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { ApiError, isRefusal } from '#core/http/ApiError';
+import { inWords } from '../services/pharmacyErrors';
 import { billingStatusOf, isOverdueRow, pharmacyBillingRowOf } from './billingRows';
 import { claimBatchOf, remittanceProblem, schemeProblem } from './claimRules';
 import { invoiceChangesOf } from './EditInvoiceDialog';
@@ -122,4 +124,10 @@ test('a batch without a number is called by the start of its identifier; a wrong
   expect([remittanceProblem(''), remittanceProblem(0), remittanceProblem('x')]).toEqual([
     ...['', '', 'Enter the amount in figures.'],
   ]);
+});
+
+test('a refusal in other words is still one, or the list behind it would stay old', async () => {
+  const refused = Promise.reject(new ApiError('Conflict', { status: 409 }));
+  const error = await refused.catch(inWords(() => 'Somebody was faster.')).catch((told: unknown) => told);
+  expect([isRefusal(error), (error as Error).message]).toEqual([true, 'Somebody was faster.']);
 });

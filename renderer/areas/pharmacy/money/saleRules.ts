@@ -11,7 +11,7 @@ export interface SaleLine {
   amount: number;
 }
 
-export interface PharmacyCart {
+interface PharmacyCart {
   lines: SaleLine[];
   subtotal: number;
   totalDiscount: number;
@@ -71,7 +71,7 @@ export interface AttachedScheme extends PayerScheme {
   eligibilityWarning?: string;
 }
 
-export interface CoverageQuote {
+interface CoverageQuote {
   covered: number;
   patientShare: number;
   exclusions: string[];

@@ -1,16 +1,15 @@
 import { useRef, useState } from 'react';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
-
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import type { Checkout } from '../services/pharmacyMoneyCalls';
 import { pharmacyService } from '../services/pharmacyService';
 import { settlePayers } from './payerChoice';
 import { type AttachedScheme, cartOf, type SaleLine } from './saleRules';
 import { type SentCheckout, sellCart } from './sellCart';
 
-export type CheckoutWishes = Omit<Checkout, 'patientId'>;
+type CheckoutWishes = Omit<Checkout, 'patientId'>;
 
 interface SaleOptions {
   patientId: string;
@@ -48,29 +47,23 @@ export function useSale({ patientId, onSold, noInvoice, failed }: SaleOptions) {
     await pharmacyService.changeCartItem(line.id, patientId, quantity);
     forget(line.id);
   };
-  const inWords = async <Result>(sending: Promise<Result>): Promise<Result> => {
-    try {
-      return await sending;
-    } catch (error) {
-      throw reworded(error, pharmacyErrorMessage(error, failed));
-    }
-  };
+  const said = inWords(error => pharmacyErrorMessage(error, failed));
 
   const add = useAction(
     (medicine: Fields) =>
-      inWords(pharmacyService.addToCart(asText(firstOf(medicine.id, medicine._id)), 1, patientId)),
+      pharmacyService.addToCart(asText(firstOf(medicine.id, medicine._id)), 1, patientId).catch(said),
     { reload: cart, done: false, failed: 'Failed to add item to cart.' },
   );
-  const commit = useAction((line: SaleLine) => inWords(send(line)), { reload: cart, done: false });
+  const commit = useAction((line: SaleLine) => send(line).catch(said), { reload: cart, done: false });
   const remove = useAction(
-    (line: SaleLine) => inWords(pharmacyService.changeCartItem(line.id, patientId, 0)),
+    (line: SaleLine) => pharmacyService.changeCartItem(line.id, patientId, 0).catch(said),
     { reload: cart, done: false },
   );
   const checkout = useAction(
     async (wishes: CheckoutWishes) => {
-      for (const line of lines) await inWords(send(line));
+      for (const line of lines) await send(line).catch(said);
       const settle = (now: readonly SaleLine[]) => settlePayers(patientId, schemes, now);
-      const answer = await inWords(sellCart({ patientId, ...wishes }, settle, sent));
+      const answer = await sellCart({ patientId, ...wishes }, settle, sent).catch(said);
       if (answer.invoiceGenerated === false) {
         // The order stands: a second try would make a second one.
         await cart.reload();

@@ -2,10 +2,11 @@ import { asNumber, asText, type Fields, firstOf, idOf } from '#core/kit/answers'
 import { Tag } from '#ui/badges/Tag';
 import { FactList } from '#ui/page/FactList';
 import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
+import { CellLines } from '#ui/table/CellLines';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import { type AuditSummary, summariseAuditEvent } from '../safety/safetyItems';
+import { type AuditSummary, readableTitle, summariseAuditEvent } from '../safety/safetyItems';
 import { pharmacyService } from '../services/pharmacyService';
 
 interface AuditRow extends AuditSummary {
@@ -19,7 +20,6 @@ const COLORS: readonly [means: RegExp, color: string][] = [
   [/dispense/, 'good'],
 ];
 
-const worded = (type: string) => type.replaceAll('_', ' ').replace(/^./, first => first.toUpperCase());
 const aroundOf = ({ patient, actor }: AuditRow) =>
   [patient && `Patient: ${patient}`, actor && `By: ${actor}`].filter(Boolean).join(' · ');
 
@@ -37,7 +37,9 @@ const columns: Column<AuditRow>[] = [
     title: 'Event',
     value: row => row.type,
     cell: row => (
-      <Tag color={COLORS.find(([means]) => means.test(row.type))?.[1] ?? 'neutral'}>{worded(row.type)}</Tag>
+      <Tag color={COLORS.find(([means]) => means.test(row.type))?.[1] ?? 'neutral'}>
+        {readableTitle(row.type)}
+      </Tag>
     ),
     width: 160,
   },
@@ -46,10 +48,10 @@ const columns: Column<AuditRow>[] = [
     title: 'What',
     value: row => [row.headline, aroundOf(row)].filter(Boolean).join(' · '),
     cell: row => (
-      <span className="rp-event">
+      <CellLines>
         {row.headline}
         <small>{aroundOf(row)}</small>
-      </span>
+      </CellLines>
     ),
   },
   { id: 'when', title: 'When', value: row => row.when, width: 170 },
@@ -59,7 +61,7 @@ function detailsOf({ raw, type, when, patient, actor }: AuditRow): [string, stri
   const isDispense = type === 'dispense';
   const quantity = asNumber(raw.quantity);
   return [
-    ['Event', asText(raw.eventLabel) || worded(type)],
+    ['Event', asText(raw.eventLabel) || readableTitle(type)],
     ['When', when],
     ['Patient', patient],
     [isDispense ? 'Dispensed by' : 'By', actor],
@@ -68,7 +70,7 @@ function detailsOf({ raw, type, when, patient, actor }: AuditRow): [string, stri
     ['Quantity', quantity === undefined ? '' : `${quantity} ${asText(raw.unit)}`.trim()],
     ['Batch', asText(raw.batchNumber)],
     ['Dispensing no.', asText(raw.dispensingNumber)],
-    ['Alert', worded(asText(raw.alertType))],
+    ['Alert', readableTitle(raw.alertType)],
     ['Alert detail', isDispense ? '' : asText(raw.description)],
     ['Reason', isDispense ? '' : asText(raw.detail)],
   ];

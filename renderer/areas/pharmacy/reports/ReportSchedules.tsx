@@ -11,7 +11,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { PageCard } from '#ui/page/PageCard';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { pharmacyErrorMessage } from '../services/pharmacyErrors';
+import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { recipientsIn } from './reportTiles';
 
@@ -89,18 +89,15 @@ function NewSchedule({ reload, onClose }: { reload: { reload: () => Promise<void
       ...(!name.trim() && { name: 'Give it a name' }),
       ...(recipientsIn(recipients).length === 0 && { recipients: 'Who should get it?' }),
     }),
-    save: async ({ periodDays, recipients, ...form }) => {
-      try {
-        await pharmacyService.createReportSchedule({
+    save: ({ periodDays, recipients, ...form }) =>
+      pharmacyService
+        .createReportSchedule({
           ...form,
           name: form.name.trim(),
           periodDays: asNumber(periodDays) || 30,
           recipients: recipientsIn(recipients),
-        });
-      } catch (error) {
-        throw new Error(pharmacyErrorMessage(error));
-      }
-    },
+        })
+        .catch(inWords(pharmacyErrorMessage)),
     reload,
     done: 'Report scheduled',
     onDone: onClose,

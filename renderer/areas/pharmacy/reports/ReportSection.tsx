@@ -149,7 +149,7 @@ const BARS = [
 ] as const;
 
 /** How long prescriptions take, from the middle one to the slowest. */
-export function TurnaroundDistributionCard({ of }: { of: Fields }) {
+function TurnaroundDistributionCard({ of }: { of: Fields }) {
   if (Object.keys(of).length === 0) return null;
   const shares = barShares(BARS.map(([, name]) => of[name]));
   const mean = asNumber(of.mean);

@@ -19,6 +19,7 @@ import { SidePanel, useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
 import { StatTiles } from '#ui/page/StatTiles';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { pharmacyService } from '../services/pharmacyService';
@@ -55,10 +56,10 @@ const columns: Column<Item>[] = [
     title: 'Issue',
     value: item => item.title,
     cell: item => (
-      <span className="sf-lines">
+      <CellLines>
         <b>{item.title}</b>
         <small>{item.description}</small>
-      </span>
+      </CellLines>
     ),
   },
   {
@@ -66,10 +67,10 @@ const columns: Column<Item>[] = [
     title: 'Patient',
     value: item => item.patientName,
     cell: item => (
-      <span className="sf-lines">
+      <CellLines>
         {item.patientName}
         <small>{item.patientId}</small>
-      </span>
+      </CellLines>
     ),
   },
   { id: 'drug', title: 'Drug', value: item => item.drugName, whole: true },

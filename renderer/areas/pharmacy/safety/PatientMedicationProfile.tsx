@@ -33,10 +33,11 @@ import {
   type ProfileMedicine,
   profileMedicineOf,
 } from './profileRows';
+import { readableTitle } from './safetyItems';
 import './safety.css';
 
 const State = ({ of: status, color }: { of: string; color: string }) => (
-  <Tag color={color}>{status.replace(/[_-]/g, ' ').replace(/^./, first => first.toUpperCase())}</Tag>
+  <Tag color={color}>{readableTitle(status)}</Tag>
 );
 
 type Tab = 'medications' | 'dispensing' | 'owings' | 'interventions';

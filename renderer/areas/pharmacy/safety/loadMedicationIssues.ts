@@ -28,7 +28,7 @@ async function readSource<Row>(read: (page: number) => Promise<Page<Row>>): Prom
   return { rows, isComplete: false, hasFailed: false };
 }
 
-export interface SafetyFeed {
+interface SafetyFeed {
   items: MedicationSafetyItem[];
   /** Sources of which nothing, or not everything, could be read. */
   missing: string[];

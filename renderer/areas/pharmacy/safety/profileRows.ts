@@ -4,7 +4,7 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import { firstItemOf, getOrderMedicationName, getOrderPrescriberName } from '../services/orderNames';
 
 /** What dosing depends on; empty where nothing is recorded. */
-export interface MedicationProfile {
+interface MedicationProfile {
   patient: Fields;
   weight: string;
   renalFunction: string;

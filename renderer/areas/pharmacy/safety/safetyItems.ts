@@ -10,7 +10,7 @@ export const SAFETY_SEVERITIES = vocabulary({
   low: ['Low', 'info'],
   flagged: ['Flagged', 'neutral'],
 });
-export type SafetySeverity = (typeof SAFETY_SEVERITIES.codes)[number];
+type SafetySeverity = (typeof SAFETY_SEVERITIES.codes)[number];
 
 export const SAFETY_STATUSES = vocabulary({
   open: ['Open', 'critical'],
@@ -101,7 +101,7 @@ const CAUGHT: Readonly<Record<string, string>> = {
 const NOTHING = { eventType: '', department: '', resolvedAt: '', resolutionNotes: '', autoResolved: false };
 
 /** Something that staff have reported. */
-export function fromFiledIssue(issue: Fields, at: number): MedicationSafetyItem {
+function fromFiledIssue(issue: Fields, at: number): MedicationSafetyItem {
   const given = asText(issue.status).toLowerCase();
   const status = /resolv|closed/.test(given)
     ? 'resolved'
@@ -131,12 +131,12 @@ export function fromFiledIssue(issue: Fields, at: number): MedicationSafetyItem 
   };
 }
 
-export const orderIdsOfRow = (row: PharmacyPrescriptionRow): string[] => [
+const orderIdsOfRow = (row: PharmacyPrescriptionRow): string[] => [
   ...new Set([row.id, ...row.lines.map(({ orderId }) => orderId)].filter(Boolean)),
 ];
 
 /** What decision support found in a prescription that has not been handed out. */
-export function fromOrderAlert(
+function fromOrderAlert(
   row: PharmacyPrescriptionRow,
   source: 'prescription' | 'dispensing',
 ): MedicationSafetyItem | undefined {
@@ -267,7 +267,7 @@ export function fromAuditEvent(event: Fields, at: number): MedicationSafetyItem 
 }
 
 /** When each order's warning was first taken note of, whether or not the event says how grave it was. */
-export function firstAcknowledgements(events: readonly Fields[]): Map<string, string> {
+function firstAcknowledgements(events: readonly Fields[]): Map<string, string> {
   const first = new Map<string, string>();
   for (const event of events) {
     const [order, at] = [orderIdOf(event), timeOf(event)];
@@ -314,8 +314,8 @@ export function mergeSafetyItems(
   const acknowledged = firstAcknowledgements(sources.events);
   const audited = sources.events
     .map(fromAuditEvent)
-    .filter(item => item !== undefined && !isAcknowledgement(item.eventType))
-    .map(item => item!)
+    .filter(item => item !== undefined)
+    .filter(({ eventType }) => !isAcknowledgement(eventType))
     .filter(isNew(known))
     .map((item): MedicationSafetyItem => {
       const [order = ''] = item.orderIds;

@@ -50,6 +50,13 @@ function shortageOf(error: unknown): string {
 export const reworded = (error: unknown, message: string): ApiError =>
   new ApiError(message, { status: statusOf(error), isOffline: isOfflineError(error) });
 
+/** `save().catch(inWords(paymentProblem))` */
+export const inWords =
+  (wordsFor: (error: unknown) => string) =>
+  (error: unknown): never => {
+    throw reworded(error, wordsFor(error));
+  };
+
 /** The sentence for whatever went wrong in the pharmacy: its own words for what it knows, else the server's. */
 export function pharmacyErrorMessage(
   error: unknown,

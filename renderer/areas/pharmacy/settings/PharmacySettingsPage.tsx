@@ -1,5 +1,5 @@
 import { userSettingsTabs } from '#areas/auth/shared/userSettingsTabs';
-import { normalizeUserRoles } from '#core/kit/roles';
+import { FACILITY_ADMINS, holdsRole } from '#core/kit/roles';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SettingsTabs } from '#ui/settings/SettingsTabs';
@@ -7,15 +7,7 @@ import type { ScreenProps } from '#ui/shell/screen';
 import { PharmacyBillingPanel } from './PharmacyBillingPanel';
 
 /** Who runs a pharmacy, and may rename it and set its money. */
-const PHARMACY_ADMINS = [
-  ...['admin', 'super admin', 'superadmin', 'owner', 'facility admin', 'facility owner'],
-  ...['pharmacy admin', 'pharmacy owner', 'pharmacy manager'],
-];
-
-export const isPharmacyAdmin = (user: { role?: unknown; roles?: unknown }): boolean =>
-  [...normalizeUserRoles({ role: user.role }), ...normalizeUserRoles({ roles: user.roles })].some(role =>
-    PHARMACY_ADMINS.includes(role.replace(/-+/g, ' ')),
-  );
+const PHARMACY_ADMINS = [...FACILITY_ADMINS, 'pharmacy admin', 'pharmacy owner', 'pharmacy manager'];
 
 interface PharmacySettingsPageProps extends ScreenProps {
   onUserUpdate: (fields: Partial<StoredSessionUser>) => void;
@@ -32,7 +24,7 @@ export function PharmacySettingsPage({ user, onNavigate, onUserUpdate }: Pharmac
           {
             id: 'facility',
             label: 'Facility & billing',
-            visible: isPharmacyAdmin(user),
+            visible: holdsRole(user, PHARMACY_ADMINS),
             render: () => <PharmacyBillingPanel onNavigate={onNavigate} />,
           },
         ]}

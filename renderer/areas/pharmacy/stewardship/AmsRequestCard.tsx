@@ -5,20 +5,13 @@ import { statusActionOf } from '#ui/dialogs/statusActions';
 import { PatientLine } from '#ui/people/PatientBar';
 import { identityFacts } from '#ui/people/patientIdentity';
 import type { AmsRequest } from '../services/antimicrobialCalls';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { AMS_REVIEW_OUTCOMES, AMS_STATUSES, approvalOf, rejectionOf, reviewOf } from './amsRules';
 
 const step = statusActionOf<AmsRequest>();
+const said = inWords(pharmacyErrorMessage);
 const medicineOf = ({ medicineName }: AmsRequest) => medicineName || 'Medicine';
-
-const inWords = async (sending: Promise<unknown>) => {
-  try {
-    return await sending;
-  } catch (error) {
-    throw reworded(error, pharmacyErrorMessage(error));
-  }
-};
 
 /** Whoever decides sees whose medicine it is, and what this person must not have. */
 function Whose({ request }: { request: AmsRequest }) {
@@ -56,7 +49,7 @@ const approve = step({
   },
   needsConnection: true,
   send: (request, answers) =>
-    inWords(pharmacyService.decideAntimicrobialRequest(request.id, approvalOf(answers))),
+    pharmacyService.decideAntimicrobialRequest(request.id, approvalOf(answers)).catch(said),
   done: request => `${medicineOf(request)} approved for ${request.patientName}`,
 });
 
@@ -71,7 +64,7 @@ const reject = step({
   ask: { notes: { kind: 'note', label: 'Reason / notes' } },
   needsConnection: true,
   send: (request, { notes }) =>
-    inWords(pharmacyService.decideAntimicrobialRequest(request.id, rejectionOf(notes))),
+    pharmacyService.decideAntimicrobialRequest(request.id, rejectionOf(notes)).catch(said),
   done: request => `${medicineOf(request)} rejected for ${request.patientName}`,
 });
 
@@ -96,7 +89,7 @@ const review = step({
   submit: 'Submit review',
   needsConnection: true,
   send: (request, { outcome, days, notes }) =>
-    inWords(pharmacyService.reviewAntimicrobialCourse(request.id, reviewOf(outcome, days, notes))),
+    pharmacyService.reviewAntimicrobialCourse(request.id, reviewOf(outcome, days, notes)).catch(said),
   done: request => `Review of ${medicineOf(request)} recorded`,
 });
 
