@@ -10,7 +10,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { Register } from '#ui/table/Register';
 import type { RowAction } from '#ui/table/RowMenu';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { SuppliedWard, WardRecord } from '../services/wardSupplyCalls';
 import { IssueStockModal } from './IssueStockModal';
@@ -199,11 +199,7 @@ function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] }) 
           message="The ward gets nothing more for this requisition, and sees the reason."
           confirmLabel="Cancel requisition"
           danger
-          onConfirm={reason =>
-            pharmacyService.cancelWardRequisition(row.id, reason).catch((error: unknown) => {
-              throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
-            })
-          }
+          onConfirm={reason => pharmacyService.cancelWardRequisition(row.id, reason).catch(inPharmacyWords())}
           reload={register}
           done="Requisition cancelled"
           onClose={close}

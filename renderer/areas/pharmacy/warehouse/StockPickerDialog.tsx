@@ -8,7 +8,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { SearchBox } from '#ui/page/Toolbar';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { warehouseService } from '../services/warehouseService';
 import { stockResultOf } from '../ward-supply/stockResults';
@@ -128,9 +128,7 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
       const items = form.picked.map(({ id, name, batch, quantity }) => ({
         ...{ stockId: id, medicationName: name, quantity: wholeOf(quantity), batchNumber: batch },
       }));
-      await send(items, form.text.trim(), form.urgency).catch((error: unknown) => {
-        throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
-      });
+      await send(items, form.text.trim(), form.urgency).catch(inPharmacyWords());
     },
     reload,
     done,

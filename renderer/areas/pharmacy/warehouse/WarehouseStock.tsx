@@ -11,7 +11,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import { type WarehouseStockItem, warehouseService } from '../services/warehouseService';
 import { WarehouseItemDialog } from './WarehouseItemDialog';
 import { WAREHOUSE_STOCK_CATEGORIES } from './warehouseItemForm';
@@ -75,10 +75,7 @@ export function WarehouseStock() {
     changes: ['warehouse-stock'],
   });
   const remove = useAction(
-    (row: WarehouseStockItem) =>
-      warehouseService.deleteWarehouseStock(row.id).catch((error: unknown) => {
-        throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
-      }),
+    (row: WarehouseStockItem) => warehouseService.deleteWarehouseStock(row.id).catch(inPharmacyWords()),
     { reload: register, done: 'Deleted from the warehouse' },
   );
   const ask = async (row: WarehouseStockItem) => {
