@@ -68,7 +68,9 @@ export function Register<Row, Filters extends object>(props: RegisterProps<Row, 
             right={
               <>
                 {tools}
-                {exportAs && <ExportButton of={of} name={exportAs} columns={exportColumns ?? props.columns} />}
+                {exportAs && (
+                  <ExportButton of={of} name={exportAs} columns={exportColumns ?? props.columns} />
+                )}
               </>
             }
           >
