@@ -10,7 +10,7 @@ import { type WardLineLayout, WardStockLineEditor } from './WardStockLineEditor'
 import { blankLine, filledLines, type WardStockFormLine } from './wardSupplyRules';
 
 export interface WardFormProps {
-  wards: readonly SuppliedWard[];
+  wards: readonly SuppliedWard[] | undefined;
   /** The list behind it: a refusal often tells that it is old. */
   reload?: { reload: () => Promise<void> };
   onClose: () => void;
