@@ -11,8 +11,9 @@ import { SearchBox } from '#ui/page/Toolbar';
 import { inPharmacyWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { warehouseService } from '../services/warehouseService';
+import { hasExpired } from '../stock/expiry';
 import { stockResultOf } from '../ward-supply/stockResults';
-import { hasExpired, WAREHOUSE_URGENCIES } from './warehouseWords';
+import { storeItemName, WAREHOUSE_URGENCIES } from './warehouseWords';
 import './warehouse.css';
 
 /** A batch that can be moved. */
@@ -39,7 +40,7 @@ async function findInStore(search: string, signal: AbortSignal) {
   const good = rows.filter(row => !hasExpired(row.expiryDate));
   const offered = good.map(row => ({
     id: row.id,
-    name: `${row.medicationName} ${row.strengthValue ?? ''}${row.strengthValue ? row.strengthUnit : ''}`.trim(),
+    name: storeItemName(row),
     form: row.category,
     batch: row.batchNumber,
     expiryDate: row.expiryDate,
