@@ -31,7 +31,8 @@ const plain = (value: unknown) =>
     .toLowerCase();
 // Making one takes longer than reading a shelf.
 const days = new Map<string | undefined, Intl.DateTimeFormat>();
-function today({ query: { tz } }: Call): string {
+/** The day where the person works. */
+export function today({ query: { tz } }: Call): string {
   const day = days.get(tz) ?? new Intl.DateTimeFormat('sv-SE', { timeZone: tz });
   days.set(tz, day);
   return day.format();
@@ -58,7 +59,7 @@ export function isRecalledBatch(
 }
 
 /** What may be given of a medicine, the first to expire first. A batch is good through its last day. */
-export function usableBatches(call: Call, drugCode: string): (StockBatch & Row)[] {
+function usableBatches(call: Call, drugCode: string): (StockBatch & Row)[] {
   const [pharmacy, day] = [pharmacyOf(call), today(call)];
   return stockOfPharmacy(call)
     .by('drugCode', drugCode)
@@ -101,7 +102,7 @@ export function tellDoctors(call: Call, drugCode: string): void {
   if (drug) drugs.update(drug._id, { quantityOnHand: usableQuantity(call, drugCode) });
 }
 
-export interface Allocation {
+interface Allocation {
   batchNumber: string;
   expiryDate: string;
   quantity: number;

@@ -5,6 +5,7 @@ import { render } from 'vitest-browser-react';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
 import { openWorld } from '#servers/kit/testWorld';
+import { SearchBox } from '../page/Toolbar';
 import { patientName, patientNumber } from '../people/patientFacts';
 import { seriousFindings } from '../testing/accessibility';
 import { VeltoProvider } from '../theme/VeltoProvider';
@@ -39,6 +40,40 @@ test('answers to an earlier text are never offered', async () => {
   await expect.element(page.getByRole('option', { name: 'Amoxicillin' })).not.toBeInTheDocument();
   await userEvent.keyboard('{ArrowDown}{Enter}');
   expect(onChange).toHaveBeenCalledWith('Ibuprofen');
+});
+
+test('Enter in a search does not send the form around it', async () => {
+  const onSubmit = vi.fn();
+  function Fields() {
+    const [text, setText] = useState('');
+    return (
+      <VeltoProvider>
+        <form action={onSubmit}>
+          <RecordSearch
+            label="Drug"
+            what="drugs"
+            value={null}
+            onChange={() => {}}
+            search={async () => ['Amoxicillin']}
+            itemKey={name => name}
+            itemName={name => name}
+          />
+          <SearchBox value={text} onChange={setText} placeholder="Test name" />
+          <input aria-label="Quantity" />
+          <button type="submit">Order</button>
+        </form>
+      </VeltoProvider>
+    );
+  }
+  await render(<Fields />);
+  await page.getByRole('combobox', { name: 'Drug' }).fill('amox');
+  await userEvent.keyboard('{Enter}');
+  await page.getByRole('searchbox').fill('glu');
+  await userEvent.keyboard('{Enter}');
+  expect(onSubmit).not.toHaveBeenCalled();
+  await page.getByLabelText('Quantity').fill('3');
+  await userEvent.keyboard('{Enter}');
+  await vi.waitFor(() => expect(onSubmit).toHaveBeenCalledOnce());
 });
 
 test('finds a patient; a changed text gives the choice up, a failure can be tried again', async () => {

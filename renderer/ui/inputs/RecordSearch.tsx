@@ -127,10 +127,11 @@ export function RecordSearch<Item>(props: RecordSearchProps<Item>) {
           }
           onChange={event => type(event.currentTarget.value)}
           onKeyDown={event => {
+            if (event.key !== 'Enter') return;
+            // The form around it would be sent without what somebody is still searching for.
+            if (found.error || typed?.trim()) event.preventDefault();
             // The keyboard cannot reach the button below without leaving the field.
-            if (event.key !== 'Enter' || !found.error) return;
-            event.preventDefault();
-            found.again();
+            if (found.error) found.again();
           }}
           onFocus={() => {
             setEntered(true);

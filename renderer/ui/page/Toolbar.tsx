@@ -39,6 +39,8 @@ export function SearchBox({ value, onChange, placeholder, width = 300 }: SearchB
       value={value}
       onChange={event => onChange(event.currentTarget.value)}
       onKeyDown={event => {
+        // The list follows each letter already; a form around it must not be sent half chosen.
+        if (event.key === 'Enter') event.preventDefault();
         if (event.key === 'Escape' && value) {
           event.stopPropagation();
           onChange('');

@@ -63,17 +63,21 @@ export function Register<Row, Filters extends object>(props: RegisterProps<Row, 
     <>
       {tiles && <StatTiles tiles={tiles} />}
       <PageCard flush>
-        <Toolbar
-          right={
-            <>
-              {tools}
-              {exportAs && <ExportButton of={of} name={exportAs} columns={exportColumns ?? props.columns} />}
-            </>
-          }
-        >
-          {search && <SearchBox value={of.search} onChange={of.setSearch} placeholder={search} />}
-          {children}
-        </Toolbar>
+        {(search || children || tools || exportAs) && (
+          <Toolbar
+            right={
+              <>
+                {tools}
+                {exportAs && (
+                  <ExportButton of={of} name={exportAs} columns={exportColumns ?? props.columns} />
+                )}
+              </>
+            }
+          >
+            {search && <SearchBox value={of.search} onChange={of.setSearch} placeholder={search} />}
+            {children}
+          </Toolbar>
+        )}
         {of.cut && (
           <Text role="status" size="xs" px="md" py={6} bg="yellow.0" c="yellow.8">
             {of.cut}

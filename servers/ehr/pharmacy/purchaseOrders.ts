@@ -7,7 +7,13 @@ import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { purchaseOrders } from '#servers/sample/pharmacySupply';
 import { enterInRegister } from '#servers/shared/controlledRegister';
-import { deliverToShelf, PHARMACY_STAFF, pharmacyOf, stockOfPharmacy } from '#servers/shared/pharmacyShelves';
+import {
+  deliverToShelf,
+  PHARMACY_STAFF,
+  pharmacyOf,
+  stockOfPharmacy,
+  today,
+} from '#servers/shared/pharmacyShelves';
 
 interface Line {
   id: string;
@@ -106,11 +112,10 @@ function receive(call: Call) {
   const { poId, notes } = call.body;
   const order = poId ? need(call, poId, STATUS.ORDERED, STATUS.PARTIALLY_RECEIVED) : undefined;
   const lines = call.body.lines as Fields[];
-  const today = new Date().toLocaleString('sv-SE', { timeZone: call.query.tz }).slice(0, 10);
   for (const line of lines) {
     checkRequired(line, ['drugCode', 'batchNumber', 'expiryDate']);
     if (!(Number(line.quantityReceived) > 0)) refuse(400, 'The received quantity must be above zero');
-    if (!line.damaged && String(line.expiryDate).slice(0, 10) < today)
+    if (!line.damaged && String(line.expiryDate).slice(0, 10) < today(call))
       refuse(422, `Batch ${String(line.batchNumber)} has expired already`);
   }
   const good = lines.filter(line => !line.damaged);

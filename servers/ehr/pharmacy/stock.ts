@@ -2,7 +2,7 @@ import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
 import { refuse } from '#servers/kit/answers';
 import { paged, type Query } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
-import { typedWords } from '#servers/kit/searchText';
+import { holdsTyped, typedWords } from '#servers/kit/searchText';
 import type { Row } from '#servers/kit/table';
 import { pharmacyStock, type StockBatch, stockRecalls } from '#servers/sample/pharmacyStock';
 import { enterInRegister } from '#servers/shared/controlledRegister';
@@ -137,11 +137,11 @@ function change(call: Call<'id'>) {
 
 /** One entry a medicine, with all that is usable of it. */
 function medicines(call: Call) {
-  const { search = '', isControlled } = call.query;
+  const { search, isControlled } = call.query;
   const once = new Map(ours(call).map(batch => [batch.medicineId, batch]));
   const rows = [...once.values()]
     .filter(batch => isControlled !== 'true' || batch.isControlledDrug)
-    .filter(batch => `${batch.medicineName} ${batch.strength}`.toLowerCase().includes(search.toLowerCase()))
+    .filter(batch => holdsTyped(`${batch.medicineName} ${batch.strength}`, search))
     .sort((a, b) => a.medicineName.localeCompare(b.medicineName));
   return paged(rows, call.query, {
     show: batch => ({

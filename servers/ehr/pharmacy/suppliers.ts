@@ -2,6 +2,7 @@ import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
 import { refuse } from '#servers/kit/answers';
 import { paged } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Row } from '#servers/kit/table';
 import { suppliers } from '#servers/sample/pharmacySupply';
 import { pharmacyOf } from '#servers/shared/pharmacyShelves';
@@ -53,11 +54,10 @@ function performance(call: Call<'id'>) {
 export default routes(ehr => {
   ehr.sample('suppliers', suppliers);
   ehr.get(at.suppliers, call => {
-    const words = (call.query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
     const rows = tableOf(call)
       .by('facilityId', pharmacyOf(call))
       .filter(each => each.isActive)
-      .filter(each => words.every(word => `${each.name} ${each.contactName}`.toLowerCase().includes(word)))
+      .filter(each => holdsTyped(`${each.name} ${each.contactName}`, call.query.search))
       .sort((a, b) => a.name.localeCompare(b.name));
     return paged(rows, call.query);
   });

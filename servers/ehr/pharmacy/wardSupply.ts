@@ -3,6 +3,7 @@ import { PHARMACY_ROUTES as at } from '#areas/pharmacy/services/pharmacyRoutes';
 import { refuse } from '#servers/kit/answers';
 import { paged, select } from '#servers/kit/query';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
+import { holdsTyped } from '#servers/kit/searchText';
 import type { Fields, Row } from '#servers/kit/table';
 import type { Ward } from '#servers/sample/places';
 import {
@@ -256,13 +257,10 @@ export default routes(ehr => {
   ehr.get(at.suppliedWards, call => suppliedWards(call).map(({ _id, id, name }) => ({ _id, id, name })));
   ehr.get(at.wardStock, call => {
     const { _id } = needWard(call, call.params.id);
-    const words = (call.query.search ?? '').toLowerCase().split(/\s+/).filter(Boolean);
     const items = wardStockOf(call)
       .by('wardId', _id)
       .filter(batch => batch.quantity > 0)
-      .filter(batch =>
-        words.every(word => `${batch.medicineName} ${batch.drugCode}`.toLowerCase().includes(word)),
-      )
+      .filter(batch => holdsTyped(`${batch.medicineName} ${batch.drugCode}`, call.query.search))
       .sort((a, b) => a.medicineName.localeCompare(b.medicineName))
       .slice(0, 50)
       .map(({ quantity, ...batch }) => ({ ...batch, wardQuantity: quantity }));

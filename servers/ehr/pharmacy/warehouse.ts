@@ -20,6 +20,7 @@ import {
   sameMedicine,
   stockOfPharmacy,
   tellDoctors,
+  today,
 } from '#servers/shared/pharmacyShelves';
 
 interface StoreBatch {
@@ -79,8 +80,7 @@ function checkStore(call: Call, lines: readonly Line[]): void {
         ...{ requestedQuantity: quantity, totalAvailable: held },
       });
     if (!expiryDate) refuse(422, `Enter the expiry date of ${medicationName} first`);
-    if (expiryDate.slice(0, 10) < new Date().toISOString().slice(0, 10))
-      refuse(422, `This batch of ${medicationName} has expired`);
+    if (expiryDate.slice(0, 10) < today(call)) refuse(422, `This batch of ${medicationName} has expired`);
   }
 }
 

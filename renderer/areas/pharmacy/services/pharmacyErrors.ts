@@ -67,3 +67,10 @@ export function pharmacyErrorMessage(
   if (!sentence) return apiErrorMessage(error, fallback);
   return SHORTAGES.includes(code) ? `${sentence}${shortageOf(error)}` : sentence;
 }
+
+/** `save().catch(inPharmacyWords('The return could not be sent.'))` */
+export const inPharmacyWords =
+  (fallback = 'Something went wrong') =>
+  (error: unknown): never => {
+    throw reworded(error, pharmacyErrorMessage(error, fallback));
+  };

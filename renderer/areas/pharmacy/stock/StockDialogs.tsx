@@ -1,10 +1,12 @@
 import { NumberInput, SimpleGrid, TextInput } from '@mantine/core';
+import { useState } from 'react';
 import { asNumber } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
 import { FormDialog } from '#ui/dialogs/FormDialog';
-import { type Problems, useDraft } from '#ui/dialogs/useDraft';
+import { useDraft } from '#ui/dialogs/useDraft';
 import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
+import { checkPackUnits, type PackUnits, packUnitsBody, packUnitsOf } from './packUnits';
 import { type StockRow, stockRowName } from './stockRows';
 
 interface Reloadable {
@@ -66,44 +68,18 @@ export function AdjustStockDialog({ row, ...change }: OfRow) {
   );
 }
 
-type Amount = number | '';
-interface Units {
-  packSize: Amount;
-  purchaseUnit: string;
-  dispenseUnit: string;
-  conversionFactor: Amount;
-}
-
-function checkUnits({ packSize, conversionFactor, purchaseUnit, dispenseUnit }: Units): Problems<Units> {
-  const isWrong = (value: Amount) => value !== '' && !(Number(value) > 0);
-  const isEmpty = packSize === '' && conversionFactor === '' && !purchaseUnit.trim() && !dispenseUnit.trim();
-  return {
-    ...(isWrong(packSize) && { packSize: 'Pack size must be a positive number.' }),
-    ...(isWrong(conversionFactor) && { conversionFactor: 'Conversion factor must be a positive number.' }),
-    ...(isEmpty && { packSize: 'Nothing to save — fill in at least one field.' }),
-  };
-}
-
 /** How the medicine is bought and handed out; it holds for all of its batches. */
 export function PackUnitsDialog({ row, ...change }: OfRow) {
-  const first: Units = {
-    packSize: row.packSize ?? '',
-    purchaseUnit: row.purchaseUnit,
-    dispenseUnit: row.dispenseUnit,
-    conversionFactor: row.conversionFactor ?? '',
-  };
+  const [first] = useState(() => packUnitsOf(row));
   const draft = useDraft({
     first,
-    check: checkUnits,
-    save: async (units: Units) => {
+    check: units => checkPackUnits(units, first),
+    save: async (units: PackUnits) => {
       if (!row.medicineId)
         throw new Error(
           'This row has no medicine reference, so units cannot be saved. Reload and try again.',
         );
-      const given = Object.entries(units)
-        .map(([name, value]) => [name, typeof value === 'string' ? value.trim() : value])
-        .filter(([, value]) => value !== '');
-      await pharmacyService.updateMedicineUom(row.medicineId, Object.fromEntries(given));
+      await pharmacyService.updateMedicineUom(row.medicineId, packUnitsBody(units, first));
     },
     reload: change.reload,
     done: 'Units saved',

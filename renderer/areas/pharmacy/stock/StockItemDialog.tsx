@@ -122,7 +122,8 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
     ...field(name),
     onChange: (given: unknown) => {
       const text = isRecord(given) ? (given.currentTarget as HTMLInputElement).value : asText(given);
-      change({ ...unlinked(values), ...(name !== 'category' && { strengthText: '' }), [name]: text });
+      // Another unit without a number is no strength: the one that is printed on the pack stays.
+      change({ ...unlinked(values), ...(name === 'strengthValue' && { strengthText: '' }), [name]: text });
     },
   });
   const choices = (list: readonly string[], value: string) => [...new Set([...list, value])].filter(Boolean);
@@ -231,7 +232,12 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
           {...field('scheduleClass')}
           value={values.scheduleClass || null}
         />
-        <Checkbox label="Controlled drug" mt={30} {...draft.tick('isControlledDrug')} />
+        <Checkbox
+          label="Controlled drug"
+          pb={8}
+          style={{ alignSelf: 'end' }}
+          {...draft.tick('isControlledDrug')}
+        />
       </SimpleGrid>
       <Textarea label="Remarks" autosize minRows={2} mb="md" {...field('remarks')} />
     </FormDialog>

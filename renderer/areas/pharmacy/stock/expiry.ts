@@ -9,6 +9,9 @@ export function daysToExpiry(expiryDate: DateValue, today: Date = new Date()): n
   return last && now && Math.round((last.getTime() - now.getTime()) / DAY);
 }
 
+/** A batch is good through its last day, and one without a date as long as nobody knows it. */
+export const hasExpired = (expiryDate: DateValue): boolean => (daysToExpiry(expiryDate) ?? 0) < 0;
+
 /** "12 d left" */
 export const daysLeftText = (days: number | undefined): string =>
   days === undefined ? '— left' : days < 0 ? 'expired' : `${days} d left`;

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { addDays, today } from '#core/kit/dates';
 import { daysLeftText, daysToExpiry, expiryTone } from './expiry';
+import { checkPackUnits, packUnitsBody, packUnitsOf } from './packUnits';
 import {
   applyBarcodeMatch,
   applyCatalogueLine,
@@ -53,6 +54,14 @@ test('an edit sends only what was changed, and empties what was emptied', () => 
   });
   const strength = { strengthText: '', strengthValue: '300', strengthUnit: 'IU' };
   expect(buildStockUpdateBody({ ...first, ...strength }, first)).toEqual({ strength: '300IU' });
+});
+
+test('an emptied unit is emptied, and one that nobody knew is not sent', () => {
+  const first = packUnitsOf(stockRowOf({ id: 'b1', packSize: 100, purchaseUnit: 'box' }));
+  const units = { ...first, packSize: 50, purchaseUnit: ' ' };
+  expect(packUnitsBody(units, first)).toEqual({ packSize: 50, purchaseUnit: null });
+  const none = packUnitsOf(stockRowOf({ id: 'b1' }));
+  expect(checkPackUnits(none, none).packSize).toMatch(/^Nothing to save/);
 });
 
 test('a second scan keeps nothing of the medicine that was scanned before', () => {

@@ -17,7 +17,7 @@ export const MedicineName = ({ name, detail }: { name: string; detail?: string }
 );
 
 /** A last day, and how near it is in words and colour. */
-export function ExpiryDay({ of: expiryDate }: { of: string }) {
+function ExpiryDay({ of: expiryDate }: { of: string }) {
   const days = daysToExpiry(expiryDate);
   return (
     <span className="ps-lines">

@@ -17,7 +17,7 @@ export const DRUG_CLASSIFICATIONS: readonly string[] = [
 export const SCHEDULE_CLASSES: readonly string[] = ['S1', 'S2', 'S3', 'S4', 'S5', 'S6', 'S7', 'S8', 'S9'];
 
 /** An entry of the platform's drug catalogue. */
-export interface CatalogueLine {
+interface CatalogueLine {
   id: string;
   genericName: string;
   strength: string;

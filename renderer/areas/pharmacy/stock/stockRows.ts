@@ -4,7 +4,7 @@ import { vocabulary } from '#ui/badges/vocabulary';
 import { packName } from '../services/medicineNames';
 import { isRecalled, type RecalledStockKeys } from '../services/recalledStock';
 import type { StockItem } from '../services/stockCalls';
-import { daysToExpiry } from './expiry';
+import { daysToExpiry, hasExpired } from './expiry';
 
 /** One batch of a medicine, as the stock screens read it. */
 export interface StockRow {
@@ -97,7 +97,7 @@ const FEW = 10;
 export function stockStateOf(row: StockRow, recalls: RecalledStockKeys): StockState {
   if (isRecalled(recalls, row.drugCode, row.batch)) return 'recalled';
   if (row.stock <= 0) return 'out';
-  if ((daysToExpiry(row.expiryDate) ?? 0) < 0) return 'expired';
+  if (hasExpired(row.expiryDate)) return 'expired';
   return row.stock <= (row.reorderLevel ?? FEW) ? 'low' : 'in';
 }
 
@@ -111,7 +111,7 @@ export function stockValue(row: StockRow): number | undefined {
   return unitCost > 0 ? row.stock * unitCost : undefined;
 }
 
-export interface StockSummary {
+interface StockSummary {
   medicines?: number;
   outOfStock?: number;
   lowStock?: number;
@@ -139,7 +139,8 @@ export function stockSummary(
     outOfStock: asNumber(dashboard?.outOfStock) ?? counted(row => state(row) === 'out'),
     lowStock: asNumber(firstOf(dashboard?.lowStock, stats?.lowStock)) ?? counted(row => state(row) === 'low'),
     expired:
-      asNumber(firstOf(dashboard?.expiredStock, stats?.expiredStock)) ?? counted(row => (days(row) ?? 0) < 0),
+      asNumber(firstOf(dashboard?.expiredStock, stats?.expiredStock)) ??
+      counted(row => hasExpired(row.expiryDate)),
     expiring: asNumber(dashboard?.expiringBatches) ?? counted(within),
     value: asNumber(dashboard?.stockValue) ?? all?.reduce((sum, row) => sum + (stockValue(row) ?? 0), 0),
     sales: stats && (asNumber(stats.totalSale) ?? 0),

@@ -2,7 +2,7 @@ import { Select, SimpleGrid, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { SuppliedWard } from '../services/wardSupplyCalls';
 import { ChosenLines } from './ChosenLines';
@@ -51,12 +51,7 @@ export function RequestWardSupplyModal(props: WardSupplyModalProps) {
             ...(of.unit && { unit: of.unit }),
           })),
         })
-        .catch((error: unknown) => {
-          throw reworded(
-            error,
-            pharmacyErrorMessage(error, 'The request could not be sent. Please try again.'),
-          );
-        }),
+        .catch(inPharmacyWords('The request could not be sent. Please try again.')),
     done: 'Supplies requested from the pharmacy',
     onDone: () => {
       onSuccess?.();

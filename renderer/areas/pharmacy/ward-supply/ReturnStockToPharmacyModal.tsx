@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { ChosenLines } from './ChosenLines';
 import type { WardSupplyModalProps } from './RequestWardSupplyModal';
@@ -36,12 +36,7 @@ export function ReturnStockToPharmacyModal(props: WardSupplyModalProps) {
             ...(batchNumber.trim() && { batchNumber: batchNumber.trim() }),
           })),
         })
-        .catch((error: unknown) => {
-          throw reworded(
-            error,
-            pharmacyErrorMessage(error, 'The return could not be sent. Please try again.'),
-          );
-        }),
+        .catch(inPharmacyWords('The return could not be sent. Please try again.')),
     done: 'Returned to the pharmacy',
     onDone: () => {
       onSuccess?.();

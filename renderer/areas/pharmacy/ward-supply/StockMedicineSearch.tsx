@@ -1,7 +1,8 @@
 import { RecordSearch, type RecordSearchProps } from '#ui/inputs/RecordSearch';
 import { isRecalled } from '../services/recalledStock';
+import { hasExpired } from '../stock/expiry';
 import { useOpenRecalls } from '../stock/useOpenRecalls';
-import { findMedicines, findStock, hasExpired, type StockResult, StockResultLine } from './stockResults';
+import { findMedicines, findStock, type StockResult, StockResultLine } from './stockResults';
 
 interface StockMedicineSearchProps
   extends Pick<RecordSearchProps<StockResult>, 'label' | 'placeholder' | 'error' | 'required' | 'mb'> {
@@ -28,7 +29,9 @@ export function StockMedicineSearch({
   const recalled = (batch: StockResult) => isRecalled(keys, batch.drugCode, batch.batchNumber);
   const findUsable = async (search: string) => {
     const found = await findStock('', 100)(search);
-    const usable = found.filter(each => (each.quantity ?? 1) > 0 && !hasExpired(each) && !recalled(each));
+    const usable = found.filter(
+      each => (each.quantity ?? 1) > 0 && !hasExpired(each.expiryDate) && !recalled(each),
+    );
     return usable.slice(0, 20);
   };
   return (

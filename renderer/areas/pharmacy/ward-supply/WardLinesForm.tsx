@@ -3,14 +3,14 @@ import type { ReactNode } from 'react';
 import { asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import type { SuppliedWard } from '../services/wardSupplyCalls';
 import { WardPicker } from './WardPicker';
 import { type WardLineLayout, WardStockLineEditor } from './WardStockLineEditor';
 import { blankLine, filledLines, type WardStockFormLine } from './wardSupplyRules';
 
 export interface WardFormProps {
-  wards: readonly SuppliedWard[];
+  wards: readonly SuppliedWard[] | undefined;
   /** The list behind it: a refusal often tells that it is old. */
   reload?: { reload: () => Promise<void> };
   onClose: () => void;
@@ -54,10 +54,7 @@ export function WardLinesForm(props: LinesFormProps) {
       ...(!form.wardId && { wardId: 'Select a ward first.' }),
       ...(kept(form).length === 0 && { lines: none }),
     }),
-    save: (form: WardStockForm) =>
-      send({ ...form, lines: kept(form) }).catch((error: unknown) => {
-        throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
-      }),
+    save: (form: WardStockForm) => send({ ...form, lines: kept(form) }).catch(inPharmacyWords()),
     reload,
     done,
     onDone: onClose,

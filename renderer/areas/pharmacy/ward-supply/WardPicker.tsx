@@ -3,7 +3,8 @@ import type { ReactNode } from 'react';
 import type { SuppliedWard } from '../services/wardSupplyCalls';
 
 interface WardPickerProps {
-  wards: readonly SuppliedWard[];
+  /** Undefined while nobody knows them: they load, or could not be loaded. */
+  wards: readonly SuppliedWard[] | undefined;
   value: string;
   onChange: (wardId: unknown) => void;
   error?: ReactNode;
@@ -16,11 +17,11 @@ export const WardPicker = ({ wards, value, ...field }: WardPickerProps) => (
     searchable
     openOnFocus={false}
     placeholder="Select ward..."
-    data={wards.map(({ id, name }) => ({ value: id, label: name }))}
+    data={wards?.map(({ id, name }) => ({ value: id, label: name })) ?? []}
     description={
-      wards.length === 0
-        ? 'No wards found — create wards in Bed Management (Admin dashboard) first.'
-        : undefined
+      wards
+        ? wards.length === 0 && 'No wards found — create wards in Bed Management (Admin dashboard) first.'
+        : 'The wards have not been loaded yet.'
     }
     {...field}
     value={value || null}

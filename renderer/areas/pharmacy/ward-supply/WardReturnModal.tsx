@@ -2,7 +2,7 @@ import { NumberInput, SimpleGrid, TextInput } from '@mantine/core';
 import { asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { StockMedicineSearch } from './StockMedicineSearch';
 import type { StockResult } from './stockResults';
@@ -17,7 +17,6 @@ interface ReturnForm {
 }
 
 export function WardReturnModal({ wards, onClose }: WardFormProps) {
-  const missing = 'Ward, medicine name, and quantity are required.';
   const draft = useDraft({
     first: { wardId: '', medicine: null, quantity: '', reason: '' } as ReturnForm,
     check: ({ wardId, medicine, quantity }): Problems<ReturnForm> => ({
@@ -25,7 +24,7 @@ export function WardReturnModal({ wards, onClose }: WardFormProps) {
       ...(!medicine && { medicine: 'Search for the medicine and choose it.' }),
       ...(!(Number(quantity) > 0) && { quantity: 'Enter a quantity above 0.' }),
     }),
-    wrong: missing,
+    wrong: 'Ward, medicine name, and quantity are required.',
     save: ({ wardId, medicine, quantity, reason }: ReturnForm) =>
       pharmacyService
         .createWardReturn({
@@ -40,9 +39,7 @@ export function WardReturnModal({ wards, onClose }: WardFormProps) {
             },
           ],
         })
-        .catch((error: unknown) => {
-          throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
-        }),
+        .catch(inPharmacyWords()),
     done: 'Ward return recorded',
     onDone: onClose,
   });

@@ -1,7 +1,8 @@
-import { Button, Select } from '@mantine/core';
+import { Box, Button, Select } from '@mantine/core';
 import { IconPlus } from '@tabler/icons-react';
 import { type ReactNode, useMemo, useState } from 'react';
 import type { Page } from '#core/kit/answers';
+import { LoadFailed } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
@@ -10,7 +11,7 @@ import { ViewTabs } from '#ui/page/ViewTabs';
 import { Register } from '#ui/table/Register';
 import type { RowAction } from '#ui/table/RowMenu';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import type { SuppliedWard, WardRecord } from '../services/wardSupplyCalls';
 import { IssueStockModal } from './IssueStockModal';
@@ -40,6 +41,7 @@ const WARD_HOLDING_TABS = [
 const TABS = [...WARD_STOCK_TABS, ...WARD_HOLDING_TABS];
 type Tab = (typeof TABS)[number]['value'];
 
+const NO_WARDS: readonly SuppliedWard[] = [];
 const FILTERS = { wardId: '', status: '' };
 const WAITING = { wardId: '', status: OPEN_REQUISITIONS };
 type Query = RegisterQuery<typeof FILTERS>;
@@ -99,8 +101,7 @@ export function WardStockPage() {
     remember: 'supplied wards',
     load: pharmacyService.getSuppliedWards,
   });
-  const known = wards.data ?? [];
-  const form = { wards: known, onClose: () => setIsNew(false) };
+  const form = { wards: wards.data, onClose: () => setIsNew(false) };
   const forms: Record<Tab, () => ReactNode> = {
     requisitions: () => <NewRequisitionModal {...form} />,
     issues: () => <IssueStockModal {...form} />,
@@ -116,16 +117,27 @@ export function WardStockPage() {
           {RULES[tab].add}
         </Button>
       </PageHeader>
-      <WardList key={tab} tab={tab} wards={known} />
+      {Boolean(wards.error) && !wards.data && (
+        <Box mx="-md">
+          <LoadFailed
+            error={wards.error}
+            what="The wards could not be loaded."
+            onRetry={wards.reload}
+            busy={wards.loading}
+          />
+        </Box>
+      )}
+      <WardList key={tab} tab={tab} wards={wards.data} />
       {isNew && forms[tab]()}
     </>
   );
 }
 
-function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] }) {
+function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] | undefined }) {
+  const known = wards ?? NO_WARDS;
   const { load, changes, empty } = RULES[tab];
   const [opened, open] = useState<{ name: 'view' | 'issue' | 'cancel' | 'edit'; row: WardRecord }>();
-  const columns = useMemo(() => wardColumns(wards)[tab], [wards, tab]);
+  const columns = useMemo(() => wardColumns(known)[tab], [known, tab]);
   const register = useRegister({
     name: `ward stock ${tab}`,
     load,
@@ -162,7 +174,7 @@ function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] }) 
           w={200}
           clearable
           searchable
-          data={wards.map(ward => ({ value: ward.id, label: ward.name }))}
+          data={known.map(ward => ({ value: ward.id, label: ward.name }))}
           {...register.field('wardId')}
         />
         {tab === 'requisitions' && (
@@ -177,13 +189,13 @@ function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] }) 
         )}
       </Register>
       {row && name === 'view' && tab === 'requisitions' && (
-        <WardRequisitionDetailsModal requisition={row} wardData={wards} onClose={close} />
+        <WardRequisitionDetailsModal requisition={row} wardData={known} onClose={close} />
       )}
       {row && name === 'view' && tab !== 'requisitions' && (
         <WardRecordDialog
           title={row.number || (tab === 'lists' ? 'Stock list' : 'Stock count')}
           record={row}
-          wards={wards}
+          wards={known}
           columns={WARD_COLUMNS[tab === 'lists' ? 'list' : tab === 'counts' ? 'count' : 'moved']}
           onClose={close}
         />
@@ -195,15 +207,11 @@ function WardList({ tab, wards }: { tab: Tab; wards: readonly SuppliedWard[] }) 
       {row && name === 'cancel' && (
         <ReasonDialog
           title={`Cancel ${row.number}`}
-          sub={wardNameOf(row, wards)}
+          sub={wardNameOf(row, known)}
           message="The ward gets nothing more for this requisition, and sees the reason."
           confirmLabel="Cancel requisition"
           danger
-          onConfirm={reason =>
-            pharmacyService.cancelWardRequisition(row.id, reason).catch((error: unknown) => {
-              throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
-            })
-          }
+          onConfirm={reason => pharmacyService.cancelWardRequisition(row.id, reason).catch(inPharmacyWords())}
           reload={register}
           done="Requisition cancelled"
           onClose={close}

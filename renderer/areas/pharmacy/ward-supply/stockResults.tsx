@@ -3,7 +3,7 @@ import { dateOnly, formatDay } from '#core/kit/dates';
 import { packName } from '../services/medicineNames';
 import { pharmacyService } from '../services/pharmacyService';
 import type { StockItem } from '../services/stockCalls';
-import { daysToExpiry } from '../stock/expiry';
+import { hasExpired } from '../stock/expiry';
 import './ward-supply.css';
 
 /** A batch that a search for stock has found, in the pharmacy or on a ward. */
@@ -38,8 +38,6 @@ export function stockResultOf(item: StockItem): StockResult {
   };
 }
 
-export const hasExpired = ({ expiryDate }: StockResult) => (daysToExpiry(expiryDate) ?? 0) < 0;
-
 /** Searches the stock of a ward, or without one that of the pharmacy. */
 export const findStock =
   (wardId = '', limit = 10) =>
@@ -57,7 +55,7 @@ export async function findMedicines(search: string): Promise<StockResult[]> {
   for (const batch of rows.map(stockResultOf)) {
     const key = batch.drugCode || batch.medicineName;
     const known = once.get(key);
-    const usable = hasExpired(batch) ? 0 : (batch.quantity ?? 0);
+    const usable = hasExpired(batch.expiryDate) ? 0 : (batch.quantity ?? 0);
     // Of a part of the batches nobody can say how much there is.
     const quantity = total > rows.length ? undefined : (known?.quantity ?? 0) + usable;
     once.set(key, { ...(known ?? batch), key, batchNumber: '', expiryDate: '', quantity });
@@ -81,10 +79,10 @@ export function StockResultLine({
   const facts = [
     drugCode && `Code: ${drugCode}`,
     batchNumber && `Batch: ${batchNumber}`,
-    expiryDate && `Exp: ${formatDay(expiryDate)}${hasExpired(result) ? ', expired' : ''}`,
+    expiryDate && `Exp: ${formatDay(expiryDate)}${hasExpired(expiryDate) ? ', expired' : ''}`,
     isRecalled && 'Recalled',
   ];
-  const canBeGiven = Boolean(quantity && quantity > 0) && !hasExpired(result) && !isRecalled;
+  const canBeGiven = Boolean(quantity && quantity > 0) && !hasExpired(expiryDate) && !isRecalled;
   return (
     <span className="ws-result">
       <b>{medicineName}</b>

@@ -25,7 +25,7 @@ export function NewRequisitionModal(props: WardFormProps) {
       send={({ wardId, lines }) =>
         pharmacyService.createWardRequisition({
           wardId,
-          wardName: props.wards.find(ward => ward.id === wardId)?.name,
+          wardName: props.wards?.find(ward => ward.id === wardId)?.name,
           items: lines.map(line => ({ ...medicineOf(line), quantityRequested: Number(line.quantity) })),
         })
       }

@@ -65,11 +65,16 @@ test('the pharmacy issues a part of it, and the rest stays open', async () => {
   await world.put('ehr', 'ward-requisitions', [
     { ...requisition, wardId: ward.id, wardName: ward.name, createdAt: new Date().toISOString() },
   ]);
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/pharmacy/wards' });
   await render(
     <VeltoProvider>
       <WardStockPage />
     </VeltoProvider>,
   );
+  await expect.element(page.getByText('The wards could not be loaded.')).toBeVisible();
+  await world.heal();
+  await button('Try again').click();
+  await expect.element(page.getByText('The wards could not be loaded.')).not.toBeInTheDocument();
   await button('Fulfill WR-X').click();
   await page.getByLabelText(`Qty of ${String(medicineName)}`).fill('15');
   await button('Issue stock').click();

@@ -8,11 +8,12 @@ import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { SearchBox } from '#ui/page/Toolbar';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { warehouseService } from '../services/warehouseService';
+import { hasExpired } from '../stock/expiry';
 import { stockResultOf } from '../ward-supply/stockResults';
-import { hasExpired, WAREHOUSE_URGENCIES } from './warehouseWords';
+import { storeItemName, WAREHOUSE_URGENCIES } from './warehouseWords';
 import './warehouse.css';
 
 /** A batch that can be moved. */
@@ -39,7 +40,7 @@ async function findInStore(search: string, signal: AbortSignal) {
   const good = rows.filter(row => !hasExpired(row.expiryDate));
   const offered = good.map(row => ({
     id: row.id,
-    name: `${row.medicationName} ${row.strengthValue ?? ''}${row.strengthValue ? row.strengthUnit : ''}`.trim(),
+    name: storeItemName(row),
     form: row.category,
     batch: row.batchNumber,
     expiryDate: row.expiryDate,
@@ -128,9 +129,7 @@ export function StockPickerDialog({ kind, reload, onClose }: StockPickerDialogPr
       const items = form.picked.map(({ id, name, batch, quantity }) => ({
         ...{ stockId: id, medicationName: name, quantity: wholeOf(quantity), batchNumber: batch },
       }));
-      await send(items, form.text.trim(), form.urgency).catch((error: unknown) => {
-        throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
-      });
+      await send(items, form.text.trim(), form.urgency).catch(inPharmacyWords());
     },
     reload,
     done,

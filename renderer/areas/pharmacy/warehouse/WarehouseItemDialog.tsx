@@ -4,7 +4,7 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import { type WarehouseStockItem, warehouseService } from '../services/warehouseService';
 import {
   checkWarehouseItem,
@@ -28,13 +28,12 @@ export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDial
     first,
     check: checkWarehouseItem,
     save: async (form: WarehouseItemForm) => {
-      try {
-        const body = warehouseItemBody(form, item && first);
-        if (!item) await warehouseService.addWarehouseStock(body);
-        else if (Object.keys(body).length > 0) await warehouseService.updateWarehouseStock(item.id, body);
-      } catch (error) {
-        throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
-      }
+      const body = warehouseItemBody(form, item && first);
+      if (item && Object.keys(body).length === 0) return;
+      const saving = item
+        ? warehouseService.updateWarehouseStock(item.id, body)
+        : warehouseService.addWarehouseStock(body);
+      await saving.catch(inPharmacyWords());
     },
     reload,
     done: item ? 'Warehouse stock updated' : 'Added to the warehouse',

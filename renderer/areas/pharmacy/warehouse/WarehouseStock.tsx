@@ -11,19 +11,15 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type RegisterQuery, useRegister } from '#ui/table/useRegister';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import { type WarehouseStockItem, warehouseService } from '../services/warehouseService';
+import { STOCK_STATES } from '../stock/stockRows';
 import { WarehouseItemDialog } from './WarehouseItemDialog';
 import { WAREHOUSE_STOCK_CATEGORIES } from './warehouseItemForm';
-import { STORE_STATES, storeStateOf } from './warehouseWords';
-
-const nameOf = ({ medicationName, strengthValue, strengthUnit }: WarehouseStockItem) =>
-  [medicationName || '—', strengthValue !== undefined && `${strengthValue}${strengthUnit}`]
-    .filter(Boolean)
-    .join(' ');
+import { storeItemName, storeStateOf } from './warehouseWords';
 
 const columns: Column<WarehouseStockItem>[] = [
-  { id: 'medicine', title: 'Medicine', value: nameOf, whole: true },
+  { id: 'medicine', title: 'Medicine', value: storeItemName, whole: true },
   { id: 'batch', title: 'Batch', value: row => row.batchNumber },
   {
     id: 'quantity',
@@ -54,8 +50,8 @@ const columns: Column<WarehouseStockItem>[] = [
   {
     id: 'state',
     title: 'State',
-    value: row => STORE_STATES.label(storeStateOf(row)),
-    cell: row => <STORE_STATES.Badge of={storeStateOf(row)} />,
+    value: row => STOCK_STATES.label(storeStateOf(row)),
+    cell: row => <STOCK_STATES.Badge of={storeStateOf(row)} />,
   },
 ];
 
@@ -75,10 +71,7 @@ export function WarehouseStock() {
     changes: ['warehouse-stock'],
   });
   const remove = useAction(
-    (row: WarehouseStockItem) =>
-      warehouseService.deleteWarehouseStock(row.id).catch((error: unknown) => {
-        throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
-      }),
+    (row: WarehouseStockItem) => warehouseService.deleteWarehouseStock(row.id).catch(inPharmacyWords()),
     { reload: register, done: 'Deleted from the warehouse' },
   );
   const ask = async (row: WarehouseStockItem) => {

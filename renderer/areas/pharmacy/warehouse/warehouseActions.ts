@@ -1,5 +1,5 @@
 import { type StatusAction, statusActionOf } from '#ui/dialogs/statusActions';
-import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
+import { inPharmacyWords } from '../services/pharmacyErrors';
 import { warehouseService as service, type WarehouseRecord } from '../services/warehouseService';
 import { contentOf } from './warehouseWords';
 
@@ -23,10 +23,7 @@ const step = ({ label, send, done, warn, tone }: Step): StatusAction<WarehouseRe
     warn: warn ?? false,
     needsConnection: true,
     keep: 'Back',
-    send: ({ id }) =>
-      send(id).catch((error: unknown) => {
-        throw reworded(error, pharmacyErrorMessage(error, 'Something went wrong'));
-      }),
+    send: ({ id }) => send(id).catch(inPharmacyWords()),
     done: ({ reference }) => `${reference} ${done}`,
   });
 

@@ -1,7 +1,7 @@
 import { asText } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import type { WarehouseRecord, WarehouseStockItem } from '../services/warehouseService';
-import { daysToExpiry } from '../stock/expiry';
+import { hasExpired } from '../stock/expiry';
 
 /** The parts of the warehouse page, in the order of their tabs. */
 export const WAREHOUSE_TABS = [
@@ -27,23 +27,19 @@ export const WAREHOUSE_URGENCIES = vocabulary({
   stat: ['STAT', 'critical'],
 });
 
-export const STORE_STATES = vocabulary({
-  out: ['Out of stock', 'critical'],
-  expired: ['Expired', 'critical'],
-  low: ['Low stock', 'warning'],
-  in: ['In stock', 'good'],
-});
-
 /** "Paracetamol 500mg × 100, Aspirin 100mg × 20" */
 export const contentOf = ({ items }: WarehouseRecord): string =>
   items.map(item => `${asText(item.medicationName)} × ${asText(item.quantity)}`).join(', ');
 
-/** A batch is good through its last day. */
-export const hasExpired = (expiryDate: string): boolean => (daysToExpiry(expiryDate) ?? 0) < 0;
+/** "Paracetamol 500mg" */
+export const storeItemName = ({ medicationName, strengthValue, strengthUnit }: WarehouseStockItem): string =>
+  [medicationName || '—', strengthValue !== undefined && `${strengthValue}${strengthUnit}`]
+    .filter(Boolean)
+    .join(' ');
 
 type Stored = Pick<WarehouseStockItem, 'quantity' | 'reorderLevel' | 'expiryDate'>;
 
-/** Without a level nothing is low before it is gone. */
+/** One of `STOCK_STATES`. Without a level nothing is low before it is gone. */
 export function storeStateOf({ quantity, reorderLevel = 0, expiryDate }: Stored) {
   if (quantity <= 0) return 'out';
   if (hasExpired(expiryDate)) return 'expired';
