@@ -52,6 +52,8 @@ export interface WindowEvents {
   'velto:sync-end': SyncEndDetail;
   'velto:sync-timestamp-updated': { lastSyncedAt: number };
   'velto:sync-refused': SyncRefusedDetail;
+  /** The same as an attempt of `savedAt` that was not answered: the server counts both as one. */
+  'velto:write-repeated': { savedAt: number };
   /** A file that waited for the connection is on its server now. */
   'velto:file-sent': { idempotencyKey: string; answer: Record<string, unknown> };
   'velto:birth-management-changed': { enabled: boolean };

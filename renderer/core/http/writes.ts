@@ -1,5 +1,5 @@
 import { emitDataChanged } from '#core/events/dataChanged';
-import { listen } from '#core/events/windowEvents';
+import { listen, raise } from '#core/events/windowEvents';
 import { isRecord } from '#core/kit/answers';
 import { bodyWithServerIds, looksLikeId, segmentsOf, textToSend } from '#core/offline/localIds';
 import {
@@ -220,6 +220,8 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       const options = { method, headers, user, timeoutMs: timeoutMs ?? patience, ...(body && { body }) };
       const answer = await request<T>(path, options);
       settle();
+      // It may have been meant as a further one: only its author can tell.
+      if (earlier && noOffline && !isChange) raise('velto:write-repeated', { savedAt: earlier.savedAt });
       return { answer };
     } catch (failure) {
       const status = statusOf(failure) ?? 0;

@@ -7,6 +7,7 @@ type FieldProps = Pick<
   TextInputProps,
   | 'label'
   | 'description'
+  | 'inputWrapperOrder'
   | 'required'
   | 'disabled'
   | 'readOnly'

@@ -17,7 +17,7 @@ const EMPTY = {
   amount: '' as number | '',
 };
 
-export function checkWriteOff({ invoice, amount }: typeof EMPTY): Problems<typeof EMPTY> {
+function checkWriteOff({ invoice, amount }: typeof EMPTY): Problems<typeof EMPTY> {
   if (!invoice) return { invoice: 'Select an invoice.' };
   if (!(Number(amount) > 0)) return { amount: 'Enter an amount greater than 0.' };
   const balance = balanceOf(invoice);

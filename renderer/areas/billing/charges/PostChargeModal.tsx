@@ -35,7 +35,7 @@ const NO_VISIT = {
   failed: 'The active encounter could not be looked up.',
 };
 
-export const checkCharge = (
+const checkCharge = (
   { patient, description, quantity, unitPrice, serviceDate }: ChargeDraft,
   encounterId: string,
   /** What is known of the visit of now, where the patient's row named none. */

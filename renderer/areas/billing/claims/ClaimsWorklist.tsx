@@ -36,7 +36,7 @@ const columns: Column<ClaimWorklistRow>[] = [
       <>
         {formatMoney(row.coverageAmount)}
         {row.approvedAmount !== undefined && (
-          <small className="cl-approved">appr {formatMoney(row.approvedAmount)}</small>
+          <small className="bl-second">appr {formatMoney(row.approvedAmount)}</small>
         )}
       </>
     ),

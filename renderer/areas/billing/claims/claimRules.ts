@@ -35,7 +35,7 @@ const SETTLED = ['approved', 'partially_approved', 'appeal_won'];
 const REFUSED = ['rejected', 'appeal_lost'];
 
 /** What a payer pays, or is expected to. */
-export function coverOf(payer: InvoicePayer): number {
+function coverOf(payer: InvoicePayer): number {
   const { claimStatus, approvedAmount, coverageAmount } = payer;
   if (REFUSED.includes(claimStatus)) return 0;
   return SETTLED.includes(claimStatus) && approvedAmount !== undefined ? approvedAmount : coverageAmount;

@@ -40,7 +40,7 @@ const approval = (label: string, hint: string, send: typeof invoicePayersService
       }),
   });
 
-export const PAYER_CLAIM_ACTIONS: Readonly<Record<ClaimAction, StatusAction<InvoicePayer>>> = {
+const PAYER_CLAIM_ACTIONS: Readonly<Record<ClaimAction, StatusAction<InvoicePayer>>> = {
   submit: step({
     ...common,
     label: 'Submit claim',

@@ -20,7 +20,6 @@ import { DEPOSIT_PAYMENT_METHODS, DEPOSIT_STATUSES } from '../vocabulary';
 import { CollectDepositModal } from './CollectDepositModal';
 import { depositActions } from './depositActions';
 import { printDepositReceipt } from './depositReceipt';
-import './deposits.css';
 
 const DEPOSIT_PAGE_SIZE = 20;
 
@@ -46,7 +45,7 @@ const columns: Column<AdvanceDeposit>[] = [
     cell: row => (
       <>
         {formatDateTime(row.collectedAt)}
-        <small className="dp-method">{DEPOSIT_PAYMENT_METHODS.label(row.paymentMethod)}</small>
+        <small className="bl-second">{DEPOSIT_PAYMENT_METHODS.label(row.paymentMethod)}</small>
       </>
     ),
   },

@@ -26,7 +26,7 @@ const emptyEstimate = () => ({
 });
 type EstimateDraft = ReturnType<typeof emptyEstimate>;
 
-export function checkEstimate({ patient, lineItems, validUntil }: EstimateDraft): Problems<EstimateDraft> {
+function checkEstimate({ patient, lineItems, validUntil }: EstimateDraft): Problems<EstimateDraft> {
   const lines = filledLines(lineItems).length === 0 ? 'Add at least one line item.' : lineProblem(lineItems);
   return {
     ...(!patient && { patient: 'Select a patient.' }),

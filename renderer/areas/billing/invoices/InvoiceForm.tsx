@@ -269,6 +269,7 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
                 label="Invoice date"
                 max=""
                 description={isNew ? 'Today when left empty' : undefined}
+                inputWrapperOrder={['label', 'input', 'description', 'error']}
                 {...field('invoiceDate')}
                 onChange={event => setInvoiceDate(event.target.value)}
               />
@@ -277,6 +278,7 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
                 max=""
                 min={values.invoiceDate || (isNew ? today() : undefined)}
                 description={isNew ? 'The invoice date when left empty' : undefined}
+                inputWrapperOrder={['label', 'input', 'description', 'error']}
                 {...field('dueDate')}
               />
             </div>

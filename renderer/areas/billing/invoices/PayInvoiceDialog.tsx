@@ -119,6 +119,7 @@ export function PayInvoiceDialog({ invoice: row, onPaid, onClose }: PayInvoiceDi
           <MoneyInput
             label="Amount to pay"
             className="pay-field"
+            labelProps={{ mb: 0 }}
             size="md"
             data-autofocus
             {...draft.field('amount')}

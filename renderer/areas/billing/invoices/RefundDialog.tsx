@@ -15,7 +15,7 @@ interface RefundDraft {
 }
 
 /** What was paid too much, else all that was paid. */
-export function suggestedRefund(invoice: InvoiceRecord): number | '' {
+function suggestedRefund(invoice: InvoiceRecord): number | '' {
   const amount = isRefundDue(invoice) ? -(invoice.balanceAmount ?? 0) : (invoice.paidAmount ?? 0);
   return amount > 0 ? roundMoney(amount) : '';
 }

@@ -95,7 +95,7 @@ export async function loadVisits(patient: BillingPatient, signal?: AbortSignal):
 const capitals = (text: string) =>
   text.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
 
-export const visitLabel = ({ type, date, refNumber, status }: VisitOption): string =>
+const visitLabel = ({ type, date, refNumber, status }: VisitOption): string =>
   [type, date ? formatDay(date as DateValue) : '—', refNumber, capitals(status)].filter(Boolean).join(' · ');
 
 /** For a `Select`: by kind, each group with its count. The one that the invoice names is always there. */

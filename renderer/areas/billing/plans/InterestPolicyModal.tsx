@@ -12,7 +12,7 @@ interface PolicyDraft {
   rate: number | '';
 }
 
-export function checkPolicy({ enabled, rate }: PolicyDraft): Problems<PolicyDraft> {
+function checkPolicy({ enabled, rate }: PolicyDraft): Problems<PolicyDraft> {
   if (enabled && !(Number(rate) > 0)) return { rate: 'Enter a rate greater than 0, or turn interest off.' };
   return Number(rate) < 0 || Number(rate) > 100 ? { rate: 'Rate must be between 0 and 100.' } : {};
 }

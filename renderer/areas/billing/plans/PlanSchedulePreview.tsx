@@ -3,6 +3,7 @@ import { formatMoney } from '#core/display/money';
 import { apiErrorMessage } from '#core/kit/errors';
 import type { LoadedState } from '#ui/data/useLoaded';
 import type { PlanPreview } from '../services/paymentPlansService';
+import { type Figure, Figures } from '../shared/Figures';
 import { frequencyWords, planDay, shortSchedule } from './planRules';
 import './plans.css';
 
@@ -26,12 +27,10 @@ export function PlanSchedulePreview({
     );
   if (!preview || loading || former) return <div className="pp-preview">Calculating schedule…</div>;
   const { installmentCount: count, interestAmount, interestRate } = preview;
-  const rows: [label: string, value: string, strong?: boolean][] = [
-    ['Outstanding balance', formatMoney(preview.principalAmount)],
-    interestAmount > 0
-      ? [`Interest (${interestRate}% p.a.)`, formatMoney(interestAmount)]
-      : ['Interest', 'Interest-free'],
-    ['Total payable', formatMoney(preview.totalAmount), true],
+  const rows: Figure[] = [
+    ['Outstanding balance', preview.principalAmount],
+    interestAmount > 0 ? [`Interest (${interestRate}% p.a.)`, interestAmount] : ['Interest', 'Interest-free'],
+    ['Total payable', preview.totalAmount, 'sum'],
     ['Per installment', `${formatMoney(preview.perInstallment)} / ${unit}`],
   ];
   return (
@@ -39,14 +38,7 @@ export function PlanSchedulePreview({
       <b>
         Plan preview — {count} {adjective} {count === 1 ? 'installment' : 'installments'}
       </b>
-      <dl>
-        {rows.map(([label, value, strong]) => (
-          <div key={label} data-strong={strong || undefined}>
-            <dt>{label}</dt>
-            <dd>{value}</dd>
-          </div>
-        ))}
-      </dl>
+      <Figures rows={rows} />
       <ol>
         {shortSchedule(preview.schedule).map(row =>
           row === 'gap' ? (

@@ -5,7 +5,7 @@ import { nextInstallment, paidInstallments, planDay, remainingOf } from './planR
 import type { InstallmentPayment } from './RecordInstallmentPaymentModal';
 
 /** `plan` is as it stands after the payment. */
-export function installmentReceipt(plan: PaymentPlan, payment: InstallmentPayment): string {
+function installmentReceipt(plan: PaymentPlan, payment: InstallmentPayment): string {
   const count = plan.installments.length;
   const next = nextInstallment(plan);
   return receiptBody({

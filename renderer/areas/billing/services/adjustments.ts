@@ -10,8 +10,7 @@ import {
   listOf,
   type Page,
 } from '#core/kit/answers';
-import type { ReadQuery } from '#core/session/facilityReads';
-import { readAsSent } from '#core/session/facilityReads';
+import { type ReadQuery, readAsSent } from '#core/session/facilityReads';
 import { billingPage, billingPost, type Changed } from './billingCalls';
 import { type BillingRoute, billingAt } from './billingRoutes';
 import { type InvoiceRecord, invoiceOf } from './invoiceRecord';

@@ -40,10 +40,17 @@ test('a payment whose answer was lost is made once, however often somebody press
   await expect(pay()).rejects.toThrow();
   // Whoever gives up here finds on the list that it was paid.
   expect(changed).toContain('invoices');
+  const told = vi.fn();
+  onTestFinished(listen('velto:write-repeated', told));
   await pay();
   const paid = await invoicingService.getById(invoice.id);
   expect(paid).toMatchObject({ paidAmount: 10, status: 'partially_paid', totalAmount: invoice.totalAmount });
   expect(await db.syncQueue.count()).toBe(0);
+  // Whoever meant a second payment hears that it was none, and makes it now.
+  expect(told).toHaveBeenCalledTimes(1);
+  await pay();
+  expect(await invoicingService.getById(invoice.id)).toMatchObject({ paidAmount: 20 });
+  expect(told).toHaveBeenCalledTimes(1);
 });
 
 test('charges become an invoice; a deposit pays a part of it, instalments the rest, interest and all', async () => {

@@ -100,7 +100,7 @@ const accountOf = (record: Fields): ChargeAccount => ({
 });
 
 /** Each visit once: of two accounts the one with more charges counts, then the one with the larger sum. */
-export function oneAccountEach(accounts: readonly ChargeAccount[]): ChargeAccount[] {
+function oneAccountEach(accounts: readonly ChargeAccount[]): ChargeAccount[] {
   const kept = new Map<string, ChargeAccount>();
   for (const account of accounts) {
     const known = kept.get(account.encounterId);

@@ -75,7 +75,7 @@ const listAt = (...values: unknown[]): Fields[] =>
 /** Also of a moment: in the morning of the Pacific it is still yesterday by the servers' clock. */
 const dayOf = (value: unknown) => dateOnly(asText(value)) || undefined;
 
-export function invoiceLineOf(line: Fields): InvoiceLineItem {
+function invoiceLineOf(line: Fields): InvoiceLineItem {
   const quantity = asNumber(firstOf(line.quantity, line.qty)) ?? 1;
   const unitPrice = asNumber(firstOf(line.unitPrice, line.price)) ?? 0;
   const amount = asNumber(firstOf(line.netAmount, line.amount, line.totalPrice, line.total));

@@ -38,7 +38,7 @@ const consultationOf = (doctor: BillingDoctorEntry): FeeScheduleOption => ({
   doctorName: doctor.name,
 });
 
-export async function findFees(text: string, category?: string): Promise<FeeScheduleOption[]> {
+async function findFees(text: string, category?: string): Promise<FeeScheduleOption[]> {
   if (!text && !category) return [];
   const [{ rows }, doctors] = await Promise.all([
     feeScheduleService.listFeeSchedule({

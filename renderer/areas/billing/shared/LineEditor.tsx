@@ -16,6 +16,7 @@ import {
   withService,
 } from './billLines';
 import { FeeSchedulePicker } from './FeeSchedulePicker';
+import { Figures } from './Figures';
 import './line-editor.css';
 
 interface LineEditorProps {
@@ -119,26 +120,17 @@ interface TotalsProps {
 
 /** One column of figures, the sum last. */
 export function BillTotals({ totals }: TotalsProps) {
-  const rows: [label: string, amount: number][] = [
-    ['Subtotal', totals.subtotal],
-    ['Discount', totals.discount],
-    ['Tax', totals.tax],
-  ];
+  const { subtotal, discount, tax, total } = totals;
   return (
-    <dl className="bl-totals">
-      {rows.map(([label, amount]) => (
-        <div key={label}>
-          <dt>{label}</dt>
-          <dd>
-            {label === 'Discount' && amount > 0 && '− '}
-            {formatMoney(amount)}
-          </dd>
-        </div>
-      ))}
-      <div>
-        <dt>Total</dt>
-        <dd>{formatMoney(totals.total)}</dd>
-      </div>
-    </dl>
+    <div className="bl-totals">
+      <Figures
+        rows={[
+          ['Subtotal', subtotal],
+          ['Discount', `${discount > 0 ? '− ' : ''}${formatMoney(discount)}`],
+          ['Tax', tax],
+          ['Total', total, 'sum'],
+        ]}
+      />
+    </div>
   );
 }

@@ -15,6 +15,7 @@ import {
   type CashierShiftStatus,
   cashierShiftsService,
 } from '../services/cashierShiftsService';
+import { Figures } from '../shared/Figures';
 import { INVOICE_PAYMENT_METHODS } from '../vocabulary';
 import { ForceCloseShiftDialog } from './ForceCloseShiftDialog';
 import { checkDrawer, shiftTime, varianceOf } from './shiftRules';
@@ -84,21 +85,6 @@ const methodName = (code: string) =>
     ? INVOICE_PAYMENT_METHODS.label(code)
     : code.replaceAll('_', ' ').replace(/\b[a-z]/g, letter => letter.toUpperCase());
 
-type Figure = [label: string, amount: number, strong?: boolean];
-
-function Figures({ rows }: { rows: readonly Figure[] }) {
-  return (
-    <dl className="sf-figures">
-      {rows.map(([label, amount, strong]) => (
-        <div key={label} data-strong={strong || undefined}>
-          <dt>{label}</dt>
-          <dd>{formatMoney(amount)}</dd>
-        </div>
-      ))}
-    </dl>
-  );
-}
-
 interface OpenShiftProps {
   status: CashierShiftStatus;
   reload: Reloadable;
@@ -142,7 +128,7 @@ function OpenShift({ status, reload, onClosed, onKeepOpen }: OpenShiftProps) {
       <Figures
         rows={[
           ['Cash collected', status.cashCollected],
-          ['Expected cash in drawer', expectedCash, true],
+          ['Expected cash in drawer', expectedCash, 'strong'],
           ['Total collected (all methods)', status.totalCollected],
         ]}
       />
@@ -195,13 +181,13 @@ function ClosedShift({ closing, onClose }: { closing: CashierShiftClosing; onClo
         rows={[
           ['Opening float', shift.openingFloat],
           ['Cash collected', closing.cashCollected],
-          ['Expected cash', closing.expectedCash, true],
-          ['Counted cash', closing.countedCash, true],
-          ['Variance', cashVariance, true],
+          ['Expected cash', closing.expectedCash, 'strong'],
+          ['Counted cash', closing.countedCash, 'strong'],
+          ['Variance', cashVariance, 'strong'],
         ]}
       />
       <hr className="sf-rule" />
-      <Figures rows={[['Total collected (all methods)', closing.totalCollected, true]]} />
+      <Figures rows={[['Total collected (all methods)', closing.totalCollected, 'strong']]} />
       <div className="dialog-foot">
         <Button onClick={onClose}>Done</Button>
       </div>
