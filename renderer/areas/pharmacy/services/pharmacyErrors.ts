@@ -69,8 +69,5 @@ export function pharmacyErrorMessage(
 }
 
 /** `save().catch(inPharmacyWords('The return could not be sent.'))` */
-export const inPharmacyWords =
-  (fallback = 'Something went wrong') =>
-  (error: unknown): never => {
-    throw reworded(error, pharmacyErrorMessage(error, fallback));
-  };
+export const inPharmacyWords = (fallback = 'Something went wrong') =>
+  inWords(error => pharmacyErrorMessage(error, fallback));
