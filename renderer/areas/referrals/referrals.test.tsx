@@ -47,11 +47,13 @@ test('a transfer or a reply that could not be read is not written over', async (
   const referral = await incoming('arrived');
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/counter-referral' });
   await world.fail({ server: 'ehr', mode: 'nonsense', path: '/transfer' });
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/allergies' });
   await world.put('ehr', 'referrals', [{ _id: referral._id, priority: 'emergency' }]);
   await show(<ReferralCaseDetail referralId={referral._id} user={user} onClose={() => {}} />);
   await expect
     .element(page.getByText('The transfer could not be loaded. Nothing can be changed until it is.'))
     .toBeVisible();
+  await expect.element(page.getByText('Allergies could not be loaded')).toBeVisible();
   await button(/^Complete and reply/).click();
   await expect.element(page.getByText('What was written before could not be loaded.')).toBeVisible();
   expect(page.getByRole('textbox', { name: 'Findings' }).elements()).toEqual([]);
@@ -67,6 +69,9 @@ test('a reply being written outlives its dialog, but not its author', async () =
   await findings.fill('Gallstones');
   await first.unmount();
   const second = await show(detail);
+  await expect.element(findings).toHaveValue('Gallstones');
+  await button('Cancel').click();
+  await button('Keep editing').click();
   await expect.element(findings).toHaveValue('Gallstones');
   await second.unmount();
   raise('velto:logout');

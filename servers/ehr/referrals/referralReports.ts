@@ -1,11 +1,29 @@
 import { dateTest } from '#servers/kit/query';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields } from '#servers/kit/table';
-import { casesOf, deadlinesOf, type StoredReferral } from '#servers/shared/referrals/cases';
+import { casesOf, deadlinesOf, eventsOf, type StoredReferral } from '#servers/shared/referrals/cases';
 import { placesOf } from '#servers/shared/referrals/directory';
 import { repliesOf } from '#servers/shared/referrals/reply';
 
 const share = (part: number, whole: number) => (whole > 0 ? Math.round((1000 * part) / whole) / 10 : null);
+
+const DECIDING = ['accept', 'decline', 'give_advice', 'redirect', 'request_info'];
+
+/** How long the receiving side usually takes to decide; nothing where it has decided none yet. */
+function hoursToTriage(call: Call, rows: readonly StoredReferral[], priority: string) {
+  const hours = rows
+    .filter(row => row.priority === priority && row.sentAt)
+    .flatMap(({ _id, sentAt = '' }) => {
+      const decided = eventsOf(call)
+        .by('referralId', _id)
+        .filter(each => DECIDING.includes(each.action))
+        .map(each => Date.parse(each.createdAt));
+      return decided.length > 0 ? [(Math.min(...decided) - Date.parse(sentAt)) / 3_600_000] : [];
+    })
+    .sort((a, b) => a - b);
+  const middle = hours[Math.floor(hours.length / 2)];
+  return { median: middle === undefined ? null : Math.round(10 * middle) / 10 };
+}
 
 /** Each referral counts once, at the facility that sent it. */
 function figures(call: Call, rows: readonly StoredReferral[]): Fields {
@@ -20,7 +38,13 @@ function figures(call: Call, rows: readonly StoredReferral[]): Fields {
       receivedBackRate: share(rows.filter(row => repliesOf(call).get(row._id)).length, done),
     },
     bypass: { rate: share(rows.filter(row => row.bypassReasonCode).length, rows.length) },
-    triage: { hoursToTriage: { emergency: { median: 0.6 }, urgent: { median: 9 }, routine: { median: 40 } } },
+    triage: {
+      hoursToTriage: {
+        emergency: hoursToTriage(call, rows, 'emergency'),
+        urgent: hoursToTriage(call, rows, 'urgent'),
+        routine: hoursToTriage(call, rows, 'routine'),
+      },
+    },
     external: { issued: outside.length, overdue: outside.filter(row => deadlinesOf(row).overdue).length },
   };
 }
@@ -57,7 +81,7 @@ function byFacility(call: Call, rows: readonly StoredReferral[]): Fields[] {
         acceptanceRate: acceptance?.rate,
         counterReferralRate: counterReferral?.receivedBackRate,
         bypassRate: bypass?.rate,
-        emergencyTriageMedianHours: 0.6,
+        emergencyTriageMedianHours: hoursToTriage(call, own, 'emergency').median,
         externalOverdue: external?.overdue,
       };
     });

@@ -42,7 +42,7 @@ export function WorklistCard({ home, showIpd, onOpen, actions }: WorklistCardPro
             value={filters.search}
             onChange={search => set({ search })}
             placeholder="Name, number or ward"
-            width={190}
+            width={205}
           />
           <Chip
             size="xs"

@@ -197,6 +197,7 @@ export function DoctorOrdersPage({ onNavigate }: Pick<ScreenProps, 'onNavigate'>
                 search(text);
               }}
               placeholder="Patient, ID or order"
+              width={230}
             />
             <ViewTabs
               label="Kind of order"

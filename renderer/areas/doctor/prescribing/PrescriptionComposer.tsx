@@ -156,6 +156,8 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
           <Button
             fullWidth
             mt="sm"
+            // As long as a medicine is being written, adding it is the next step.
+            variant={count > 0 && !rx.isStarted ? 'filled' : 'default'}
             loading={sending.busy || rx.checking}
             disabled={isDead}
             onClick={() => sending.run()}

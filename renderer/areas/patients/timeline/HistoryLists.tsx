@@ -1,11 +1,12 @@
 import { Button } from '@mantine/core';
 import { IconMapPin } from '@tabler/icons-react';
 import { type ReactNode, useState } from 'react';
+import { referralStatusStyle } from '#areas/referrals/vocabulary';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDateTime, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { NoteSectionsView } from '../chart/notes/NoteSectionsView';
-import { inWords, keyOf, referralStatus } from '../shared/cards/cardVocabulary';
+import { inWords, keyOf } from '../shared/cards/cardVocabulary';
 import { scheduleLine } from './scheduleLine';
 import { noteAuthorOf, noteDateOf, noteTextOf } from './soapNotes';
 import { referralTargetOf } from './visitHistoryRules';
@@ -165,13 +166,14 @@ export const Referrals = ({ rows, facilities, departments }: ReferralsProps) => 
     {row => {
       const department = asText(firstOf(row.referredToDepartment, row.toDepartmentId, row.departmentId));
       const facility = facilities[referralTargetOf(row)] ?? asText(row.referredToFacilityName);
+      const status = referralStatusStyle(keyOf(row.status) || 'pending');
       return (
         <div className="vh-line">
           <div>
             <b>{asText(firstOf(row.reasonShort, row.reasonForReferral)) || 'Referral'}</b>
             <small>{detailsOf(facility && `To ${facility}`, departments[department])}</small>
           </div>
-          <referralStatus.Badge of={keyOf(row.status) || 'pending'} />
+          <Tag color={status.color}>{status.label}</Tag>
           <span className="vh-when">
             {formatDay(asText(firstOf(row.createdAt, row.referralDate, row.updatedAt)), 'short')}
           </span>

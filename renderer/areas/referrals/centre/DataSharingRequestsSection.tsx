@@ -13,7 +13,7 @@ import { PageCard } from '#ui/page/PageCard';
 import { PatientCell } from '#ui/people/PatientCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { type DataSharingRequest, dataSharingService } from '../services/dataSharingService';
+import { type DataSharingRequest, dataSharingService, givesAccess } from '../services/dataSharingService';
 import { dotted } from '../shared/joinedText';
 import {
   approvalScope,
@@ -23,8 +23,6 @@ import {
 } from '../sharing/recordAccess';
 import { SHARING_STATUSES } from '../vocabulary';
 import { type DecisionMode, decisionLabel, decisionOf, decisionsFor } from './sharingDecisions';
-
-const isOpen = ({ status }: DataSharingRequest) => status === 'approved' || status === 'emergency';
 
 function askedFor({ myRole, status, requestedScope }: DataSharingRequest): string {
   if (myRole === 'via' || status !== 'requested' || !requestedScope?.preset) return '';
@@ -77,7 +75,11 @@ const columns: Column<DataSharingRequest>[] = [
     ),
   },
   { id: 'requested', title: 'Requested', value: row => formatDay(row.requestedAt ?? row.createdAt, 'short') },
-  { id: 'expires', title: 'Expires', value: row => (isOpen(row) ? formatDay(row.expiresAt, 'short') : '') },
+  {
+    id: 'expires',
+    title: 'Expires',
+    value: row => (givesAccess(row) ? formatDay(row.expiresAt, 'short') : ''),
+  },
   {
     id: 'status',
     title: 'Status',

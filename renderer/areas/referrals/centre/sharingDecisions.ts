@@ -1,4 +1,4 @@
-import type { DataSharingRequest } from '../services/dataSharingService';
+import { type DataSharingRequest, givesAccess } from '../services/dataSharingService';
 
 export type DecisionMode = 'approve' | 'deny' | 'revoke' | 'relay' | 'reshare';
 
@@ -61,8 +61,9 @@ export function decisionOf(mode: DecisionMode, request: DataSharingRequest): Dec
 }
 
 /** What this facility may decide about a request now, the usual answer first. */
-export function decisionsFor({ status, myRole, canReshare }: DataSharingRequest): DecisionMode[] {
-  if (status === 'approved' || status === 'emergency') return ['revoke'];
+export function decisionsFor(request: DataSharingRequest): DecisionMode[] {
+  const { status, myRole, canReshare } = request;
+  if (givesAccess(request)) return ['revoke'];
   if (status !== 'requested') return [];
   if (myRole !== 'via') return ['approve', 'deny'];
   return canReshare ? ['relay', 'reshare', 'deny'] : ['relay', 'deny'];

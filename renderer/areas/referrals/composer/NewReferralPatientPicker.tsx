@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { patientName, patientNumber } from '#ui/people/patientFacts';
@@ -19,20 +18,14 @@ export const normalizeReferralPatient = (patient: FoundPatient): ReferredPatient
 
 /** Whom a new referral is about, where nobody is open yet. */
 export function NewReferralPatientPicker({ onPick, onClose }: NewReferralPatientPickerProps) {
-  const [patient, setPatient] = useState<FoundPatient | null>(null);
   return (
     <Dialog title="New Referral — choose the patient" size={520} onClose={onClose}>
-      <div className="rf-picker">
-        <PatientSearch
-          label="Patient"
-          placeholder="Name, Velto ID / MRN or phone (at least 2 characters)"
-          value={patient}
-          onChange={found => {
-            setPatient(found);
-            if (found) onPick(normalizeReferralPatient(found));
-          }}
-        />
-      </div>
+      <PatientSearch
+        label="Patient"
+        placeholder="Name, Velto ID / MRN or phone (at least 2 characters)"
+        value={null}
+        onChange={found => found && onPick(normalizeReferralPatient(found))}
+      />
     </Dialog>
   );
 }

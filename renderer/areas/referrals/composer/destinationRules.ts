@@ -1,4 +1,5 @@
 import type { DestinationEntry, OutsideFacilityEntry, RoutePreview } from '../services/destinations';
+import { dotted } from '../shared/joinedText';
 import { levelDirection } from '../vocabulary';
 
 export interface DestinationStatus {
@@ -38,20 +39,18 @@ export function facilityLevelLabel(place: Leveled | null | undefined): string {
   return `${place.tierEstimated ? '~' : ''}Level ${place.tier}`;
 }
 
-const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ');
-
 const distanceText = (kilometres: number | undefined | null) =>
   typeof kilometres === 'number' && `${kilometres.toFixed(kilometres < 10 ? 1 : 0)} km`;
 
 /** "Level 4 · ↑ Higher level · 7.5 km" */
 export function destinationSubline(entry: DestinationEntry): string {
   const { arrow, label } = levelDirection(entry.direction);
-  return joined(facilityLevelLabel(entry), `${arrow} ${label}`, distanceText(entry.distanceKm));
+  return dotted(facilityLevelLabel(entry), `${arrow} ${label}`, distanceText(entry.distanceKm));
 }
 
 export function outsideFacilitySubline(entry: OutsideFacilityEntry | null | undefined): string {
   if (!entry) return '';
-  return joined(
+  return dotted(
     entry.kind === 'private' ? 'Your facility’s list' : 'Verified',
     entry.isOverseas ? 'Overseas' : entry.countryCode,
     Boolean(entry.estimatedTier) && `~Level ${entry.estimatedTier}`,
@@ -78,7 +77,7 @@ export function routeNote(route: RoutePreview | undefined): RouteNote | undefine
   return {
     kind,
     direction: `${arrow} ${label}`,
-    text: joined(
+    text: dotted(
       route.pathway === 'back_referral'
         ? 'Back-referral (patient returned for follow-up)'
         : 'Referral to another facility',

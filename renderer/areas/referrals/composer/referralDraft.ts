@@ -3,6 +3,7 @@ import { buildTransferPayload, type TransferForm, validateTransfer } from '../ca
 import type { DestinationEntry, OutsideFacilityEntry, RoutePreview } from '../services/destinations';
 import { type HistoryScope, toHistoryScopePayload } from '../services/historyScope';
 import type { ReferralVitals } from '../services/referral';
+import { isBlank } from '../shared/joinedText';
 import type { DestinationStatus } from './destinationRules';
 
 export const REFERRAL_MODES = [
@@ -93,7 +94,6 @@ export function visibleComposerSteps(mode: ReferralMode, priority?: string) {
 export const isOverseasReferral = ({ mode, outsideEntry, outsideTyped }: ReferralDraft): boolean =>
   mode === 'outside' && (outsideEntry ? outsideEntry.isOverseas : outsideTyped?.isOverseas) === true;
 
-const isBlank = (value: unknown) => asText(value).trim() === '';
 const EMAIL = /^\S+@\S+\.\S+$/;
 
 function checkDestination(draft: ReferralDraft): string {

@@ -83,7 +83,8 @@ const pass = (id: string, decision: string, note?: string): Promise<unknown> =>
     itemId: id,
   });
 
-const givesAccess = ({ status }: DataSharingRequest) => status === 'approved' || status === 'emergency';
+export const givesAccess = ({ status }: Pick<DataSharingRequest, 'status'>): boolean =>
+  status === 'approved' || status === 'emergency';
 
 /** Whether records of a patient may be seen across facilities, and where there are any. */
 export const dataSharingService = {

@@ -16,8 +16,6 @@ export const SHARING_PRESETS = [
   { key: 'custom', label: 'Custom', help: 'Choose the sections and the start date yourself.' },
 ] as const;
 
-export type SharingPreset = (typeof SHARING_PRESETS)[number]['key'];
-
 /** From the least to the most that is shared; a custom choice has no rank. */
 export const PRESET_ORDER: Readonly<Record<string, number | undefined>> = {
   minimum: 0,

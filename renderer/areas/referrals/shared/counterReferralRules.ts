@@ -1,6 +1,7 @@
 import { asText, type Fields } from '#core/kit/answers';
 import { today } from '#core/kit/dates';
 import type { CounterReferral } from '../services/referral';
+import { isBlank } from './joinedText';
 
 interface ReplyField {
   key: string;
@@ -20,8 +21,6 @@ export const COUNTER_REFERRAL_FIELDS: readonly ReplyField[] = [
   { key: 'instructionsForReferrer', label: 'What the referring facility should do', rows: 2 },
   { key: 'reReferCriteria', label: 'When to refer again', rows: 1 },
 ];
-
-export const isBlank = (value: unknown): boolean => asText(value).trim() === '';
 
 /** The first thing that keeps a reply from being sent, or an empty text. Days are those of the workstation. */
 export function validateCounterReferral(form: CounterReferral): string {

@@ -1,5 +1,7 @@
 import { asText } from '#core/kit/answers';
 
+export const isBlank = (value: unknown): boolean => asText(value).trim() === '';
+
 /** The parts that say something, joined; false stands for a part that does not apply. */
 export const joinedWith = (separator: string, ...parts: readonly unknown[]): string =>
   parts

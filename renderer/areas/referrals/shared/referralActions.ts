@@ -1,6 +1,7 @@
 import { asText, type Fields } from '#core/kit/answers';
 import type { CounterReferral } from '../services/referral';
-import { buildCounterReferralPayload, isBlank, validateCounterReferral } from './counterReferralRules';
+import { buildCounterReferralPayload, validateCounterReferral } from './counterReferralRules';
+import { isBlank } from './joinedText';
 
 export type ActionField =
   | 'notes'

@@ -1,5 +1,6 @@
 import { useAllergyRecords, usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { type AllergyState, allergyState } from '#core/clinical/allergyState';
+import { isRefusal } from '#core/http/ApiError';
 import { idOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { getFacilityId } from '#core/session/sessionStore';
@@ -13,12 +14,13 @@ export function useReferralAllergies(referral: Referral | undefined): AllergySta
   const patientId = referral?.patientId || idOf(referral?.patient);
   const isOwn = referral !== undefined && referral.referredFromFacility === getFacilityId();
   const own = usePatientAllergies(isOwn ? { _id: patientId } : null);
-  const foundHere = useAllergyRecords(isOwn ? '' : patientId).data;
-  if (!referral) return { kind: 'loading' };
+  const { data: foundHere, error, loading } = useAllergyRecords(isOwn ? '' : patientId);
+  if (!referral || loading) return { kind: 'loading' };
   if (isOwn) return own.allergies;
   const sent = referral.sentAt ?? referral.createdAt;
   return allergyState({
-    entries: foundHere,
+    // Refused is the record of somebody who is not known here yet; any other failure may hide an allergy.
+    entries: foundHere ?? (isRefusal(error) ? [] : null),
     listed: referral.allergies ?? '',
     oldness: foundHere?.length ? undefined : sent ? `as sent ${formatDay(sent, 'short')}` : 'as sent',
   });

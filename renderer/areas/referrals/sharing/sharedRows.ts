@@ -1,11 +1,11 @@
 import { withUnit } from '#core/display/measures';
 import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
-import { dotted } from '../shared/joinedText';
+import { dotted, isBlank } from '../shared/joinedText';
 
 type Part = unknown;
 
-const isGiven = (value: unknown) => asText(value).trim() !== '';
+const isGiven = (value: unknown) => !isBlank(value);
 const day = (value: unknown) => (isGiven(value) ? formatDay(value as DateValue, 'short', '') : '');
 const spaced = (...parts: Part[]) => parts.map(asText).filter(isGiven).join(' ');
 /** A word before its value, and nothing without one. */

@@ -1,16 +1,16 @@
 import type { Referral } from '#areas/referrals/services/referralsService';
+import { referralStatusStyle } from '#areas/referrals/vocabulary';
 import { firstOf } from '#core/kit/answers';
 import { dateOnly, formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
-import { firstRaised, keyOf, referralStatus } from './cardVocabulary';
+import { firstRaised, keyOf } from './cardVocabulary';
 import { VisitCard } from './VisitCard';
 
 /** Only these are said: the others wait their turn. */
 const URGENT: Record<string, string> = { emergency: 'critical', urgent: 'warning' };
 
 export function ReferralCard({ referral, onOpen }: { referral: Referral; onOpen: () => void }) {
-  const status = keyOf(referral.status);
-  const color = referralStatus.color(status || 'pending');
+  const status = referralStatusStyle(keyOf(referral.status) || 'pending');
   const priority = keyOf(referral.priority);
   const to = firstOf(
     referral.referredToFacilityName,
@@ -24,8 +24,8 @@ export function ReferralCard({ referral, onOpen }: { referral: Referral; onOpen:
         'numeric',
         '--',
       )}
-      chip={<Tag color={color}>{referralStatus.label(status) || 'Pending'}</Tag>}
-      edge={color}
+      chip={<Tag color={status.color}>{status.label}</Tag>}
+      edge={status.color}
       title={firstOf(referral.reasonShort, referral.reasonForReferral) ?? 'Referral'}
       open={{ label: 'View Referral →', onClick: onOpen }}
       foot={referral.referringClinician?.name && <>Referred by: {referral.referringClinician.name}</>}

@@ -1,30 +1,6 @@
 import { asText } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 
-export const referralStatus = vocabulary({
-  pending: ['Pending', 'yellow'],
-  sent: ['Sent', 'blue'],
-  received: ['Received', 'violet'],
-  seen: ['Seen', 'cyan'],
-  delegated: ['Delegated', 'violet'],
-  info_requested: ['Info requested', 'yellow'],
-  accepted: ['Accepted', 'green'],
-  scheduled: ['Scheduled', 'green'],
-  arrived: ['Arrived', 'teal'],
-  in_care: ['In care', 'teal'],
-  no_show: ['No show', 'red'],
-  advice_given: ['Advice given', 'teal'],
-  completed: ['Completed', 'teal'],
-  discharged: ['Discharged', 'gray'],
-  declined: ['Declined', 'red'],
-  rejected: ['Rejected', 'red'],
-  cancelled: ['Cancelled', 'pink'],
-  expired: ['Expired', 'gray'],
-  redirected: ['Redirected', 'gray'],
-  closed: ['Closed', 'gray'],
-  pending_share_approval: ['Waiting for approval', 'yellow'],
-});
-
 export const immunizationStatus = vocabulary({
   completed: ['Completed', 'good'],
   not_done: ['Not Done', 'neutral'],

@@ -1,7 +1,7 @@
 import { asNumber, asText, type Fields, isRecord } from '#core/kit/answers';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import type { OverseasCase } from '../../services/referral';
-import { dotted } from '../../shared/joinedText';
+import { dotted, isBlank } from '../../shared/joinedText';
 import { OVERSEAS_FUNDING_SOURCES, VISA_STATUSES } from '../../vocabulary';
 
 const DECISIONS: Readonly<Record<string, { choice: string; summary: string }>> = {
@@ -33,8 +33,6 @@ export interface OverseasStepForm {
   departedAt: string;
   returnedAt: string;
 }
-
-const isBlank = (value: unknown) => asText(value).trim() === '';
 
 /** A step begins with what the case already knows; decisions and dates of travel begin empty. */
 export function overseasFormOf(step: string, saved: OverseasCase): OverseasStepForm {

@@ -9,6 +9,7 @@ import { useAction } from '#ui/data/useAction';
 import { keep, keptValue } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
 import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
+import { usePrompt } from '#ui/dialogs/usePrompt';
 import { FactList } from '#ui/page/FactList';
 import type { CounterReferral, Referral } from '../../services/referral';
 import { receivingFacilityOf, referralsService } from '../../services/referralsService';
@@ -60,6 +61,9 @@ interface CounterReferralSectionProps {
   onEditingChange?: (isEditing: boolean) => void;
 }
 
+const isSame = (one: CounterReferral, other: CounterReferral): boolean =>
+  JSON.stringify(buildCounterReferralPayload(one)) === JSON.stringify(buildCounterReferralPayload(other));
+
 /** What the other side found and did. */
 export function CounterReferralSection(props: CounterReferralSectionProps) {
   const { referral, refreshKey, onChanged, onEditingChange } = props;
@@ -83,6 +87,7 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
     return () => onEditingChange?.(false);
   }, [isEditing, onEditingChange]);
 
+  const { confirm } = usePrompt();
   const edit = (form: CounterReferral | undefined) => {
     counterReferralDrafts.set(id, form);
     setDraft(form);
@@ -106,6 +111,21 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
       },
     },
   );
+  const cancel = async () => {
+    const isWritten = draft && !isSame(draft, { ...reply.data, returnForFollowUp: false });
+    const sure =
+      !isWritten ||
+      (await confirm({
+        title: 'Discard this reply?',
+        message: 'What you entered here has not been saved.',
+        confirmLabel: 'Discard',
+        cancelLabel: 'Keep editing',
+        danger: true,
+      }));
+    if (!sure) return;
+    edit(undefined);
+    save.clearError();
+  };
   if (reply.data === null && !mayEdit) return null;
 
   const nothingYet = isOutside
@@ -128,14 +148,7 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
               <CounterReferralFields form={draft} onChange={edit} disabled={save.busy} />
               <ActionError of={save} mt="md" />
               <Group justify="flex-end" gap="xs" mt="md">
-                <Button
-                  variant="default"
-                  disabled={save.busy}
-                  onClick={() => {
-                    edit(undefined);
-                    save.clearError();
-                  }}
-                >
+                <Button variant="default" disabled={save.busy} onClick={cancel}>
                   Cancel
                 </Button>
                 <Button loading={save.busy} onClick={() => save.run(draft)}>

@@ -12,7 +12,7 @@ import {
   overseasSummariesService,
 } from '../../services/overseasSummariesService';
 import type { CounterReferral } from '../../services/referral';
-import { isBlank } from '../../shared/counterReferralRules';
+import { isBlank } from '../../shared/joinedText';
 
 interface OverseasSummaryFillProps {
   patientId: string;
