@@ -1,10 +1,9 @@
 import { minusMoney, toCents } from '#areas/billing/services/cents';
 import { formatMoney, getCurrencySymbol } from '#core/display/money';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
 import type { LabInvoice } from '../services/labInvoicesService';
 
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 const first = (...values: unknown[]): string => asText(firstOf(...values));
 const two = (number: number) => String(number).padStart(2, '0');
 
