@@ -20,9 +20,10 @@ import { labEquipmentService } from '../services/labEquipmentService';
 import { labRequestsService } from '../services/labRequestsService';
 import { labStaffService } from '../services/labStaffService';
 import { LabPatientCell, labPatientName } from '../shared/requests/LabPatientCell';
+import { MissingParts } from '../shared/requests/MissingParts';
 import { MoreFilters } from '../shared/requests/MoreFilters';
 import { PriorityCell } from '../shared/requests/PriorityCell';
-import { LAB_PRIORITIES, turnaroundStatus } from '../shared/requests/turnaround';
+import { turnaroundStatus } from '../shared/requests/turnaround';
 import { useMinute } from '../shared/requests/useMinute';
 import { inWords } from '../shared/samples/specimenChoices';
 import { CollectCard } from './CollectCard';
@@ -169,7 +170,6 @@ export function SampleCollectionsView({ user }: ScreenProps) {
     }))
     .filter(({ value }) => value);
   const today = stats.data;
-  const missing = register.loaded.data?.missing ?? [];
 
   return (
     <>
@@ -188,11 +188,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           {...register.field('period')}
         />
       </PageHeader>
-      {missing.length > 0 && (
-        <Alert role="alert" color="warning" mb="md">
-          Missing here, since they could not be loaded: {missing.join(' and ')}.
-        </Alert>
-      )}
+      <MissingParts of={register.loaded.data?.missing ?? []} />
       {heldBack && (
         <Alert
           role="alert"
@@ -213,27 +209,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           label="Samples"
           columns={columns}
           exportAs="samples"
-          tools={
-            <MoreFilters set={[register.filters.urgency, register.filters.test].filter(Boolean).length}>
-              <Select
-                label="Urgency"
-                placeholder="All Urgency"
-                clearable
-                comboboxProps={{ withinPortal: false }}
-                data={LAB_PRIORITIES.options}
-                {...register.field('urgency')}
-              />
-              <Select
-                label="Test type"
-                placeholder="All Test Types"
-                clearable
-                searchable
-                comboboxProps={{ withinPortal: false }}
-                data={tests}
-                {...register.field('test')}
-              />
-            </MoreFilters>
-          }
+          tools={<MoreFilters of={register} tests={tests} />}
           exportColumns={exported}
           people
           critical={row => !isCompleted(row) && turnaroundStatus(row.whose, now).status === 'breached'}
