@@ -22,6 +22,7 @@ import { labStaffService } from '../services/labStaffService';
 import { LabPatientCell, labPatientName } from '../shared/requests/LabPatientCell';
 import { MissingParts } from '../shared/requests/MissingParts';
 import { MoreFilters } from '../shared/requests/MoreFilters';
+import { OrderedTests } from '../shared/requests/OrderedTests';
 import { PriorityCell } from '../shared/requests/PriorityCell';
 import { turnaroundStatus } from '../shared/requests/turnaround';
 import { useMinute } from '../shared/requests/useMinute';
@@ -80,7 +81,12 @@ const columns: Column<SampleRow>[] = [
     value: row => labPatientName(row.whose),
     cell: row => <LabPatientCell of={row.whose} external={row.isEdpOrder} />,
   },
-  { id: 'tests', title: 'Tests', value: row => row.testLabel, whole: true },
+  {
+    id: 'tests',
+    title: 'Tests',
+    value: row => row.testLabel,
+    cell: row => <OrderedTests of={row.testLabel} />,
+  },
   { id: 'status', title: 'Status', value: row => row.status, cell: row => <SampleStatus of={row} /> },
 ];
 const exported: Column<SampleRow>[] = [

@@ -18,6 +18,7 @@ import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
 import { mayReview } from '../shared/requests/labRoles';
 import { MissingParts } from '../shared/requests/MissingParts';
 import { MoreFilters } from '../shared/requests/MoreFilters';
+import { OrderedTests } from '../shared/requests/OrderedTests';
 import { PriorityCell } from '../shared/requests/PriorityCell';
 import { aboutRequest, approveStep } from '../shared/requests/requestSteps';
 import { turnaroundStatus } from '../shared/requests/turnaround';
@@ -63,7 +64,12 @@ const columns: Column<IncomingRequestRow>[] = [
     value: labPatientName,
     cell: row => <LabPatientCell of={row} external={row._isExternalOrder} />,
   },
-  { id: 'tests', title: 'Tests', value: row => row.testLabel, whole: true },
+  {
+    id: 'tests',
+    title: 'Tests',
+    value: row => row.testLabel,
+    cell: row => <OrderedTests of={row.testLabel} />,
+  },
   {
     id: 'from',
     title: 'Requested',
