@@ -162,7 +162,9 @@ export function ResultForm(props: ResultFormProps) {
   const save = useAction(
     async () => {
       if (!requestId) throw new Error('Cannot determine request ID for this sample.');
-      const problem = problemWith(lines) || missingInstrument(controls, equipmentId);
+      // With none to choose from, the server keeps the results back until somebody says which it was.
+      const unnamed = instruments.length > 0 && missingInstrument(controls, equipmentId);
+      const problem = problemWith(lines) || unnamed;
       if (problem) throw new Error(problem);
       return saveResults({ requestId, lines, notes, equipmentId, collectedAt });
     },
