@@ -125,7 +125,7 @@ export function CollectCard(props: CollectCardProps) {
             <Select
               label="Tube"
               allowDeselect={false}
-              rightSectionWidth={24}
+              rightSectionWidth={22}
               data={Object.keys(TUBES)}
               value={tube}
               onChange={value => setTube(value ?? tube)}
