@@ -11,6 +11,9 @@ export function isRecord(value: unknown): value is Fields {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+/** A record that stands in a field of another; without any fields where there is none. */
+export const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
+
 /** The answer without its wrapper: what stands in `data`, or the answer itself when it has none. */
 function unwrap(answer: unknown): unknown {
   return isRecord(answer) && answer.data !== undefined && answer.data !== null ? answer.data : answer;

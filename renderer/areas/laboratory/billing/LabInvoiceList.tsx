@@ -93,7 +93,7 @@ const deleteInvoice = statusActionOf<LabInvoiceRow>()({
 
 /** What patients owe the laboratory: writing invoices, taking money, and each invoice as a document. */
 export function LabInvoiceList() {
-  const [openId, open] = useState<LabInvoiceRow>();
+  const [opened, open] = useState<LabInvoiceRow>();
   const [paid, pay] = useState<LabInvoiceRow>();
   const [isCreating, setCreating] = useState(false);
   const register = useRegister({
@@ -115,7 +115,7 @@ export function LabInvoiceList() {
     about: ({ patient, invoice }) => `${patient} · ${invoice}`,
     reload: [register, billable],
   });
-  const shown = openId && (register.rows.find(({ id }) => id === openId.id) ?? openId);
+  const shown = opened && (register.rows.find(({ id }) => id === opened.id) ?? opened);
   const payment = paid && (
     <RecordLabPaymentDialog invoice={paid} invoices={register} onClose={() => pay(undefined)} />
   );

@@ -1,10 +1,10 @@
 import { minusMoney, toCents } from '#areas/billing/services/cents';
 import { formatMoney, getCurrencySymbol } from '#core/display/money';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { isUuid } from '#core/http/readPaths';
+import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { type DateValue, MONTHS, parseMoment } from '#core/kit/dates';
 import type { LabInvoice } from '../services/labInvoicesService';
 
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 const first = (...values: unknown[]): string => asText(firstOf(...values));
 const two = (number: number) => String(number).padStart(2, '0');
 
@@ -126,9 +126,6 @@ export function toLabInvoiceRow(invoice: LabInvoice): LabInvoiceRow {
     _isLocal: invoice._isLocal === true,
   };
 }
-
-const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
-export const isUuid = (value: unknown): boolean => UUID.test(asText(value));
 
 /** The first of a record's many names for its test that people can read; never an identifier. */
 export function labRequestTestName(request: Fields): string {

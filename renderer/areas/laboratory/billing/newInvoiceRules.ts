@@ -1,10 +1,10 @@
 import { minusMoney, percentOfMoney, sumMoney } from '#areas/billing/services/cents';
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { isUuid } from '#core/http/readPaths';
+import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { getTaxRate } from '#core/session/sessionStore';
 import type { NewLabInvoice, PriceOverride } from '../services/labInvoicesService';
-import { isUuid, labRequestTestName, wordsOf } from './labInvoiceRules';
+import { labRequestTestName, wordsOf } from './labInvoiceRules';
 
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 const first = (...values: unknown[]): string => asText(firstOf(...values));
 
 export interface BillableTest {

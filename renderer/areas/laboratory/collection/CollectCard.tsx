@@ -1,4 +1,4 @@
-import { Autocomplete, Button, Select, SimpleGrid, Text, TextInput } from '@mantine/core';
+import { Autocomplete, Button, Select, Text, TextInput } from '@mantine/core';
 import { IconPrinter } from '@tabler/icons-react';
 import { Fragment, useState } from 'react';
 import { apiErrorMessage } from '#core/kit/errors';
@@ -121,10 +121,11 @@ export function CollectCard(props: CollectCardProps) {
       )}
       {canCollect && specimen && (
         <>
-          <SimpleGrid cols={2} spacing="sm">
+          <div className="sc-fields">
             <Select
               label="Tube"
               allowDeselect={false}
+              rightSectionWidth={22}
               data={Object.keys(TUBES)}
               value={tube}
               onChange={value => setTube(value ?? tube)}
@@ -148,7 +149,7 @@ export function CollectCard(props: CollectCardProps) {
               value={notes}
               onChange={event => setNotes(event.currentTarget.value)}
             />
-          </SimpleGrid>
+          </div>
           <NeededSamples tests={chosen.tests} taken={sampleTypeOf(tube)} />
           <div className="sc-label">
             <SpecimenLabel {...specimen} />

@@ -20,9 +20,11 @@ import { labEquipmentService } from '../services/labEquipmentService';
 import { labRequestsService } from '../services/labRequestsService';
 import { labStaffService } from '../services/labStaffService';
 import { LabPatientCell, labPatientName } from '../shared/requests/LabPatientCell';
+import { MissingParts } from '../shared/requests/MissingParts';
 import { MoreFilters } from '../shared/requests/MoreFilters';
+import { OrderedTests } from '../shared/requests/OrderedTests';
 import { PriorityCell } from '../shared/requests/PriorityCell';
-import { LAB_PRIORITIES, turnaroundStatus } from '../shared/requests/turnaround';
+import { turnaroundStatus } from '../shared/requests/turnaround';
 import { useMinute } from '../shared/requests/useMinute';
 import { inWords } from '../shared/samples/specimenChoices';
 import { CollectCard } from './CollectCard';
@@ -79,7 +81,12 @@ const columns: Column<SampleRow>[] = [
     value: row => labPatientName(row.whose),
     cell: row => <LabPatientCell of={row.whose} external={row.isEdpOrder} />,
   },
-  { id: 'tests', title: 'Tests', value: row => row.testLabel, whole: true },
+  {
+    id: 'tests',
+    title: 'Tests',
+    value: row => row.testLabel,
+    cell: row => <OrderedTests of={row.testLabel} />,
+  },
   { id: 'status', title: 'Status', value: row => row.status, cell: row => <SampleStatus of={row} /> },
 ];
 const exported: Column<SampleRow>[] = [
@@ -169,7 +176,6 @@ export function SampleCollectionsView({ user }: ScreenProps) {
     }))
     .filter(({ value }) => value);
   const today = stats.data;
-  const missing = register.loaded.data?.missing ?? [];
 
   return (
     <>
@@ -188,11 +194,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           {...register.field('period')}
         />
       </PageHeader>
-      {missing.length > 0 && (
-        <Alert role="alert" color="warning" mb="md">
-          Missing here, since they could not be loaded: {missing.join(' and ')}.
-        </Alert>
-      )}
+      <MissingParts of={register.loaded.data?.missing ?? []} />
       {heldBack && (
         <Alert
           role="alert"
@@ -213,27 +215,7 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           label="Samples"
           columns={columns}
           exportAs="samples"
-          tools={
-            <MoreFilters set={[register.filters.urgency, register.filters.test].filter(Boolean).length}>
-              <Select
-                label="Urgency"
-                placeholder="All Urgency"
-                clearable
-                comboboxProps={{ withinPortal: false }}
-                data={LAB_PRIORITIES.options}
-                {...register.field('urgency')}
-              />
-              <Select
-                label="Test type"
-                placeholder="All Test Types"
-                clearable
-                searchable
-                comboboxProps={{ withinPortal: false }}
-                data={tests}
-                {...register.field('test')}
-              />
-            </MoreFilters>
-          }
+          tools={<MoreFilters of={register} tests={tests} />}
           exportColumns={exported}
           people
           critical={row => !isCompleted(row) && turnaroundStatus(row.whose, now).status === 'breached'}

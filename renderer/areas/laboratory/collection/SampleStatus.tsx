@@ -28,7 +28,8 @@ export function SampleStatus({ of }: { of: SampleRow }) {
   return (
     <span className="lab-two sc-status">
       <statuses.Badge of={statuses.has(word) ? word : raised(inWords(word))} dot />
-      <small>{detail.filter(Boolean).join(' · ')}</small>
+      {/* No line begins with the dot. */}
+      <small>{detail.filter(Boolean).join(' · ').replaceAll(' ·', '\u00a0·')}</small>
       {isCompleted(of) && <span className="sc-done">Results entered</span>}
       <SyncPendingBadge item={of} />
     </span>

@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
 import { formatDateTime, formatTime, isToday, parseMoment } from '#core/kit/dates';
 import { labCatalogService, type TestNames } from '../services/labCatalogService';
 import type { LabRequest, LabSample } from '../services/labRecords';
@@ -41,7 +41,6 @@ export interface SampleRow extends Fields {
 }
 
 const lower = (value: unknown) => asText(value).toLowerCase();
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 /** The request of a sample, from whichever field names it. */
 export const requestIdOf = (sample: LabSample): string =>

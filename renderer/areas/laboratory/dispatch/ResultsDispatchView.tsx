@@ -24,6 +24,7 @@ import { EdpBadge } from '../shared/requests/LabPatientCell';
 import { listedLabPatient } from '../shared/requests/labIdentity';
 import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
 import { namesFor } from '../shared/requests/namesFor';
+import { OrderedTests } from '../shared/requests/OrderedTests';
 import { isUrgent, LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { CriticalResults, CriticalValues } from './CriticalLists';
 import {
@@ -67,7 +68,7 @@ const columns: Column<DispatchRow>[] = [
     sortable: false,
     cell: row => (
       <span className="lab-two lab-dispatch-tests">
-        <span>{row.testLabel}</span>
+        <OrderedTests of={row.testLabel} />
         <small>{row.rxId}</small>
       </span>
     ),
@@ -111,6 +112,7 @@ const TABS = [
   { value: 'critical', label: 'Critical' },
   { value: 'dispatched', label: 'Dispatched' },
 ];
+const grouped = (count: number) => count.toLocaleString('en');
 const EVERYTHING = { tab: 'pending', period: 'week' };
 
 interface Sent {
@@ -203,15 +205,16 @@ export function ResultsDispatchView({ onNavigate }: ScreenProps) {
             value: figure('dispatchedToday'),
             detail:
               counts &&
-              `${counts.dispatchedThisWeek} this week · ${counts.dispatchedThisMonth} this month · ${counts.dispatchedAllTime.toLocaleString('en')} in all`,
+              `${grouped(counts.dispatchedThisWeek)} this week · ${grouped(counts.dispatchedThisMonth)} this month · ${grouped(counts.dispatchedAllTime)} in all`,
             ...register.tile({ tab: 'dispatched' }),
           },
           { label: 'Critical values', value: figure('criticalValues'), color: 'critical' },
           { label: 'Awaiting verification', value: figure('awaitingVerification') },
           {
             label: 'Sent by',
-            value: counts && `${fhir + email + print}`,
-            detail: counts && `${fhir} health record · ${email} e-mail · ${print} print`,
+            value: counts && grouped(fhir + email + print),
+            detail:
+              counts && `${grouped(fhir)} health record · ${grouped(email)} e-mail · ${grouped(print)} print`,
           },
         ]}
       />

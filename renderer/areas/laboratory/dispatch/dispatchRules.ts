@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
 import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
@@ -6,7 +6,6 @@ import { labCatalogService, type TestNames } from '../services/labCatalogService
 import type { LabRequest } from '../services/labRecords';
 import { displayRequestPatientId, labPatient, testNames } from '../shared/requests/labIdentity';
 
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 /** Names are texts; some servers put a whole record into their place. */
 const nameIn = (...values: unknown[]): string => firstOf(...values.map(value => asText(value).trim())) ?? '';
 

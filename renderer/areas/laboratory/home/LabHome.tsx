@@ -30,6 +30,7 @@ import { labRequestsService } from '../services/labRequestsService';
 import { labPatient } from '../shared/requests/labIdentity';
 import { mayReview } from '../shared/requests/labRoles';
 import { namesFor } from '../shared/requests/namesFor';
+import { OrderedTests } from '../shared/requests/OrderedTests';
 import { aboutRequest, approveStep, rejectStep } from '../shared/requests/requestSteps';
 import {
   changeText,
@@ -77,7 +78,7 @@ const shownColumns: Column<HomeRequest>[] = [
       <PatientCell patient={{ ...labPatient(row), veltoId: row.shownId === '—' ? '' : row.shownId }} />
     ),
   },
-  { id: 'tests', title: 'Tests', value: row => row.test, whole: true },
+  { id: 'tests', title: 'Tests', value: row => row.test, cell: row => <OrderedTests of={row.test} /> },
   { id: 'time', title: 'Requested', value: row => row.time },
   {
     id: 'priority',
@@ -227,7 +228,12 @@ export function LabHome({ user, onNavigate }: ScreenProps) {
                       detail={
                         <>
                           {task.testName}
-                          {task.veltoId !== '—' && <span className="lnu-id">&nbsp;· {task.veltoId}</span>}
+                          {task.veltoId !== '—' && (
+                            <>
+                              {' · '}
+                              <span className="lnu-id">{task.veltoId}</span>
+                            </>
+                          )}
                         </>
                       }
                     >

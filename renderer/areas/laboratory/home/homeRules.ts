@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, inside } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
 import { labCatalogService, type TestNames } from '../services/labCatalogService';
 import type { LabStatistics, LabWorkload } from '../services/labFigures';
@@ -74,7 +74,6 @@ export function homeTiles(
 export const changeText = (change: number | undefined): string =>
   change === undefined ? '' : `${change >= 0 ? '↑' : '↓'} ${Math.abs(change)}%`;
 
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 const codeNames = (code: unknown): unknown[] => {
   const { text, coding } = inside(code);
   return [text, inside(Array.isArray(coding) ? coding[0] : undefined).display];

@@ -1,4 +1,4 @@
-import { Alert, Select } from '@mantine/core';
+import { Select } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { getLaboratoryScope } from '#core/session/requestScope';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -16,10 +16,12 @@ import { lisDepartmentsService } from '../services/lisDepartmentsService';
 import { LabPatientCell, labPatientName } from '../shared/requests/LabPatientCell';
 import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
 import { mayReview } from '../shared/requests/labRoles';
+import { MissingParts } from '../shared/requests/MissingParts';
 import { MoreFilters } from '../shared/requests/MoreFilters';
+import { OrderedTests } from '../shared/requests/OrderedTests';
 import { PriorityCell } from '../shared/requests/PriorityCell';
 import { aboutRequest, approveStep } from '../shared/requests/requestSteps';
-import { LAB_PRIORITIES, turnaroundStatus } from '../shared/requests/turnaround';
+import { turnaroundStatus } from '../shared/requests/turnaround';
 import { useMinute } from '../shared/requests/useMinute';
 import { CollectSampleDialog } from '../shared/samples/CollectSampleDialog';
 import { IncomingRequestPanel } from './IncomingRequestPanel';
@@ -62,7 +64,12 @@ const columns: Column<IncomingRequestRow>[] = [
     value: labPatientName,
     cell: row => <LabPatientCell of={row} external={row._isExternalOrder} />,
   },
-  { id: 'tests', title: 'Tests', value: row => row.testLabel, whole: true },
+  {
+    id: 'tests',
+    title: 'Tests',
+    value: row => row.testLabel,
+    cell: row => <OrderedTests of={row.testLabel} />,
+  },
   {
     id: 'from',
     title: 'Requested',
@@ -149,7 +156,6 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
       : undefined;
   };
   const stats = figures.data;
-  const missing = register.loaded.data?.missing ?? [];
 
   return (
     <>
@@ -170,11 +176,7 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
           {...register.field('period')}
         />
       </PageHeader>
-      {missing.length > 0 && (
-        <Alert role="alert" color="warning" mb="md">
-          Missing here, since they could not be loaded: {missing.join(' and ')}.
-        </Alert>
-      )}
+      <MissingParts of={register.loaded.data?.missing ?? []} />
       <WithSidePanel
         panel={
           open && (
@@ -194,27 +196,7 @@ export function IncomingRequestsInbox({ user }: ScreenProps) {
           label="Test requests"
           columns={open ? besidePanel : columns}
           exportAs="test-requests"
-          tools={
-            <MoreFilters set={[register.filters.urgency, register.filters.test].filter(Boolean).length}>
-              <Select
-                label="Urgency"
-                placeholder="All Urgency"
-                clearable
-                comboboxProps={{ withinPortal: false }}
-                data={LAB_PRIORITIES.options}
-                {...register.field('urgency')}
-              />
-              <Select
-                label="Test type"
-                placeholder="All Test Types"
-                clearable
-                searchable
-                comboboxProps={{ withinPortal: false }}
-                data={tests}
-                {...register.field('test')}
-              />
-            </MoreFilters>
-          }
+          tools={<MoreFilters of={register} tests={tests} />}
           exportColumns={exported}
           people
           critical={row => turnaroundStatus(row, now).status === 'breached'}

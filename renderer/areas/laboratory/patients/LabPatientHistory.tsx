@@ -33,6 +33,7 @@ import { labRequestsService } from '../services/labRequestsService';
 import { LabReportView } from '../shared/report/LabReportView';
 import { labPatient } from '../shared/requests/labIdentity';
 import { LAB_PERIODS, timeRangeOf } from '../shared/requests/labPeriods';
+import { MissingParts } from '../shared/requests/MissingParts';
 import { namesFor } from '../shared/requests/namesFor';
 import { readPages } from '../shared/requests/readPages';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
@@ -51,19 +52,22 @@ import './patients.css';
 
 const CHANGES = ['lab-requests', 'lab-results'];
 
-async function loadPatients(period: string, signal: AbortSignal): Promise<HistoryPatient[]> {
+async function loadPatients(period: string, signal: AbortSignal) {
   const scope = getLaboratoryScope();
   const timeRange = timeRangeOf(period);
   const [own, external] = await Promise.all([
     readPages<LabRequest>((page, limit) =>
       labRequestsService.getAll({ limit, page, timeRange, ...scope }, signal),
     ),
-    labRequestsService.getPendingExternalOrders({ limit: 100, ...scope }, signal).catch(() => ({ rows: [] })),
+    labRequestsService.getPendingExternalOrders({ limit: 100, ...scope }, signal).catch(() => undefined),
   ]);
-  const names = await namesFor([...own.rows, ...external.rows]);
-  return patientsIn(
-    historyRows(filterByFacility<LabRequest>(own.rows, getFacilityId()), external.rows, names),
-  );
+  const orders = external?.rows ?? [];
+  const names = await namesFor([...own.rows, ...orders]);
+  const requests = filterByFacility<LabRequest>(own.rows, getFacilityId());
+  return {
+    rows: patientsIn(historyRows(requests, orders, names)),
+    missing: external ? [] : ['orders of outside providers'],
+  };
 }
 
 const columns: Column<HistoryPatient>[] = [
@@ -93,10 +97,10 @@ export function LabPatientHistory(_: ScreenProps) {
     changes: CHANGES,
   });
   const shown = useMemo(
-    () => searchRows(patients.data ?? [], search, ({ name, number }) => `${name} ${number}`),
+    () => searchRows(patients.data?.rows ?? [], search, ({ name, number }) => `${name} ${number}`),
     [patients.data, search],
   );
-  const patient = chosen && (patients.data?.find(({ id }) => id === chosen.id) ?? chosen);
+  const patient = chosen && (patients.data?.rows.find(({ id }) => id === chosen.id) ?? chosen);
   const figures = statistics.data;
   return (
     <>
@@ -121,12 +125,18 @@ export function LabPatientHistory(_: ScreenProps) {
           New order
         </Button>
       </PageHeader>
+      <MissingParts of={patients.data?.missing ?? []} />
       <div className="lab-patients">
         <PageCard flush>
           <Toolbar>
             <SearchBox value={search} onChange={setSearch} placeholder="Name or number" />
           </Toolbar>
-          <Loaded from={patients} failed="The patients could not be loaded." empty="Nobody in this period">
+          <Loaded
+            from={patients}
+            failed="The patients could not be loaded."
+            isEmpty={({ rows }) => rows.length === 0}
+            empty="Nobody in this period"
+          >
             {() => (
               <DataTable
                 label="Patients"

@@ -1,10 +1,9 @@
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { labCatalogService, type TestNames } from '../services/labCatalogService';
 import type { LabReport, LabRequest } from '../services/labRecords';
 import { displayRequestPatientId, testNames } from '../shared/requests/labIdentity';
 
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 const text = (value: unknown) => asText(value).trim();
 
 /** One request as the history of its patient shows it. */

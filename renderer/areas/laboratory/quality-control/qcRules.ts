@@ -1,3 +1,4 @@
+import { isUuid } from '#core/http/readPaths';
 import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
 import { type DateValue, dateOnly, formatDay } from '#core/kit/dates';
 import { normalizeUserRoles } from '#core/kit/roles';
@@ -54,9 +55,7 @@ const SUPERVISORS = [
 export const maySupervise = (user: StoredSessionUser): boolean =>
   normalizeUserRoles(user).some(role => SUPERVISORS.includes(role));
 
-const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/i;
-export const uuidOrNone = (id: unknown): string | undefined =>
-  UUID.test(asText(id)) ? asText(id) : undefined;
+export const uuidOrNone = (id: unknown): string | undefined => (isUuid(asText(id)) ? asText(id) : undefined);
 
 export interface QcRunForm {
   equipmentId: string;

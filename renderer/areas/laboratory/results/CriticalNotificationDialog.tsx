@@ -9,7 +9,8 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { SampleRow } from '../collection/sampleRules';
 import { labRequestsService } from '../services/labRequestsService';
-import { FlagMark } from './FlagMark';
+import { VALUE_FLAGS } from './FlagMark';
+import { flagColumn, rangeColumn, testColumn } from './resultColumns';
 import { isCritical, type ResultEntryRow } from './resultRules';
 import { SampleHead } from './SampleHead';
 import type { CriticalResultNotice, SavedResults } from './saveResults';
@@ -27,7 +28,7 @@ const METHODS = [
 ];
 
 const columns: Column<ResultEntryRow>[] = [
-  { id: 'test', title: 'Test', cell: line => <b>{line.testName}</b> },
+  testColumn,
   {
     id: 'value',
     title: 'Result',
@@ -37,16 +38,8 @@ const columns: Column<ResultEntryRow>[] = [
       </span>
     ),
   },
-  {
-    id: 'range',
-    title: 'Reference range',
-    cell: line => line.referenceRange || <span className="lab-quiet">—</span>,
-  },
-  {
-    id: 'flag',
-    title: 'Flag',
-    cell: line => <FlagMark line={line} />,
-  },
+  rangeColumn,
+  flagColumn,
 ];
 const keyOfLine = ({ key }: ResultEntryRow) => key;
 
@@ -63,8 +56,10 @@ const ValueToRead = ({ testName, value, unit, flag, referenceRange }: CriticalRe
       <strong>
         {value} <small>{unit}</small>
       </strong>
-      <span>{flag}</span>
-      {referenceRange && <span>range {referenceRange}</span>}
+      <span>
+        {VALUE_FLAGS.label(flag)}
+        {referenceRange && ` · range ${referenceRange}`}
+      </span>
     </div>
   </Alert>
 );
@@ -130,7 +125,7 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
             critical={isCritical}
           />
         </div>
-        <div className="lab-call">
+        <div className="lab-call" data-several={notices.length > 1 || undefined}>
           {notices.map(notice => (
             <ValueToRead key={`${notice.resultId} ${notice.testName}`} {...notice} />
           ))}

@@ -1,7 +1,7 @@
 import { vocabulary } from '#ui/badges/vocabulary';
 import { escapesLimits, type ResultEntryRow, resultFlag } from './resultRules';
 
-const flags = vocabulary({
+export const VALUE_FLAGS = vocabulary({
   'CRITICAL HIGH': ['↑ CRITICAL HIGH', 'critical'],
   'CRITICAL LOW': ['↓ CRITICAL LOW', 'critical'],
   HIGH: ['↑ HIGH', 'warning'],
@@ -15,5 +15,5 @@ export function FlagMark({ line }: { line: ResultEntryRow }) {
   if (escapesLimits(line)) return <span className="lab-odd">Not a number: not compared</span>;
   if (!of) return <span className="lab-quiet">{line.referenceRange ? '' : 'No range'}</span>;
   if (of === 'NORMAL') return <span className="lab-normal">NORMAL</span>;
-  return <flags.Badge of={of} className={of.startsWith('CRITICAL') ? 'lab-critical' : undefined} />;
+  return <VALUE_FLAGS.Badge of={of} className={of.startsWith('CRITICAL') ? 'lab-critical' : undefined} />;
 }

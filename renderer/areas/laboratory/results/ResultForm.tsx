@@ -21,7 +21,7 @@ import type { SampleRow } from '../collection/sampleRules';
 import type { TestNames } from '../services/labCatalogService';
 import { labRequestsService } from '../services/labRequestsService';
 import { FailedControls, missingInstrument, useFailedControls } from './FailedControls';
-import { FlagMark } from './FlagMark';
+import { flagColumn, rangeColumn, testColumn } from './resultColumns';
 import {
   isAbnormal,
   isCritical,
@@ -68,16 +68,7 @@ function toNextValue(event: KeyboardEvent<HTMLInputElement>): void {
 
 function columnsFor(change: (line: ResultEntryRow, entered: Entered) => void): Column<ResultEntryRow>[] {
   return [
-    {
-      id: 'test',
-      title: 'Test',
-      cell: line => (
-        <span className="lab-test">
-          <b>{line.testName}</b>
-          {line.panel && <small>{line.panel}</small>}
-        </span>
-      ),
-    },
+    testColumn,
     {
       id: 'value',
       title: 'Result',
@@ -98,18 +89,8 @@ function columnsFor(change: (line: ResultEntryRow, entered: Entered) => void): C
         />
       ),
     },
-    {
-      id: 'range',
-      title: 'Reference range',
-      width: 130,
-      cell: line => line.referenceRange || <span className="lab-quiet">—</span>,
-    },
-    {
-      id: 'flag',
-      title: 'Flag',
-      width: 150,
-      cell: line => <FlagMark line={line} />,
-    },
+    rangeColumn,
+    flagColumn,
     {
       id: 'abnormal',
       title: 'Abnormal',
@@ -181,7 +162,9 @@ export function ResultForm(props: ResultFormProps) {
   const save = useAction(
     async () => {
       if (!requestId) throw new Error('Cannot determine request ID for this sample.');
-      const problem = problemWith(lines) || missingInstrument(controls, equipmentId);
+      // With none to choose from, the server keeps the results back until somebody says which it was.
+      const unnamed = instruments.length > 0 && missingInstrument(controls, equipmentId);
+      const problem = problemWith(lines) || unnamed;
       if (problem) throw new Error(problem);
       return saveResults({ requestId, lines, notes, equipmentId, collectedAt });
     },

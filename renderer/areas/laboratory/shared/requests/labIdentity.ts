@@ -1,12 +1,10 @@
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside, isRecord } from '#core/kit/answers';
 import type { PatientLike } from '#ui/people/patientFacts';
 
 const PEOPLE_READ = /^(VEL|PAT|VID|VN)-/i;
 const OF_GOVERNMENT = /^([a-z]{2,3}-)?(DL|ID|NAT|PASS|GOV|QLD)-/i;
 const RECORD = /^FHIR-|^[0-9a-f]{8}-[0-9a-f-]{27}$|^[0-9a-f]{24}$/i;
 const isInner = (id: string) => /^FHIR-/i.test(id) || /^[0-9a-f-]{36}$/.test(id);
-
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 
 function candidates(entry: Fields | null | undefined): string[] {
   const { patient, veltoId, patientMrn } = entry ?? {};
