@@ -159,13 +159,10 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     const isSetting = method !== 'POST';
     // What is created anew under an empty body (an invoice of all charges) is no step of a record.
     const isChange = isSetting || (isStep && place !== undefined);
-    const remember = async () => {
+    /** It may have taken effect: whoever gives up now has to see on the lists what became of it. */
+    const leaveOpen = async () => {
       if (place) forgetOvertaken(key, place, false);
       await rememberAttempt(same, first, { isUrgent: noOffline, isSetting, isChange, place });
-    };
-    /** Whoever gives up now has to see on the lists what became of it. */
-    const leaveOpen = async () => {
-      await remember();
       emitDataChanged(collection, operation);
     };
     const settle = () => {
@@ -208,10 +205,8 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
     }
     if (ahead.isUnreadable) throw new ApiError(STORE_SILENT);
     if (ahead.lost) throw new ApiError(NAMES_NOBODY);
-    if (!giveWay) {
-      await remember();
+    if (!giveWay)
       throw new ApiError(isNetworkError() ? NEEDS_CONNECTION : WAITS_BEHIND_OTHERS, { isOffline: true });
-    }
     try {
       const body = textToSend(row.data, operation);
       const headers = { ...idempotencyHeaders(key), ...(facilityId && { 'x-facility-id': facilityId }) };

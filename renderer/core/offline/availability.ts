@@ -13,7 +13,7 @@ let heartbeat: { source: string; probe: Probe } | undefined;
 const others = new Map<string, { probe: Probe; available: boolean }>();
 const becameAvailable: (() => void)[] = [];
 const subscribers: Subscriber[] = [];
-const followers = new Set<() => void>();
+const followers = new Set<Subscriber>();
 
 /** Asks a server whether it is there. That of the first client that a page loads speaks for the network. */
 export function registerHeartbeatProbe(source: string, probe: Probe): void {
@@ -42,8 +42,8 @@ export function subscribe(subscriber: Subscriber): () => void {
   };
 }
 
-/** Told when any server goes or comes back; `isServerAvailable` then says which. */
-export function followServers(follower: () => void): () => void {
+/** Told whenever one of the servers goes or comes back; `isServerAvailable` then says which. */
+export function followServers(follower: Subscriber): () => void {
   followers.add(follower);
   return () => followers.delete(follower);
 }
@@ -90,7 +90,7 @@ async function forceCheck(): Promise<void> {
   const elsewhere = [...others.values()].map(async other => {
     const was = other.available;
     other.available = Boolean(hostOnline && (await within<unknown>(PROBE_PATIENCE_MS, other.probe, false)));
-    if (other.available !== was) tellAll([...followers], follower => follower());
+    if (other.available !== was) tellAll([...followers], follower => follower(other.available));
     return other.available && !was;
   });
   const probe = heartbeat?.probe;
@@ -98,7 +98,7 @@ async function forceCheck(): Promise<void> {
   available = now;
   if (now && !before) tellAll(becameAvailable, callback => callback());
   if (now !== before) tellAll(subscribers, subscriber => subscriber(now));
-  if (now !== before) tellAll([...followers], follower => follower());
+  if (now !== before) tellAll([...followers], follower => follower(now));
   const isBack = (await Promise.all(elsewhere)).some(Boolean);
   if (isBack && (before || !now)) tellAll(becameAvailable, callback => callback());
 }

@@ -265,3 +265,23 @@ test('a refusal shows the record as it is by now, and is told even when its row 
   await expect.element(button).not.toBeInTheDocument();
   await expect.element(page.getByRole('alert')).toHaveTextContent('Somebody has signed this already');
 });
+
+test('a refusal that comes when somebody has gone on to another view is told there', async () => {
+  let refuse = (_: Error) => {};
+  const answer = new Promise<void>((_, reject) => {
+    refuse = reject;
+  });
+  function Order() {
+    const cancel = useAction(() => answer);
+    return (
+      <button type="button" onClick={() => cancel.run()}>
+        Cancel order
+      </button>
+    );
+  }
+  const view = await render(<Order />);
+  await page.getByRole('button', { name: 'Cancel order' }).click();
+  await view.unmount();
+  refuse(new ApiError('This order has been dispensed', { status: 409 }));
+  await expect.element(page.getByText('This order has been dispensed')).toBeVisible();
+});

@@ -3,7 +3,9 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { apiClient } from '#core/http/apiClient';
 import { listOf } from '#core/kit/answers';
+import { lisClient } from '#core/lab/lisClient';
 import { NetworkAvailabilityMonitor } from '#core/offline/availability';
+import { startLabWork } from '../testing/startLabWork';
 import { startWork } from '../testing/startWork';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { Loaded } from './Loaded';
@@ -33,5 +35,30 @@ test('what the lost line kept back comes by itself once the line is back', async
   await world.heal();
   await NetworkAvailabilityMonitor.forceCheck();
   await expect.element(page.getByText('6 tasks')).toBeVisible();
+  await world.close();
+});
+
+function Samples() {
+  const samples = useLoaded({ load: async () => listOf(await lisClient.get('/laboratory/samples')) });
+  return (
+    <Loaded from={samples} failed="The samples could not be loaded.">
+      {() => <p>Samples are here</p>}
+    </Loaded>
+  );
+}
+
+test('so it does when only the laboratory’s server was away', async () => {
+  const { world } = await startLabWork('scientist');
+  await world.fail({ server: 'lis', mode: 'down' });
+  await NetworkAvailabilityMonitor.forceCheck();
+  await render(
+    <VeltoProvider>
+      <Samples />
+    </VeltoProvider>,
+  );
+  await expect.element(page.getByText('The samples could not be loaded.')).toBeVisible();
+  await world.heal();
+  await NetworkAvailabilityMonitor.forceCheck();
+  await expect.element(page.getByText('Samples are here')).toBeVisible();
   await world.close();
 });

@@ -90,10 +90,11 @@ export function useAction<Args extends readonly unknown[], Result>(
       setError(said);
       finish();
       onFailed?.(failure);
-      // With its record the place may go where the reason stands, and nobody has read it yet.
-      const sayAgain = () => !isShown.current && Toast.error(said, READING_TIME);
-      if (reload && isRefusal(failure) && isShown.current)
-        void reloadAll(reload).then(() => setTimeout(sayAgain, DRAWN_MS));
+      if (!isRefusal(failure)) return false;
+      // The place where the reason stands may be left by now, or go with its record: nobody has read it then.
+      const sayElsewhere = () => !isShown.current && Toast.error(said, READING_TIME);
+      if (!isShown.current) sayElsewhere();
+      else if (reload) void reloadAll(reload).then(() => setTimeout(sayElsewhere, DRAWN_MS));
       return false;
     }
     const { reload, done, onDone } = latest.current.options;

@@ -2,7 +2,7 @@ import { useQuery } from '@tanstack/react-query';
 import { useCallback, useEffect, useId, useState } from 'react';
 import { useDisplayPreferences } from '#core/display/useDisplayPreferences';
 import { useDataChanged } from '#core/events/useDataChanged';
-import { NetworkAvailabilityMonitor } from '#core/offline/availability';
+import { followServers } from '#core/offline/availability';
 import { type Answer, readWithOrigin } from './readWithOrigin';
 
 export interface LoadRequest<T> {
@@ -86,7 +86,7 @@ export function useLoaded<T>(request: LoadRequest<T>): LoadedState<T> {
   const isBehind = query.isError || query.data?.fromCache === true;
   useEffect(() => {
     if (!isBehind) return;
-    return NetworkAvailabilityMonitor.subscribe(isBack => {
+    return followServers(isBack => {
       if (isBack) void lookAgain();
     });
   }, [isBehind, lookAgain]);

@@ -67,3 +67,35 @@ test('when the first press moves the rows, the second one reaches no other row',
   await userEvent.dblClick(page.getByRole('button', { name: 'Start Dorothy' }));
   expect(started.mock.calls).toEqual([['Dorothy']]);
 });
+
+test('nor does it open another row of a table', async () => {
+  const opened = vi.fn();
+  function Patients() {
+    const [notice, setNotice] = useState('Old list');
+    const open = (name: string) => {
+      setNotice('');
+      opened(name);
+    };
+    return (
+      <div role="tabpanel">
+        {notice && <p style={{ height: 40, margin: 0 }}>{notice}</p>}
+        <table>
+          <tbody>
+            {['Dorothy', 'Ana'].map(name => (
+              <tr key={name} style={{ height: 40 }} onClick={() => open(name)}>
+                <td>{name}</td>
+              </tr>
+            ))}
+          </tbody>
+        </table>
+      </div>
+    );
+  }
+  await render(
+    <VeltoProvider>
+      <Patients />
+    </VeltoProvider>,
+  );
+  await userEvent.dblClick(page.getByRole('cell', { name: 'Dorothy' }));
+  expect(opened.mock.calls).toEqual([['Dorothy']]);
+});

@@ -1,5 +1,5 @@
 /** What people press: an icon inside may be drawn anew at any time. */
-const PRESSED = 'button, a, label, [role]';
+const PRESSED = 'button, a, label, tr, [role]';
 
 let first: Element | undefined;
 

@@ -34,7 +34,6 @@ export const FORM_FIELD_TYPES: Readonly<Record<FormFieldType, string>> = {
 const DISPLAY_TYPES = new Set(['heading', 'static_text', 'safety_note']);
 const COMPUTED_TYPES = new Set(['calculated', 'score']);
 const SIGN_OFF_TYPES = new Set(['signature', 'attachment']);
-const CHOICE_TYPES = new Set(['select', 'radio', 'checkbox', 'multiselect']);
 
 /** Only shows something: there is nothing to answer. */
 export const isDisplayField = ({ type }: Pick<FormField, 'type'>): boolean => DISPLAY_TYPES.has(type);
@@ -42,7 +41,6 @@ export const isComputedField = ({ type }: Pick<FormField, 'type'>): boolean => C
 /** Somebody answers it in the form itself; to ask for anything else would block every save. */
 export const takesAnswer = (field: Pick<FormField, 'type'>): boolean =>
   !isDisplayField(field) && !isComputedField(field) && !SIGN_OFF_TYPES.has(field.type);
-export const isChoiceField = ({ type }: Pick<FormField, 'type'>): boolean => CHOICE_TYPES.has(type);
 
 /** Facts of the patient that the form's head shows; nobody answers them. */
 export const DERIVED_FIELD_CODES: readonly string[] = [

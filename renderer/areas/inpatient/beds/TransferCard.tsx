@@ -43,7 +43,6 @@ export function TransferCard(props: TransferCardProps) {
     <article className={`bw-task bw-transfer-${pending ? view.priority : transfer.status}`}>
       <div className="bw-task-head">
         <strong>{view.patientName}</strong>
-        <small>{namesakeFacts({ ...transfer })}</small>
         {!brief && (
           <>
             <transferStatus.Badge of={transfer.status} />
@@ -58,6 +57,7 @@ export function TransferCard(props: TransferCardProps) {
         <span className="bw-detail">{agoText(view.at)}</span>
         {pending && <Tag color={priority.color(view.priority)}>{view.priority.toUpperCase()}</Tag>}
       </div>
+      <p className="bw-detail">{namesakeFacts({ ...transfer })}</p>
       <dl className="bw-route">
         <dt>{isAdmissionRequest(transfer) ? 'Source' : 'From'}</dt>
         <dd>{isAdmissionRequest(transfer) ? 'New Admission (OPD)' : <End end={view.from} />}</dd>

@@ -17,6 +17,7 @@ import { saveFile } from '#ui/files/saveFile';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { ViewTabs } from '#ui/page/ViewTabs';
+import { namesakeFacts } from '#ui/people/namesakeFacts';
 import { PatientLine } from '#ui/people/PatientBar';
 import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
@@ -182,6 +183,7 @@ function StayCard({ stay, isChosen, onChoose }: StayCardProps) {
           <b>{icuPatientName(stay) || '—'}</b>
           <icuStayStatus.Badge of={status} />
         </Group>
+        <small>{namesakeFacts({ ...stay })}</small>
         <small>
           Bed {bedOfStay(stay)} · Admitted {formatUsShortDateTime(admittedAt(stay))}
         </small>

@@ -3,8 +3,6 @@ import { formatTime, parseMoment } from '#core/kit/dates';
 import type { ActiveShift } from '../services/activeShift';
 import { lengthText } from '../tasks/nurseTasks';
 
-export const NO_WARD = 'No active shift';
-
 /** "Morning Shift" */
 export function shiftName(shiftType: string | null | undefined): string {
   return shiftType ? `${shiftType[0]!.toUpperCase()}${shiftType.slice(1)} Shift` : '--';
