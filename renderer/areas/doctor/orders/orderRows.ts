@@ -1,7 +1,7 @@
 import { labCatalogService, type TestNames } from '#areas/laboratory/services/labCatalogService';
 import type { OrderStock } from '#areas/pharmacy/services/medicationOrdersService';
 import { formatOrderPriority } from '#areas/pharmacy/vocabulary';
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { formatDay, parseMoment, toIsoDay } from '#core/kit/dates';
 import { holdsTyped } from '#core/kit/searchText';
 import { vocabulary } from '#ui/badges/vocabulary';
@@ -112,7 +112,6 @@ export const ORDER_TYPE_TABS = [
 ] as const;
 
 const typeOf = (order: SourceOrder) => asText(firstOf(order.orderType, order.type)) || 'Rx';
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 const listText = (value: unknown, by: string) => (Array.isArray(value) ? value.map(asText).join(by) : '');
 const patientIdIn = (order: SourceOrder) => asText(order.patientId) || idOf(order.patient) || 'unknown';
 

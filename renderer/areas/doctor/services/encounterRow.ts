@@ -1,4 +1,4 @@
-import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside } from '#core/kit/answers';
 import { ageOf, type DateValue } from '#core/kit/dates';
 import { daysOfPeriod } from '#core/kit/periods';
 
@@ -48,8 +48,6 @@ const isPlatformNumber = (text: string) => text.toUpperCase().startsWith('VEL-')
 const firstPresent = (...values: unknown[]): unknown => values.find(Boolean);
 const text = (...values: unknown[]): string => asText(firstPresent(...values));
 const textOrNull = (...values: unknown[]): string | null => text(...values) || null;
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
-
 function recordIdOf(source: Fields): string {
   const patient = inside(source.patient);
   const { patientUUID, patientUuid, patientId, _id, id } = source;

@@ -4,6 +4,7 @@ import { asText, firstOf, idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useMinute } from '#ui/data/useMinute';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -25,7 +26,6 @@ import { MoreFilters } from '../shared/requests/MoreFilters';
 import { OrderedTests } from '../shared/requests/OrderedTests';
 import { PriorityCell } from '../shared/requests/PriorityCell';
 import { turnaroundStatus } from '../shared/requests/turnaround';
-import { useMinute } from '../shared/requests/useMinute';
 import { inWords } from '../shared/samples/specimenChoices';
 import { CollectCard } from './CollectCard';
 import { loadSamples } from './loadSamples';
@@ -110,7 +110,7 @@ const HERE: FilteredHere<SampleRow, SampleFilters> = {
 
 /** The bench: what waits for a sample, the samples, and what was found in them. */
 export function SampleCollectionsView({ user }: ScreenProps) {
-  const now = useMinute();
+  const now = useMinute().getTime();
   const [picked, setPicked] = useState<{ row: SampleRow; at: number }>();
   const [measured, setMeasured] = useState<SampleRow>();
   const [heldBack, setHeldBack] = useState<{ row: SampleRow; reason: string }>();

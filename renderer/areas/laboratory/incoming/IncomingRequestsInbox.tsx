@@ -2,6 +2,7 @@ import { Select } from '@mantine/core';
 import { useMemo, useState } from 'react';
 import { getLaboratoryScope } from '#core/session/requestScope';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useMinute } from '#ui/data/useMinute';
 import { useStatusActions } from '#ui/dialogs/useStatusActions';
 import { PageHeader } from '#ui/page/PageHeader';
 import { useSidePanel, WithSidePanel } from '#ui/page/SidePanel';
@@ -22,7 +23,6 @@ import { OrderedTests } from '../shared/requests/OrderedTests';
 import { PriorityCell } from '../shared/requests/PriorityCell';
 import { aboutRequest, approveStep } from '../shared/requests/requestSteps';
 import { turnaroundStatus } from '../shared/requests/turnaround';
-import { useMinute } from '../shared/requests/useMinute';
 import { CollectSampleDialog } from '../shared/samples/CollectSampleDialog';
 import { IncomingRequestPanel } from './IncomingRequestPanel';
 import {
@@ -113,7 +113,7 @@ const accept = approveStep('Accept & Assign');
 
 /** Where requests arrive: they are accepted, rejected or referred, and their samples collected. */
 export function IncomingRequestsInbox({ user }: ScreenProps) {
-  const now = useMinute();
+  const now = useMinute().getTime();
   const [collecting, setCollecting] = useState<IncomingRequestRow>();
   const panel = useSidePanel<IncomingRequestRow>();
   const register = useRegister({

@@ -2,7 +2,7 @@ import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { ageText as ageOfChild } from '#core/display/ages';
 import { getUserDisplayName } from '#core/display/names';
-import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { ageOf, type DateValue } from '#core/kit/dates';
 
 /** Somebody with medicines, as the list shows them. */
@@ -27,7 +27,6 @@ interface PatientOrders {
   snapshot: Fields;
 }
 
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
 const keyOf = (id: unknown) => asText(id).toLowerCase();
 
 const patientKey = ({ patientId, patientUUID, patient }: Fields) =>

@@ -1,7 +1,7 @@
-import { useEffect, useMemo, useState, useSyncExternalStore } from 'react';
-import { serverNow } from '#core/http/serverTime';
+import { useMemo, useSyncExternalStore } from 'react';
 import { getIsNetworkAvailable, subscribe } from '#core/offline/availability';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
+import { useMinute } from '#ui/data/useMinute';
 import {
   arrangeDoses,
   type DoseKey,
@@ -15,20 +15,6 @@ import {
   type PatientMedicines,
   watchNotedDoses,
 } from '../services/medicationAdministrations';
-
-const MINUTE = 60_000;
-
-const minute = () => Math.floor(serverNow().getTime() / MINUTE) * MINUTE;
-
-/** The minute that it is by the servers' clock; a dose becomes late while the page stays open. */
-function useMinute(): number {
-  const [now, setNow] = useState(minute);
-  useEffect(() => {
-    const timer = setInterval(() => setNow(minute()), 10_000);
-    return () => clearInterval(timer);
-  }, []);
-  return now;
-}
 
 export interface ShownMedicines {
   loaded: LoadedState<PatientMedicines>;
@@ -49,7 +35,7 @@ export function usePatientMedicines(patientId: string, inForm?: DoseKey): ShownM
     changes: [ADMINISTRATIONS, 'medications'],
   });
   const noted = useSyncExternalStore(watchNotedDoses, getNotedDoses);
-  const now = useMinute();
+  const now = useMinute().getTime();
   const { data } = loaded;
   const doses = useMemo(() => {
     const isInForm = (dose: NotedDose) =>

@@ -1,7 +1,7 @@
 import type { AssignedDoctor } from '#areas/patients/shared/care-team/AssignedDoctorsCell';
 import { isPatientDeceased } from '#areas/patients/shared/patientState';
 import { ageText as ageOfChild } from '#core/display/ages';
-import { asText, type Fields, firstOf, isRecord, listOf } from '#core/kit/answers';
+import { asText, type Fields, firstOf, inside, isRecord, listOf } from '#core/kit/answers';
 import { ageOf, type DateValue } from '#core/kit/dates';
 
 export type TableEncounter = 'IPD' | 'OPD' | 'ED' | 'NO_VISIT';
@@ -34,8 +34,6 @@ const TYPES: Record<string, TableEncounter> = {
   ...{ ED: 'ED', EMERGENCY: 'ED', EMERGENCY_VISIT: 'ED' },
   ...{ OPD: 'OPD', OUTPATIENT: 'OPD', APPOINTMENT: 'OPD' },
 };
-const inside = (value: unknown): Fields => (isRecord(value) ? value : {});
-
 function typeOf(row: Fields): TableEncounter {
   const { type, activeEncounter, patientType, encounterType } = row;
   const word = asText(firstOf(type, inside(activeEncounter).type, patientType, encounterType)).toUpperCase();
