@@ -62,6 +62,13 @@ test('a check-in without the server shows, stays, and arrives once the server is
 });
 
 test('a list that cannot be loaded says so and is no empty day; who comes second sees what a colleague did', async () => {
+  // Whatever is overdue would be marked as missed meanwhile, and the list then loads anew.
+  const others = (await world.records('ehr', 'appointments')).filter(({ _id }) => _id !== 'ada');
+  await world.put(
+    'ehr',
+    'appointments',
+    others.map(({ _id }) => ({ _id, status: 'completed' })),
+  );
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/appointments/all/list' });
   await open();
   await expect.element(page.getByText('Could not load appointments')).toBeVisible();
