@@ -173,7 +173,9 @@ export default routes(ehr => {
       .table<Row & { status: string; amount: number; refundedAmount?: number }>('advance-deposits')
       .by('encounterId', stay._id)
       .filter(deposit => deposit.status === 'collected');
-    const depositAmount = sum(deposits.flatMap(({ amount, refundedAmount = 0 }) => [amount, -refundedAmount]));
+    const depositAmount = sum(
+      deposits.flatMap(({ amount, refundedAmount = 0 }) => [amount, -refundedAmount]),
+    );
     return {
       totalAmount: runningTotal,
       total: runningTotal,
