@@ -81,6 +81,32 @@ test('an invoice for who is here: the newest visit, its department and doctor co
   expect(made).toMatchObject([{ patientId: who._id, discountPercentage: 12.5, status: 'pending' }]);
 });
 
+test('an invoice that a colleague has changed meanwhile is not set back, and nobody is asked without need', async () => {
+  const find = async () =>
+    (await world.records<Fields>('ehr', 'invoices')).find(
+      each => each.status === 'pending' && each.sourceSystem === 'hospital',
+    )!;
+  const { _id, invoiceNumber } = await find();
+  await open();
+  await page.getByRole('searchbox').fill(String(invoiceNumber));
+  const edit = async (notes: string) => {
+    await button(`Actions for ${invoiceNumber}`).click();
+    await page.getByRole('menuitem', { name: 'Edit' }).click();
+    await page.getByRole('textbox', { name: 'Notes' }).fill(notes);
+  };
+  await edit('Call first');
+  await button('Save invoice').click();
+  await expect.element(button('New invoice')).toBeVisible();
+  await edit('Call before ten');
+  await world.put('ehr', 'invoices', [{ _id, contactNumber: '7012 3456' }]);
+  await button('Save invoice').click();
+  await expect.element(page.getByRole('radiogroup', { name: 'Contact number' })).toBeVisible();
+  expect(page.getByRole('dialog').getByRole('radiogroup').elements()).toHaveLength(1);
+  await button('Save what is chosen').click();
+  await expect.element(button('New invoice')).toBeVisible();
+  expect(await find()).toMatchObject({ notes: 'Call before ten', contactNumber: '7012 3456' });
+});
+
 const SECTIONS = [
   ...[
     'Invoices',

@@ -98,6 +98,24 @@ test('a medicine that the patient is allergic to is only ordered with a reason',
   await expect.poll(ordered).toMatchObject([{ allergyOverrideReason: 'Tested: no allergy' }]);
 });
 
+test('an allergy that was recorded after the medicine was written is asked about before it is signed', async () => {
+  await write('metf', /^metformin 500\smg/, '500', 'Twice daily');
+  await button('Add In Rx').click();
+  await button('Sign electronically').click();
+  await world.put('ehr', 'patients', [{ _id: patient._id, allergies: ['Penicillin', 'Metformin'] }]);
+  await button('Continue').click();
+  await expect
+    .element(page.getByText(/Metformin allergy.*recorded after the medicine was written/))
+    .toBeVisible();
+  expect(await ordered()).toEqual([]);
+  await button(/^Edit metformin/i).click();
+  await button('Update Rx').click();
+  await field('Why it is given all the same').fill('Only a bad taste');
+  await button('Update Rx').click();
+  await button('Continue').click();
+  await expect.poll(ordered).toMatchObject([{ allergyOverrideReason: 'Only a bad taste' }]);
+});
+
 test('of the similar medicines in stock none is offered that the patient is allergic to', async () => {
   // The page has read its list before the stock changes.
   await searchPrescribableDrugs('metf');

@@ -127,6 +127,24 @@ test.each<[string, Partial<PrescriptionDraft>, string[]]>([
   expect(Object.keys(checkDraft({ ...amoxicillin, ...change }, null))).toEqual(wrong);
 });
 
+test.each([
+  ['Paracetamol (1 g)', 'tablet', '500', 'g', /^500 g is 500 tablets at once/],
+  ['Paracetamol (1 g)', 'tablet', '500', 'tablets', /^500 tablets at once/],
+  ['Paracetamol (1 g)', 'tablet', '500', 'mg', /^$/],
+  ['Paracetamol (120 mg/5 mL)', 'suspension', '50', 'g', /^50 g is 2080 mL at once/],
+  ['Paracetamol (120 mg/5 mL)', 'suspension', '180', 'mg', /^$/],
+  ['Levothyroxine (100 mcg)', 'tablet', '100', 'mg', /^100 mg is 1000 tablets at once/],
+  ['Metformin (500 mg)', 'tablet', '500', 'mcg', /^500 micrograms is less than a twentieth of one tablet/],
+  ['Benzylpenicillin (3 g)', 'injection', '60', 'mg', /^$/],
+  ['Methotrexate (2.5 mg)', 'tablet', '25', 'mg', /^$/],
+  ['Artemether-lumefantrine (80/480 mg)', 'tablet', '4', 'tablets', /^$/],
+  ['Heparin (25000 units/5 mL)', 'injection', '5000', 'units', /^$/],
+  ['Paracetamol', '', '500', 'g', /^500 g at once/],
+])('%s as %s: a dose of %s %s', (drug, dosageForm, dose, doseUnit, text) => {
+  const { dose: problem = '' } = checkDraft({ ...amoxicillin, drug, dosageForm, dose, doseUnit }, null);
+  expect(problem.replaceAll('\u00A0', ' ')).toMatch(text);
+});
+
 test('what stands in the form is prescribed alone, never beside a queue', () => {
   const line = { id: '1', data: amoxicillin };
   expect(collectPrescriptions([], amoxicillin).items).toHaveLength(1);

@@ -10,6 +10,7 @@ import { type MedicineFacts, medicineFactsOf, wordedDose } from '#core/clinical/
 import { asNumber } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
 import type { VisitLink } from '../shared/orderTypes';
+import { impossibleDose } from './singleDose';
 
 /** One medicine while it is prescribed. Numbers are texts as typed; empty means not given. */
 export interface PrescriptionDraft {
@@ -141,7 +142,7 @@ export function checkDraft(draft: PrescriptionDraft, gate: FormularyGate | null)
   const problems: DraftProblems = {
     drug: draft.drug.trim() ? '' : 'Choose a medicine',
     route: draft.route ? '' : 'Choose a route',
-    dose: (asNumber(draft.dose) ?? 0) > 0 ? '' : 'Enter the dose as a number',
+    dose: (asNumber(draft.dose) ?? 0) > 0 ? impossibleDose(draft) : 'Enter the dose as a number',
     frequency: draft.frequency ? '' : 'Choose how often',
     customFrequency: !isCustom
       ? ''

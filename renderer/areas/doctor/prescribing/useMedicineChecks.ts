@@ -14,6 +14,7 @@ export interface MedicineChecks {
   warnings: PrescribingWarning[];
   isChecked: boolean;
   checking: boolean;
+  checkAgain: () => Promise<void>;
 }
 
 const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
@@ -73,6 +74,24 @@ export function withKnownAllergy(
 }
 
 /**
+ * Allergies that speak against a medicine and that nobody knew of when it was written: a nurse may have heard of one
+ * since. Where the server can't say, what this screen knows by now has to do.
+ */
+export async function newAllergiesTo(
+  patientId: string,
+  medicine: PrescriptionDraft,
+  allergies: AllergyState,
+): Promise<PrescribingWarning[]> {
+  const asked = await askServer(patientId, medicine, [], new AbortController().signal).catch(() => undefined);
+  const known = medicine.warnings.filter(({ kind }) => kind === 'allergy');
+  // This screen words the same allergy differently than the server, which named it before.
+  if (!asked && known.length > 0) return [];
+  return withKnownAllergy(medicine, allergies, asked ?? []).filter(
+    ({ kind, message }) => kind === 'allergy' && !known.some(before => before.message === message),
+  );
+}
+
+/**
  * Allergies, interactions and doubles of the medicine that is being prescribed. Those that stand beside it on the
  * same prescription count too: no server has heard of them yet.
  */
@@ -87,8 +106,9 @@ export function useMedicineChecks(
     choice: [patientId, medicine.drug, medicine.medicineId, JSON.stringify(beside.map(named))],
     when,
     load: signal => askServer(patientId, medicine, beside, signal),
+    changes: ['allergies', 'patients'],
   });
   const found = asked.data ?? [];
   const warnings = when ? withKnownAllergy(medicine, allergies, found) : found;
-  return { warnings, isChecked: asked.data !== undefined, checking: asked.loading };
+  return { warnings, isChecked: asked.data !== undefined, checking: asked.loading, checkAgain: asked.reload };
 }

@@ -27,7 +27,7 @@ import {
   quantityUnitOf,
   routesOf,
 } from './prescriptionDraft';
-import { useMedicineChecks } from './useMedicineChecks';
+import { newAllergiesTo, useMedicineChecks } from './useMedicineChecks';
 import { useVocabularies } from './useVocabularies';
 
 /** A medicine is named by these; with another one nothing else of the line holds. */
@@ -208,8 +208,28 @@ export function usePrescriptions(
       if (ids.includes('form')) clear();
     },
     collect: () => collectPrescriptions(queue, whole, gate),
-    /** As the formulary stands now, which may ask for a reason that it didn't ask for before. */
+    /** As formulary and allergies stand now, which may ask for a reason that they didn't ask for before. */
     linesOfNow: async (items: readonly PrescriptionLine[]): Promise<PrescriptionLine[]> => {
+      const heard = await Promise.all(items.map(({ data }) => newAllergiesTo(patientId, data, allergies)));
+      const at = heard.findIndex(found => found.length > 0);
+      const against = items[at];
+      if (against) {
+        setQueue(queued =>
+          queued.map(line => {
+            const found = heard[items.findIndex(({ id }) => id === line.id)] ?? [];
+            if (found.length === 0) return line;
+            const warnings = [...found, ...line.data.warnings];
+            return { ...line, data: { ...line.data, warnings, overrideReason: '' } };
+          }),
+        );
+        if (against.id === 'form') {
+          change({ overrideReason: '' });
+          void checks.checkAgain();
+        }
+        throw new Error(
+          `${against.data.drug}: ${heard[at]![0]!.message} This was recorded after the medicine was written. Remove it, or edit it to say why it is given all the same.`,
+        );
+      }
       const lines = await Promise.all(items.map(withStanding));
       const open = lines.find(lacksReason);
       if (!open) return lines;

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import type { Admission, Discharge } from '../services/inpatientAdmissionsService';
 import type { InpatientPerson } from './admissionTypes';
 
@@ -32,8 +31,6 @@ export interface DischargeDialogProps {
   stay: StayToEnd;
   /** Asks what only a clinician can say: final diagnosis, infection, care as an outpatient. */
   isClinical?: boolean;
-  /** Above the fields: forms that must be filled in first. */
-  children?: ReactNode;
   /** False stops it: a form that the department requires is missing. */
   mayDischarge?: () => Promise<boolean>;
   onDischarged?: (ended: EndedStay) => void;
