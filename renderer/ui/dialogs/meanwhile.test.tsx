@@ -59,7 +59,7 @@ test('what a colleague has changed is never overwritten unseen, and the person c
   await part('Dose').getByRole('radio', { name: "Your colleague's: 250 micrograms" }).click();
   await button('Save what is chosen').click();
   await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
-  expect(save.mock.calls).toEqual([[{ ...theirs, note: 'With food' }]]);
+  expect(save.mock.calls).toEqual([[{ ...theirs, note: 'With food' }, theirs]]);
 });
 
 test.each([
