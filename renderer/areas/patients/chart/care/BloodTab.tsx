@@ -1,7 +1,6 @@
 import { Button } from '@mantine/core';
 import { useState } from 'react';
 import { bloodBankService, type TransfusionRequest } from '#areas/laboratory/services/bloodBankService';
-import { BloodReactions } from '#areas/laboratory/shared/blood/BloodReactions';
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
 import { asText, firstOf, idOf, listOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
@@ -10,6 +9,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
+import { TransfusionReactions } from '../../profile/laboratoryPanels';
 import { keyOf } from '../../shared/cards/cardVocabulary';
 import { VisitCard } from '../../shared/cards/VisitCard';
 import { newestFirst } from '../chartDates';
@@ -94,7 +94,7 @@ export function BloodTab({ patientId, patientName, readOnly }: BloodTabProps) {
   });
   return (
     <>
-      {patientId && <BloodReactions patientId={patientId} />}
+      {patientId && <TransfusionReactions patientId={patientId} />}
       <PageCard title="Blood requests" count={requests.data?.length} flush>
         <Loaded from={requests} failed="The blood requests could not be loaded." empty="No blood requests">
           {rows => (
