@@ -45,7 +45,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
   const { patient, visitLink, onPrescribed, onClose } = props;
   const patientId = idOf(patient);
   const known = usePatientAllergies(patient);
-  const rx = usePrescriptions(patientId, known.allergies);
+  const rx = usePrescriptions(patient, known.allergies);
   const { patient: checked } = useMedicineSuggestions([], patientId);
   const [text, setText] = useState('');
   const [notices, setNotices] = useState<readonly string[]>([]);
@@ -127,7 +127,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
           </p>
         </PageCard>
         <PageCard flush>
-          <MedicineForm of={rx} patient={checked} />
+          <MedicineForm of={rx} />
         </PageCard>
         <PageCard title="Prescription" count={count}>
           {notices.length > 0 && (

@@ -10,11 +10,13 @@ import type { MedicineSuggestion, SimilarMedicine } from '#areas/pharmacy/servic
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
 import type { AllergyState } from '#core/clinical/allergyState';
-import { asText } from '#core/kit/answers';
+import { asText, idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import type { MedicationFavorite } from '../services/medicationFavorites';
+import type { OrderPatient } from '../shared/orderTypes';
 import { suggestionToDraft } from './assist/medicineSuggestions';
 import { alternativeToDraft } from './assist/stockStatus';
+import { usableWeight, useChildWeight } from './childWeight';
 import { lacksReason, type PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
 import {
   checkDraft,
@@ -52,10 +54,13 @@ async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
 
 /** The medicine that is being written, and those that stand on the prescription. */
 export function usePrescriptions(
-  patientId: string,
+  patient: OrderPatient,
   allergies: AllergyState,
   first: readonly PrescriptionLine[] = [],
+  weighedNow?: number,
 ) {
+  const patientId = idOf(patient);
+  const weight = useChildWeight(patient, weighedNow);
   const vocabularies = useVocabularies();
   const [draft, setDraft] = useState(emptyDraft);
   const [queue, setQueue] = useState(first);
@@ -148,6 +153,8 @@ export function usePrescriptions(
     ...vocabularies,
     patientId,
     allergies,
+    /** Only of children. */
+    weight,
     draft: whole,
     checking: checks.checking,
     gate,
@@ -162,13 +169,12 @@ export function usePrescriptions(
     pick,
     /** A medicine that is on no list, as it was typed. */
     write: (drug: string) => choose({ drug, medicineId: null }),
-    suggest: (suggestion: MedicineSuggestion) =>
-      choose(
-        suggestionToDraft(
-          suggestion,
-          vocabularies.frequencies.map(({ value }) => value),
-        ),
-      ),
+    suggest: (suggestion: MedicineSuggestion) => {
+      const codes = vocabularies.frequencies.map(({ value }) => value);
+      const isOutdated = suggestion.doseBasis === 'per-kg' && weight && !usableWeight(weight);
+      // The server reckons with the last weight, however long ago the child had it.
+      choose({ ...suggestionToDraft(suggestion, codes), ...(isOutdated && { dose: '' }) });
+    },
     takeFavorite: ({ medicationName = '', medicineId, ...usual }: MedicationFavorite) =>
       choose({
         drug: medicationName,

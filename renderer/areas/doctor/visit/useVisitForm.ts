@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
-import { countMeasures, enteredMeasures } from '#core/clinical/measureRules';
+import { countMeasures, enteredMeasures, typedMeasure } from '#core/clinical/measureRules';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
 import { idOf } from '#core/kit/answers';
@@ -49,7 +49,8 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   });
   const [notes, setNotes] = useState(first.notes);
   const [vitals, setVitals] = useState(first.vitals);
-  const rx = usePrescriptions(patientId, known.allergies, first.medicines);
+  const weighedNow = typedMeasure(vitals.weight ?? '');
+  const rx = usePrescriptions(patient, known.allergies, first.medicines, weighedNow);
   const words = useVisitWords();
   const pad = useRef<SignatureHandle>(null);
   const [isSigned, setIsSigned] = useState(false);
