@@ -6,7 +6,7 @@ import { medicineText } from '#core/clinical/medicineFacts';
 import { addDays, today } from '#core/kit/dates';
 import { type ChildWeight, doseByWeight, isOutgrown } from './childWeight';
 import { toFavorite } from './favoriteValues';
-import { type PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
+import { PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
 import {
   checkDraft,
   collectPrescriptions,
@@ -50,7 +50,7 @@ const send = (...drafts: PrescriptionDraft[]) =>
 
 beforeEach(() => {
   vi.clearAllMocks();
-  memory = new Map();
+  memory = new PrescribingMemory();
   let orders = 0;
   prescribe.mockImplementation(async () => ({ data: { _id: `o${++orders}` } }));
   sign.mockResolvedValue({});

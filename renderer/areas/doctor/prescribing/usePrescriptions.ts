@@ -10,6 +10,7 @@ import type { MedicineSuggestion, SimilarMedicine } from '#areas/pharmacy/servic
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
 import type { AllergyState } from '#core/clinical/allergyState';
+import { listen } from '#core/events/windowEvents';
 import { asText, idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import type { MedicationFavorite } from '../services/medicationFavorites';
@@ -17,7 +18,8 @@ import type { OrderPatient } from '../shared/orderTypes';
 import { suggestionToDraft } from './assist/medicineSuggestions';
 import { alternativeToDraft } from './assist/stockStatus';
 import { usableWeight, useChildWeight } from './childWeight';
-import { lacksReason, type PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
+import type { KeptPrescription } from './keptPrescription';
+import { lacksReason, leaveUnsigned, PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
 import {
   checkDraft,
   collectPrescriptions,
@@ -52,22 +54,42 @@ async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
   return { ...line, data: { ...line.data, rxFormulary: standing, hasFormulary } };
 }
 
+/** An order without a signature must not stay with the pharmacy: it goes with the form, however that is left. */
+function useWithdrawal(memory: PrescribingMemory): void {
+  const form = useRef({ isShown: false, isKept: false }).current;
+  useEffect(() => {
+    form.isShown = true;
+    // Whoever signs in again finds form and orders as they were.
+    const stop = listen('velto:session-expired', () => {
+      form.isKept = true;
+    });
+    return () => {
+      form.isShown = false;
+      setTimeout(() => {
+        stop();
+        if (!form.isShown && !form.isKept) void leaveUnsigned(memory).catch(() => {});
+      });
+    };
+  }, [form, memory]);
+}
+
 /** The medicine that is being written, and those that stand on the prescription. */
 export function usePrescriptions(
   patient: OrderPatient,
   allergies: AllergyState,
-  first: readonly PrescriptionLine[] = [],
+  first: KeptPrescription = { medicines: [] },
   weighedNow?: number,
 ) {
   const patientId = idOf(patient);
   const weight = useChildWeight(patient, weighedNow);
   const vocabularies = useVocabularies();
-  const [draft, setDraft] = useState(emptyDraft);
-  const [queue, setQueue] = useState(first);
+  const [draft, setDraft] = useState(() => first.form ?? emptyDraft());
+  const [queue, setQueue] = useState(first.medicines);
   const [editing, setEditing] = useState<string>();
   const [wasTried, setWasTried] = useState(false);
   const [, setContext] = useState(getFormularyContext);
-  const memory = useRef<PrescribingMemory>(new Map()).current;
+  const memory = useRef(first.ordered ?? new PrescribingMemory()).current;
+  useWithdrawal(memory);
   const picks = useRef(0);
   const beside = queue.filter(({ id }) => id !== editing).map(({ data }) => data);
   const checks = useMedicineChecks(patientId, draft, allergies, beside);
@@ -247,6 +269,8 @@ export function usePrescriptions(
       );
     },
     memory,
+    /** All of it, to be kept. */
+    kept: { medicines: queue, ...(isStarted(draft) && { form: draft }), ordered: memory } as KeptPrescription,
   };
 }
 
