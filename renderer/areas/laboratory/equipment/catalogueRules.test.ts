@@ -39,6 +39,14 @@ test.each([
   expect([row.utilizationPct, loadColor(row)]).toEqual([share, color]);
 });
 
+test('how busy an instrument is stays open where the server does not tell', () => {
+  const of = (period?: EquipmentUse[], today?: EquipmentUse[]) =>
+    toEquipmentRow({ id: 'e' }, period, today, '', NOW);
+  expect(of()).toMatchObject({ todayCount: undefined, utilizationPct: undefined });
+  expect(of([{ equipmentId: 'e', utilizationPct: 40 }])).toMatchObject({ utilizationPct: 40 });
+  expect(of(undefined, [])).toMatchObject({ todayCount: 0, utilizationPct: 0 });
+});
+
 test.each([
   [0.5, '30 min'],
   [1, '1 hr'],

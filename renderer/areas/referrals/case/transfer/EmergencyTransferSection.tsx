@@ -22,10 +22,12 @@ import { CaseSection } from '../CaseSection';
 import { TransferLogisticsFields } from './TransferLogisticsFields';
 import {
   buildTransferPayload,
+  changedFields,
   firstTime,
   formatEtaRelative,
   isEmergency,
   isoOf,
+  type TransferForm,
   transferRights,
   transferSummaryRows,
   transferToForm,
@@ -168,7 +170,8 @@ function DetailsForm({ id, transfer, onClose, onSaved }: FormProps) {
     async () => {
       const problem = validateTransfer(form);
       if (problem) throw new Error(problem);
-      return referralsService.saveTransfer(id, buildTransferPayload(form, { clear: true }));
+      const bodyOf = (each: TransferForm) => buildTransferPayload(each, { clear: true });
+      return referralsService.saveTransfer(id, changedFields(bodyOf(first), bodyOf(form)));
     },
     'Transfer saved',
     () => {
@@ -225,6 +228,11 @@ function BedForm({ id, onClose, onSaved }: FormProps) {
   );
 }
 
+const arrivalOf = (form: { conditionOnArrival: string; arrivalNotes: string }) => ({
+  conditionOnArrival: form.conditionOnArrival || null,
+  arrivalNotes: form.arrivalNotes.trim() || null,
+});
+
 function ArrivalForm({ id, transfer, onClose, onSaved, arrivedAt }: FormProps & { arrivedAt?: string }) {
   const [first] = useState(() => ({
     arrivedAt: firstTime(transfer?.arrivedAt, arrivedAt),
@@ -237,8 +245,7 @@ function ArrivalForm({ id, transfer, onClose, onSaved, arrivedAt }: FormProps & 
     () =>
       referralsService.saveTransfer(id, {
         ...(form.arrivedAt && { arrivedAt: isoOf(form.arrivedAt) }),
-        conditionOnArrival: form.conditionOnArrival || null,
-        arrivalNotes: form.arrivalNotes.trim() || null,
+        ...changedFields(arrivalOf(first), arrivalOf(form)),
       }),
     'Arrival recorded',
     () => {

@@ -77,6 +77,14 @@ export function buildTransferPayload(
   };
 }
 
+/** What somebody changed and nothing else: the other facility may have written the rest meanwhile. */
+export const changedFields = (before: Fields, after: Fields): Fields =>
+  Object.fromEntries(
+    Object.entries(after).filter(
+      ([name, value]) => JSON.stringify(value) !== JSON.stringify(before[name] ?? null),
+    ),
+  );
+
 export function transferToForm(transfer: ReferralTransfer | null | undefined): TransferForm {
   if (!transfer) return EMPTY_TRANSFER;
   const texts = TEXTS.map(name => [name, asText(transfer[name])]);
