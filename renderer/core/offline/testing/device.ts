@@ -35,6 +35,7 @@ interface Lock {
   isShared: boolean;
   page?: Life;
 }
+type Work = (lock: object | null) => unknown;
 const held = new Set<Lock>();
 const waiting = new Set<() => void>();
 function tellWaiting(): void {
@@ -43,7 +44,8 @@ function tellWaiting(): void {
 }
 const locks = {
   query: async () => ({ held: [...held], pending: [] }),
-  async request(name: string, { mode, ifAvailable }: LockOptions, work: (lock: object | null) => unknown) {
+  async request(name: string, ...given: [work: Work] | [options: LockOptions, work: Work]) {
+    const [{ mode, ifAvailable }, work] = given.length === 1 ? [{} as LockOptions, given[0]] : given;
     const own = { name, isShared: mode === 'shared', page: pageOf.getStore() };
     const isInTheWay = (other: Lock) =>
       other.name === name && !other.page?.closed && !(own.isShared && other.isShared);
