@@ -53,3 +53,15 @@ test('a slow change of one window does not come after a later one of another', a
   expect(await patients()).toMatchObject([{ phone: 'second' }]);
   other.close();
 });
+
+test('what a slow store has not taken in time does not turn up after its author was told so', async () => {
+  device.breakStore('silent');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const saving = page.queueOfflineWrite(`/patients/${id}/notes`, 'POST', { note: 'once' });
+  const told = expect(saving).rejects.toThrow('does not answer');
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  await told;
+  device.breakStore('works');
+  expect(await page.db.syncQueue.count()).toBe(0);
+});
