@@ -3,6 +3,7 @@ import { getServerIdForLocalId } from '#core/offline/database';
 import { withServerIds } from '#core/offline/localIds';
 import { createUuid } from '#core/offline/offlineWrites';
 import { type ApiError, isOfflineError } from './ApiError';
+import { refusalIn } from './answerRefusal';
 import {
   type Answer,
   type ExchangeOptions,
@@ -115,6 +116,8 @@ export function createRequest(server: ServerProfile): Request {
     );
     noteCall(true, server.source);
     server.onAnswer?.(answer);
+    const refused = answer.ok && isWrite(method) ? refusalIn(answer.body) : undefined;
+    if (refused) throw refused;
     if (answer.ok) return answer.body;
 
     const error = refusalOf(answer);

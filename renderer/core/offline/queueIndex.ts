@@ -69,8 +69,7 @@ async function catchUp(): Promise<void> {
     const present = new Set(await db.syncQueue.toCollection().primaryKeys());
     for (const entry of [...entries.values()]) if (!present.has(entry.id)) drop(entry);
     // Numbers that begin anew are those of another store.
-    if (entries.size !== count)
-      for (const row of await db.syncQueue.toArray()) add(row);
+    if (entries.size !== count) for (const row of await db.syncQueue.toArray()) add(row);
   }
   refused = new Set(refusedIds);
   noteRecords();

@@ -66,7 +66,7 @@ const locks = {
 const wait = (ms: number) => new Promise<void>(done => (ms > 0 ? setTimeout(done, ms) : done()));
 /** How long the next request, or its answer, is on its way. */
 let travel = () => 0;
-const real = { fetch: globalThis.fetch, now: Date.now, add: IDBObjectStore.prototype.add };
+const real = { fetch: globalThis.fetch, now: Date.now };
 let ahead = 0;
 let space: 'enough' | 'cached copies' | 'none' = 'enough';
 let store: 'works' | 'fails' | 'silent' = 'works';
@@ -92,10 +92,13 @@ globalThis.fetch = async (...call) => {
     page?.onTheWay.delete(body);
   }
 };
-IDBObjectStore.prototype.add = function (...record) {
-  if (space !== 'enough') throw new DOMException('The device is full', 'QuotaExceededError');
-  return real.add.apply(this, record);
-};
+for (const how of ['add', 'put'] as const) {
+  const write = IDBObjectStore.prototype[how];
+  IDBObjectStore.prototype[how] = function (...record) {
+    if (space !== 'enough') throw new DOMException('The device is full', 'QuotaExceededError');
+    return write.apply(this, record);
+  };
+}
 const clear = IDBObjectStore.prototype.clear;
 IDBObjectStore.prototype.clear = function () {
   if (space === 'cached copies') space = 'enough';
