@@ -98,11 +98,7 @@ test('an item that a colleague corrects meanwhile keeps their price, and asks ab
   await world.put('ehr', 'pharmacy-stock', [{ _id: batch!._id, batchNumber: 'ASP-1', remarks: '' }]);
   await open('inventory');
   await page.getByRole('searchbox').fill('ASP-1');
-  await page
-    .getByRole('row')
-    .filter({ hasText: 'ASP-1' })
-    .getByRole('button', { name: /^Edit/ })
-    .click();
+  await page.getByRole('row').filter({ hasText: 'ASP-1' }).getByRole('button', { name: /^Edit/ }).click();
   await page.getByLabelText('Remarks').fill('Second shelf');
   await page.getByLabelText('Manufacturer').fill('Coral');
   await world.put('ehr', 'pharmacy-stock', [
