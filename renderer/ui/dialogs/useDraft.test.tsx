@@ -2,12 +2,14 @@ import { useForm } from '@mantine/form';
 import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { raise } from '#core/events/windowEvents';
 import { ApiError } from '#core/http/ApiError';
 import { noteQueuedWrite } from '#core/offline/queuedWrites';
 import { RecordFall } from '../examples/Form.example';
 import { DateInput } from '../inputs/DateInput';
 import { VeltoProvider } from '../theme/VeltoProvider';
 import { mayLeave } from './unsaved';
+import { useDraft } from './useDraft';
 
 const button = (name: string) => page.getByRole('button', { name });
 const box = (name: string) => page.getByRole('textbox', { name });
@@ -63,4 +65,33 @@ test("a date fits the library's own forms too", async () => {
   );
   await box('Born').fill('03051984');
   await vi.waitFor(() => expect(values).toEqual({ born: '1984-05-03' }));
+});
+
+test('what counts as one with an entry of before the form was opened says so until somebody has read it', async () => {
+  const before = Date.now() - 60_000;
+  const told = page.getByRole('alert').filter({ hasText: 'both count as one' });
+  let savedAt = Date.now() + 60_000;
+  const save = async () => raise('velto:write-repeated', { savedAt });
+  function Form() {
+    const draft = useDraft({ first: { amount: '5' }, save });
+    return (
+      <button type="button" onClick={() => draft.submit()}>
+        {draft.busy ? 'Sending' : 'Refund'}
+      </button>
+    );
+  }
+  const { unmount } = await render(
+    <VeltoProvider>
+      <Form />
+    </VeltoProvider>,
+  );
+  await button('Refund').click();
+  await expect.element(button('Refund')).toBeVisible();
+  expect(told.elements()).toHaveLength(0);
+  savedAt = before;
+  await button('Refund').click();
+  await unmount();
+  await expect.element(told).toBeVisible();
+  await told.click();
+  await expect.element(told).not.toBeInTheDocument();
 });

@@ -1,11 +1,6 @@
 import { Text } from '@mantine/core';
-import { useEffect, useState } from 'react';
-import { listen } from '#core/events/windowEvents';
+import { useState } from 'react';
 import { isOfflineError, isRefusal, statusOf } from '#core/http/ApiError';
-import { Toast } from '#ui/feedback/Toast';
-
-const COUNTS_ONCE =
-  'The same was tried before without an answer, and both count as one. If this was a second one, record it again.';
 
 /**
  * After a payment that nobody answered: whether it arrived is unknown, and pressing again is the same payment once
@@ -13,15 +8,6 @@ const COUNTS_ONCE =
  */
 export function useUnclearPayment() {
   const [isUnclear, setUnclear] = useState(false);
-  const [openedAt] = useState(Date.now);
-  useEffect(
-    () =>
-      listen('velto:write-repeated', ({ savedAt }) => {
-        // Who opened the form anew may have taken money a second time, which would be missing without a word.
-        if (savedAt < openedAt) Toast.warning(COUNTS_ONCE, 0);
-      }),
-    [openedAt],
-  );
   return {
     /** True where nobody knows. */
     onFailed: (error: unknown): boolean => {

@@ -4,6 +4,7 @@ import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import type { ImagingAuditEvent, ImagingRequest } from '../services/imagingRequestsService';
 import type { PortalAuditEvent, RadiologyPortalItem } from '../services/radiologyPortalService';
 import { IMAGING_REQUEST_STATUSES } from '../shared/imaging/imagingWords';
+import { withSide } from '../vocabulary';
 
 /** One examination, whoever asked for it: the facility's own clinicians, or another facility. */
 export interface WorklistRow {
@@ -79,7 +80,7 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     sourceLabel: clinicianOf(request),
     refId: request.requestNumber || '—',
     modality: request.modality || 'x_ray',
-    bodyPart: bodyPart || studyDescription || '--',
+    bodyPart: withSide(bodyPart || studyDescription, request.laterality) || '--',
     priority: (request.priority || 'routine').toLowerCase(),
     status,
     requestedAt: firstOf(request.requestedAt, request.createdAt),

@@ -56,7 +56,9 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded, onLookAg
   const sent = useRef<DoseEntry>(undefined);
   const { row } = dose;
   const change = (fields: Partial<DoseEntry>) => setEntry(before => ({ ...before, ...fields }));
-  const guard = useUnsaved(entry.notes.trim() !== '' || entry.reasonCode !== '');
+  const guard = useUnsaved(
+    entry.notes.trim() !== '' || entry.agreedBy.trim() !== '' || entry.reasonCode !== '',
+  );
   const nurses = useLoaded({ load: loadSecondNurses, when: row.requiresCoSign });
   const unusual = doubtfulTime(dose, now);
   const isGiven = entry.outcome === 'given';
@@ -187,6 +189,15 @@ export function DoseForm({ dose, patientName, now, onClose, onRecorded, onLookAg
           label={`It is right to give it now, ${unusual}`}
           checked={entry.timeConfirmed}
           onChange={event => change({ timeConfirmed: event.currentTarget.checked })}
+        />
+      )}
+      {isGiven && row.isOnHold && (
+        <TextInput
+          mt="sm"
+          label="Who agreed to give it, though it is on hold at the pharmacy?"
+          withAsterisk
+          value={entry.agreedBy}
+          onChange={event => change({ agreedBy: event.target.value })}
         />
       )}
       {isGiven && row.requiresCoSign && (

@@ -7,6 +7,7 @@ import {
   IconHelpCircleFilled,
   IconPlayerPauseFilled,
 } from '@tabler/icons-react';
+import { HELD_AT_PHARMACY } from '#areas/pharmacy/services/currentMedicines';
 import { parseMoment } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
@@ -104,6 +105,9 @@ export function DoseRow(props: DoseRowProps) {
       <div>
         <MedicineLine of={dose.row.facts} inline />
         <small className="mr-note">
+          {dose.row.isOnHold && dose.row.isDispensed && (
+            <span className="mr-sign">{HELD_AT_PHARMACY} · </span>
+          )}
           {dose.row.requiresCoSign && <span className="mr-sign">Second nurse signs · </span>}
           {dose.record
             ? 'It is not known yet whether the last dose was recorded: do not give it again before that.'

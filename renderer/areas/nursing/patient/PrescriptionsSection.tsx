@@ -1,6 +1,11 @@
 import { Text } from '@mantine/core';
 import { useState } from 'react';
-import { medicineCounts, medicinesByState } from '#areas/pharmacy/services/currentMedicines';
+import {
+  HELD_AT_PHARMACY,
+  isHeldAtPharmacy,
+  medicineCounts,
+  medicinesByState,
+} from '#areas/pharmacy/services/currentMedicines';
 import {
   type MedicationOrder,
   medicationOrdersService,
@@ -17,8 +22,10 @@ import { FactList } from '#ui/page/FactList';
 import { PageCard } from '#ui/page/PageCard';
 import { Row, Rows } from '#ui/page/Rows';
 
-const statusOf = ({ status }: MedicationOrder) =>
-  (asText(status) || 'pending').replaceAll('_', ' ').replace(/^./, letter => letter.toUpperCase());
+const statusOf = (order: MedicationOrder) =>
+  isHeldAtPharmacy(order)
+    ? HELD_AT_PHARMACY
+    : (asText(order.status) || 'pending').replaceAll('_', ' ').replace(/^./, letter => letter.toUpperCase());
 const isDispensed = (order: MedicationOrder) =>
   Boolean(order.isDispensed) || asText(order.status).toLowerCase() === 'dispensed';
 const isSigned = (order: MedicationOrder) =>
@@ -101,7 +108,9 @@ export function PrescriptionsSection({ patientId }: { patientId: string }) {
                         .join(' · ')}
                       onOpen={() => setOpen(order)}
                     >
-                      <Tag color={state === 'current' ? 'good' : 'neutral'}>
+                      <Tag
+                        color={isHeldAtPharmacy(order) ? 'warning' : state === 'current' ? 'good' : 'neutral'}
+                      >
                         {state === 'current' ? statusOf(order) : `${TITLES[state]} · ${statusOf(order)}`}
                       </Tag>
                     </Row>

@@ -144,6 +144,8 @@ const marDose = (fields: object = {}) => {
 test.each([
   [{ _id: undefined }, true, 'The order has no number'],
   [{ status: 'pending' }, true, 'Awaiting pharmacy dispense'],
+  [{ status: 'on-hold' }, true, 'On hold at the pharmacy'],
+  [{ status: 'on-hold', isDispensed: true }, true, undefined],
   [{ requiresCoSign: true }, false, 'Needs a connection'],
   [{ requiresCoSign: true }, true, undefined],
   [{}, false, undefined],
@@ -159,6 +161,17 @@ test('an entry is complete with a reason, a second nurse and a confirmed time', 
   expect(missingInEntry(marDose(), { ...EMPTY_ENTRY, outcome: 'held' }, false)).toBeDefined();
   expect(missingInEntry(coSigned, { ...EMPTY_ENTRY, ...second, coSignerPin: ' ' }, false)).toBeDefined();
   expect(missingInEntry(coSigned, { ...EMPTY_ENTRY, ...second }, false)).toBeUndefined();
+});
+
+test('a medicine on hold at the pharmacy stays in the round, and is given after asking', () => {
+  const onHold = { ...order, status: 'on-hold', isDispensed: true };
+  const view = { medications: [{ medicationOrderId: 'o1', doseSlots: [open] }] };
+  const { toGive } = arrangeDoses([onHold], { view, askedAt: NOW, queued: [], noted: [] }, 'p1', NOW);
+  const entry = { ...EMPTY_ENTRY, agreedBy: ' Dr Ravu ' };
+  expect(missingInEntry(toGive[0]!, EMPTY_ENTRY, false)).toBeDefined();
+  expect(missingInEntry(toGive[0]!, entry, false)).toBeUndefined();
+  expect(administrationOf(toGive[0]!, entry, new Date(NOW)).notes).toContain('agreed by Dr Ravu');
+  expect(administrationOf(toGive[0]!, { ...entry, outcome: 'held' }, new Date(NOW)).notes).toBeUndefined();
 });
 
 test('only what was entered is sent', () => {

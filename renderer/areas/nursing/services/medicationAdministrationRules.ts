@@ -1,4 +1,8 @@
-import { isCurrentMedicine } from '#areas/pharmacy/services/currentMedicines';
+import {
+  HELD_AT_PHARMACY,
+  isCurrentMedicine,
+  isHeldAtPharmacy,
+} from '#areas/pharmacy/services/currentMedicines';
 import type {
   MarAdministration,
   MarDoseSlot,
@@ -37,6 +41,8 @@ export interface MarDoseRow {
   /** Nothing but its name is known. */
   isUnread: boolean;
   isDispensed: boolean;
+  /** The pharmacy has put it aside: what lies on the ward is given only after asking. */
+  isOnHold: boolean;
   isAsNeeded: boolean;
   minIntervalMinutes?: number;
   requiresCoSign: boolean;
@@ -75,6 +81,7 @@ export function toMarDoseRow(order: MedicationOrder, patientId: string): MarDose
     isCurrent: isCurrentMedicine(order),
     isUnread: Boolean(order.isUnread),
     isDispensed: Boolean(order.isDispensed) || asText(order.status).toLowerCase() === 'dispensed',
+    isOnHold: isHeldAtPharmacy(order),
     isAsNeeded: /\bprn\b|as.needed/i.test(frequency),
     minIntervalMinutes: asNumber(order.minIntervalMinutes),
     requiresCoSign:
@@ -362,7 +369,7 @@ export function arrangeDoses(
 export function hindrance(dose: MarDose, isOnline: boolean): string | undefined {
   if (!dose.orderId) return 'The order has no number';
   if (dose.row.isUnread) return 'The order could not be read';
-  if (!dose.row.isDispensed) return 'Awaiting pharmacy dispense';
+  if (!dose.row.isDispensed) return dose.row.isOnHold ? HELD_AT_PHARMACY : 'Awaiting pharmacy dispense';
   if (dose.row.requiresCoSign && !isOnline) return 'Needs a connection';
   return undefined;
 }
@@ -372,6 +379,8 @@ export interface DoseEntry {
   notes: string;
   reasonCode: string;
   timeConfirmed: boolean;
+  /** Who agreed to give a medicine that is on hold at the pharmacy. */
+  agreedBy: string;
   allergyOverrideReason: string;
   interactionOverrideReason: string;
   coSignedById: string;
@@ -383,6 +392,7 @@ export const EMPTY_ENTRY: DoseEntry = {
   notes: '',
   reasonCode: '',
   timeConfirmed: false,
+  agreedBy: '',
   allergyOverrideReason: '',
   interactionOverrideReason: '',
   coSignedById: '',
@@ -413,6 +423,7 @@ export function missingInEntry(dose: MarDose, entry: DoseEntry, isUnusualTime: b
     return undefined;
   }
   if (isUnusualTime && !entry.timeConfirmed) return 'Confirm the time';
+  if (dose.row.isOnHold && !entry.agreedBy.trim()) return 'Say who agreed to give it';
   if (dose.row.requiresCoSign && (!entry.coSignedById || !entry.coSignerPin.trim()))
     return 'A second nurse has to sign';
   return undefined;
@@ -423,10 +434,11 @@ export function administrationOf(dose: MarDose, entry: DoseEntry, now: Date): Ma
   const { row, slotId } = dose;
   const isGiven = entry.outcome === 'given';
   const text = (value: string) => value.trim() || undefined;
+  const agreed = isGiven && row.isOnHold && `${HELD_AT_PHARMACY}, agreed by ${entry.agreedBy.trim()}`;
   const body: MarAdministration = {
     status: entry.outcome,
     slotId,
-    notes: text(entry.notes),
+    notes: text([agreed, entry.notes.trim()].filter(Boolean).join('. ')),
     reasonCode: isGiven ? undefined : text(entry.reasonCode),
     confirmedPatientId: text(row.patientId),
     confirmedMedicationName: row.medicationName,

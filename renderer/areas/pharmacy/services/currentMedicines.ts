@@ -7,10 +7,22 @@ export type MedicineState = 'current' | 'paused' | 'past';
 
 const words = (text: string) => new Set(text.trim().split(/\s+/));
 
-const PAUSED = words('paused held on_hold suspended');
+const PAUSED = words('paused suspended');
+const AT_PHARMACY = words('on_hold held');
 const PAST = words(`
   completed finished ended expired cancelled canceled discontinued stopped revoked inactive rejected declined refused
   returned superseded entered_in_error`);
+
+const statusOf = (order: MedicationOrder): string =>
+  asText(order.status)
+    .trim()
+    .toLowerCase()
+    .replace(/[\s-]+/g, '_');
+
+export const HELD_AT_PHARMACY = 'On hold at the pharmacy';
+
+/** The pharmacy has put it aside for now. Its prescriber has ended nothing: the patient is still to have it. */
+export const isHeldAtPharmacy = (order: MedicationOrder): boolean => AT_PHARMACY.has(statusOf(order));
 
 const DAYS: Record<string, number> = { day: 1, week: 7, month: 31, year: 366 };
 
@@ -45,13 +57,10 @@ function lastDayOf(order: MedicationOrder): string {
 
 /**
  * The one meaning of "current medicine": neither ended by somebody nor run its course. A prescription that still
- * waits at the pharmacy counts, and so does one that was dispensed: the patient has it at home.
+ * waits at the pharmacy counts, on hold there or not, and so does one that was dispensed: the patient has it at home.
  */
 export function medicineState(order: MedicationOrder, day = today()): MedicineState {
-  const status = asText(order.status)
-    .trim()
-    .toLowerCase()
-    .replace(/[\s-]+/g, '_');
+  const status = statusOf(order);
   if (PAST.has(status) || order.isActive === false || order.deletedAt) return 'past';
   const last = lastDayOf(order);
   if (last !== '' && last < day) return 'past';

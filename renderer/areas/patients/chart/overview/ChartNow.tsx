@@ -1,5 +1,10 @@
 import { Button } from '@mantine/core';
-import { medicineCounts, medicinesByState } from '#areas/pharmacy/services/currentMedicines';
+import {
+  HELD_AT_PHARMACY,
+  isHeldAtPharmacy,
+  medicineCounts,
+  medicinesByState,
+} from '#areas/pharmacy/services/currentMedicines';
 import type { MedicationOrder } from '#areas/pharmacy/services/medicationOrdersService';
 import { medicineFactsOf, medicineText } from '#core/clinical/medicineFacts';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
@@ -48,9 +53,14 @@ function MedicinesNow({ chart, onShow }: ChartNowProps) {
             <>
               {current.length === 0 && <p className="pd-quiet">No current medicines</p>}
               <ul className="pd-now">
-                {distinctMedicines(current).map(([text, facts]) => (
+                {distinctMedicines(current.filter(order => !isHeldAtPharmacy(order))).map(([text, facts]) => (
                   <li key={text}>
                     <MedicineLine of={facts} />
+                  </li>
+                ))}
+                {distinctMedicines(current.filter(isHeldAtPharmacy)).map(([text, facts]) => (
+                  <li key={text}>
+                    <Tag color="warning">{HELD_AT_PHARMACY}</Tag> <MedicineLine of={facts} />
                   </li>
                 ))}
                 {distinctMedicines(paused).map(([text, facts]) => (
