@@ -15,6 +15,8 @@ export interface SavedHere {
   owners?: readonly string[];
   /** The new record, or what was changed in it. */
   fields?: Fields;
+  /** Those that somebody here has sent; the others only came with the answer. */
+  entered?: readonly string[];
   at: number;
 }
 
