@@ -5,6 +5,7 @@ import { ActionError } from '#ui/data/ActionError';
 import { LiveSign } from '#ui/data/LiveSign';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
+import { useMinute } from '#ui/data/useMinute';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -236,7 +237,9 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
 }
 
 function PendingTransfers({ state, transfers }: Pick<WardsViewProps, 'state' | 'transfers'>) {
-  const pending = state.transfers.data && pendingFirst(state.transfers.data);
+  // Who waits longer becomes more urgent.
+  const now = useMinute().getTime();
+  const pending = state.transfers.data && pendingFirst(state.transfers.data, now);
   return (
     <PageCard title="Pending transfers" count={pending?.length} flush>
       <ActionError of={transfers.error} />
