@@ -3,7 +3,7 @@ import { IconDeviceTv, IconPlus, IconSearch, IconSettings } from '@tabler/icons-
 import { type ReactNode, useCallback, useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { LiveSign } from '#ui/data/LiveSign';
-import { Loaded } from '#ui/data/Loaded';
+import { Loaded, Oldness } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useMinute } from '#ui/data/useMinute';
 import { EmptyState } from '#ui/feedback/EmptyState';
@@ -18,6 +18,7 @@ import { BedDialogs, type Opened } from './BedDialogs';
 import type { OpenedOfBed } from './bedActions';
 import { CleaningQueue } from './CleaningQueue';
 import { InpatientSearch } from './InpatientSearch';
+import { RefusedMoves } from './RefusedMoves';
 import { TransferCard } from './TransferCard';
 import { TransfersView } from './TransfersView';
 import { fitsFilter, pendingFirst } from './transferRules';
@@ -140,6 +141,9 @@ function Beds({ user, onNavigate, initialOptions, departmentScope }: BedsAndWard
           Find a bed
         </Button>
       </PageHeader>
+      <RefusedMoves />
+      {/* The wards themselves say it in the other views. */}
+      {state.wards.data && !['wards', 'overview'].includes(view) && <Oldness from={state.wards} />}
       <WardFigures wards={state.wards.data} failed={Boolean(state.wards.error)} />
       {views[view]()}
       {transfers.dialog}
