@@ -199,12 +199,15 @@ function notifyDoctor(call: Call<'id'>): Fields {
   const request = requestsOf(call).need(result.requestId);
   const { notifiedTo } = call.body;
   if (!notifiedTo && !request.doctorId) refuse(422, 'Nobody is known who ordered this test. Call the ward.');
-  const found = criticalLines(call, result).map(line => `${String(line.testName)} ${withUnit(line)}`);
+  const critical = criticalLines(call, result);
+  // Told once more without one, it was put right.
+  const told = critical.length > 0 ? critical : linesOf(call, result);
+  const found = told.map(line => `${String(line.testName)} ${withUnit(line)}`);
   if (request.doctorId)
     call.table('ehr:notifications').add({
       recipientUserId: request.doctorId,
       facilityId: request.requestingFacilityId,
-      title: 'Critical laboratory result',
+      title: `${critical.length > 0 ? 'Critical' : 'Corrected'} laboratory result`,
       message: `${String(shownRequest(call, request).patientName)}: ${found.join(', ')}`,
       patientId: request.patientId,
       type: 'critical',

@@ -228,6 +228,28 @@ const counselling: ClinicalFormDefinition = {
   ]),
 };
 
+const household: ClinicalFormDefinition = {
+  formCode: 'CF_HOUSEHOLD',
+  formName: 'Household contacts',
+  source: 'custom',
+  version: 1,
+  ...formParts([
+    RECORD_CORE,
+    [
+      { key: 'home', title: 'Home' },
+      [question('rooms', 'Rooms to sleep in', 'number', { validation: { min: 1, max: 50 } })],
+    ],
+    [
+      { key: 'people', title: 'Who lives there', repeating: true },
+      [
+        question('name', 'Name', 'text', required),
+        question('age', 'Age', 'number', { unit: 'years', validation: { min: 0, max: 120 } }),
+        question('coughs', 'Coughs for 2 weeks or more', 'select', YES_NO),
+      ],
+    ],
+  ]),
+};
+
 const ward = { roles: ['nurse', 'head nurse', 'doctor'] };
 const adults = { audience: { ageMinMonths: 16 * 12 } };
 
@@ -262,6 +284,7 @@ const FORMS: [ClinicalFormDefinition[], FormPlacement[], Partial<OwnForm>?][] = 
     [headInjury],
     [
       { touchpoint: 'patient.chart', requirement: 'recommended', frequency: 'unlimited', ...ward },
+      { touchpoint: 'ed.triage', requirement: 'optional', frequency: 'unlimited', ...ward },
       { touchpoint: 'ed.assessment', requirement: 'optional', frequency: 'unlimited', ...ward },
       { touchpoint: 'icu.daily', requirement: 'recommended', frequency: 'once_per_day', ...ward },
     ],
@@ -277,6 +300,13 @@ const FORMS: [ClinicalFormDefinition[], FormPlacement[], Partial<OwnForm>?][] = 
         audience: { encounterTypes: ['IPD'] },
         ...ward,
       },
+    ],
+  ],
+  [
+    [household],
+    [
+      { touchpoint: 'patient.registration', requirement: 'optional', frequency: 'unlimited' },
+      { touchpoint: 'opd.consultation', requirement: 'optional', frequency: 'unlimited' },
     ],
   ],
   [

@@ -112,6 +112,7 @@ export function imagingRequests(sample: Sample): object[] {
         studyDescription,
         modality,
         bodyPart,
+        ...(bodyPart === 'Wrist' && { laterality: index % 2 ? 'left' : 'right' }),
         clinicalIndication: stay.reasonForVisit,
         priority: dice.pick([
           'routine',

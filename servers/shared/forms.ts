@@ -5,7 +5,13 @@ import type {
   ClinicalFormDefinition,
   FormAnswers,
 } from '#areas/forms/services/formDefinition';
-import { fieldsOfSection, isDisplayField, validateFormValues } from '#areas/forms/services/formRules';
+import {
+  fieldsOfSection,
+  isDisplayField,
+  rowsAmong,
+  validateFormValues,
+  validateRows,
+} from '#areas/forms/services/formRules';
 import { fileAnswer } from '../kit/answers';
 import type { Call } from '../kit/routes';
 import type { Fields } from '../kit/table';
@@ -95,8 +101,16 @@ export const prefillOf = ({ fields }: ClinicalFormDefinition, sources: Fields): 
 export function checkAnswers(definition: ClinicalFormDefinition, answers: FormAnswers, patient: Patient) {
   const worked = computeForm(definition, answers, { patientBirthDate: patient.dateOfBirth });
   const problems = validateFormValues(definition, worked.values, ({ code }) => worked.shown.has(code));
+  const inRows = Object.entries(rowsAmong(definition, answers)).flatMap(([section, rows]) =>
+    Object.entries(validateRows(fieldsOfSection(definition, section), rows)).flatMap(([place, wrong]) =>
+      Object.values(wrong).map(message => ({
+        field: section,
+        message: `Row ${Number(place) + 1}: ${message}`,
+      })),
+    ),
+  );
   return {
-    issues: Object.entries(problems).map(([field, message]) => ({ field, message })),
+    issues: [...Object.entries(problems).map(([field, message]) => ({ field, message })), ...inRows],
     data: { ...answers, ...worked.computed },
     scores: scoresOf(definition, worked),
   };

@@ -1,13 +1,18 @@
 import { Button, Text, TextInput } from '@mantine/core';
-import { type ReactNode, useEffect, useState } from 'react';
+import { Fragment, type ReactNode, useEffect, useState } from 'react';
 import { Dialog } from './Dialog';
-import { offerPrompt, type Prompt, PromptContext, type Question, type TextQuestion } from './usePrompt';
+import {
+  type DrawQuestion,
+  offerPrompt,
+  type Prompt,
+  PromptContext,
+  type Question,
+  type TextQuestion,
+} from './usePrompt';
 
 interface Asked {
   key: number;
-  question: Question | TextQuestion;
-  /** Undefined: cancelled. */
-  answer: (text: string | undefined) => void;
+  dialog: ReactNode;
 }
 
 let asked = 0;
@@ -16,28 +21,37 @@ let asked = 0;
 export function PromptHost({ children }: { children: ReactNode }) {
   const [waiting, setWaiting] = useState<readonly Asked[]>([]);
   const [prompt] = useState<Prompt>(() => {
-    const show = (question: Question | TextQuestion) =>
-      new Promise<string | undefined>(resolve => {
+    const show = <Answer,>(draw: DrawQuestion<Answer>) =>
+      new Promise<Answer | undefined>(resolve => {
         const key = ++asked;
-        const answer = (text: string | undefined) => {
+        const answer = (given?: Answer) => {
           setWaiting(before => before.filter(each => each.key !== key));
-          resolve(text);
+          resolve(given);
         };
-        setWaiting(before => [...before, { key, question, answer }]);
+        const dialog = draw(answer);
+        setWaiting(before => [...before, { key, dialog }]);
       });
-    return { ask: show, confirm: async question => (await show(question)) !== undefined };
+    const ask = (question: Question | TextQuestion) =>
+      show<string>(answer => <PromptDialog question={question} answer={answer} />);
+    return { show, ask, confirm: async question => (await ask(question)) !== undefined };
   });
   useEffect(() => offerPrompt(prompt), [prompt]);
   const [current] = waiting;
   return (
     <PromptContext value={prompt}>
       {children}
-      {current && <PromptDialog key={current.key} question={current.question} answer={current.answer} />}
+      {current && <Fragment key={current.key}>{current.dialog}</Fragment>}
     </PromptContext>
   );
 }
 
-function PromptDialog({ question, answer }: Omit<Asked, 'key'>) {
+interface PromptDialogProps {
+  question: Question | TextQuestion;
+  /** Undefined: cancelled. */
+  answer: (text: string | undefined) => void;
+}
+
+function PromptDialog({ question, answer }: PromptDialogProps) {
   const field = 'label' in question ? question : undefined;
   const [text, setText] = useState(field?.value ?? '');
   const [problem, setProblem] = useState<string>();

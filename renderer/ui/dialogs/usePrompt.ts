@@ -18,7 +18,11 @@ export interface TextQuestion extends Question {
   check?: (text: string) => string | undefined;
 }
 
+/** Draws a question that needs a dialog of its own; called without an answer, the person went back. */
+export type DrawQuestion<Answer> = (answer: (given?: Answer) => void) => ReactNode;
+
 export interface Prompt {
+  show: <Answer>(draw: DrawQuestion<Answer>) => Promise<Answer | undefined>;
   /** Yes or no. */
   confirm: (question: Question) => Promise<boolean>;
   /** The trimmed text, or undefined when the person cancelled. */
@@ -47,3 +51,7 @@ export function offerPrompt(prompt: Prompt): () => void {
 
 /** `usePrompt().confirm` for code that is no component. Without a page there is nobody to ask: true. */
 export const askPerson = async (question: Question): Promise<boolean> => shown?.confirm(question) ?? true;
+
+/** `usePrompt().show` for code that is no component; without a page nobody has answered. */
+export const showQuestion = async <Answer>(draw: DrawQuestion<Answer>): Promise<Answer | undefined> =>
+  shown?.show(draw);

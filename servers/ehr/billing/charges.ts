@@ -170,10 +170,12 @@ export default routes(ehr => {
     const stay = stayHere(call, call.params.id);
     const { chargeCount, runningTotal, status } = accountOf(call, stay._id);
     const deposits = call
-      .table<Row & { status: string; amount: number }>('advance-deposits')
+      .table<Row & { status: string; amount: number; refundedAmount?: number }>('advance-deposits')
       .by('encounterId', stay._id)
       .filter(deposit => deposit.status === 'collected');
-    const depositAmount = sum(deposits.map(deposit => deposit.amount));
+    const depositAmount = sum(
+      deposits.flatMap(({ amount, refundedAmount = 0 }) => [amount, -refundedAmount]),
+    );
     return {
       totalAmount: runningTotal,
       total: runningTotal,

@@ -30,6 +30,8 @@ interface Deposit {
   facilityId: string;
   appliedToInvoiceId?: string;
   appliedAmount?: number;
+  /** Given back so far; `amount` stays what was collected. */
+  refundedAmount?: number;
   [more: string]: unknown;
 }
 
@@ -55,6 +57,9 @@ function list(call: Call, patientId?: string) {
   const rows = select(depositsOf(call), asked, rules, deposit => deposit.facilityId === call.facilityId);
   return paged(rows, call.query, { show: deposit => shown(call, deposit) });
 }
+
+/** What of it is still here. */
+const leftOf = ({ amount, refundedAmount = 0 }: Deposit) => sum([amount, -refundedAmount]);
 
 /** A deposit whose money is still here. */
 function openDeposit(call: Call<'id'>): Deposit & Row {
@@ -99,8 +104,8 @@ export default routes(ehr => {
     call => {
       const deposit = openDeposit(call);
       const voidReason = textIn(call.body, 'reason', 'reason should not be empty');
-      const { _id: depositId, patientId, amount, paymentMethod: method } = deposit;
-      bookPayment(call, { depositId, patientId, amount: -amount, method, kind: 'collected' });
+      const { _id: depositId, patientId, paymentMethod: method } = deposit;
+      bookPayment(call, { depositId, patientId, amount: -leftOf(deposit), method, kind: 'collected' });
       return depositsOf(call).update(depositId, { status: 'voided', voidReason });
     },
     AT_THE_COUNTER,
@@ -110,14 +115,13 @@ export default routes(ehr => {
     call => {
       const deposit = openDeposit(call);
       const amount = amountIn(call.body);
-      if (cents(amount) > cents(deposit.amount)) refuse(422, 'This is more than the deposit');
+      if (cents(amount) > cents(leftOf(deposit))) refuse(422, 'This is more than is left of the deposit');
       const { _id: depositId, patientId, paymentMethod: method } = deposit;
       bookPayment(call, { depositId, patientId, amount: -amount, method, kind: 'collected' });
-      const left = sum([deposit.amount, -amount]);
-      const changes = left > 0 ? { amount: left } : { status: 'refunded' };
+      const refundedAmount = sum([deposit.refundedAmount ?? 0, amount]);
       return depositsOf(call).update(depositId, {
-        ...changes,
-        refundedAmount: amount,
+        ...(refundedAmount >= deposit.amount && { status: 'refunded' }),
+        refundedAmount,
         refundReason: call.body.reason,
       });
     },
@@ -130,7 +134,7 @@ export default routes(ehr => {
       const invoice = invoiceHere(call, call.body.invoiceId);
       if (invoice.patientId !== deposit.patientId) refuse(422, 'This invoice belongs to another patient');
       if (activePlanOf(call, invoice._id)) refuse(422, 'This invoice is on a payment plan');
-      const applied = Math.min(cents(deposit.amount), cents(invoice.balanceAmount));
+      const applied = Math.min(cents(leftOf(deposit)), cents(invoice.balanceAmount));
       if (applied <= 0 || invoice.status === 'cancelled' || invoice.status === 'superseded')
         refuse(422, `Nothing is owed on invoice ${invoice.invoiceNumber}`);
       const amount = money(applied);
@@ -144,10 +148,11 @@ export default routes(ehr => {
         kind: 'deposit',
       });
       changeInvoice(call, invoice, { paidAmount: sum([invoice.paidAmount, amount]) });
-      const rest = sum([deposit.amount, -amount]);
+      const rest = sum([leftOf(deposit), -amount]);
       // What the invoice did not need stays the patient's, as a deposit of its own.
       if (rest > 0) {
-        const { _id, id, depositNumber, createdAt, updatedAt, ...same } = deposit;
+        const { _id, id, depositNumber, refundedAmount, refundReason, createdAt, updatedAt, ...same } =
+          deposit;
         depositsOf(call).add({
           ...same,
           amount: rest,

@@ -1,3 +1,4 @@
+import { withSide } from '#areas/laboratory/vocabulary';
 import { listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
@@ -50,7 +51,11 @@ function report(call: Call<'id'>) {
   const isSigned = SIGNED.includes(String(request.status));
   if (isSigned && !String(body.findings).startsWith(String(request.findings)))
     refuse(409, 'This report is signed. It can be amended, and not changed.', { code: 'REPORT_SIGNED' });
-  const signed = { ...body, status: 'reported', reportedAt: now(), reportedByName: nameOf(call) };
+  // Also an amended one has to leave again.
+  const signed = {
+    ...{ ...body, status: 'reported', dispatchedAt: undefined },
+    ...{ reportedAt: now(), reportedByName: nameOf(call) },
+  };
   const done = step(call, [...BEGUN, ...SIGNED], isSigned ? 'amended' : 'reported', signed);
   if (request.doctorId) {
     const isCritical = body.resultStatus === 'critical';
@@ -61,7 +66,11 @@ function report(call: Call<'id'>) {
         : isSigned
           ? 'Imaging report amended'
           : 'Imaging report ready',
-      message: [whose?.fullName, request.studyDescription ?? request.bodyPart, request.requestNumber]
+      message: [
+        whose?.fullName,
+        withSide(request.studyDescription ?? request.bodyPart, request.laterality),
+        request.requestNumber,
+      ]
         .filter(Boolean)
         .join(' · '),
       patientId: request.patientId,

@@ -84,7 +84,9 @@ export default routes(ehr => {
       refuse(409, 'This report is signed. It can be amended, and not changed.', { code: 'REPORT_SIGNED' });
     const resultFlag = FLAGS[String(resultStatus)] ?? 'N';
     const by = { verifiedBy: `${call.user.firstName} ${call.user.lastName}`, resultedAt: now() };
-    const result = { ...report, ...by, resultFlag, isCritical: resultStatus === 'critical' };
+    // What was added to a report has not been sent yet, and nobody was told of it.
+    const open = { dispatched: false, dispatchedAt: undefined, criticalAcknowledged: false };
+    const result = { ...report, ...by, ...open, resultFlag, isCritical: resultStatus === 'critical' };
     return step(call, item._id, ['in_progress', 'resulted'], { ...result, status: 'resulted' });
   });
   ehr.post(`${PORTAL}/results/:id/dispatch`, call => {

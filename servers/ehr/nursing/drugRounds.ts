@@ -5,7 +5,7 @@ import { ofNurse, shiftHours } from './nurseWardAssignments';
 
 const tasks = (call: Call) => call.table('clinical-tasks');
 const isOpen = (task: Row) =>
-  ['pending', 'acknowledged', 'in_progress', 'on_hold'].includes(String(task.status));
+  ['pending', 'acknowledged', 'in_progress', 'on_hold', 'missed'].includes(String(task.status));
 const clock = (at: number) => new Date(at).toTimeString().slice(0, 5);
 
 /** One task for each hour at which some of her patients get medicines. */

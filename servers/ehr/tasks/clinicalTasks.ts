@@ -126,6 +126,8 @@ const STEPS: Record<string, Step> = {
   },
   complete: (call, task, { completedAt, completionNotes, lateReason }) => {
     mustBe(task, ...OPEN);
+    if (Array.isArray(task.medicationOrderIds) && task.medicationOrderIds.length > 0)
+      refuse(422, 'A medicine round is completed by its doses', { code: 'DOSES_NOT_RECORDED' });
     const isLate = task.status === 'missed';
     if (isLate && !String(lateReason ?? '').trim())
       refuse(422, 'This task was missed: say why it was done late', { code: 'LATE_REASON_REQUIRED' });

@@ -177,6 +177,7 @@ export function snapshotOf(call: Call, patientId: string, scope: Scope, facility
         requestedAt: each.requestedAt,
         modality: each.modality,
         bodyPart: each.bodyPart,
+        laterality: each.laterality,
         studyDescription: each.studyDescription,
         impression: each.impression,
         status: each.status,

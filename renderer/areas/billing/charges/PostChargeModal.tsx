@@ -12,6 +12,7 @@ import { chargesService } from '../services/chargesService';
 import { type BillingPatient, chargeEncounterType } from '../services/facilityPatients';
 import { FeeSchedulePicker } from '../shared/FeeSchedulePicker';
 import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
+import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { CHARGE_CATEGORIES, CHARGE_ENCOUNTER_TYPES, CHARGE_PAYER_TYPES } from '../vocabulary';
 
 const emptyCharge = (patient: BillingPatient | null) => ({
@@ -57,6 +58,7 @@ interface PostChargeModalProps {
 
 /** Charges a service to a patient's visit or stay. */
 export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChargeModalProps) {
+  const unclear = useUnclearPayment();
   const draft = useDraft<ChargeDraft, unknown>({
     first: emptyCharge(known ?? null),
     check: form => checkCharge(form, encounterId, lookup),
@@ -76,6 +78,7 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
       }),
     done: 'Charge posted',
     failed: 'Failed to post charge.',
+    onFailed: unclear.onFailed,
     onDone: onSuccess,
   });
   const { values, change, field } = draft;
@@ -165,6 +168,7 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
         Net Amount {formatMoney(timesMoney(unitPrice, quantity))}
       </Text>
       <Textarea label="Notes" placeholder="Optional notes" rows={2} mb="md" {...field('notes')} />
+      {unclear.hint}
     </FormDialog>
   );
 }

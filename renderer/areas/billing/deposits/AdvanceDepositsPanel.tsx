@@ -12,7 +12,7 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import { type AdvanceDeposit, depositsService } from '../services/depositsService';
+import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
 import type { BillingPatient } from '../services/facilityPatients';
 import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
 import { useBillingRights } from '../shared/useBillingRights';
@@ -22,6 +22,9 @@ import { depositActions } from './depositActions';
 import { printDepositReceipt } from './depositReceipt';
 
 const DEPOSIT_PAGE_SIZE = 20;
+
+/** Some of their money may still be here. */
+const OPEN = ['collected', 'partially_applied'];
 
 const columns: Column<AdvanceDeposit>[] = [
   { id: 'number', title: 'Deposit #', value: row => row.depositNumber || '—' },
@@ -35,7 +38,17 @@ const columns: Column<AdvanceDeposit>[] = [
     id: 'amount',
     title: 'Amount',
     value: row => row.amount,
-    cell: row => formatMoney(row.amount),
+    cell: row => {
+      const left = leftOfDeposit(row);
+      return (
+        <>
+          {formatMoney(row.amount)}
+          {OPEN.includes(row.status) && left < row.amount && (
+            <small className="bl-second">{formatMoney(left)} left</small>
+          )}
+        </>
+      );
+    },
     align: 'right',
   },
   {

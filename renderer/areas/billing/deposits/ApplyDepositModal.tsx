@@ -1,7 +1,7 @@
 import { formatMoney } from '#core/display/money';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
-import { type AdvanceDeposit, depositsService } from '../services/depositsService';
+import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
 import type { InvoiceRecord } from '../services/invoiceRecord';
 import { SETTLED_STATES } from '../services/invoiceStates';
 import { InvoicePicker } from '../shared/InvoicePicker';
@@ -14,20 +14,25 @@ interface ApplyDepositModalProps {
 
 /** Uses a deposit for an invoice of the same patient; how much of it, the server decides. */
 export function ApplyDepositModal({ deposit, onClose, onSuccess }: ApplyDepositModalProps) {
-  const { patientName, patientId, depositNumber, amount } = deposit;
+  const { patientName, patientId, depositNumber } = deposit;
   const whom = patientName || 'this patient';
   const draft = useDraft({
     first: { invoice: null as InvoiceRecord | null },
     check: ({ invoice }) => (invoice ? {} : { invoice: 'Select an invoice to apply the deposit to.' }),
     save: ({ invoice }) => depositsService.applyDepositToInvoice(deposit.id, invoice?.id ?? ''),
-    done: used => `${formatMoney(used.appliedAmount)} of the deposit applied`,
+    done: ({ appliedAmount }) =>
+      appliedAmount === undefined
+        ? 'Deposit applied'
+        : `${formatMoney(appliedAmount)} of the deposit applied`,
     failed: 'Failed to apply deposit.',
     onDone: onSuccess,
   });
   return (
     <FormDialog
       title="Apply Deposit to Invoice"
-      sub={[`Deposit #${depositNumber || '—'}`, formatMoney(amount), patientName].filter(Boolean).join(' · ')}
+      sub={[`Deposit #${depositNumber || '—'}`, formatMoney(leftOfDeposit(deposit)), patientName]
+        .filter(Boolean)
+        .join(' · ')}
       draft={draft}
       submit="Apply to Invoice"
       onClose={onClose}

@@ -1,25 +1,30 @@
 import { formatMoney } from '#core/display/money';
 import { actionsIn, statusActionOf } from '#ui/dialogs/statusActions';
-import { minusMoney, toCents } from '../services/cents';
-import { type AdvanceDeposit, depositsService } from '../services/depositsService';
+import { toCents } from '../services/cents';
+import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
 import { ApplyDepositModal } from './ApplyDepositModal';
 import { printDepositReceipt } from './depositReceipt';
 
 const action = statusActionOf<AdvanceDeposit>();
+
+const heldText = (deposit: AdvanceDeposit): string => {
+  const left = leftOfDeposit(deposit);
+  const collected = `${formatMoney(deposit.amount)} was collected`;
+  return left < deposit.amount ? `${collected}, ${formatMoney(left)} of it is left.` : `${collected}.`;
+};
 
 const refund = action({
   label: 'Refund',
   title: 'Refund Deposit',
   tone: 'warning',
   keep: 'Keep deposit',
-  warn: deposit =>
-    `${formatMoney(deposit.amount)} was collected. Return money to the patient (full or partial).`,
+  warn: deposit => `${heldText(deposit)} Return money to the patient (full or partial).`,
   needsConnection: true,
   ask: deposit => ({
     amount: {
       kind: 'number',
       label: 'Refund amount',
-      first: minusMoney(deposit.amount, deposit.appliedAmount),
+      first: leftOfDeposit(deposit),
     },
     reason: { kind: 'text', label: 'Reason', required: false, placeholder: 'e.g. left without treatment' },
   }),
@@ -28,12 +33,14 @@ const refund = action({
     return isWithin ? {} : { amount: `Enter an amount between 0 and ${formatMoney(deposit.amount)}.` };
   },
   submit: 'Refund Deposit',
-  send: (deposit, { amount, reason }) =>
-    depositsService.refundDeposit(deposit.id, {
+  send: async (deposit, { amount, reason }) => {
+    await depositsService.refundDeposit(deposit.id, {
       amount: Number(amount),
-      reason: String(reason ?? '') || undefined,
-    }),
-  done: 'Deposit refunded',
+      reason: String(reason ?? '').trim() || undefined,
+    });
+    return amount;
+  },
+  done: (deposit, amount) => `${formatMoney(amount)} of deposit ${deposit.depositNumber} refunded`,
   failed: 'Failed to refund deposit.',
 });
 

@@ -26,7 +26,14 @@ import { BillTotals, LineEditor } from '../shared/LineEditor';
 import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { INVOICE_PAYMENT_METHODS } from '../vocabulary';
-import { checkInvoice, emptyInvoice, type InvoiceDraft, invoiceBody, invoiceDraftOf } from './invoiceDraft';
+import {
+  checkInvoice,
+  emptyInvoice,
+  type InvoiceDraft,
+  invoiceBody,
+  invoiceDraftOf,
+  invoiceParts,
+} from './invoiceDraft';
 import { loadVisits, type VisitOption, visitChoices, visitKind } from './visitOptions';
 import './invoice-form.css';
 
@@ -103,6 +110,18 @@ function FilledForm({ invoice, back, onSaved, onClose }: FilledFormProps) {
       if (!invoice) return `Invoice ${invoiceLabel(await invoicingService.create(body))} created`;
       await invoicingService.update(invoice.id, body);
       return `Invoice ${invoiceLabel(invoice)} saved`;
+    },
+    meanwhile: invoice && {
+      read: async () => {
+        const now = invoiceDraftOf(await invoicingService.getById(invoice.id), getTaxRate());
+        // Pictures of a patient get another address each time.
+        const isSame = now.patient?._id === first.patient?._id;
+        return { ...now, ...(isSame && { patient: first.patient }) };
+      },
+      parts: invoiceParts({
+        visit: id => choices.flatMap(({ items }) => items).find(({ value }) => value === id)?.label ?? id,
+        department: code => places.find(({ value }) => value === code)?.label ?? code,
+      }),
     },
     done: text => text,
     failed: 'Failed to save invoice. Please try again.',

@@ -9,8 +9,8 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
-import { minusMoney, toCents } from '../services/cents';
-import { type AdvanceDeposit, depositsService } from '../services/depositsService';
+import { minusMoney } from '../services/cents';
+import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
 import { balanceOf, type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { invoicingService } from '../services/invoicingService';
 import { PaymentMethods } from '../shared/PaymentMethods';
@@ -145,7 +145,7 @@ function Deposits({ invoice, reload }: { invoice: InvoiceRecord; reload: () => P
     when: invoice.patientId !== '',
     load: async signal => {
       const found = await depositsService.listPatientDeposits(invoice.patientId, 'collected', signal);
-      return found.filter(deposit => deposit.status === 'collected' && toCents(deposit.amount) > 0);
+      return found.filter(deposit => deposit.status === 'collected' && leftOfDeposit(deposit) > 0);
     },
     changes: ['advance-deposits'],
   });
@@ -153,14 +153,17 @@ function Deposits({ invoice, reload }: { invoice: InvoiceRecord; reload: () => P
     (deposit: AdvanceDeposit) => depositsService.applyDepositToInvoice(deposit.id, invoice.id),
     {
       reload: [deposits, { reload }],
-      done: used => `${formatMoney(used.appliedAmount)} of the deposit paid on ${invoiceLabel(invoice)}`,
+      done: ({ appliedAmount }) =>
+        appliedAmount === undefined
+          ? `Deposit applied to ${invoiceLabel(invoice)}`
+          : `${formatMoney(appliedAmount)} of the deposit paid on ${invoiceLabel(invoice)}`,
       failed: 'Failed to apply deposit.',
     },
   );
   const ask = async (deposit: AdvanceDeposit) => {
     const isSure = await prompt.confirm({
       title: 'Apply deposit?',
-      message: `Deposit ${deposit.depositNumber} of ${formatMoney(deposit.amount)} pays invoice ${invoiceLabel(invoice)}. This can't be undone.`,
+      message: `Deposit ${deposit.depositNumber} of ${formatMoney(leftOfDeposit(deposit))} pays invoice ${invoiceLabel(invoice)}. This can't be undone.`,
       confirmLabel: 'Apply to Invoice',
     });
     if (isSure) await apply.run(deposit);
@@ -181,7 +184,7 @@ function Deposits({ invoice, reload }: { invoice: InvoiceRecord; reload: () => P
       {deposits.data?.map(deposit => (
         <div key={deposit.id} className="pay-deposit">
           <span>
-            <b>{formatMoney(deposit.amount)} deposit</b> not used yet
+            <b>{formatMoney(leftOfDeposit(deposit))} deposit</b> not used yet
             <small>
               {deposit.depositNumber} · {formatDay(deposit.collectedAt)}
             </small>

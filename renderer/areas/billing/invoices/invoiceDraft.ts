@@ -1,5 +1,7 @@
+import { formatMoney } from '#core/display/money';
 import type { Fields } from '#core/kit/answers';
 import { type DateValue, dateOnly, today } from '#core/kit/dates';
+import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import type { Problems } from '#ui/dialogs/useDraft';
 import type { BillingDoctorEntry } from '../services/billingDoctors';
 import type { BillingPatient } from '../services/facilityPatients';
@@ -13,6 +15,7 @@ import {
   lineProblem,
   lineTotal,
 } from '../shared/billLines';
+import { INVOICE_PAYMENT_METHODS } from '../vocabulary';
 
 /** An invoice as somebody fills it in. */
 export interface InvoiceDraft {
@@ -60,7 +63,8 @@ export function invoiceDraftOf(invoice: InvoiceRecord, taxRate: number): Invoice
     invoiceDate: dateOnly(invoice.invoiceDate as DateValue),
     dueDate: dateOnly(invoice.dueDate as DateValue),
     contactNumber: invoice.contactNumber,
-    lineItems: invoice.lineItems.length > 0 ? invoice.lineItems.map(lineDraftOf) : [emptyLine()],
+    lineItems:
+      invoice.lineItems.length > 0 ? invoice.lineItems.map(lineDraftOf) : [{ ...emptyLine(), key: 'first' }],
     discountPercentage: invoice.discountPercentage || '',
     taxPercentage: given(invoice.taxPercentage ?? (taxRate || undefined)),
     paymentMethod: invoice.paymentMethod,
@@ -70,6 +74,43 @@ export function invoiceDraftOf(invoice: InvoiceRecord, taxRate: number): Invoice
     notes: invoice.notes,
   };
 }
+
+/** What is compared when a colleague has changed the invoice meanwhile. */
+export const invoiceParts = (named: {
+  visit: (id: string) => string;
+  department: (code: string) => string;
+}): RecordPart<InvoiceDraft>[] => [
+  {
+    label: 'Patient and visit',
+    fields: ['patient', 'encounterId'],
+    text: ({ patient, encounterId }) =>
+      [patient?.patientName, encounterId && named.visit(encounterId)].filter(Boolean).join(' · '),
+  },
+  { label: 'Department', fields: ['department'], text: ({ department }) => named.department(department) },
+  { label: 'Prescribing doctor', fields: ['doctor'], text: ({ doctor }) => doctor?.name ?? '' },
+  {
+    label: 'Services',
+    fields: ['lineItems'],
+    text: ({ lineItems }) =>
+      filledLines(lineItems)
+        .map(line => `${line.quantity || 1} × ${line.description} ${formatMoney(lineTotal(line))}`)
+        .join('; '),
+  },
+  { label: 'Discount (%)', fields: ['discountPercentage'] },
+  { label: 'Tax (%)', fields: ['taxPercentage'] },
+  {
+    label: 'Payment terms',
+    fields: ['paymentMethod', 'insuranceProvider', 'insurancePolicyNumber', 'insuranceCoverage'],
+    text: form =>
+      [
+        INVOICE_PAYMENT_METHODS.label(form.paymentMethod),
+        ...[form.insuranceProvider, form.insurancePolicyNumber],
+        form.insuranceCoverage === '' ? '' : formatMoney(form.insuranceCoverage),
+      ]
+        .filter(Boolean)
+        .join(' · '),
+  },
+];
 
 const outside = (percentage: number | '') => percentage !== '' && (percentage < 0 || percentage > 100);
 

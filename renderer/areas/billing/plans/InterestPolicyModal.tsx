@@ -12,6 +12,8 @@ interface PolicyDraft {
   rate: number | '';
 }
 
+const policyDraftOf = ({ enabled, rate }: InterestPolicy): PolicyDraft => ({ enabled, rate: rate || '' });
+
 function checkPolicy({ enabled, rate }: PolicyDraft): Problems<PolicyDraft> {
   if (enabled && !(Number(rate) > 0)) return { rate: 'Enter a rate greater than 0, or turn interest off.' };
   return Number(rate) < 0 || Number(rate) > 100 ? { rate: 'Rate must be between 0 and 100.' } : {};
@@ -51,7 +53,17 @@ export function InterestPolicyModal({ onClose, onSaved }: InterestPolicyModalPro
 
 function PolicyForm({ policy, onClose, onSaved }: InterestPolicyModalProps & { policy: InterestPolicy }) {
   const draft = useDraft<PolicyDraft, unknown>({
-    first: { enabled: policy.enabled, rate: policy.rate || '' },
+    first: policyDraftOf(policy),
+    meanwhile: {
+      read: async () => policyDraftOf(await paymentPlansService.getInterestPolicy()),
+      parts: [
+        {
+          label: 'Interest',
+          fields: ['enabled', 'rate'],
+          text: ({ enabled, rate }) => (enabled ? `${rate} % a year` : 'No interest'),
+        },
+      ],
+    },
     check: checkPolicy,
     save: ({ enabled, rate }) =>
       paymentPlansService.saveInterestPolicy({ enabled, rate: enabled ? Number(rate) : undefined }),

@@ -1,4 +1,5 @@
 import { Checkbox, SimpleGrid, Textarea, TextInput } from '@mantine/core';
+import { formatMoney } from '#core/display/money';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
@@ -7,6 +8,11 @@ import { type FeeScheduleItem, feeScheduleService } from '../services/feeSchedul
 import { FEE_SCHEDULE_CATEGORIES } from '../vocabulary';
 import { checkFeeEdit, type FeeEdit, feeEditBody } from './feeRules';
 
+const feeEditOf = (item: FeeScheduleItem): FeeEdit => {
+  const { description, standardPrice, effectiveFrom, effectiveTo, isActive, notes } = item;
+  return { description, standardPrice, effectiveFrom, effectiveTo, isActive, notes };
+};
+
 interface EditFeeScheduleItemModalProps {
   item: FeeScheduleItem;
   onClose: () => void;
@@ -14,11 +20,19 @@ interface EditFeeScheduleItemModalProps {
 }
 
 export function EditFeeScheduleItemModal({ item, onClose, onSuccess }: EditFeeScheduleItemModalProps) {
-  const { description, standardPrice, effectiveFrom, effectiveTo, isActive, notes } = item;
   const draft = useDraft<FeeEdit, unknown>({
-    first: { description, standardPrice, effectiveFrom, effectiveTo, isActive, notes },
+    first: feeEditOf(item),
     check: form => checkFeeEdit(form, item),
-    save: form => feeScheduleService.updateFeeScheduleItem(item.id, feeEditBody(form, item)),
+    save: (form, before = feeEditOf(item)) =>
+      feeScheduleService.updateFeeScheduleItem(item.id, feeEditBody(form, before)),
+    meanwhile: {
+      read: async () => feeEditOf(await feeScheduleService.getFeeScheduleItem(item.id)),
+      parts: [
+        { label: 'Standard Price', fields: ['standardPrice'], text: form => formatMoney(form.standardPrice) },
+        { label: 'Active', fields: ['isActive'] },
+      ],
+      onlyClashes: true,
+    },
     done: 'Fee schedule item saved',
     failed: 'Failed to update item.',
     onDone: onSuccess,

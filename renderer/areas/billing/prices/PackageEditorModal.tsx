@@ -1,6 +1,7 @@
 import { ActionIcon, Button, Input, NumberInput, Select, SimpleGrid, TextInput } from '@mantine/core';
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { useState } from 'react';
+import { formatMoney } from '#core/display/money';
 import { asNumber } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -11,6 +12,7 @@ import {
   type ComponentDraft,
   checkPackage,
   emptyComponent,
+  includedText,
   packageBody,
   packageDraftOf,
 } from './packageRules';
@@ -31,6 +33,17 @@ export function PackageEditorModal({ known, onClose, onSuccess }: PackageEditorM
     save: form => {
       const body = packageBody(form, !known);
       return known ? packagesService.updatePackage(known.id, body) : packagesService.createPackage(body);
+    },
+    meanwhile: known && {
+      read: async () => {
+        const now = (await packagesService.listPackages()).find(({ id }) => id === known.id);
+        return now && packageDraftOf(now);
+      },
+      parts: [
+        { label: 'Category', fields: ['category'], text: form => PACKAGE_CATEGORIES.label(form.category) },
+        { label: 'Fixed Price', fields: ['price'], text: form => formatMoney(form.price) },
+        { label: "What's included", fields: ['components'], text: includedText },
+      ],
     },
     done: known ? 'Package updated.' : 'Package created.',
     failed: 'Failed to save package.',

@@ -33,6 +33,12 @@ export const packageDraftOf = (known?: ServicePackage): PackageDraft => ({
     : [emptyComponent(0)],
 });
 
+export const includedText = ({ components }: PackageDraft): string =>
+  components
+    .filter(({ description }) => description.trim())
+    .map(({ description, quantity }) => `${quantity || 1} × ${description}`)
+    .join('; ');
+
 export const checkPackage = ({ name, price }: PackageDraft): Problems<PackageDraft> => ({
   ...(!name.trim() && { name: 'Enter a package name.' }),
   ...((price === '' || price < 0) && { price: 'Enter a valid package price.' }),

@@ -6,9 +6,10 @@ import { listen } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { chargesService } from './chargesService';
+import { chargesService, namedAccounts } from './chargesService';
 import { creditNotesService } from './creditNotesService';
-import { depositsService } from './depositsService';
+import { depositsService, leftOfDeposit } from './depositsService';
+import { patientsByEncounter } from './facilityPatients';
 import { invoicingService } from './invoicingService';
 import { paymentPlansService } from './paymentPlansService';
 
@@ -78,6 +79,32 @@ test('charges become an invoice; a deposit pays a part of it, instalments the re
     });
   expect(await paymentPlansService.getPaymentPlan(plan!.id)).toMatchObject({ status: 'completed' });
   expect(await invoicingService.getById(invoice.id)).toMatchObject({ status: 'paid', balanceAmount: 0 });
+});
+
+test('a deposit given back in part keeps what was collected, and only the rest can be used', async () => {
+  const [account] = await chargesService.listChargeAccounts();
+  const { patientId, encounterId } = account!;
+  const money = { patientId, encounterId, amount: 50, paymentMethod: 'cash' };
+  const { id } = await depositsService.collectDeposit(money);
+  const before = (await chargesService.getEncounterChargeSummary(encounterId)).depositAmount ?? 0;
+  await depositsService.refundDeposit(id, { amount: 20 });
+  await depositsService.refundDeposit(id, { amount: 10, reason: 'left early' });
+  const find = async () =>
+    (await depositsService.listDeposits({ patientId })).rows.find(deposit => deposit.id === id)!;
+  expect(leftOfDeposit(await find())).toBe(20);
+  expect(await find()).toMatchObject({ amount: 50, status: 'collected' });
+  expect((await chargesService.getEncounterChargeSummary(encounterId)).depositAmount).toBe(before - 30);
+  await expect(depositsService.refundDeposit(id, { amount: 20.01 })).rejects.toThrow();
+  const invoice = await invoicingService.consolidateEncounter(encounterId);
+  expect(await depositsService.applyDepositToInvoice(id, invoice.id)).toMatchObject({ appliedAmount: 20 });
+});
+
+test('an account that its server knows by the visit alone still says whose it is', async () => {
+  const [known] = await chargesService.listChargeAccounts();
+  const nameless = { ...known!, patientId: '', patientName: '', mrn: '' };
+  expect(namedAccounts([nameless], await patientsByEncounter())).toMatchObject([
+    { patientName: known!.patientName, patientId: known!.patientId, mrn: known!.mrn },
+  ]);
 });
 
 test('a credit makes a corrected invoice that keeps what was paid, and leaves the former one closed', async () => {

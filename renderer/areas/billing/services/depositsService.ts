@@ -11,6 +11,7 @@ import {
 import { readAsSent } from '#core/session/facilityReads';
 import { billingPage, billingPost } from './billingCalls';
 import { billingAt } from './billingRoutes';
+import { minusMoney } from './cents';
 
 /** Money that a patient left before there was a bill. */
 export interface AdvanceDeposit {
@@ -29,6 +30,8 @@ export interface AdvanceDeposit {
   appliedToInvoiceId: string;
   appliedInvoiceNumber: string;
   appliedAmount?: number;
+  /** Given back so far, where the server tells. */
+  refundedAmount?: number;
 }
 
 export interface NewDeposit {
@@ -57,8 +60,13 @@ function depositOf(record: Fields): AdvanceDeposit {
     appliedToInvoiceId: asText(record.appliedToInvoiceId),
     appliedInvoiceNumber: asText(firstOf(invoice.invoiceNumber, record.appliedInvoiceNumber)),
     appliedAmount: asNumber(record.appliedAmount),
+    refundedAmount: asNumber(record.refundedAmount),
   };
 }
+
+/** What of an open deposit can still be used or given back. */
+export const leftOfDeposit = ({ amount, appliedAmount, refundedAmount }: AdvanceDeposit): number =>
+  Math.max(0, minusMoney(amount, appliedAmount, refundedAmount));
 
 const DEPOSITS = ['advance-deposits'] as const;
 

@@ -1,6 +1,6 @@
 import { asNumber, asText, type Fields, idOf } from '#core/kit/answers';
 import type { ReadQuery } from '#core/session/facilityReads';
-import { billingPage, billingPatch, billingPost } from './billingCalls';
+import { billingPage, billingPatch, billingPost, billingRecord } from './billingCalls';
 import { billingAt } from './billingRoutes';
 
 /** A service with its price. */
@@ -39,6 +39,8 @@ export const feeScheduleService = {
     query?: ReadQuery,
     signal?: AbortSignal,
   ) => Promise<{ rows: FeeScheduleItem[]; total?: number }>,
+  getFeeScheduleItem: async (id: string): Promise<FeeScheduleItem> =>
+    feeOf(await billingRecord('feeScheduleItem', id)),
   createFeeScheduleItem: (item: Fields): Promise<unknown> =>
     billingPost(billingAt('feeSchedule'), item, changed),
   updateFeeScheduleItem: (id: string, item: Fields): Promise<unknown> =>

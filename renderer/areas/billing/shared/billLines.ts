@@ -23,8 +23,9 @@ export const emptyLine = (category = ''): LineDraft => ({
   ...{ key: createUuid(), category, description: '', quantity: 1, unitPrice: '', serviceDate: '' },
 });
 
-export const lineDraftOf = (line: InvoiceLineItem): LineDraft => ({
-  key: line.id ?? createUuid(),
+/** The same line is the same again when its invoice is read anew. */
+export const lineDraftOf = (line: InvoiceLineItem, at: number): LineDraft => ({
+  key: line.id ?? `line ${at}`,
   category: line.category,
   description: line.description,
   quantity: line.quantity,

@@ -230,7 +230,7 @@ export function ReferralsCard({
         patientName={step?.row.patientName}
         onClose={close}
         onAccept={async notes => {
-          if (step) await referralsService.act(step.row.id, { action: 'accept', notes });
+          if (step) await referralsService.act(step.row.id, { action: 'accept', ...(notes && { notes }) });
           await referrals.reload();
         }}
       />

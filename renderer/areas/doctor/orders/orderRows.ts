@@ -1,4 +1,5 @@
 import { labCatalogService, type TestNames } from '#areas/laboratory/services/labCatalogService';
+import { withSide } from '#areas/laboratory/vocabulary';
 import type { OrderStock } from '#areas/pharmacy/services/medicationOrdersService';
 import { formatOrderPriority } from '#areas/pharmacy/vocabulary';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
@@ -119,7 +120,8 @@ function contentKey(order: SourceOrder): string {
   const type = typeOf(order);
   if (type === 'Lab') return listText(order.tests, ',') || listText(order.testNames, ',');
   if (type !== 'Imaging') return asText(firstOf(order.medicationName, order.details));
-  return asText(order.studyDescription) || [order.modality, order.bodyPart].map(asText).join('-');
+  const study = asText(order.studyDescription) || [order.modality, order.bodyPart].map(asText).join('-');
+  return withSide(study, order.laterality);
 }
 
 /** Under what both servers know the same order. */
@@ -175,7 +177,8 @@ function detailsOf(order: SourceOrder, names: TestNames): string {
   }
   if (type === 'Imaging') {
     const parts = [asText(order.modality).replaceAll('_', ' '), asText(order.bodyPart)];
-    return asText(order.studyDescription) || parts.filter(Boolean).join(' — ') || asText(order.name);
+    const study = asText(order.studyDescription) || parts.filter(Boolean).join(' — ') || asText(order.name);
+    return withSide(study, order.laterality);
   }
   return asText(firstOf(order.medicationName, order.details, order.name));
 }

@@ -3,12 +3,13 @@ import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { medicineText } from '#core/clinical/medicineFacts';
+import { addDays, today } from '#core/kit/dates';
+import { type ChildWeight, doseByWeight, isOutgrown } from './childWeight';
 import { toFavorite } from './favoriteValues';
-import { type PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
+import { PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
 import {
   checkDraft,
   collectPrescriptions,
-  doseByWeight,
   doseInStrength,
   draftFacts,
   emptyDraft,
@@ -49,7 +50,7 @@ const send = (...drafts: PrescriptionDraft[]) =>
 
 beforeEach(() => {
   vi.clearAllMocks();
-  memory = new Map();
+  memory = new PrescribingMemory();
   let orders = 0;
   prescribe.mockImplementation(async () => ({ data: { _id: `o${++orders}` } }));
   sign.mockResolvedValue({});
@@ -127,6 +128,24 @@ test.each<[string, Partial<PrescriptionDraft>, string[]]>([
   expect(Object.keys(checkDraft({ ...amoxicillin, ...change }, null))).toEqual(wrong);
 });
 
+test.each([
+  ['Paracetamol (1 g)', 'tablet', '500', 'g', /^500 g is 500 tablets at once/],
+  ['Paracetamol (1 g)', 'tablet', '500', 'tablets', /^500 tablets at once/],
+  ['Paracetamol (1 g)', 'tablet', '500', 'mg', /^$/],
+  ['Paracetamol (120 mg/5 mL)', 'suspension', '50', 'g', /^50 g is 2080 mL at once/],
+  ['Paracetamol (120 mg/5 mL)', 'suspension', '180', 'mg', /^$/],
+  ['Levothyroxine (100 mcg)', 'tablet', '100', 'mg', /^100 mg is 1000 tablets at once/],
+  ['Metformin (500 mg)', 'tablet', '500', 'mcg', /^500 micrograms is less than a twentieth of one tablet/],
+  ['Benzylpenicillin (3 g)', 'injection', '60', 'mg', /^$/],
+  ['Methotrexate (2.5 mg)', 'tablet', '25', 'mg', /^$/],
+  ['Artemether-lumefantrine (80/480 mg)', 'tablet', '4', 'tablets', /^$/],
+  ['Heparin (25000 units/5 mL)', 'injection', '5000', 'units', /^$/],
+  ['Paracetamol', '', '500', 'g', /^500 g at once/],
+])('%s as %s: a dose of %s %s', (drug, dosageForm, dose, doseUnit, text) => {
+  const { dose: problem = '' } = checkDraft({ ...amoxicillin, drug, dosageForm, dose, doseUnit }, null);
+  expect(problem.replaceAll('\u00A0', ' ')).toMatch(text);
+});
+
 test('what stands in the form is prescribed alone, never beside a queue', () => {
   const line = { id: '1', data: amoxicillin };
   expect(collectPrescriptions([], amoxicillin).items).toHaveLength(1);
@@ -141,12 +160,29 @@ test('the line reads as the nurse reads it', () => {
   );
 });
 
+test.each<[string, ChildWeight, string]>([
+  [
+    'of these days',
+    { state: 'known', kg: 12, at: '2026-03-02' },
+    '15 mg per kg × 12 kg = 180 mg · weighed 2 Mar 2026',
+  ],
+  ['missing', { state: 'none' }, 'No weight recorded: weigh the child before choosing a dose'],
+  [
+    'of years ago',
+    { state: 'known', kg: 9, at: '2023-03-02', age: '11 mo', isOutgrown: true },
+    'The last weight, 9 kg, is of 2 Mar 2023, at 11 mo: weigh the child before choosing a dose',
+  ],
+])("a child's dose beside a weight that is %s", (_, weight, text) => {
+  expect(doseByWeight({ dose: '180', doseUnit: 'mg' }, weight).replaceAll('\u00A0', ' ')).toBe(text);
+});
+
 test.each([
-  [{ ageYears: 3, weightKg: 12 }, '180', '15 mg per kg × 12 kg = 180 mg'],
-  [{ ageYears: 3 }, '180', 'No weight recorded: weigh the child before choosing a dose'],
-  [{ ageYears: 40, weightKg: 80 }, '180', ''],
-])('%j and a dose of %s mg: "%s"', (patient, dose, text) => {
-  expect(doseByWeight({ dose, doseUnit: 'mg' }, patient).replaceAll('\u00A0', ' ')).toBe(text);
+  [5, 3, false],
+  [5, 20, true],
+  [4 * 365, 120, false],
+  [4 * 365, 200, true],
+])('a child of %i days has outgrown a weight of %i days ago: %s', (ageDays, days, isOld) => {
+  expect(isOutgrown(addDays(today(), -days), ageDays)).toBe(isOld);
 });
 
 test('routes and doses come from what exists', () => {

@@ -1,5 +1,6 @@
 import { Alert, Button, Text, Textarea, UnstyledButton } from '@mantine/core';
 import { IconAlertCircle, IconCircleCheck, IconCircleDashed } from '@tabler/icons-react';
+import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { ageDaysOf, limitsNote } from '#core/clinical/vitalLimits';
 import { idOf } from '#core/kit/answers';
 import { MeasureFields } from '#ui/clinical/MeasureFields';
@@ -105,6 +106,15 @@ export function OutpatientVisitForm(props: OutpatientVisitFormProps) {
         <Alert color="critical" mb="md">
           This patient has died: no visit can be recorded.
         </Alert>
+      )}
+      {!isDead && (
+        <PatientFormsBar
+          touchpoint="opd.consultation"
+          also={['opd.triage']}
+          patientId={idOf(patient)}
+          encounterId={props.openVisit?.id}
+          encounterType="OPD"
+        />
       )}
       <div className="vs-sheet">
         <fieldset disabled={isRecorded}>

@@ -49,14 +49,7 @@ export function PatientDischarge(props: PatientDischargeModalProps) {
       isClinical
       onDischarged={() => onDischarged?.()}
       onClose={onClose}
-    >
-      <PatientFormsBar
-        touchpoint="ipd.discharge"
-        patientId={patientId}
-        encounterId={asText(patient.admissionId) || undefined}
-        encounterType="IPD"
-      />
-    </DischargeDialog>
+    />
   );
 }
 
@@ -156,7 +149,7 @@ function DepartureFields(props: PatientDischargeModalProps & { visit: FoundVisit
       submit={values.outcome === 'transfer_to_ward' ? 'Send to a ward' : 'Discharge'}
       onClose={onClose}
     >
-      <PatientFormsBar touchpoint="ed.assessment" {...encounter} />
+      <PatientFormsBar touchpoint="ed.assessment" also={['ed.triage']} {...encounter} />
       <SimpleGrid cols={2}>
         <Select
           label="Outcome"

@@ -1,5 +1,6 @@
 import { Chip, TextInput } from '@mantine/core';
 import { useMemo, useState } from 'react';
+import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { patientService } from '#areas/patients/services/patientService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
 import { BodyMapModal } from '#areas/patients/shared/body-maps/BodyMapModal';
@@ -107,6 +108,12 @@ export function TriageAssessment({
       submit="Save triage"
       onClose={onClose}
     >
+      <PatientFormsBar
+        touchpoint="ed.triage"
+        patientId={patientId}
+        encounterId={emergencyVisitId}
+        encounterType="ED"
+      />
       <TextInput
         label="What happened"
         description={told && `At registration: ${told}`}

@@ -165,7 +165,7 @@ async function available(context: FormPlaceContext, signal?: AbortSignal): Promi
     return {
       ...more,
       forms: expectList(forms),
-      requiredMissing: Array.isArray(requiredMissing) ? requiredMissing : [],
+      requiredMissing: listOf(requiredMissing),
     };
   } catch (error) {
     const copy = isOfflineError(error) ? await getOfflineAvailableForms(context) : null;

@@ -15,6 +15,10 @@ export const FORM_TOUCHPOINTS: Readonly<Record<string, string>> = {
   'department.workspace': 'Department',
 };
 
+/** The points of care that somebody passes in such an encounter. */
+export const placesOfEncounter = (encounterType?: string): string[] =>
+  Object.keys(FORM_TOUCHPOINTS).filter(code => code.startsWith(`${(encounterType || '-').toLowerCase()}.`));
+
 /** Forms may be placed there, but no screen shows them yet. */
 export const TOUCHPOINTS_WITHOUT_SCREEN: ReadonlySet<string> = new Set([
   'lab.request',
@@ -115,6 +119,8 @@ export interface FormPlaceContext {
 export interface AvailableForm {
   formCode: string;
   name: string;
+  /** Where it is offered, if not at the place that was asked for. */
+  touchpoint?: string;
   version?: number;
   placementId?: string;
   requirement?: FormRequirement;
@@ -132,7 +138,7 @@ export interface AvailableForm {
 export interface AvailableForms {
   touchpoint?: string;
   forms: AvailableForm[];
-  requiredMissing: readonly unknown[];
+  requiredMissing: readonly Partial<AvailableForm>[];
   /** The device's copy of the forms answered. */
   offline?: boolean;
   cachedAt?: string;

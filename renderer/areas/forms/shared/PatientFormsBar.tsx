@@ -4,13 +4,20 @@ import { useState } from 'react';
 import { isFeatureVisible, useFacilityFeatures } from '#core/access/features';
 import { statusOf } from '#core/http/ApiError';
 import { useLoaded } from '#ui/data/useLoaded';
+import { lazyDialog } from '#ui/dialogs/lazyDialog';
 import { customFormsService } from '../services/customFormsService';
 import type { AvailableForm, FormPlaceContext } from '../services/formPlaces';
-import { CustomFormEntryRecorder } from './CustomFormEntryRecorder';
-import { barForms, entryToOpen, formHint, isDone, stateText } from './formsBarRules';
+import { barForms, entryToOpen, formHint, isDone, mergeOffers, stateText } from './formsBarRules';
 import './forms-bar.css';
 
+// The bar stands on screens that open at once; most forms are opened much later.
+const CustomFormEntryRecorder = lazyDialog(() =>
+  import('./CustomFormEntryRecorder').then(module => module.CustomFormEntryRecorder),
+);
+
 export interface PatientFormsBarProps extends FormPlaceContext {
+  /** More places whose forms count here. */
+  also?: readonly string[];
   admissionId?: string;
   title?: string;
   className?: string;
@@ -31,7 +38,7 @@ export function useHasCustomForms(): boolean {
 export function PatientFormsBar(props: PatientFormsBarProps) {
   const { touchpoint, patientId, encounterId, encounterType, departmentId, enrolmentId, workspaceTab } =
     props;
-  const { title = 'Forms' } = props;
+  const { title = 'Forms', also = [] } = props;
   const isLive = useHasCustomForms() && Boolean(touchpoint && patientId);
   const context = {
     touchpoint,
@@ -43,9 +50,16 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
     workspaceTab,
   };
   const offered = useLoaded({
-    choice: Object.values(context),
+    choice: [...Object.values(context), ...also],
     when: isLive,
-    load: signal => customFormsService.available(context, signal),
+    load: async signal => {
+      const places = [...new Set([touchpoint, ...also])];
+      const ask = async (place: string) => ({
+        ...(await customFormsService.available({ ...context, touchpoint: place }, signal)),
+        touchpoint: place,
+      });
+      return mergeOffers(await Promise.all(places.map(ask)));
+    },
     changes: ['custom-form-entries'],
     // Others write here too.
     every: 60_000,
@@ -119,7 +133,7 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
           readOnly={opened.form.readOnly}
           patientId={opened.place.patientId}
           ctx={{
-            touchpoint: opened.place.touchpoint,
+            touchpoint: opened.form.touchpoint ?? opened.place.touchpoint,
             placementId: opened.form.placementId,
             encounterId: opened.place.encounterId,
             encounterType: opened.place.encounterType,

@@ -12,6 +12,7 @@ import { Toolbar } from '#ui/page/Toolbar';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type CustomFormPatientEntry, customFormsService } from '../services/customFormsService';
+import { placesOfEncounter } from '../services/formPlaces';
 import { entryState, entryStatus, touchpointLabel } from '../vocabulary';
 import { CustomFormEntryRecorder } from './CustomFormEntryRecorder';
 import { DepartmentBreakGlassDialog } from './DepartmentBreakGlassDialog';
@@ -134,6 +135,7 @@ function PatientForms(props: PatientFormsTabProps) {
       {!readOnly && (
         <PatientFormsBar
           touchpoint="patient.chart"
+          also={['patient.registration', ...placesOfEncounter(place.encounterType)]}
           title="Fill a form"
           patientId={patientId}
           {...place}

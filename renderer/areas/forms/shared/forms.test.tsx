@@ -178,6 +178,51 @@ test('a form that is filled already is opened, and what was entered for it is no
   expect(await seriousFindings()).toEqual([]);
 });
 
+test('the record offers what the places of the present stay ask for, and a table of rows is kept and corrected', async () => {
+  const turns = defineForm({
+    formCode: 'CF_TURNS',
+    formName: 'Turning chart',
+    sections: [
+      {
+        key: 'turns',
+        title: 'Turns',
+        repeating: true,
+        fields: [{ code: 'side', label: 'Lies on', type: 'text', required: true }],
+      },
+    ],
+  });
+  const places = [
+    { touchpoint: 'ipd.ward_round', placementId: 'round', requirement: 'optional', roles: ['doctor'] },
+    { touchpoint: 'ipd.nursing', placementId: 'nursing', requirement: 'required', roles: ['nurse'] },
+  ];
+  const form = { formCode: 'CF_TURNS', name: 'Turning chart', status: 'active', currentVersion: 1 };
+  await world.put('ehr', 'custom-forms', [
+    { ...form, _id: 'turns', versions: [turns], placements: places, facilityId: work.facilityId },
+  ]);
+  await show(<PatientFormsTab patientId={stay.patientId} encounterId={stay._id} encounterType="IPD" />);
+  await page.getByRole('button', { name: 'Turning chart Required' }).click();
+  const side = (row: number) => page.getByLabelText('Lies on').nth(row);
+  await button('+ Add observation').click();
+  await button('Save').click();
+  await expect.element(page.getByText('Lies on is required')).toBeVisible();
+  await side(0).fill('Left');
+  await button('+ Add observation').click();
+  await side(1).fill('Back');
+  await button('Save').click();
+  await expect.element(page.getByText('Saved.', { exact: true })).toBeVisible();
+  await button('Amend').click();
+  await button('Remove row 1').click();
+  await button('Save correction').click();
+  await expect.element(page.getByText(/^Correction saved\./)).toBeVisible();
+  await expect.element(page.getByRole('dialog').getByText('Back', { exact: true })).toBeVisible();
+  const filled = (await entriesOf('custom-form-entries')).filter(({ formCode }) => formCode === 'CF_TURNS');
+  const row = (text: string) => expect.objectContaining({ side: text });
+  expect(filled).toMatchObject([
+    { touchpoint: 'ipd.nursing', placementId: 'nursing', data: { turns: [row('Left'), row('Back')] } },
+    { touchpoint: 'ipd.nursing', current: true, data: { turns: [row('Back')] } },
+  ]);
+});
+
 test('an entry that a department keeps to itself opens in an emergency, for a reason', async () => {
   await world.put('ehr', 'custom-form-entries', [
     {

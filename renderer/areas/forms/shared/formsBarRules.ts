@@ -1,10 +1,30 @@
 import { asText } from '#core/kit/answers';
 import { formatDateTime } from '#core/kit/dates';
-import { type AvailableForm, FORM_ENTRY_STATES } from '../services/formPlaces';
+import { type AvailableForm, type AvailableForms, FORM_ENTRY_STATES } from '../services/formPlaces';
 import { requirementLabel } from '../vocabulary';
 
 export const isDone = ({ state }: AvailableForm): boolean =>
   FORM_ENTRY_STATES[asText(state)]?.isDone ?? false;
+
+const URGENCY = ['optional', 'recommended', 'required'];
+
+/** How much a form asks for somebody's hand: one that they may fill, is still open, and is most wanted. */
+const weight = (form: AvailableForm): number =>
+  (form.readOnly ? 0 : 10) + (isDone(form) ? 0 : 5) + URGENCY.indexOf(form.requirement ?? 'optional');
+
+/** What several places offer, each form once: as the place offers it that asks for it most. */
+export function mergeOffers(offers: readonly AvailableForms[]): AvailableForms {
+  const forms = new Map<string, AvailableForm>();
+  for (const { touchpoint, forms: offered } of offers)
+    for (const form of offered) {
+      const known = forms.get(form.formCode);
+      if (!known || weight(form) > weight(known)) forms.set(form.formCode, { ...form, touchpoint });
+    }
+  const missing = new Map(
+    offers.flatMap(offer => offer.requiredMissing).map(form => [form.formCode, form] as const),
+  );
+  return { ...offers[0], forms: [...forms.values()], requiredMissing: [...missing.values()] };
+}
 
 /** Required and recommended forms, and those that were begun, stand in sight; the others wait behind a button. */
 export function barForms(forms: readonly AvailableForm[]) {

@@ -1,5 +1,6 @@
 import { Button, Checkbox, Chip, Group, Text } from '@mantine/core';
 import { useState } from 'react';
+import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { nurseWardAssignmentService } from '#areas/nursing/services/nurseWardAssignmentService';
 import { getCurrentShift } from '#areas/nursing/services/shifts';
 import { Tag } from '#ui/badges/Tag';
@@ -84,6 +85,12 @@ export function AdmissionCareSetupDialog(props: AdmissionCareSetupDialogProps) {
       }
     >
       <ActionError of={save} />
+      <PatientFormsBar
+        touchpoint="ipd.admission"
+        title="Admission forms"
+        patientId={patientId}
+        encounterType="IPD"
+      />
       <Text fw={600} mb="xs">
         Care team
       </Text>

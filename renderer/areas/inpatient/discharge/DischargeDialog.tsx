@@ -1,6 +1,8 @@
 import { Alert, Button, Checkbox, Select, Text, Textarea } from '@mantine/core';
 import { IconAlertTriangle } from '@tabler/icons-react';
 import { type FormEvent, useRef } from 'react';
+import { placesOfEncounter } from '#areas/forms/services/formPlaces';
+import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { useRequiredFormsCheck } from '#areas/forms/shared/useRequiredFormsCheck';
 import { DiagnosisCombobox } from '#areas/patients/shared/DiagnosisCombobox';
 import type { DiagnosisOption } from '#areas/patients/shared/diagnosis/diagnosisOption';
@@ -119,9 +121,12 @@ const encounterOf = ({ patientId, admissionId, emergencyVisitId }: FoundStay) =>
 });
 
 function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
-  const { found, isClinical = false, children, mayDischarge, onDischarged, onClose } = props;
+  const { found, mayDischarge, onDischarged, onClose } = props;
+  // The emergency department keeps neither a final diagnosis nor a care afterwards from here.
+  const isClinical = props.isClinical === true && !isEmergency(found);
   const name = patientName(found.patient);
   const isRelease = Boolean(found.allocationId);
+  const asksInfection = isClinical || (isRelease && !isEmergency(found));
   const steps = useRef<DischargeSteps>({});
   const draft = useDraft({
     // Whoever releases a bed has to say how the stay ended; one wrong press must not discharge anybody.
@@ -160,7 +165,13 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
           {name} leaves the hospital and the bed goes to the cleaners. This can't be taken back.
         </Alert>
       )}
-      {children}
+      <PatientFormsBar
+        {...encounterOf(found)}
+        touchpoint={isEmergency(found) ? 'ed.assessment' : 'ipd.discharge'}
+        // Whoever learns here that a form of the stay is missing fills it here.
+        also={placesOfEncounter(encounterOf(found).encounterType)}
+        admissionId={found.admissionId}
+      />
       <Select
         label="Outcome"
         placeholder="Choose how the stay ended"
@@ -190,7 +201,7 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
           {...field('followUpInstructions')}
         />
       )}
-      {(isClinical || isRelease) && (
+      {asksInfection && (
         <Checkbox
           label="Infectious"
           description="The bed gets a terminal clean before anybody else lies in it."

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react';
 import type { Admission, Discharge } from '../services/inpatientAdmissionsService';
 import type { InpatientPerson } from './admissionTypes';
 
@@ -16,6 +15,8 @@ export interface StayToEnd {
   doctorId?: string;
   /** The hold on the bed, where somebody releases it: that needs a connection, since others wait for the bed. */
   allocationId?: string;
+  /** The bed that is released: nothing happens when somebody else lies there by now. */
+  bedId?: string;
   /** "MW-03, Medical Ward": named in the question. */
   place?: string;
 }
@@ -30,8 +31,6 @@ export interface DischargeDialogProps {
   stay: StayToEnd;
   /** Asks what only a clinician can say: final diagnosis, infection, care as an outpatient. */
   isClinical?: boolean;
-  /** Above the fields: forms that must be filled in first. */
-  children?: ReactNode;
   /** False stops it: a form that the department requires is missing. */
   mayDischarge?: () => Promise<boolean>;
   onDischarged?: (ended: EndedStay) => void;

@@ -16,7 +16,7 @@ import { SpecimenLabel } from '../shared/samples/SpecimenLabel';
 import { sampleTypeOf, TUBES } from '../shared/samples/specimenChoices';
 import { printSpecimenLabel } from '../shared/samples/specimenLabel';
 import { useBarcode } from '../shared/samples/useBarcode';
-import { findSample, needsSample, type SampleRow, takesResults } from './sampleRules';
+import { findSample, needsSample, type SampleRow, takesCorrection, takesResults } from './sampleRules';
 
 interface CollectCardProps {
   /** Everything that may be scanned. */
@@ -117,6 +117,11 @@ export function CollectCard(props: CollectCardProps) {
       {chosen && takesResults(chosen) && (
         <Button fullWidth onClick={() => onEnterResults(chosen)}>
           Enter Results
+        </Button>
+      )}
+      {chosen && takesCorrection(chosen) && (
+        <Button fullWidth variant="default" onClick={() => onEnterResults(chosen)}>
+          Correct results
         </Button>
       )}
       {canCollect && specimen && (

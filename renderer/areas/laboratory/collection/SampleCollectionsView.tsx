@@ -40,6 +40,7 @@ import {
   type SampleRow,
   type SampleTab,
   searchedText,
+  takesCorrection,
   takesResults,
 } from './sampleRules';
 import { aboutSample, sampleSteps } from './sampleSteps';
@@ -221,7 +222,10 @@ export function SampleCollectionsView({ user }: ScreenProps) {
           critical={row => !isCompleted(row) && turnaroundStatus(row.whose, now).status === 'breached'}
           openKey={chosen?.id}
           next={next}
-          actions={row => steps.rowActions(row, sampleSteps)}
+          actions={row => [
+            takesCorrection(row) && { label: 'Correct results', onClick: () => setMeasured(row) },
+            ...steps.rowActions(row, sampleSteps),
+          ]}
           empty="No samples and no requests that wait for one"
           failed="The samples could not be loaded."
         >

@@ -145,6 +145,9 @@ export const needsSample = (row: SampleRow): boolean => row.isWaiting && AWAITIN
 export const takesResults = (row: SampleRow): boolean =>
   !row.isWaiting && !row.isUnsent && !DONE.includes(statusOf(row));
 export const isCompleted = (row: SampleRow): boolean => statusOf(row) === 'completed';
+/** What was found can be put right until it has left the laboratory. */
+export const takesCorrection = (row: SampleRow): boolean =>
+  !row.isWaiting && !row.isUnsent && isCompleted(row) && !row.requestDispatchedAt;
 
 const DAYS: Record<string, number> = { daily: 1, weekly: 7, monthly: 30 };
 

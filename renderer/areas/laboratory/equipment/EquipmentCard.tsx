@@ -13,6 +13,8 @@ interface EquipmentCardProps {
 export function EquipmentCard({ equipment, mayChange, onStatus, onDelete }: EquipmentCardProps) {
   const { name, code, manufacturer, status, isDown, utilizationPct, todayCount, dailyCapacity } = equipment;
   const color = loadColor(equipment);
+  const isKnown = todayCount !== undefined;
+  const load = isDown ? 'Offline' : isKnown ? `${todayCount} / ${dailyCapacity} tests` : 'Load not known';
   const figures = isDown
     ? [
         ['TODAY', '0'],
@@ -20,8 +22,8 @@ export function EquipmentCard({ equipment, mayChange, onStatus, onDelete }: Equi
         ['ETA', equipment.nextMaintenance],
       ]
     : [
-        ['TODAY', String(todayCount)],
-        ['CAPACITY', `${todayCount}/${dailyCapacity}`],
+        ['TODAY', String(todayCount ?? '—')],
+        ['CAPACITY', `${todayCount ?? '—'}/${dailyCapacity}`],
         ['NEXT PM', equipment.nextMaintenance],
       ];
   return (
@@ -37,10 +39,10 @@ export function EquipmentCard({ equipment, mayChange, onStatus, onDelete }: Equi
         {equipment.departmentName} - Last maintained: {equipment.lastMaintenance || '—'}
       </p>
       <div className="lab-load">
-        <span>{isDown ? 'Offline' : `${todayCount} / ${dailyCapacity} tests`}</span>
-        <b>{utilizationPct}%</b>
+        <span>{load}</span>
+        {utilizationPct !== undefined && <b>{utilizationPct}%</b>}
         <i>
-          <i style={{ width: `${Math.min(100, utilizationPct)}%`, background: color }} />
+          <i style={{ width: `${Math.min(100, utilizationPct ?? 0)}%`, background: color }} />
         </i>
       </div>
       <dl>

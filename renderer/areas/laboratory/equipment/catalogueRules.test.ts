@@ -39,6 +39,14 @@ test.each([
   expect([row.utilizationPct, loadColor(row)]).toEqual([share, color]);
 });
 
+test('how busy an instrument is stays open where the server does not tell', () => {
+  const of = (period?: EquipmentUse[], today?: EquipmentUse[]) =>
+    toEquipmentRow({ id: 'e' }, period, today, '', NOW);
+  expect(of()).toMatchObject({ todayCount: undefined, utilizationPct: undefined });
+  expect(of([{ equipmentId: 'e', utilizationPct: 40 }])).toMatchObject({ utilizationPct: 40 });
+  expect(of(undefined, [])).toMatchObject({ todayCount: 0, utilizationPct: 0 });
+});
+
 test.each([
   [0.5, '30 min'],
   [1, '1 hr'],
@@ -64,12 +72,12 @@ test('an edited test sends what changed, and says what was emptied', () => {
       fieldDefinitions: [{ unit: 'mmol/L', referenceRange: { low: 3.5, high: 5, criticalHigh: 6 } }],
     },
   });
-  expect(testChanges(row, editOf(row))).toEqual({
+  expect(testChanges(editOf(row), editOf(row))).toEqual({
     reagents: [],
     referenceRange: { low: 3.5, high: 5, criticalHigh: 6 },
   });
   const edit = { ...editOf(row), price: 15, criticalHigh: '', criticalLow: '2.5', unit: '' };
-  expect(testChanges(row, edit)).toMatchObject({
+  expect(testChanges(editOf(row), edit)).toMatchObject({
     customPrice: 15,
     unit: null,
     referenceRange: { low: 3.5, high: 5, criticalLow: 2.5, criticalHigh: null },

@@ -33,8 +33,9 @@ export interface EquipmentRow {
   status: string;
   isDown: boolean;
   dailyCapacity: number;
-  todayCount: number;
-  utilizationPct: number;
+  /** Neither is known while the server does not tell how busy its instruments are. */
+  todayCount?: number;
+  utilizationPct?: number;
   nextMaintenance: string;
   /** Since its last maintenance, for what is down. */
   daysDown: string;
@@ -46,8 +47,8 @@ const gridEntry = (id: string, grid: readonly EquipmentUse[]) =>
 
 export function toEquipmentRow(
   record: LabEquipment,
-  period: readonly EquipmentUse[],
-  today: readonly EquipmentUse[],
+  period: readonly EquipmentUse[] | undefined,
+  today: readonly EquipmentUse[] | undefined,
   departmentName: string,
   now = Date.now(),
 ): EquipmentRow {
@@ -57,9 +58,10 @@ export function toEquipmentRow(
   const status = statusLabelOf(record.status);
   const isDown = status === 'Maintenance' || status === 'Out of Service';
   const dailyCapacity = asNumber(record.dailyCapacity) ?? 100;
-  const used = gridEntry(id, today);
-  const todayCount = isDown ? 0 : (asNumber(firstOf(used?.activeSlots, used?.testsPerformed)) ?? 0);
-  const share = todayCount > 0 ? Math.min(100, Math.round((100 * todayCount) / (dailyCapacity || 100))) : 0;
+  const used = today && gridEntry(id, today);
+  const counted = today && (asNumber(firstOf(used?.activeSlots, used?.testsPerformed)) ?? 0);
+  const todayCount = isDown ? 0 : counted;
+  const share = todayCount && Math.min(100, Math.round((100 * todayCount) / (dailyCapacity || 100)));
   const next = parseMoment(moment && addDays(moment, 90));
   return {
     id,
@@ -75,7 +77,7 @@ export function toEquipmentRow(
     isDown,
     dailyCapacity,
     todayCount,
-    utilizationPct: isDown ? 0 : (asNumber(gridEntry(id, period)?.utilizationPct) ?? share),
+    utilizationPct: isDown ? 0 : (asNumber(gridEntry(id, period ?? [])?.utilizationPct) ?? share),
     nextMaintenance: next ? `${MONTHS[next.getMonth()]!.slice(0, 3)} ${next.getDate()}` : '—',
     daysDown: moment ? `${Math.max(1, Math.ceil((now - moment.getTime()) / DAY))}d` : '—',
   };
@@ -83,7 +85,13 @@ export function toEquipmentRow(
 
 /** How full its day is: past 85 % nothing more fits, past 60 % little. */
 export const loadColor = ({ isDown, utilizationPct }: EquipmentRow): string =>
-  isDown ? '#E5E7EB' : utilizationPct > 85 ? '#EF4444' : utilizationPct > 60 ? '#F59E0B' : '#10B981';
+  isDown || utilizationPct === undefined
+    ? '#E5E7EB'
+    : utilizationPct > 85
+      ? '#EF4444'
+      : utilizationPct > 60
+        ? '#F59E0B'
+        : '#10B981';
 
 /** "30 min", "2 hrs", "1 day". */
 export function turnaroundText(hours: number | undefined, outsourcedDays?: number): string {
@@ -198,21 +206,24 @@ export const editOf = (row: CatalogueRow): TestEdit => ({
 const BOUNDS = ['low', 'high', 'criticalLow', 'criticalHigh'] as const;
 
 /** What an edited test sends. A field that was emptied is told, or its old value would stay. */
-export function testChanges(row: CatalogueRow, edit: TestEdit): Fields {
+export function testChanges(before: TestEdit, edit: TestEdit): Fields {
   const price = asNumber(edit.price);
   const tat = asNumber(edit.tat);
   const range = Object.fromEntries(
-    BOUNDS.filter(name => edit[name].trim() || row[name]).map(name => [name, asNumber(edit[name]) ?? null]),
+    BOUNDS.filter(name => edit[name].trim() || before[name].trim()).map(name => [
+      name,
+      asNumber(edit[name]) ?? null,
+    ]),
   );
   return {
-    ...(price !== undefined && price >= 0 && price !== row.price && { customPrice: price }),
+    ...(price !== undefined && price >= 0 && price !== asNumber(before.price) && { customPrice: price }),
     ...(tat !== undefined &&
-      Math.max(0, tat) !== row.tatHours && { customTurnaroundHours: Math.max(0, tat) }),
+      Math.max(0, tat) !== asNumber(before.tat) && { customTurnaroundHours: Math.max(0, tat) }),
     reagents: edit.reagents
       .map(({ inventoryItemId, quantity }) => ({ inventoryItemId, quantity: asNumber(quantity) ?? 0 }))
       .filter(({ inventoryItemId, quantity }) => inventoryItemId && quantity > 0),
     ...(Object.keys(range).length > 0 && { referenceRange: range }),
-    ...(edit.unit.trim() !== row.unit && { unit: edit.unit.trim() || null }),
+    ...(edit.unit.trim() !== before.unit.trim() && { unit: edit.unit.trim() || null }),
   };
 }
 

@@ -79,7 +79,7 @@ export function useCatalogue(period: string) {
     when: departmentId !== '',
     load: async signal => {
       const grid = (query: object) =>
-        labEquipmentService.getBubbleGrid({ ...query, ...scope }, signal).catch(() => []);
+        labEquipmentService.getBubbleGrid({ ...query, ...scope }, signal).catch(() => undefined);
       const [found, inPeriod, today] = await Promise.all([
         labEquipmentService.getAll({ ...scope, limit: 100, _noMerge: true }, { signal }),
         grid({ period: period.toLowerCase() }),

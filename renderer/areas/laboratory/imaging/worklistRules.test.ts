@@ -28,6 +28,30 @@ test('both kinds of work are one list: the most urgent first, then the oldest, t
   ]);
 });
 
+test.each([
+  [{ bodyPart: 'Knee', laterality: 'left' }, 'Knee, left'],
+  [{ studyDescription: 'Right knee X-ray', laterality: 'right' }, 'Right knee X-ray'],
+  [{ bodyPart: 'Cleft palate', laterality: 'left' }, 'Cleft palate, left'],
+  [{ bodyPart: 'Knees', laterality: 'bilateral' }, 'Knees, both sides'],
+  [{ bodyPart: 'Chest', laterality: 'none' }, 'Chest'],
+  [{}, '--'],
+])('%o is shown with the side that was ordered', (fields, shown) => {
+  expect(own('a', fields).bodyPart).toBe(shown);
+});
+
+test('the department sees the views that were ordered, and who has to be brought', () => {
+  const { ordered: besides } = own('a', {
+    ...{ bodyPart: 'Chest', studyDescription: 'Chest X-ray PA/Lateral' },
+    ...{ suspectedDiagnosis: 'Pneumonia', patientTransportRequired: true },
+  });
+  expect(besides).toEqual([
+    'Chest X-ray PA/Lateral',
+    'suspected: Pneumonia',
+    'the patient has to be brought',
+  ]);
+  expect(own('b', { studyDescription: 'Chest X-ray' }).ordered).toEqual([]);
+});
+
 test('a critical result for another facility stays to do until somebody was told', () => {
   const done = { status: 'resulted', dispatched: true };
   const critical = referred('a', { ...done, resultFlag: 'CRITICAL' });

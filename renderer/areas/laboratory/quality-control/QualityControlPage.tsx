@@ -13,6 +13,7 @@ import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
 import { type LabEquipment, labEquipmentService } from '../services/labEquipmentService';
 import { type QcRun, qualityControlService } from '../services/qualityControlService';
+import { readPages } from '../shared/requests/readPages';
 import { NewQcRunModal } from './NewQcRunModal';
 import { QcRunDetail } from './QcRunDetail';
 import {
@@ -44,11 +45,10 @@ const columns: Column<QcRun>[] = [
 ];
 
 const ALL: QcFilters = { level: 'all', status: 'all' };
-const LIMIT = 100;
 const here: FilteredHere<QcRun, QcFilters> = {
   textOf: run => `${asText(run.testName)} ${asText(run.lotNumber)}`,
   fits: fitsRun,
-  limit: LIMIT,
+  limit: 5000,
   which: 'newest',
 };
 const nameOfInstrument = (each?: LabEquipment) => asText(firstOf(each?.name, each?.equipmentName));
@@ -62,11 +62,11 @@ export function QualityControlPage({ user }: ScreenProps) {
   const register = useRegister<QcRun, QcFilters>({
     name: 'quality control',
     load: async (_, signal) => {
-      const { rows, total } = await qualityControlService.listQcRuns(
-        { ...getLaboratoryScope(), limit: LIMIT },
-        signal,
+      const found = await readPages<QcRun>((page, limit) =>
+        qualityControlService.listQcRuns({ ...getLaboratoryScope(), page, limit }, signal),
       );
-      return { rows: filterByFacility<QcRun>(rows, getLaboratoryId()), total };
+      const rows = filterByFacility<QcRun>(found.rows, getLaboratoryId());
+      return { rows, total: found.isCut ? found.total : rows.length };
     },
     filters: ALL,
     here,

@@ -49,17 +49,19 @@ function clinicianOf({ whose }: SampleRow): string {
   return name && !/^dr\b/i.test(name) ? `Dr. ${name}` : name;
 }
 
-const ValueToRead = ({ testName, value, unit, flag, referenceRange }: CriticalResultNotice) => (
-  <Alert color="critical" p="sm">
+const ValueToRead = ({ testName, value, unit, flag, referenceRange, before }: CriticalResultNotice) => (
+  <Alert color={flag ? 'critical' : 'warning'} p="sm">
     <div className="lab-read">
       <span>{testName}</span>
       <strong>
         {value} <small>{unit}</small>
       </strong>
       <span>
-        {VALUE_FLAGS.label(flag)}
-        {referenceRange && ` · range ${referenceRange}`}
+        {[flag && VALUE_FLAGS.label(flag), referenceRange && `range ${referenceRange}`]
+          .filter(Boolean)
+          .join(' · ')}
       </span>
+      {before && <b>Corrected: {before} was wrong</b>}
     </div>
   </Alert>
 );
@@ -68,6 +70,7 @@ const ValueToRead = ({ testName, value, unit, flag, referenceRange }: CriticalRe
 export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNotificationDialogProps) {
   const prompt = usePrompt();
   const { notices, lines, failure } = saved;
+  const isCorrection = notices.every(({ flag }) => !flag);
   const draft = useDraft({
     first: { notifiedTo: clinicianOf(sample), method: 'phone', readBackBy: '', notes: '' },
     check: ({ notifiedTo }) => ({ notifiedTo: notifiedTo.trim() ? undefined : 'Say whom you told' }),
@@ -90,8 +93,9 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
   const leave = async () => {
     const isSure = await prompt.confirm({
       title: 'Nobody has been told yet',
-      message:
-        'The result is saved, but no notification is recorded. It stays under "Results dispatch" until somebody is told.',
+      message: isCorrection
+        ? 'The corrected result is saved, but whoever heard of the critical value still takes it for true.'
+        : 'The result is saved, but no notification is recorded. It stays under "Results dispatch" until somebody is told.',
       confirmLabel: 'Close without telling',
       cancelLabel: 'Go back',
       danger: true,
@@ -101,7 +105,7 @@ export function CriticalNotificationDialog({ sample, saved, onDone }: CriticalNo
 
   return (
     <Dialog
-      title="Critical result: tell the clinician now"
+      title={`${isCorrection ? 'Corrected' : 'Critical'} result: tell the clinician now`}
       size={960}
       onClose={onDone}
       onLeave={() => void leave()}

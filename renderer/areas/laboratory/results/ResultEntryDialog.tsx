@@ -15,21 +15,23 @@ interface ResultEntryDialogProps {
   onClose: () => void;
 }
 
-const keyOf = ({ resultId, testName, value }: CriticalResultNotice) => `${resultId} ${testName} ${value}`;
+const keyOf = ({ resultId, testName }: CriticalResultNotice) => `${resultId} ${testName}`;
 
 /** Enters what was found in a sample, and has somebody told of what is critical before anything else. */
 export function ResultEntryDialog(props: ResultEntryDialogProps) {
   const { onClose, onHeldBack } = props;
   const [draft, setDraft] = useState(EMPTY_RESULTS);
   const [toTell, setToTell] = useState<SavedResults & { lines: readonly ResultEntryRow[] }>();
-  const [told, setTold] = useState<ReadonlySet<string>>(new Set());
+  const [told, setTold] = useState<ReadonlyMap<string, string>>(new Map());
   if (toTell) {
     return (
       <CriticalNotificationDialog
         {...props}
         saved={toTell}
         onDone={() => {
-          setTold(new Set([...told, ...toTell.notices.map(keyOf)]));
+          setTold(
+            new Map([...told, ...toTell.notices.map(notice => [keyOf(notice), notice.value] as const)]),
+          );
           setToTell(undefined);
           // What could not be saved is still there to be sent again.
           if (!toTell.failure) onClose();
@@ -45,7 +47,7 @@ export function ResultEntryDialog(props: ResultEntryDialogProps) {
       onSaved={(saved, lines) => {
         if (saved.heldBack) onHeldBack(saved.heldBack);
         // Saved once more after a failure, a value that was told already is no news.
-        const notices = saved.notices.filter(notice => !told.has(keyOf(notice)));
+        const notices = saved.notices.filter(notice => told.get(keyOf(notice)) !== notice.value);
         if (notices.length > 0) setToTell({ ...saved, notices, lines });
         else if (!saved.failure) onClose();
       }}

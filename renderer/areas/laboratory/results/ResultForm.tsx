@@ -17,7 +17,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { Toast } from '#ui/feedback/Toast';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import type { SampleRow } from '../collection/sampleRules';
+import { isCompleted, type SampleRow } from '../collection/sampleRules';
 import type { TestNames } from '../services/labCatalogService';
 import { labRequestsService } from '../services/labRequestsService';
 import { FailedControls, missingInstrument, useFailedControls } from './FailedControls';
@@ -196,11 +196,12 @@ export function ResultForm(props: ResultFormProps) {
     </div>
   );
   const critical = lines.filter(isCritical);
+  const isCorrection = isCompleted(sample);
   const isTyped = Object.values(entered).some(({ value }) => value?.trim()) || notes.trim() !== '';
 
   return (
     <Dialog
-      title="Enter Results"
+      title={isCorrection ? 'Correct results' : 'Enter Results'}
       size={960}
       onClose={onClose}
       onSubmit={() => void save.run()}
@@ -230,8 +231,9 @@ export function ResultForm(props: ResultFormProps) {
       </Loaded>
       {lines.some(({ held }) => held) && (
         <Text size="sm" mt="sm">
-          Values that were saved before are filled in, but the result is not released yet. Check them and
-          save.
+          {isCorrection
+            ? 'These values were saved before. What you change takes their place, until the results are dispatched.'
+            : 'Values that were saved before are filled in, but the result is not released yet. Check them and save.'}
         </Text>
       )}
       <FailedControls {...{ controls, equipmentId, instruments }} />

@@ -1,4 +1,4 @@
-import { asNumber, asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { asNumber, asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { labCatalogService, type TestNames } from '../services/labCatalogService';
 import type { LabResult, ResultFlags, ResultRange, ResultValues } from '../services/labRecords';
@@ -216,6 +216,15 @@ export function isHeld(result: LabResult, sent: ResultValues, collectedAt: strin
     (!sent.equipmentId || sent.equipmentId === result.equipmentId) &&
     (!sent.notes || sent.notes === result.notes)
   );
+}
+
+/** The critical value that this one takes the place of, as somebody may have been told it. */
+export function criticalBefore(result: LabResult, line: ResultEntryRow, collectedAt: string): string {
+  const values = collectedAt ? heldValues(result, collectedAt) : inside(result.values);
+  const before = asText(values[line.fieldName]);
+  const wasCritical = inside(inside(result.fieldFlags)[line.fieldName]).isCritical === true;
+  if (!wasCritical || !before || before === asText(sentValue(line))) return '';
+  return [before, line.unit].filter(Boolean).join(' ');
 }
 
 /** What a colleague has saved for the same sample since this form was opened; it must not be overwritten unseen. */

@@ -2,11 +2,18 @@ import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { lisClient } from '#core/lab/lisClient';
+import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startLabWork } from '#ui/testing/startLabWork';
 import { loadSamples } from '../collection/loadSamples';
-import { isCompleted, needsSample, type SampleRow, takesResults } from '../collection/sampleRules';
+import {
+  isCompleted,
+  needsSample,
+  type SampleRow,
+  takesCorrection,
+  takesResults,
+} from '../collection/sampleRules';
 import { labRequestsService } from '../services/labRequestsService';
 import { linesOfRequest, withResults } from './resultRules';
 import { saveResults } from './saveResults';
@@ -69,19 +76,57 @@ test('without a connection a critical value is told all the same, and nothing is
   const waiting = await find(needsSample);
   const entry = await entered(sample, '999');
   await world.fail({ server: 'lis', mode: 'down' });
+  await NetworkAvailabilityMonitor.forceCheck();
   expect((await saveResults(entry)).notices.map(({ testName }) => testName)).toContain('Potassium');
-  const taken = { barcode: 'LAB-X1', sampleType: 'Serum' };
+  const taken = { barcode: 'LAB-X1', sampleType: 'Serum', notes: 'Left arm' };
   await labRequestsService.collectSample(waiting.requestId, taken);
   expect(isCompleted(await find(({ requestId }) => requestId === sample.requestId))).toBe(true);
   expect(needsSample(await find(({ requestId }) => requestId === waiting.requestId))).toBe(false);
 
   await world.heal();
+  await NetworkAvailabilityMonitor.forceCheck();
   await lisClient.syncPending();
   expect(await db.syncQueue.count()).toBe(0);
   const samples = await world.records('lis', 'samples');
-  expect(samples.filter(({ requestId }) => requestId === waiting.requestId)).toMatchObject([taken]);
+  expect(samples.filter(({ requestId }) => requestId === waiting.requestId)).toMatchObject([
+    { ...taken, notes: expect.stringMatching(/^Left arm. Collected .*20.*:..$/) },
+  ]);
   const requests = await world.records('lis', 'requests');
   expect(requests.find(({ _id }) => _id === sample.requestId)).toMatchObject({ status: 'completed' });
+});
+
+test('who was told of a critical value hears that it was wrong', async () => {
+  const sample = await find(hasThree);
+  const requestId = sample.requestId;
+  await saveResults(await entered(sample, '9'));
+  const done = await find(row => row.requestId === requestId);
+  expect(takesCorrection(done)).toBe(true);
+  const again = async (value: string) => {
+    const results = await labRequestsService.getResults(requestId);
+    const lines = withResults(linesOfRequest(done.tests, '', {}), results, done.collectionTime);
+    const typed = lines.map(line => (line.testName === 'Potassium' ? { ...line, value } : line));
+    return saveResults({
+      requestId,
+      notes: '',
+      equipmentId: '',
+      collectedAt: done.collectionTime,
+      lines: typed,
+    });
+  };
+  expect((await again('9.5')).notices).toContainEqual(
+    expect.objectContaining({
+      testName: 'Potassium',
+      value: '9.5',
+      flag: 'CRITICAL HIGH',
+      before: '9 mmol/L',
+    }),
+  );
+  expect((await again('4.1')).notices).toContainEqual(
+    expect.objectContaining({ testName: 'Potassium', value: '4.1', flag: '', before: '9.5 mmol/L' }),
+  );
+  expect((await again('4.2')).notices.map(({ testName }) => testName)).not.toContain('Potassium');
+  await labRequestsService.dispatchResult(requestId, { method: 'fhir' });
+  await expect(again('4.3')).rejects.toThrow('were sent already');
 });
 
 test('what a colleague has saved since the form was opened is not overwritten unseen', async () => {

@@ -3,6 +3,7 @@ import { asText, type Fields, idOf, isRecord, recordOf } from '#core/kit/answers
 import { apiErrorMessage } from '#core/kit/errors';
 import { labRequestsService } from '../services/labRequestsService';
 import {
+  criticalBefore,
   enteredMeanwhile,
   isCritical,
   isFlagCritical,
@@ -13,7 +14,7 @@ import {
   valuesOf,
 } from './resultRules';
 
-/** A value of which somebody has to be told. */
+/** A value of which somebody has to be told: it is critical, or a critical one was wrong. */
 export interface CriticalResultNotice {
   resultId: string;
   testName: string;
@@ -21,6 +22,8 @@ export interface CriticalResultNotice {
   unit: string;
   referenceRange: string;
   flag: string;
+  /** The critical value that was saved before and is wrong: whoever was told of it has to hear that. */
+  before?: string;
 }
 
 export interface SavedResults {
@@ -55,22 +58,30 @@ function noticesOf(
   answer: unknown,
   resultId: string,
   lines: readonly ResultEntryRow[],
+  beforeOf: (line: ResultEntryRow) => string,
 ): CriticalResultNotice[] {
   const isJudged = recordOf(answer)?.isCritical === true;
   const critical = lines.filter(
     line => criticalFlagOf(answer, line.fieldName) || isCritical(line) || isFlagCritical(line),
   );
-  return (critical.length > 0 ? critical : isJudged ? lines.slice(0, 1) : []).map(line => ({
-    resultId,
-    testName: line.testName,
-    value: line.value.trim(),
-    unit: line.unit,
-    referenceRange: line.referenceRange,
-    flag:
+  const judged = critical.length > 0 ? critical : isJudged ? lines.slice(0, 1) : [];
+  return lines.flatMap(line => {
+    const [isNow, before] = [judged.includes(line), beforeOf(line)];
+    if (!isNow && !before) return [];
+    const flag =
       asText(criticalFlagOf(answer, line.fieldName)?.flag) ||
       (isFlagCritical(line) && resultFlag(line)) ||
-      'Critical',
-  }));
+      'Critical';
+    return {
+      resultId,
+      testName: line.testName,
+      value: line.value.trim(),
+      unit: line.unit,
+      referenceRange: line.referenceRange,
+      flag: isNow ? flag : '',
+      ...(before && { before }),
+    };
+  });
 }
 
 /** Hands a saved result on to the dispatch queue. */
@@ -106,7 +117,8 @@ export async function saveResults(entry: Entry): Promise<SavedResults> {
       const answer = isThere
         ? result
         : await labRequestsService.saveResultValues(resultId, values, requestId);
-      if (!isThere || !result.notifiedAt) saved.notices.push(...noticesOf(answer, resultId, own));
+      const beforeOf = (line: ResultEntryRow) => (isThere ? '' : criticalBefore(result, line, collectedAt));
+      if (!isThere || !result.notifiedAt) saved.notices.push(...noticesOf(answer, resultId, own, beforeOf));
       if (isThere && result.status === 'verified') continue;
     } catch (failure) {
       if (saved.notices.length === 0) throw failure;

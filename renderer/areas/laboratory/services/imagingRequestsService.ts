@@ -16,6 +16,8 @@ export interface ImagingRequest extends Fields {
   modality?: string;
   bodyPart?: string;
   studyDescription?: string;
+  /** "left", "right" or "bilateral". */
+  laterality?: string;
   clinicalIndication?: string;
   specialInstructions?: string;
   requiresContrast?: boolean;

@@ -8,8 +8,10 @@ import {
   isRecord,
   type Page,
 } from '#core/kit/answers';
+import { formatDateTime } from '#core/kit/dates';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
+import { isServerAvailable } from '#core/offline/availability';
 import { getLaboratoryScope } from '#core/session/requestScope';
 import { readCounts, readDispatchOverview, readStatistics, readWorkload } from './labFigures';
 import type {
@@ -54,6 +56,16 @@ const ofResult = (itemId: string, localOnlyFields?: Fields) => ({
   itemId,
   localOnlyFields,
 });
+
+/**
+ * The server takes a sample for collected when it hears of it. Without a connection that may be hours later, and
+ * only the notes have room for the time.
+ */
+function withTime(sample: SampleCollection): SampleCollection {
+  if (isServerAvailable('lis')) return sample;
+  const taken = `Collected ${formatDateTime(new Date())}`;
+  return { ...sample, notes: [sample.notes, taken].filter(Boolean).join('. ') };
+}
 
 /** Orders on the laboratory's server: from their arrival over samples and results to the doctor. */
 export const labRequestsService = {
@@ -135,7 +147,7 @@ export const labRequestsService = {
     return asText(firstOf(isRecord(data) ? data.barcode : undefined, barcode, data));
   },
   collectSample: (id: string, sample: SampleCollection): Promise<unknown> =>
-    lisClient.post(requestAt(id, '/collect-sample'), sample, {
+    lisClient.post(requestAt(id, '/collect-sample'), withTime(sample), {
       collection: 'lab-requests',
       itemId: id,
       operation: 'update',

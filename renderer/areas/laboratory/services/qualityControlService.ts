@@ -1,4 +1,5 @@
 import { waitingWrites } from '#core/http/waitingWrites';
+import { readAllPages } from '#core/kit/allPages';
 import {
   asNumber,
   asText,
@@ -127,7 +128,10 @@ export const qualityControlService = {
   },
   /** The failed controls that keep results of these tests back, one for each test and instrument. */
   getBlockingRuns: async (testIds: readonly string[], signal?: AbortSignal): Promise<QcRun[]> => {
-    const { rows } = await qualityControlService.listQcRuns({ ...getLaboratoryScope(), limit: 100 }, signal);
+    const query = { ...getLaboratoryScope(), status: 'failed' };
+    const { rows } = await readAllPages<QcRun>((page, limit) =>
+      qualityControlService.listQcRuns({ ...query, page, limit }, signal),
+    );
     const failed = rows.filter(run => isOpenFailure(run) && testIds.includes(asText(run.testId)));
     const each = [...new Map(failed.map(run => [`${run.equipmentId} ${run.testId}`, run])).values()];
     const states = await Promise.all(

@@ -45,6 +45,13 @@ test('without a connection an examination goes on, can be opened from the list, 
 
   await world.heal();
   await processSyncQueue({ force: true });
+  // What is added to a report that has left has to leave again, and be told again.
+  await radiologyPortalService.notifyPortalCritical(begun, { note: 'Dr Kora' });
+  await radiologyPortalService.dispatchPortalResult(begun, { channel: 'portal' });
+  const more = { findings: 'A mass\n\nIt grows', resultStatus: 'critical' };
+  await radiologyPortalService.submitPortalResult(begun, more);
+  const again = (await listPortalResults()).rows.find(({ itemId: id }) => id === begun);
+  expect(again).toMatchObject({ findings: more.findings, dispatched: false, criticalAcknowledged: false });
   const held = await world.records('ehr', 'portal-items');
   expect(held.find(({ _id }) => _id === itemId)).toMatchObject({ status: 'scheduled' });
   expect(held.find(({ _id }) => _id === begun)).toMatchObject({ status: 'resulted', isCritical: true });

@@ -159,6 +159,8 @@ export const radiologyPortalService = {
   submitPortalResult: (itemId: string, result: PortalResult) =>
     act(itemId, path`/results/${itemId}/submit`, result, {
       ...{ status: 'resulted', itemStatus: 'resulted', resultedAt: new Date().toISOString() },
+      // An amended report leaves again.
+      ...{ dispatched: false, criticalAcknowledged: false },
       resultFlag: { critical: 'CRITICAL', abnormal: 'A' }[result.resultStatus] ?? 'N',
     }),
   dispatchPortalResult: (itemId: string, details: Fields) =>

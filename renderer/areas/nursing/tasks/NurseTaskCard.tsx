@@ -1,5 +1,10 @@
 import { Button } from '@mantine/core';
-import { type ClinicalTask, taskStatusOf, taskTitle } from '#areas/tasks/services/clinicalTask';
+import {
+  type ClinicalTask,
+  isMedicationTask,
+  taskStatusOf,
+  taskTitle,
+} from '#areas/tasks/services/clinicalTask';
 import type { TaskActionKey } from '#areas/tasks/services/taskActions';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { TaskActions } from '#areas/tasks/shared/TaskActions';
@@ -10,7 +15,7 @@ import { formatDateTime, formatTime, isToday } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
 import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { Row } from '#ui/page/Rows';
-import { dueAtOf, isLateTask, isMedicationTask, lengthText, taskSmartAction } from './nurseTasks';
+import { dueAtOf, isLateTask, lengthText, taskSmartAction } from './nurseTasks';
 import { bedOfTask, patientOfTask, wardOfTask } from './taskListRules';
 
 interface NurseTaskCardProps {

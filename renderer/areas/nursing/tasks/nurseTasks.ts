@@ -2,6 +2,7 @@ import {
   assigneeIdOf,
   type ClinicalTask,
   dueTimeOf,
+  isMedicationTask,
   patientIdOf,
   taskStatusOf,
 } from '#areas/tasks/services/clinicalTask';
@@ -64,10 +65,6 @@ export function normalizeTaskType(type: unknown): NurseTaskType {
   const found = TYPE_RULES.find(([part]) => word.includes(part));
   return found?.[1] ?? (TASK_TYPES.has(word) ? (word as NurseTaskType) : 'custom');
 }
-
-/** The doses behind a task are recorded in the medicine round, and nowhere else. */
-export const isMedicationTask = (task: ClinicalTask): boolean =>
-  Boolean(task.medicationOrderId) || (task.medicationOrderIds?.length ?? 0) > 0;
 
 /** Somebody may be known by their account and by their staff record. */
 export const identifiersOf = (user: StoredSessionUser): ReadonlySet<string> =>

@@ -98,3 +98,23 @@ test('what could not be loaded is said to be so, and stays as it is when the res
   expect(sent?.body).toEqual({ village: 'Gerehu', facilityId: sessionStore.getFacilityId() });
   expect(await world.records('ehr', 'allergies')).toHaveLength(2);
 });
+
+test('a blood group that a colleague has corrected since the form was opened is not set back unseen', async () => {
+  await render(<Profile of={ANA} />);
+  await expect.element(heading('Ana Kila')).toBeVisible();
+  await button('Edit').click();
+  const bloodGroup = page.getByRole('combobox', { name: 'Blood group' });
+  await bloodGroup.click();
+  await page.getByRole('option', { name: 'A+', exact: true }).click();
+  await page.getByRole('textbox', { name: 'Religion' }).fill('United Church');
+  const [ana] = await world.records<Held>('ehr', 'patients');
+  await world.put('ehr', 'patients', [{ ...ana, bloodGroup: 'B-', occupation: 'Teacher' }]);
+
+  await button('Save changes').click();
+  await page.getByRole('radio', { name: "Your colleague's: B-" }).click();
+  expect(document.body.textContent).not.toContain("Your colleague's: Teacher");
+  await button('Save what is chosen').click();
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  const now = (await world.records<Held>('ehr', 'patients')).find(({ _id }) => _id === ANA);
+  expect(now).toMatchObject({ bloodGroup: 'B-', occupation: 'Teacher', religion: 'United Church' });
+});

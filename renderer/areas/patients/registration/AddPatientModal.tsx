@@ -1,6 +1,7 @@
 import { Alert, Button, Text } from '@mantine/core';
 import { IconCircleCheck } from '@tabler/icons-react';
 import { Fragment, type ReactNode, useRef, useState } from 'react';
+import { PatientFormsBar } from '#areas/forms/shared/PatientFormsBar';
 import { appointmentsService } from '#areas/frontdesk/services/appointmentsService';
 import { toLocalIsoDate } from '#core/display/dates';
 import type { Fields } from '#core/kit/answers';
@@ -266,6 +267,11 @@ function Finished({ patient, notice, booked }: FinishedProps) {
           Saved on this device. The Velto ID comes once the server has been reached.
         </Text>
       )}
+      <PatientFormsBar
+        touchpoint="patient.registration"
+        title="Registration forms"
+        patientId={patient._id ?? ''}
+      />
     </div>
   );
 }

@@ -81,6 +81,7 @@ export function BenchLine({
   shelf,
   isLooking,
   obstacle,
+  other,
   dispensing,
   decisions,
   disabled,
@@ -97,6 +98,11 @@ export function BenchLine({
         <MedicineLine of={line.facts} />
       </div>
       <div>
+        {other && (
+          <p className="dq-none">
+            Not called what was ordered: <b>{other}</b>
+          </p>
+        )}
         {shelf ? (
           <OnShelf of={shelf} line={line} wanted={quantity ?? 0} />
         ) : (

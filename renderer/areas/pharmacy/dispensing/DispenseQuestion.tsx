@@ -93,7 +93,10 @@ export function DispenseQuestion({ row, lines, typed, recalls, onDispense, onClo
                   <MedicineLine of={line.facts} />
                   {obstacle && <p className="dq-none">Left out. {obstacle}</p>}
                 </td>
-                <td>{loading ? 'Looking…' : <Shelf of={each} wanted={wanted} />}</td>
+                <td>
+                  {each.other && <p className="dq-none">Not called what was ordered: {each.other}</p>}
+                  {loading ? 'Looking…' : <Shelf of={each} wanted={wanted} />}
+                </td>
                 <td>{outstandingOf(line)?.toLocaleString('en') ?? '—'}</td>
                 <td>{obstacle ? '—' : <b>{countText(wanted, line.unit)}</b>}</td>
                 {short.length > 0 && <td>{left ? <b>{left}</b> : '—'}</td>}

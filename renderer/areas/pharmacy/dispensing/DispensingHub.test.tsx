@@ -103,6 +103,29 @@ test('each medicine is handed out by itself: the witness signs in, what is short
   expect(entry).toMatchObject({ orderId: 'o0', quantityDispensed: 10, witnessName: 'Miriam Haro' });
 });
 
+test('a code that leads to another medicine is shown, and nothing leaves the shelf before somebody says so', async () => {
+  await prescribe();
+  const { drugCode } = (await held('orders', 'o1'))!;
+  await world.put('ehr', 'orders', [
+    { _id: 'o0', status: 'cancelled' },
+    { _id: 'o1', status: 'cancelled' },
+    { _id: 'o2', drugCode, strength: '100 mg', quantityPrescribed: 3 },
+  ]);
+  await open();
+  await page.getByText('Bench', { exact: true }).click();
+  await expect.element(page.getByText(/^Not called what was ordered: Aspirin 100 mg tablet/)).toBeVisible();
+  const dispense = page.getByRole('button', { name: 'Dispense', exact: true });
+  await dispense.click();
+  await button('Do not dispense').click();
+  await expect
+    .element(page.getByText(/was not confirmed as the medicine that was ordered/).first())
+    .toBeVisible();
+  expect((await held('orders', 'o2'))?.status).toBe('confirmed');
+  await dispense.click();
+  await button('Dispense Aspirin 100 mg tablet').click();
+  await expect.poll(async () => (await held('orders', 'o2'))?.status).toBe('dispensed');
+});
+
 test('after a part fill the rest is owed, and handed out only once its amount is entered', async () => {
   await prescribe();
   await world.put(

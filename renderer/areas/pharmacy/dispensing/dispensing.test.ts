@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { prescriptionRowOf } from '../services/prescriptionRows';
 import { isRecalled, recalledStockKeys } from '../services/recalledStock';
 import { dispenseProblem, missingQuantities, quantityOf, shortLines } from './queueRules';
-import { findInStock, shelfOf } from './shelf';
+import { findInStock, isNamedAlike, shelfOf } from './shelf';
 
 const { lines } = prescriptionRowOf({
   _id: 'p',
@@ -79,4 +79,21 @@ test('a refusal is told with its figures', () => {
   expect(refused('STRENGTH_FORM_MISMATCH', { prescribed: '20 mg' })).toContain(
     '(prescribed 20 mg, available —)',
   );
+});
+
+test.each([
+  [{ medicationName: 'Aspirin 100 mg' }, { medicineName: 'Aspirin', strength: '100 mg' }, true],
+  [{ medicationName: 'PANADOL' }, { genericName: 'Paracetamol', brandName: 'Panadol' }, true],
+  [{ medicationName: 'Panadol', genericName: 'Paracetamol' }, { medicineName: 'Paracetamol 500mg' }, true],
+  [{ medicationName: 'Insulin glargine' }, { medicineName: 'Glargine insulin' }, true],
+  [{ medicationName: 'Hydralazine 25 mg' }, { medicineName: 'Hydroxyzine', strength: '25 mg' }, false],
+  [{ medicationName: 'Vitamin B1' }, { medicineName: 'Vitamin B12' }, false],
+  [
+    { medicationName: 'Morphine 10 mg', dosageForm: 'tablet' },
+    { medicineName: 'Morphine', dosageForm: 'injection' },
+    false,
+  ],
+])('a code may lead to another medicine: %j and %j', (ordered, item, isSame) => {
+  const [line] = prescriptionRowOf({ _id: 'o', drugCode: 'X', ...ordered }).lines;
+  expect(isNamedAlike(line!, item)).toBe(isSame);
 });

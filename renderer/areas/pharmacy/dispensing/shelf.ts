@@ -65,12 +65,42 @@ export function findInStock(
   return alike && { item: alike, isExact: false };
 }
 
+const namesIn = (item: Readonly<Record<string, unknown>>): string[] =>
+  ['genericName', 'brandName', 'drugName', 'medicineName', 'medicationName', 'name']
+    .map(field => plain(medicineFactsOf({ name: item[field] }).name))
+    .map(name => name.split(' ').sort().join(' '))
+    .filter(Boolean);
+
+/**
+ * Whether a product is called what was ordered, by its generic name or its brand. A code that was mistyped or given
+ * anew leads to another medicine, and nothing else would tell.
+ */
+export function isNamedAlike({ name, facts }: PrescriptionLine, item: StockItem): boolean {
+  const ordered = namesIn({ name, genericName: facts.name, brandName: facts.brand });
+  const there = namesIn(item);
+  if (ordered.length === 0 || there.length === 0) return true;
+  return there.some(each => ordered.includes(each)) && !isOtherForm(facts.form, formOf(item));
+}
+
+const shelfName = (item: StockItem) => [fullName(item), formOf(item)].filter(Boolean).join(' ');
+
+/** What lies under a line's code, where that is not called what was ordered; else empty. */
+export function otherThanOrdered(line: PrescriptionLine, batches: readonly StockItem[]): string {
+  const other = batches.find(item => !isNamedAlike(line, item));
+  return other ? shelfName(other) : '';
+}
+
 const none: StockItem[] = [];
 
-/** What the pharmacy calls a medicine that was ordered by its name alone. */
+/** The product that a line gets: by its code, else by what the pharmacy calls it. */
 export async function matchQueueRowToStock(line: PrescriptionLine): Promise<MatchAnswer> {
   const { name, drugCode, batchNumber, expiryDate, unit } = line;
-  if (drugCode) return { drugCode, batchNumber, expiryDate, unit, stockName: name, isExact: true };
+  if (drugCode) {
+    // Where the stock can't be read, the server still checks what it is asked for.
+    const other = otherThanOrdered(line, await readBatches(drugCode).catch(() => none));
+    const stockName = other || name;
+    return { drugCode, batchNumber, expiryDate, unit, stockName, isExact: !other };
+  }
   if (!name || name.toUpperCase() === 'N/A') return { reason: 'no-name' };
   const search = name.split(/[\s,]+/)[0];
   const { getAllStock, getStockInventory } = pharmacyService;
@@ -89,7 +119,7 @@ export async function matchQueueRowToStock(line: PrescriptionLine): Promise<Matc
       const found = findInStock(name, items, line.facts.form);
       if (!found) continue;
       const { item, isExact } = found;
-      const stockName = [fullName(item), formOf(item)].filter(Boolean).join(' ');
+      const stockName = shelfName(item);
       if (codeOf(item)) {
         const batch = { batchNumber: asText(item.batchNumber), expiryDate: asText(item.expiryDate) };
         return { ...batch, drugCode: codeOf(item), unit: asText(item.unit) || unit, stockName, isExact };

@@ -88,6 +88,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
   const prompt = usePrompt();
   const witness = useWitness(pharmacyService.witnessVerify);
   const handed = useRef<UncollectedEntry[]>([]);
+  const confirmed = useRef(new Set<string>());
 
   const { data, fromCache, loadedAt } = queue;
   const others = Object.keys(refusals).filter(orderId => !unclear.has(orderId)).length;
@@ -164,6 +165,26 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
     }
   };
 
+  /** What is not called what was ordered is shown, and somebody says once that it is the same. */
+  const findProduct = async (row: Row, line: PrescriptionLine): Promise<StockMatch> => {
+    const match = await matchQueueRowToStock(line);
+    if ('reason' in match) throw new Error(noMatchText(match, line.name));
+    const { isExact, drugCode, stockName } = match;
+    const pair = `${line.orderId} ${drugCode} ${stockName}`;
+    if (isExact || confirmed.current.has(pair)) return match;
+    const { name, strength, form } = line.facts;
+    const isSame = await prompt.confirm({
+      title: 'Is this the medicine that was ordered?',
+      message: `Ordered for ${row.patient}: ${[name, strength, form].filter(Boolean).join(' ')}. On the shelf: ${stockName}.`,
+      confirmLabel: `Dispense ${stockName}`,
+      cancelLabel: 'Do not dispense',
+      danger: true,
+    });
+    if (!isSame) throw new Error(`"${stockName}" was not confirmed as the medicine that was ordered.`);
+    confirmed.current.add(pair);
+    return match;
+  };
+
   const dispenseQueueLine = async (
     row: Row,
     line: PrescriptionLine,
@@ -177,10 +198,7 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       throw new Error(
         `Nobody knows yet whether ${countText(before.quantity, line.unit)} of "${line.name}" were dispensed. Load the queue again first.`,
       );
-    const match = await matchQueueRowToStock(line);
-    if ('reason' in match) throw new Error(noMatchText(match, line.name));
-    if (!match.isExact && !(await isSame(line, match)))
-      throw new Error(`"${match.stockName}" was not confirmed as the medicine that was ordered.`);
+    const match = await findProduct(row, line);
     const record: DispenseRecord = {
       orderId: line.orderId,
       drugCode: match.drugCode,
@@ -208,15 +226,6 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
       return send();
     }
   };
-  const isSame = (line: PrescriptionLine, { stockName }: StockMatch) =>
-    prompt.confirm({
-      title: 'Is this the medicine that was ordered?',
-      message: `Ordered: ${line.name}. On the shelf: ${stockName}.`,
-      confirmLabel: `Dispense ${stockName}`,
-      cancelLabel: 'Do not dispense',
-      danger: true,
-    });
-
   const sending = useAction(
     async ({ row, lines }: Request, skipOwing: boolean) => {
       handed.current = [];
@@ -298,9 +307,8 @@ export function useDispense({ user, queue, recalls, isWhole }: UseDispenseOption
     },
     recordWitness: useAction(
       async (row: Row, line: PrescriptionLine) => {
-        const match = await matchQueueRowToStock(line);
-        if ('reason' in match) throw new Error(noMatchText(match, line.name));
-        return recordWitness(row, line, match.drugCode);
+        const { drugCode } = await findProduct(row, line);
+        return recordWitness(row, line, drugCode);
       },
       { reload: queue, done: false },
     ),

@@ -3,7 +3,7 @@ import { useLoaded } from '#ui/data/useLoaded';
 import type { PrescriptionLine } from '../services/prescriptionRows';
 import type { RecalledStockKeys } from '../services/recalledStock';
 import type { StockItem } from '../services/stockCalls';
-import { obstacleOf, readBatches, type ShelfItem, shelfOf } from './shelf';
+import { obstacleOf, otherThanOrdered, readBatches, type ShelfItem, shelfOf } from './shelf';
 
 /** A medicine that was ordered, beside what lies ready for it. */
 export interface LineOnShelf {
@@ -12,6 +12,8 @@ export interface LineOnShelf {
   shelf: ShelfItem | null | undefined;
   /** Why it can't be handed out; empty where nothing speaks against it. */
   obstacle: string;
+  /** What its code leads to, where that is not called what was ordered; else empty. */
+  other: string;
 }
 
 type Batches = Readonly<Record<string, readonly StockItem[] | null>>;
@@ -37,7 +39,12 @@ export function useShelf(
       lines.map(line => {
         const batches = line.drugCode ? data?.[line.drugCode] : undefined;
         const shelf = batches ? shelfOf(batches, line.drugCode, recalls) : batches;
-        return { line, shelf, obstacle: obstacleOf(line, shelf, recalls) };
+        return {
+          line,
+          shelf,
+          obstacle: obstacleOf(line, shelf, recalls),
+          other: otherThanOrdered(line, batches ?? []),
+        };
       }),
     [lines, data, recalls],
   );

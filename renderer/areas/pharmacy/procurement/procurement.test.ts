@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { addDays, today } from '#core/kit/dates';
 import {
   anotherBatch,
+  checkOrder,
   checkReceipt,
+  emptyLine,
   orderBody,
   orderFormOf,
   receiptBody,
@@ -48,6 +50,10 @@ test('a delivery is received batch by batch; what is damaged or left out is told
   expect(checkReceipt({ lines: [good, old], notes: '' }).lines).toContain('has expired');
   const form = { lines: [good, { ...old, damaged: true }, anotherBatch(good)], notes: '' };
   expect(checkReceipt(form)).toEqual({});
+  const uncounted = { ...anotherBatch(good), batchNumber: 'B3' };
+  expect(checkReceipt({ lines: [good, uncounted], notes: '' }).lines).toMatch(
+    /^How much came of A, batch B3/,
+  );
   const body = receiptBody('po', form);
   expect(body.lines).toMatchObject([
     { poLineId: 'l1', quantityReceived: 6, batchNumber: 'B1' },
@@ -65,4 +71,24 @@ test('an order that is edited may lose its notes and its day, a new one sends ne
   const form = { ...orderFormOf(order), notes: '' };
   expect(orderBody(form, true)).toMatchObject({ notes: '', expectedDeliveryDate: null });
   expect(Object.keys(orderBody(form, false))).toEqual(['supplierId', 'lines']);
+});
+
+test('two readings of one order are the same, so that only a true change is asked about', () => {
+  const order = { supplierId: 's', lines: [{ drugCode: 'a', medicineName: 'A', quantityOrdered: 5 }] };
+  expect(orderFormOf(order)).toEqual(orderFormOf(order));
+});
+
+test('a line that was begun is not left out of an order; an empty one is', () => {
+  const form = orderFormOf({
+    supplierId: 's',
+    lines: [{ drugCode: 'a', medicineName: 'A', quantityOrdered: 5 }],
+  });
+  const withLine = (line: object) => ({ ...form, lines: [...form.lines, { ...emptyLine(), ...line }] });
+  expect(checkOrder(withLine({}))).toEqual({});
+  expect(checkOrder(withLine({ medicineName: 'B', quantityOrdered: 3 })).lines).toMatch(
+    /^Line 2 \(B\) still needs a drug code\./,
+  );
+  expect(checkOrder(withLine({ medicineName: 'B', drugCode: 'b', quantityOrdered: 0 })).lines).toContain(
+    'a quantity',
+  );
 });

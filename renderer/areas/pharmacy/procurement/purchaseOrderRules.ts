@@ -47,8 +47,9 @@ export const emptyLine = (): OrderLineForm => ({
 export const orderFormOf = (order: PurchaseOrder | undefined): OrderForm => ({
   supplierId: asText(order?.supplierId),
   lines: order?.lines?.length
-    ? order.lines.map(line => ({
-        ...emptyLine(),
+    ? order.lines.map((line, at) => ({
+        // The same at every reading of the order, so that two can be compared.
+        key: -1 - at,
         drugCode: asText(line.drugCode),
         medicineName: asText(line.medicineName),
         quantityOrdered: asNumber(line.quantityOrdered) ?? '',
@@ -59,19 +60,45 @@ export const orderFormOf = (order: PurchaseOrder | undefined): OrderForm => ({
   notes: asText(order?.notes),
 });
 
+export const orderLinesText = ({ lines }: OrderForm): string =>
+  lines
+    .filter(isComplete)
+    .map(line => `${line.quantityOrdered} × ${line.medicineName}`)
+    .join('; ');
+
 const isComplete = (line: OrderLineForm) =>
   line.drugCode.trim() !== '' && line.medicineName.trim() !== '' && Number(line.quantityOrdered) > 0;
 
+/** What somebody has begun to enter and not finished; empty lines say nothing. */
+function unfinishedText(lines: readonly OrderLineForm[]): string {
+  const at = lines.findIndex(
+    line =>
+      !isComplete(line) &&
+      [line.drugCode, line.medicineName, line.quantityOrdered, line.unitCost].some(value =>
+        asText(value).trim(),
+      ),
+  );
+  const line = lines[at];
+  if (!line) return '';
+  const missing = [
+    !line.medicineName.trim() && 'a name',
+    !line.drugCode.trim() && 'a drug code',
+    !(Number(line.quantityOrdered) > 0) && 'a quantity',
+  ].filter(Boolean);
+  return `Line ${at + 1}${line.medicineName.trim() && ` (${line.medicineName.trim()})`} still needs ${missing.join(' and ')}. Complete it, or remove it.`;
+}
+
 export function checkOrder({ supplierId, lines }: OrderForm): Problems<OrderForm> {
+  const problem = lines.some(isComplete)
+    ? unfinishedText(lines)
+    : 'Add at least one line with a drug code, name and quantity.';
   return {
     ...(!supplierId && { supplierId: 'Choose a supplier.' }),
-    ...(!lines.some(isComplete) && {
-      lines: 'Add at least one line with a drug code, name and quantity.',
-    }),
+    ...(problem && { lines: problem }),
   };
 }
 
-/** What is sent of an order; lines that say nothing are left out. */
+/** What is sent of an order; empty lines are left out. */
 export function orderBody(form: OrderForm, isKnown: boolean): Fields & { lines: Fields[] } {
   const { supplierId, expectedDeliveryDate, notes } = form;
   return {
@@ -145,6 +172,13 @@ const cameOf = ({ lines }: ReceiptForm) => lines.filter(line => Number(line.quan
 export function checkReceipt(form: ReceiptForm): Problems<ReceiptForm> {
   const came = cameOf(form);
   if (came.length === 0) return { lines: 'Enter a received quantity on at least one line.' };
+  const uncounted = form.lines.find(
+    line => !came.includes(line) && (line.batchNumber.trim() || line.expiryDate || line.damaged),
+  );
+  if (uncounted)
+    return {
+      lines: `How much came of ${[uncounted.medicineName, uncounted.batchNumber.trim()].filter(Boolean).join(', batch ')}? Enter it under "Received now", or empty the line.`,
+    };
   const open = came.find(line => !line.batchNumber.trim() || !line.expiryDate);
   if (open)
     return {

@@ -18,6 +18,7 @@ import {
 } from './overseas/overseasRules';
 import {
   buildTransferPayload,
+  changedFields,
   EMPTY_TRANSFER,
   formatEtaRelative,
   transferRights,
@@ -66,6 +67,7 @@ test('every action has its words in the timeline', () => {
 
 test.each([
   [{ action: 'request_info', metadata: { question: 'Since when?' } }, '“Since when?”'],
+  [{ action: 'decline', metadata: { reasonCode: 'no_capacity' } }, 'No bed or no appointment in time'],
   [{ action: 'redirect', metadata: { toReferralNumber: 'REF-9' } }, 'as REF-9'],
   [{ action: 'triage_overdue', metadata: { level: 2 } }, 'escalated to Super Admin'],
   [{ action: 'triage_overdue' }, ''],
@@ -104,6 +106,10 @@ test('a transfer: emptied fields are erased, impossible times refused', () => {
   expect(buildTransferPayload({ ...EMPTY_TRANSFER, drugsGiven: [{ name: ' ', dose: '1 g' }] })).toEqual({});
   const known = { etaAt: '2026-04-05T09:05:00.000Z', stabilisation: { airway: true }, vehicle: 'Boat 2' };
   expect(buildTransferPayload(transferToForm(known))).toEqual(known);
+  const [before, after] = [known, { ...known, vehicle: '', escortName: 'Ila Varo' }].map(each =>
+    buildTransferPayload(transferToForm(each), { clear: true }),
+  );
+  expect(changedFields(before!, after!)).toEqual({ vehicle: null, escortName: 'Ila Varo' });
 
   const now = Date.parse('2026-04-05T12:00:00');
   expect(validateTransfer({ callAheadAt: '2026-04-05T12:09' }, now)).toBe('');

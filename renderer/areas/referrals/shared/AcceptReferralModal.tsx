@@ -1,6 +1,9 @@
-import { Textarea } from '@mantine/core';
+import { Checkbox, Textarea } from '@mantine/core';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
+import { joinedWith } from './joinedText';
+
+const SEEN = 'Patient has been seen by the receiving doctor';
 
 interface AcceptReferralModalProps {
   isOpen: boolean;
@@ -17,8 +20,9 @@ export const AcceptReferralModal = ({ isOpen, ...props }: AcceptReferralModalPro
 
 function OpenModal({ patientName, onClose, onAccept }: Omit<AcceptReferralModalProps, 'isOpen'>) {
   const draft = useDraft({
-    first: { notes: 'Patient has been seen by the receiving doctor' },
-    save: ({ notes }) => onAccept(notes),
+    // Accepting says nothing of a visit: whoever has seen the patient says so.
+    first: { isSeen: false, notes: '' },
+    save: ({ isSeen, notes }) => onAccept(joinedWith('\n', isSeen && SEEN, notes)),
     done: 'Referral accepted',
     failed: 'Failed to accept referral.',
     onDone: onClose,
@@ -32,6 +36,7 @@ function OpenModal({ patientName, onClose, onAccept }: Omit<AcceptReferralModalP
       submit="Accept"
       onClose={onClose}
     >
+      <Checkbox label={SEEN} mb="md" {...draft.tick('isSeen')} />
       <Textarea
         label="Notes"
         autosize

@@ -1,3 +1,4 @@
+import { withSide } from '#areas/laboratory/vocabulary';
 import { withUnit } from '#core/display/measures';
 import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';
@@ -51,7 +52,7 @@ export const SHARED_SECTION_ROW_FORMATS: Readonly<Record<string, (row: Fields) =
   imaging: row => [
     day(row.requestedAt),
     row.modality,
-    row.bodyPart || row.studyDescription,
+    withSide(row.bodyPart || row.studyDescription, row.laterality),
     row.impression || row.status,
   ],
   procedures: row => [day(row.date), row.name, row.status, row.postOpDiagnosis],

@@ -109,4 +109,7 @@ export const taskStatusOf = (task: ClinicalTask): string =>
 export const assigneeIdOf = (task: ClinicalTask): string => idOf(firstOf(task.assigneeId, task.assignedToId));
 export const patientIdOf = (task: ClinicalTask): string => idOf(firstOf(task.patientId, task.patient));
 export const dueTimeOf = (task: ClinicalTask): string => asText(firstOf(task.dueAt, task.dueDate));
+/** The doses behind a task are recorded in the medicine round, and nowhere else: that alone completes it. */
+export const isMedicationTask = (task: ClinicalTask): boolean =>
+  Boolean(task.medicationOrderId) || (task.medicationOrderIds?.length ?? 0) > 0;
 export const taskTitle = (task: ClinicalTask): string => asText(task.title).trim() || 'Untitled task';

@@ -2,7 +2,7 @@ import { serverNow } from '#core/http/serverTime';
 import { asText, firstOf, isRecord } from '#core/kit/answers';
 import { parseMoment } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
-import { type ClinicalTask, taskStatusOf } from './clinicalTask';
+import { type ClinicalTask, isMedicationTask, taskStatusOf } from './clinicalTask';
 import { clinicalTasksService } from './clinicalTasksService';
 
 /** What an action asks before it is sent. */
@@ -96,6 +96,9 @@ export const TASK_REASON_MIN_LENGTH: Readonly<Partial<Record<TaskActionKey, numb
 export const TASK_PAST_DATE_MESSAGE = "You can't add past dates. Choose a date and time later than now.";
 export const TASK_SNOOZE_PAST_MESSAGE = 'Choose a date and time later than now to snooze until.';
 
+/** Each would say of a medicine round what only its doses can say. */
+const OF_DOSES: readonly TaskActionKey[] = ['start', 'complete', 'completeLate'];
+
 const EVERY_ACTION = Object.keys(CLINICAL_TASK_ACTIONS) as TaskActionKey[];
 
 /** What can be done to a task now, in the order of the screen that asks. */
@@ -107,7 +110,10 @@ export function allowedTaskActions(
   const status = taskStatusOf(task);
   const own = Object.hasOwn(TASK_STATUS_ACTIONS, status) ? TASK_STATUS_ACTIONS[status] : [];
   const allowed: readonly string[] = Array.isArray(task.allowedActions) ? task.allowedActions : own!;
-  return order.filter(key => Object.hasOwn(CLINICAL_TASK_ACTIONS, key) && allowed.includes(key));
+  const refused = isMedicationTask(task) ? OF_DOSES : [];
+  return order.filter(
+    key => Object.hasOwn(CLINICAL_TASK_ACTIONS, key) && allowed.includes(key) && !refused.includes(key),
+  );
 }
 
 export interface TaskActionInput {

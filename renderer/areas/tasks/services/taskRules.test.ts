@@ -25,6 +25,9 @@ test('a state offers its steps in the order of whoever looks; the server may say
   ]);
   expect(allowedTaskActions({ ...missed, allowedActions: [] })).toEqual([]);
   expect(allowedTaskActions({ status: 'archived' })).toEqual([]);
+  // Nobody may tick off a round of medicines without its doses, whatever the server offers.
+  const round = { status: 'missed', medicationOrderIds: ['m'], allowedActions: ['complete', 'skip'] };
+  expect(allowedTaskActions(round)).toEqual(['skip']);
   expect([isTaskReasonTooShort('decline', ' too short  '), isTaskReasonTooShort('hold', ' x ')]).toEqual([
     true,
     false,

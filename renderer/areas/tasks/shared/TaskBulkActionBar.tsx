@@ -5,7 +5,7 @@ import { idOf } from '#core/kit/answers';
 import { waitingText } from '#ui/data/tellDone';
 import { Toast } from '#ui/feedback/Toast';
 import { ChosenBar } from '#ui/table/ChosenBar';
-import { type ClinicalTask, taskTitle } from '../services/clinicalTask';
+import { type ClinicalTask, isMedicationTask, taskTitle } from '../services/clinicalTask';
 import { bulkFailures, splitLateReasonFailures, summarizeBulkTaskResult } from '../services/taskActions';
 import { isOpenTaskStatus } from '../services/taskStatuses';
 import { type BulkMode, TaskBulkDialog } from './TaskBulkDialog';
@@ -30,6 +30,7 @@ const BULK_TASK_VERBS: Record<BulkMode, string> = {
 };
 
 const READING_TIME = 8000;
+const BY_ITS_DOSES = 'it is done once each of its doses was recorded in the medicine round';
 
 interface BulkOptions {
   /** The ticked tasks, as they were when they were ticked. */
@@ -51,11 +52,14 @@ interface NotDone {
 export function useTaskBulkActions({ tasks, actions = BULK_TASK_ACTIONS, onDone }: BulkOptions) {
   const [dialog, setDialog] = useState<{ mode: BulkMode; tasks: readonly ClinicalTask[]; closed: number }>();
   const [notDone, setNotDone] = useState<readonly NotDone[]>([]);
-  const open = tasks.filter(task => isOpenTaskStatus(task.status));
+  const isOpen = (task: ClinicalTask) => isOpenTaskStatus(task.status);
+  const open = tasks.filter(task => isOpen(task) && !isMedicationTask(task));
 
   const begin = (mode: BulkTaskAction) => {
-    setNotDone([]);
+    const rounds = mode === 'complete' ? tasks.filter(task => isOpen(task) && isMedicationTask(task)) : [];
+    setNotDone(rounds.map(task => ({ title: taskTitle(task), why: BY_ITS_DOSES })));
     if (mode === 'complete' && open.length === 0) {
+      if (rounds.length > 0) return;
       Toast.info(
         'These tasks are already done, cancelled or skipped, so there is nothing to mark done.',
         READING_TIME,
@@ -63,7 +67,7 @@ export function useTaskBulkActions({ tasks, actions = BULK_TASK_ACTIONS, onDone 
       return;
     }
     const meant = mode === 'complete' ? open : tasks;
-    setDialog({ mode, tasks: meant, closed: tasks.length - meant.length });
+    setDialog({ mode, tasks: meant, closed: tasks.length - meant.length - rounds.length });
   };
   const end = () => {
     setDialog(undefined);
@@ -83,12 +87,11 @@ export function useTaskBulkActions({ tasks, actions = BULK_TASK_ACTIONS, onDone 
       if (waits) Toast.warning(waitingText(said), READING_TIME);
       else if (ok) Toast.success(said);
       else Toast.warning(said, READING_TIME);
-      setNotDone(
-        bulkFailures(rest).map(({ id, error }) => ({
-          title: taskTitle(meant.find(task => idOf(task) === id) ?? {}),
-          why: error || 'not allowed for its status',
-        })),
-      );
+      const refused = bulkFailures(rest).map(({ id, error }) => ({
+        title: taskTitle(meant.find(task => idOf(task) === id) ?? {}),
+        why: error || 'not allowed for its status',
+      }));
+      setNotDone(before => [...before, ...refused]);
     }
     if (late.length > 0) setDialog({ mode: 'late', tasks: late, closed: 0 });
     else end();

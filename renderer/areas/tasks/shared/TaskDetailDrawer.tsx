@@ -1,4 +1,4 @@
-import { Button, Group } from '@mantine/core';
+import { Button, Group, Text } from '@mantine/core';
 import { useEffect } from 'react';
 import { patientOf, patientService } from '#areas/patients/services/patientService';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
@@ -13,10 +13,11 @@ import { SidePanel } from '#ui/page/SidePanel';
 import { Timeline } from '#ui/page/Timeline';
 import { PatientLine } from '#ui/people/PatientBar';
 import { PersonCell } from '#ui/people/PersonCell';
-import { dueTimeOf, patientIdOf, taskTitle } from '../services/clinicalTask';
+import { dueTimeOf, isMedicationTask, patientIdOf, taskTitle } from '../services/clinicalTask';
 import { type ClinicalTask, clinicalTasksService } from '../services/clinicalTasksService';
 import type { TaskActionKey } from '../services/taskActions';
 import { taskStatusOrDueText } from '../services/taskDue';
+import { isOpenTaskStatus } from '../services/taskStatuses';
 import { TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '../vocabulary';
 import { TaskActions } from './TaskActions';
 import { taskSeenState } from './taskSeenState';
@@ -196,6 +197,9 @@ function TaskWork(props: PartProps & { reload: { reload: () => Promise<void> } }
             </Button>
           ))}
         </Group>
+      )}
+      {isMedicationTask(task) && isOpenTaskStatus(task.status) && (
+        <Text size="sm">It is done once each of its doses was recorded in the medicine round.</Text>
       )}
       <TaskActions task={task} order={actions} reload={reload} onChanged={onChanged} />
       <div>

@@ -9,15 +9,15 @@ import { watchPendingTasks } from './pendingTaskCount';
 import { taskSeenState } from './taskSeenState';
 
 let world: TestWorld;
-let nurse: SignedIn;
+let person: SignedIn;
 let stop = () => {};
 
 beforeEach(async () => {
   vi.stubGlobal('localStorage', new MemoryStorage());
   world = await openWorld();
   applySettings(world.settings);
-  nurse = await world.signIn('nurse');
-  setAuthToken(nurse.token);
+  person = await world.signIn('nurse');
+  setAuthToken(person.token);
 });
 afterEach(() => {
   stop();
@@ -25,7 +25,7 @@ afterEach(() => {
 });
 
 const workAs = (...roles: string[]) =>
-  localStorage.setItem('velto_auth_user', JSON.stringify({ ...nurse.user, roles, role: undefined }));
+  localStorage.setItem('velto_auth_user', JSON.stringify({ ...person.user, roles, role: undefined }));
 const givesTasks = (...ids: string[]) =>
   world.put(
     'ehr',
@@ -34,8 +34,8 @@ const givesTasks = (...ids: string[]) =>
       _id,
       title: 'Turn the patient',
       status: 'pending',
-      assigneeId: nurse.user.id,
-      facilityId: nurse.facilityId,
+      assigneeId: person.user.id,
+      facilityId: person.facilityId,
     })),
   );
 function watch(): number[] {
@@ -60,6 +60,23 @@ test('opening the tasks clears the badge; only what comes later counts again', a
   // The next screen's frame begins with the same number.
   const next = watch();
   expect(next).toEqual([1]);
+});
+
+test('whoever goes to the tasks at once has seen them, also where the frame comes after its screen', async () => {
+  person = await world.signIn('doctor');
+  setAuthToken(person.token);
+  workAs('Doctor');
+  await givesTasks('a', 'b');
+  taskSeenState.markTasksScreenOpened();
+  const counts = watch();
+  await vi.waitFor(() => expect(taskSeenState.getBadgeSeenTaskIds().size).toBe(2), 10_000);
+  await givesTasks('c');
+  emitDataChanged('clinical-tasks');
+  await vi.waitFor(() => expect(counts.at(-1)).toBe(1), 10_000);
+  expect(Math.max(...counts)).toBe(1);
+  stop();
+  taskSeenState.markTasksScreenOpened();
+  expect(watch()).toEqual([0]);
 });
 
 test('people without clinical work are not asked for', async () => {

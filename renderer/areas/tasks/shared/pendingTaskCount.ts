@@ -18,6 +18,11 @@ const SOON_MS = 1_500;
 /** The last fetch, shared by all frames of the page: the next screen's sidebar shows its number at once. */
 let snapshot = { user: '', ids: [] as string[], fetchedAt: 0 };
 
+// Not by each frame: that of a screen which brings its own begins to listen only after the screen has told.
+listen('velto:tasks-screen-opened', () => {
+  if (snapshot.user === taskUserId()) taskSeenState.markTasksBadgeSeen(snapshot.ids);
+});
+
 function hasTasks(user: StoredSessionUser | undefined): boolean {
   const roles = [...(Array.isArray(user?.roles) ? user.roles : []), user?.role].map(normalizeRoleName);
   const named = roles.filter(role => role && role !== 'user');
@@ -44,6 +49,8 @@ export function watchPendingTasks(report: (count: number) => void): () => void {
       const { rows } = await clinicalTasksService.getAll({ assigneeId: user, status: 'pending', limit: 50 });
       if (stopped) return;
       const ids = rows.map(idOf).filter(Boolean);
+      // Whoever went to the tasks before they were counted has them before their eyes.
+      if (snapshot.fetchedAt === 0 && taskSeenState.hasOpenedTasks()) taskSeenState.markTasksBadgeSeen(ids);
       snapshot = { user, ids, fetchedAt: Date.now() };
       taskSeenState.pruneBadgeSeenTaskIds(ids);
       recount();
@@ -64,7 +71,6 @@ export function watchPendingTasks(report: (count: number) => void): () => void {
     clinicalTasksNews.follow({ refresh: fetchSoon, rooms: facility ? [tasksOfFacility(facility)] : [] }),
     subscribeToDataChanges(['clinical-tasks'], fetchSoon),
     listen('velto:task-seen-changed', recount),
-    listen('velto:tasks-screen-opened', () => taskSeenState.markTasksBadgeSeen(snapshot.ids)),
   ];
   return () => {
     stopped = true;

@@ -37,12 +37,19 @@ function remembered(kind: 'viewed' | 'badgeSeen') {
   return { read, store, add };
 }
 
+let openedBy: string | undefined;
+
 const viewed = remembered('viewed');
 const badgeSeen = remembered('badgeSeen');
 
 /** What is new about tasks: those never opened, and those not yet counted on the sidebar's badge. */
 export const taskSeenState = {
-  markTasksScreenOpened: () => raise('velto:tasks-screen-opened'),
+  markTasksScreenOpened: () => {
+    openedBy = taskUserId();
+    raise('velto:tasks-screen-opened');
+  },
+  /** This person has had a screen of tasks before them since the page was loaded. */
+  hasOpenedTasks: () => openedBy !== undefined && openedBy === taskUserId(),
   getViewedTaskIds: viewed.read,
   markTaskViewed: (id: string) => viewed.add([id]),
   getBadgeSeenTaskIds: badgeSeen.read,

@@ -41,6 +41,28 @@ test('what the server refused of several tasks is named; the others are done', a
   expect(await seriousFindings()).toEqual([]);
 });
 
+test('a medicine round among several tasks stays open: only its doses complete it', async () => {
+  const { world, facilityId } = await startWork('headnurse');
+  const common = { status: 'pending', dueAt: '2020-01-01T00:00:00.000Z', facilityId };
+  const [round, other] = ['Medicine round at 08:00', 'Fetch the wheelchair'] as const;
+  await world.put('ehr', 'clinical-tasks', [
+    { _id: round, title: round, medicationOrderIds: ['m'], ...common },
+    { _id: other, title: other, ...common },
+  ]);
+  await show();
+  await tick(round);
+  await tick(other);
+  await page.getByRole('button', { name: 'Mark done' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Mark done' }).click();
+  await expect.element(page.getByText('Marked done 1 task.')).toBeVisible();
+  await expect.element(page.getByText(/^Medicine round at 08:00: /)).toBeVisible();
+  const held = await world.records('ehr', 'clinical-tasks');
+  expect([round, other].map(id => held.find(task => task._id === id)?.status)).toEqual([
+    'pending',
+    'completed',
+  ]);
+});
+
 test('tasks that could not be read are never "nothing here"', async () => {
   const { world } = await startWork('headnurse');
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/clinical-tasks' });

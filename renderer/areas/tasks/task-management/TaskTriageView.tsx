@@ -27,7 +27,7 @@ export function TaskTriageView({
   const [typed, setTyped] = useState('');
   const [search] = useDebouncedValue(typed.trim(), 300);
   const ticks = useTickedTasks();
-  const { filters, isClosed } = savedView(chosen);
+  const { filters, isOneList } = savedView(chosen);
   const wanted = { ...filters, ...(search && { search }) };
   const context = { openId, onOpenTask, ticks };
   return (
@@ -36,7 +36,7 @@ export function TaskTriageView({
         <SavedViewChips active={chosen} onChange={onSavedViewChange} />
         <SearchBox value={typed} onChange={setTyped} placeholder="Search tasks…" width={240} />
       </Group>
-      {isClosed ? (
+      {isOneList ? (
         <GroupedTaskList filters={wanted} openId={openId} onOpenTask={onOpenTask} />
       ) : (
         <>

@@ -19,8 +19,8 @@ interface SavedView {
   id: string;
   label: string;
   filters: TaskQuery;
-  /** What is done needs nobody's attention, so it has no place among the buckets. */
-  isClosed?: boolean;
+  /** Its tasks are not open, and the buckets sort only open ones. */
+  isOneList?: boolean;
 }
 
 export const TASK_SAVED_VIEWS: readonly SavedView[] = [
@@ -28,11 +28,13 @@ export const TASK_SAVED_VIEWS: readonly SavedView[] = [
   { id: 'overdue', label: 'Overdue', filters: { overdue: true } },
   { id: 'urgent', label: 'Urgent', filters: { priority: 'urgent', status: open } },
   { id: 'dueSoon', label: 'Due soon', filters: { dueWithinHours: 24 } },
+  // Given back by whom they were for, or missed and noted: they wait until somebody else gets them.
+  { id: 'toReassign', label: 'To reassign', filters: { status: 'declined,noted' }, isOneList: true },
   {
     id: 'completed',
     label: 'Completed',
     filters: { status: 'completed', sort: 'completedAt:desc' },
-    isClosed: true,
+    isOneList: true,
   },
 ];
 

@@ -102,7 +102,7 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
         patientName={deciding && referredPatient(deciding.referral)}
         onClose={close}
         onAccept={async notes => {
-          await referralsService.act(idOf(deciding?.referral), { action: 'accept', notes });
+          await referralsService.act(idOf(deciding?.referral), { action: 'accept', ...(notes && { notes }) });
           await inbox.reload();
         }}
       />

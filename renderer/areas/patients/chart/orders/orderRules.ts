@@ -1,5 +1,6 @@
 import type { TestNames } from '#areas/laboratory/services/labCatalogService';
 import type { LabReport } from '#areas/laboratory/services/labRequestsService';
+import { withSide } from '#areas/laboratory/vocabulary';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';
@@ -62,9 +63,10 @@ function nameOf(kind: OrderKind, order: Fields, names: TestNames): string {
   }
   if (kind === 'imaging')
     return (
-      asText(order.studyDescription) ||
-      joined([inWords(order.modality), order.bodyPart], ' – ') ||
-      'Imaging Request'
+      withSide(
+        asText(order.studyDescription) || joined([inWords(order.modality), order.bodyPart], ' – '),
+        order.laterality,
+      ) || 'Imaging Request'
     );
   return labOrderName(order as ChartLabOrder, names);
 }

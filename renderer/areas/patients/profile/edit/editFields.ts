@@ -1,5 +1,7 @@
+import { formatDay } from '#core/kit/dates';
+import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import { EDUCATION_LEVELS, EMPLOYMENT_STATUSES, gender, maritalStatus } from '../../vocabulary';
-import type { EditTextField } from './editRules';
+import type { EditTextField, PatientEditForm } from './editRules';
 
 export interface EditField {
   field: EditTextField;
@@ -92,4 +94,27 @@ export const HEALTH_FIELDS: readonly EditField[] = [
     { value: 'warning', label: 'Warning' },
     { value: 'critical', label: 'Critical' },
   ]),
+];
+
+const TOGETHER: readonly RecordPart<PatientEditForm>[] = [
+  { label: 'Phone', fields: ['phoneCountryCode', 'phoneNumber'] },
+  {
+    label: 'Date of birth',
+    fields: ['dateOfBirth', 'dateOfBirthEstimated'],
+    text: ({ dateOfBirth, dateOfBirthEstimated }) =>
+      dateOfBirth && `${formatDay(dateOfBirth)}${dateOfBirthEstimated ? ' (estimated)' : ''}`,
+  },
+  {
+    label: 'Address',
+    fields: ['address', 'village', 'lat', 'long', 'regionCode', 'districtCode'],
+    text: ({ address, village }) => [address, village].filter(Boolean).join(', '),
+  },
+];
+
+/** As the record is compared with what a colleague has saved: what belongs together is chosen together. */
+export const EDIT_PARTS: readonly RecordPart<PatientEditForm>[] = [
+  ...TOGETHER,
+  ...[...EDIT_SECTIONS.flatMap(({ fields }) => fields), ...HEALTH_FIELDS]
+    .filter(({ field }) => !TOGETHER.some(({ fields }) => fields.includes(field)))
+    .map(({ field, label }) => ({ label, fields: [field] })),
 ];

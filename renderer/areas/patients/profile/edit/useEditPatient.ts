@@ -2,11 +2,13 @@ import { useRef, useState } from 'react';
 import { storageService } from '#core/files/storageService';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { Toast } from '#ui/feedback/Toast';
 import { patientService } from '../../services/patientService';
 import { type ListedDiagnosis, listedFromRecords } from '../../shared/diagnosis/listedDiagnosis';
 import { activeRecords } from '../healthLists';
-import type { ProfilePatientView } from '../profileView';
+import { buildProfileView, type ProfilePatientView } from '../profileView';
+import { EDIT_PARTS } from './editFields';
 import {
   checkEdit,
   type EditProblem,
@@ -64,13 +66,31 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
     return stored.current.saved;
   };
 
+  const readForm = async () => {
+    const record = await patientService.getById(patientId);
+    return record && editFormOf(buildProfileView({ previous: view, record }));
+  };
+  /** Only what is changed is sent: a colleague's change would be undone where both have changed the same. */
+  const settledChanges = async () => {
+    const changes = recordChanges(before, form, { canSetCondition });
+    if (Object.keys(changes).length === 0) return { edited: form, changes };
+    const meanwhile = { read: readForm, parts: EDIT_PARTS, onlyClashes: true };
+    const settled = await settleMeanwhile(before, form, meanwhile);
+    setForm(settled.chosen);
+    setBefore(settled.before);
+    return {
+      edited: settled.chosen,
+      changes: recordChanges(settled.before, settled.chosen, { canSetCondition }),
+    };
+  };
+
   const save = useAction(
     async () => {
       const found = checkEdit(form);
       setProblem(found);
       if (found) throw new Error(found.message);
+      const { edited, changes } = await settledChanges();
       const { key, notice } = await storePhoto();
-      const changes = recordChanges(before, form, { canSetCondition });
       const list =
         editedAllergies &&
         allergies.data &&
@@ -80,7 +100,7 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
         ...(list && { allergies: list }),
         ...(key && { profilePhoto: key }),
       });
-      setBefore(form);
+      setBefore(edited);
       setPhoto(null);
       if (list) {
         setAllergies(undefined);
@@ -95,7 +115,7 @@ export function useEditPatient({ patientId, view, canSetCondition, onSaved }: Ed
         throw new Error(`Saved, except for: ${failed.join('; ')}. Please try again.`);
       }
       if (notice) Toast.warning(notice);
-      return form;
+      return edited;
     },
     {
       done: 'The patient record was saved',

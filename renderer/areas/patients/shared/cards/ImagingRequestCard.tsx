@@ -1,4 +1,5 @@
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
+import { withSide } from '#areas/laboratory/vocabulary';
 import { asText, firstOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';
@@ -9,10 +10,11 @@ const WITH_REPORT = ['reported', 'completed', 'dispatched', 'verified', 'signed'
 
 export const hasImagingReport = ({ status }: ImagingRequest): boolean => WITH_REPORT.includes(keyOf(status));
 
-export const imagingName = ({ studyDescription, bodyPart, modality }: ImagingRequest): string =>
-  studyDescription ||
-  [asText(bodyPart), asText(modality).replaceAll('_', ' ')].join(' ').trim() ||
-  'Imaging Study';
+export const imagingName = ({ studyDescription, bodyPart, modality, laterality }: ImagingRequest): string =>
+  withSide(
+    studyDescription || [asText(bodyPart), asText(modality).replaceAll('_', ' ')].join(' ').trim(),
+    laterality,
+  ) || 'Imaging Study';
 
 export function ImagingRequestCard(props: { request: ImagingRequest; onOpen: () => void }) {
   const { request, onOpen } = props;

@@ -11,6 +11,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
+import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { FactList } from '#ui/page/FactList';
@@ -22,10 +23,13 @@ import { CaseSection } from '../CaseSection';
 import { TransferLogisticsFields } from './TransferLogisticsFields';
 import {
   buildTransferPayload,
+  changedFields,
   firstTime,
   formatEtaRelative,
   isEmergency,
   isoOf,
+  TRANSFER_PARTS,
+  type TransferForm,
   transferRights,
   transferSummaryRows,
   transferToForm,
@@ -168,7 +172,14 @@ function DetailsForm({ id, transfer, onClose, onSaved }: FormProps) {
     async () => {
       const problem = validateTransfer(form);
       if (problem) throw new Error(problem);
-      return referralsService.saveTransfer(id, buildTransferPayload(form, { clear: true }));
+      const bodyOf = (each: TransferForm) => buildTransferPayload(each, { clear: true });
+      // Where a colleague has changed the same, one of the two holds.
+      const { chosen, before } = await settleMeanwhile(first, form, {
+        read: async () => transferToForm(await referralsService.getTransfer(id)),
+        parts: TRANSFER_PARTS,
+        onlyClashes: true,
+      });
+      return referralsService.saveTransfer(id, changedFields(bodyOf(before), bodyOf(chosen)));
     },
     'Transfer saved',
     () => {
@@ -225,6 +236,11 @@ function BedForm({ id, onClose, onSaved }: FormProps) {
   );
 }
 
+const arrivalOf = (form: { conditionOnArrival: string; arrivalNotes: string }) => ({
+  conditionOnArrival: form.conditionOnArrival || null,
+  arrivalNotes: form.arrivalNotes.trim() || null,
+});
+
 function ArrivalForm({ id, transfer, onClose, onSaved, arrivedAt }: FormProps & { arrivedAt?: string }) {
   const [first] = useState(() => ({
     arrivedAt: firstTime(transfer?.arrivedAt, arrivedAt),
@@ -237,8 +253,7 @@ function ArrivalForm({ id, transfer, onClose, onSaved, arrivedAt }: FormProps & 
     () =>
       referralsService.saveTransfer(id, {
         ...(form.arrivedAt && { arrivedAt: isoOf(form.arrivedAt) }),
-        conditionOnArrival: form.conditionOnArrival || null,
-        arrivalNotes: form.arrivalNotes.trim() || null,
+        ...changedFields(arrivalOf(first), arrivalOf(form)),
       }),
     'Arrival recorded',
     () => {

@@ -1,0 +1,29 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startLabWork } from '#ui/testing/startLabWork';
+import { type QcRun, qualityControlService } from './qualityControlService';
+
+let world: TestWorld;
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  ({ world } = await startLabWork('scientist'));
+});
+afterEach(() => world.close());
+
+test('a failed control keeps results back, however many good ones were measured since', async () => {
+  const runs = await world.records<QcRun>('lis', 'qc-runs');
+  const failed = runs.find(({ status }) => status === 'failed')!;
+  const good = Array.from({ length: 130 }, (_, at) => ({
+    ...failed,
+    _id: `good-${at}`,
+    id: `good-${at}`,
+    testId: 'another',
+    status: 'passed',
+    createdAt: new Date().toISOString(),
+  }));
+  await world.put('lis', 'qc-runs', good);
+  const found = await qualityControlService.getBlockingRuns([String(failed.testId)]);
+  expect(found.map(({ _id }) => _id)).toEqual([failed._id]);
+});
