@@ -35,6 +35,7 @@ export function transfusionRequests(sample: Sample): object[] {
         urgency: dice.pick(['routine', 'urgent']),
         status: dice.pick(['pending', 'ready', 'issued']),
         requestedByName: stay.doctorName,
+        doctorId: stay.doctorId,
         facilityId: stay.facilityId,
         createdAt: new Date(Date.parse(stay.startedAt) + 3 * HOUR).toISOString(),
       });

@@ -34,6 +34,9 @@ export function stateOf(call: Call, bed: Bed): string {
   return isOver ? 'available' : status;
 }
 
+/** A visit to the emergency department is no admission, though it may have a bed. */
+const admissionOf = (stay?: Stay) => (stay?.type === 'IPD' ? stay._id : undefined);
+
 /** A bed with who lies in it, as the wards see it. */
 export function shownBed(call: Call, bed: Bed): Fields {
   const { patientId, encounterId, ...own } = bed;
@@ -50,7 +53,7 @@ export function shownBed(call: Call, bed: Bed): Fields {
     patientCondition: stay?.condition,
     patientNotes: stay?.patientNotes,
     expectedDischarge: stay?.expectedDischargeDate,
-    admissionId: stay?._id,
+    admissionId: admissionOf(stay),
     admittedAt: stay?.startedAt,
     birth: birthDuring(call, stay),
   };
@@ -68,7 +71,7 @@ export function allocationOf(call: Call, stay: Stay): Fields {
   const allocatedAt = stay.bedSince ?? stay.startedAt;
   return {
     id: stay._id,
-    admissionId: stay._id,
+    admissionId: admissionOf(stay),
     status: 'active',
     bedId: stay.bedId,
     bedNumber: stay.bedNumber,

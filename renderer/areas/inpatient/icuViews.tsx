@@ -28,11 +28,11 @@ const Watch = lazy(() => import('./icu/IcuAlertWatch').then(module => ({ default
 /** Critical values reach whoever looks after these units on every view. */
 export const AroundIcu = ({ user, children }: AroundViewsProps) => (
   <>
-    {children}
     {hasWards() && (
       <Suspense fallback={null}>
         <Watch user={user} />
       </Suspense>
     )}
+    {children}
   </>
 );

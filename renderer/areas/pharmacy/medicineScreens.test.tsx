@@ -49,20 +49,16 @@ test.each([
       [reports, /Revenue/],
     ],
   ],
-] as const)(
-  'the screens of %s can be read and worked by everybody',
-  { timeout: 60_000 },
-  async (role, screens) => {
-    const { world, show } = await work(role);
-    for (const [Screen, text] of screens) {
-      const shown = await show(Screen as ComponentType<ScreenProps>);
-      await expect.element(page.getByText(text).first(), { timeout: 15_000 }).toBeVisible();
-      expect(await seriousFindings(), String(text)).toEqual([]);
-      await shown.unmount();
-    }
-    await world.close();
-  },
-);
+] as const)('the screens of %s can be read and worked by everybody', async (role, screens) => {
+  const { world, show } = await work(role);
+  for (const [Screen, text] of screens) {
+    const shown = await show(Screen as ComponentType<ScreenProps>);
+    await expect.element(page.getByText(text).first()).toBeVisible();
+    expect(await seriousFindings(), String(text)).toEqual([]);
+    await shown.unmount();
+  }
+  await world.close();
+});
 
 test('a corrected entry stays in the register beside the one that takes its place', async () => {
   const { world, show } = await work('pharmacist');
@@ -135,5 +131,38 @@ test('what the server refuses is said, and the sale stays as it was', async () =
   await expect.element(page.getByText('Payment recorded successfully.')).toBeVisible();
   // The rest is still owed.
   await expect.element(button('Record Payment')).toBeVisible();
+  await world.close();
+});
+
+test('a medicine that the patient is allergic to is not sold over the counter without a reason', async () => {
+  const { world, show } = await work('pharmacist');
+  const named = (await world.records('ehr', 'patients')).filter(each => /Korua/.test(String(each.fullName)));
+  await world.put(
+    'ehr',
+    'patients',
+    named.map(({ _id }) => ({ _id, allergies: ['Penicillin'] })),
+  );
+  const sales = () => world.records('ehr', 'pharmacy-sales');
+  const before = (await sales()).length;
+  await show(newSale);
+  await page.getByRole('combobox', { name: 'Patient' }).fill('Korua');
+  await page.getByRole('option').first().click();
+  await expect.element(page.getByRole('region', { name: 'Allergies' })).toHaveTextContent(/Penicillin/);
+  await page.getByRole('searchbox').fill('Amoxicillin 500');
+  await button(/^Add Amoxicillin 500 mg/)
+    .first()
+    .click();
+  await expect.element(page.getByText(/^Penicillin allergy\./)).toBeVisible();
+  await button('Checkout').click();
+  await button('Do not sell').click();
+  await expect.element(page.getByText(/^Nothing was sold\./)).toBeVisible();
+  expect(await sales()).toHaveLength(before);
+  await button('Checkout').click();
+  await page.getByLabelText('Why it is sold all the same').fill('Took it last year without harm');
+  await button('Sell it all the same').click();
+  await expect.element(page.getByText(/to be paid by the patient/)).toBeVisible();
+  expect((await sales()).at(-1)).toMatchObject({
+    notes: 'Sold despite a warning: Took it last year without harm',
+  });
   await world.close();
 });

@@ -276,7 +276,10 @@ export default routes(ehr => {
     ...laboratory,
     filters: ['patientId', 'status'],
     required: ['patientId', 'bloodGroupRequired', 'componentRequired'],
-    defaults: { status: 'pending', urgency: 'routine' },
+    defaults: ({ user }) => ({
+      ...{ status: 'pending', urgency: 'routine', doctorId: user._id },
+      requestedByName: `${user.firstName} ${user.lastName}`,
+    }),
     only: ['list', 'read', 'create'],
     show: (request, call) => ({ ...request, patient: shownPatient(call, request.patientId) }),
     sample: transfusionRequests,

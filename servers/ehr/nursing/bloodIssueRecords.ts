@@ -2,6 +2,7 @@ import { refuse } from '#servers/kit/answers';
 import { type Call, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';
 import { bloodIssues } from '#servers/sample/bloodBank';
+import { notify } from '#servers/shared/notifications';
 
 const table = (call: Call) => call.table('blood-issue-records');
 
@@ -21,12 +22,30 @@ function backToBank(call: Call, { bloodUnit }: Row): void {
   if (unit) units.update(unit._id, { status: 'quarantined', requestId: undefined });
 }
 
+/** Whoever asked for the blood decides what is done about the reaction. */
+function tellDoctor(call: Call, { transfusionRequest, bloodUnit, adverseReactionNotes }: Row): void {
+  const { _id, patientId, patientNameSnapshot } = (transfusionRequest ?? {}) as Fields;
+  const request = call.table('blood-bank/transfusion-requests').get(_id);
+  const doctorId = request?.doctorId ?? request?.requestedBy;
+  if (!doctorId) return;
+  const unit = (bloodUnit as Fields | undefined)?.unitNumber;
+  notify(call, String(doctorId), {
+    title: 'Transfusion reaction',
+    message: [patientNameSnapshot, unit, adverseReactionNotes].filter(Boolean).join(' · '),
+    ...{ patientId, patientName: patientNameSnapshot, type: 'critical', priority: 'urgent' },
+  });
+}
+
 export default routes(ehr => {
   ehr.sample('blood-issue-records', bloodIssues);
-  ehr.get('/blood-bank/issue-records', call =>
-    table(call)
-      .by('facilityId', call.facilityId)
-      .sort((a, b) => String(b.issuedAt).localeCompare(String(a.issuedAt))),
+  // The blood bank follows its blood to the bedside.
+  ehr.get(
+    '/blood-bank/issue-records',
+    call =>
+      table(call)
+        .by('facilityId', call.facilityId)
+        .sort((a, b) => String(b.issuedAt).localeCompare(String(a.issuedAt))),
+    { laboratory: true },
   );
   ehr.patch('/blood-bank/issue-records/:id/start', call =>
     step(call, row => row.status === 'issued' && !row.transfusionStartedAt, { transfusionStartedAt: now() }),
@@ -48,9 +67,11 @@ export default routes(ehr => {
   });
   ehr.post('/blood-bank/issue-records/:id/adverse-reaction', call => {
     if (!call.body.adverseReactionNotes) refuse(400, 'adverseReactionNotes should not be empty');
-    return step(call, () => true, {
+    const told = step(call, () => true, {
       adverseReactionNotes: call.body.adverseReactionNotes,
       adverseReactionAt: now(),
     });
+    tellDoctor(call, told);
+    return told;
   });
 });

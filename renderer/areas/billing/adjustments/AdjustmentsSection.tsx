@@ -14,7 +14,7 @@ import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
 import type { Adjustment, AdjustmentSummary, AdjustmentsService } from '../services/adjustments';
-import type { InvoiceRecord } from '../services/invoiceRecord';
+import { type InvoiceRecord, rowsOfInvoice } from '../services/invoiceRecord';
 import { InvoicePicker } from '../shared/InvoicePicker';
 import { useBillingRights } from '../shared/useBillingRights';
 import { type AdjustmentWords, adjustmentSteps } from './adjustmentSteps';
@@ -106,7 +106,10 @@ export function AdjustmentsSection({ kind }: { kind: AdjustmentKind }) {
     filters: { status: 'all' },
     size: 20,
     ordered: true,
-    load: (query, signal) => service.list({ ...query, invoiceId: invoice?.id }, signal),
+    load: async (query, signal) => {
+      const page = await service.list({ ...query, invoiceId: invoice?.id }, signal);
+      return { ...page, rows: rowsOfInvoice(page.rows, invoice) };
+    },
     changes,
   });
   const summary = useLoaded({ load: service.summary, changes });

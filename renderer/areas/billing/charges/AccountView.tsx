@@ -19,7 +19,7 @@ import { StatTiles } from '#ui/page/StatTiles';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { minusMoney } from '../services/cents';
-import { type ChargeItem, chargesService } from '../services/chargesService';
+import { type ChargeItem, chargesService, summaryOfCharges } from '../services/chargesService';
 import { type BillingPatient, chargeEncounterType } from '../services/facilityPatients';
 import { invoicingService } from '../services/invoicingService';
 import { useBillingRights } from '../shared/useBillingRights';
@@ -132,7 +132,8 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
   });
   const facts = usePatientFacts(patient);
   const type = chargeEncounterType(patient.encounterType) ?? patient.encounterType;
-  const figures = summary.data;
+  const figures =
+    summary.data ?? (summary.error && charges.data ? summaryOfCharges(charges.data) : undefined);
   const missing = summary.error ? null : undefined;
   const money = (amount: number | undefined) => (amount === undefined ? missing : formatMoney(amount));
   const isOpen = figures !== undefined && !['ready', 'closed'].includes(figures.status);

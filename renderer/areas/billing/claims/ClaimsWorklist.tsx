@@ -1,16 +1,30 @@
 import { Select } from '@mantine/core';
 import { useState } from 'react';
 import { formatMoney } from '#core/display/money';
+import { asText, type Page } from '#core/kit/answers';
+import type { ReadQuery } from '#core/session/facilityReads';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageHeader } from '#ui/page/PageHeader';
 import { PatientCell } from '#ui/people/PatientCell';
+import { patientName } from '#ui/people/patientFacts';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
 import { type ClaimWorklistRow, invoicePayersService } from '../services/invoicePayersService';
+import { patientsOfNameless } from '../services/patientsOfNameless';
 import { PAYER_CLAIM_STATUSES } from '../vocabulary';
 import { claimState } from './claimRules';
 import { PayersClaimsModal } from './PayersClaimsModal';
+
+async function listNamedClaims(query: ReadQuery, signal?: AbortSignal): Promise<Page<ClaimWorklistRow>> {
+  const page = await invoicePayersService.listClaims(query, signal);
+  const found = await patientsOfNameless(page.rows, signal);
+  const rows = page.rows.map(row => {
+    const patient = row.patientName ? undefined : found.get(row.patientId);
+    return patient ? { ...row, patientName: patientName(patient), mrn: asText(patient.mrn) } : row;
+  });
+  return { ...page, rows };
+}
 
 const columns: Column<ClaimWorklistRow>[] = [
   { id: 'invoice', title: 'Invoice', value: row => row.invoiceNumber || '—' },
@@ -57,7 +71,7 @@ export function ClaimsWorklist() {
     filters: { claimStatus: 'all' },
     size: 20,
     ordered: true,
-    load: invoicePayersService.listClaims,
+    load: listNamedClaims,
     changes: ['invoice-payers'],
   });
   return (

@@ -101,6 +101,7 @@ const PAYER_CLAIM_ACTIONS: Readonly<Record<ClaimAction, StatusAction<InvoicePaye
       outcome: {
         kind: 'choice',
         label: 'Outcome',
+        first: 'won',
         options: [
           { value: 'won', label: 'Appeal won (insurer will pay)' },
           { value: 'lost', label: 'Appeal lost (patient / write-off)' },

@@ -1,24 +1,15 @@
-import { patientOf, patientService } from '#areas/patients/services/patientService';
 import type { Page } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
 import type { RegisterQuery } from '#ui/table/useRegister';
 import { type InvoiceRecord, invoicingService } from '../services/invoicingService';
+import { patientsOfNameless } from '../services/patientsOfNameless';
 
 /** "all" narrows nothing; "refund_due" and "inactive" are no states of their own. */
 export const EVERY_INVOICE = { status: 'all', source: 'all' };
 export type InvoiceFilters = typeof EVERY_INVOICE;
 
-/** Some servers name the patient by the record alone. Only that record may say who it is: names repeat. */
 async function withPatients(rows: readonly InvoiceRecord[], signal?: AbortSignal): Promise<InvoiceRecord[]> {
-  const nameless = new Set(rows.filter(row => !row.patientName && row.patientId).map(row => row.patientId));
-  const found = new Map(
-    await Promise.all(
-      [...nameless].map(async id => {
-        const answer = await patientService.getById(id, signal).catch(() => undefined);
-        return [id, patientOf(answer)] as const;
-      }),
-    ),
-  );
+  const found = await patientsOfNameless(rows, signal);
   return rows.map(row => {
     const patient = row.patientName ? undefined : found.get(row.patientId);
     if (!patient) return row;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import type { Fields } from '#core/kit/answers';
+import { type Fields, idOf } from '#core/kit/answers';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
@@ -9,11 +9,13 @@ import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { BillingPage } from './BillingPage';
 
 let world: TestWorld;
+let userId: string;
 let open: () => Promise<unknown>;
 
 beforeEach(async () => {
   const work = await startWork('admin');
   world = work.world;
+  userId = idOf(work.user);
   open = () =>
     render(
       <VeltoProvider>
@@ -107,6 +109,22 @@ test('an invoice that a colleague has changed meanwhile is not set back, and nob
   expect(await find()).toMatchObject({ notes: 'Call before ten', contactNumber: '7012 3456' });
 });
 
+test('a drawer whose closing nobody answered keeps its count, and pressing again tells what was found', async () => {
+  const shifts = () => world.records<Fields>('ehr', 'cashier-shifts');
+  const [own] = await shifts();
+  await world.put('ehr', 'cashier-shifts', [{ _id: own!._id, cashierId: userId }]);
+  await open();
+  await button('Cashier shift').click();
+  await page.getByLabelText('Counted cash (day-end)').fill('1');
+  await page.getByLabelText(/^Reason for variance/).fill('Till was robbed');
+  await world.fail({ server: 'ehr', mode: 'cut', method: 'POST', path: '/close', times: 1 });
+  await button('Close Shift').click();
+  await expect.element(page.getByText(/It may have arrived all the same/)).toBeVisible();
+  expect((await shifts()).find(each => each._id === own!._id)).toMatchObject({ status: 'closed' });
+  await button('Close Shift').click();
+  await expect.element(page.getByText(/^⚠️ Variance/)).toBeVisible();
+});
+
 const SECTIONS = [
   ...[
     'Invoices',
@@ -140,7 +158,7 @@ test('no section takes a failure for an empty list', async () => {
   await open();
   for (const section of SECTIONS) {
     await show(section);
-    await expect.element(button('Try again').first(), { timeout: 15_000 }).toBeVisible();
+    await expect.element(button('Try again').first()).toBeVisible();
     expect([section, page.getByText(/^No /).elements().length]).toEqual([section, 0]);
   }
 });

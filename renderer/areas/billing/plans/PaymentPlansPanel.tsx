@@ -11,7 +11,7 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { useRegister } from '#ui/table/useRegister';
-import type { InvoiceRecord } from '../services/invoiceRecord';
+import { type InvoiceRecord, rowsOfInvoice } from '../services/invoiceRecord';
 import { type PaymentPlan, paymentPlansService } from '../services/paymentPlansService';
 import { InvoicePicker } from '../shared/InvoicePicker';
 import { useBillingRights } from '../shared/useBillingRights';
@@ -73,8 +73,10 @@ export function PaymentPlansPanel() {
     choice: [invoice?.id],
     size: 20,
     ordered: true,
-    load: (query, signal) =>
-      paymentPlansService.listPaymentPlans({ ...query, invoiceId: invoice?.id }, signal),
+    load: async (query, signal) => {
+      const page = await paymentPlansService.listPaymentPlans({ ...query, invoiceId: invoice?.id }, signal);
+      return { ...page, rows: rowsOfInvoice(page.rows, invoice) };
+    },
     changes: CHANGES,
   });
   const summary = useLoaded({

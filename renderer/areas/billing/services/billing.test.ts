@@ -6,9 +6,10 @@ import { listen } from '#core/events/windowEvents';
 import { setAuthToken } from '#core/http/request';
 import { db } from '#core/offline/database';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
-import { chargesService } from './chargesService';
+import { chargesService, namedAccounts } from './chargesService';
 import { creditNotesService } from './creditNotesService';
 import { depositsService, leftOfDeposit } from './depositsService';
+import { patientsByEncounter } from './facilityPatients';
 import { invoicingService } from './invoicingService';
 import { paymentPlansService } from './paymentPlansService';
 
@@ -96,6 +97,14 @@ test('a deposit given back in part keeps what was collected, and only the rest c
   await expect(depositsService.refundDeposit(id, { amount: 20.01 })).rejects.toThrow();
   const invoice = await invoicingService.consolidateEncounter(encounterId);
   expect(await depositsService.applyDepositToInvoice(id, invoice.id)).toMatchObject({ appliedAmount: 20 });
+});
+
+test('an account that its server knows by the visit alone still says whose it is', async () => {
+  const [known] = await chargesService.listChargeAccounts();
+  const nameless = { ...known!, patientId: '', patientName: '', mrn: '' };
+  expect(namedAccounts([nameless], await patientsByEncounter())).toMatchObject([
+    { patientName: known!.patientName, patientId: known!.patientId, mrn: known!.mrn },
+  ]);
 });
 
 test('a credit makes a corrected invoice that keeps what was paid, and leaves the former one closed', async () => {

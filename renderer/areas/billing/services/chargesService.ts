@@ -12,8 +12,13 @@ import { dateOnly } from '#core/kit/dates';
 import { readAsSent } from '#core/session/facilityReads';
 import { billingPost } from './billingCalls';
 import { billingAt } from './billingRoutes';
-import { timesMoney } from './cents';
-import { type ChargeEncounterType, chargeEncounterType } from './facilityPatients';
+import { sumMoney, timesMoney } from './cents';
+import {
+  type BillingPatient,
+  type ChargeEncounterType,
+  chargeEncounterType,
+  patientsByEncounter,
+} from './facilityPatients';
 
 /** One service charged to a visit or stay. */
 export interface ChargeItem {
@@ -67,6 +72,16 @@ export interface ChargeSummary {
   status: string;
 }
 
+/** Where the server could not add them up. */
+export function summaryOfCharges(charges: readonly ChargeItem[]): ChargeSummary {
+  const open = charges.filter(({ status }) => status !== 'voided' && status !== 'billed');
+  return {
+    totalAmount: sumMoney(open.map(({ netAmount }) => netAmount)),
+    chargesCount: open.length,
+    status: '',
+  };
+}
+
 const chargeOf = (record: Fields): ChargeItem => {
   const quantity = asNumber(record.quantity) ?? 1;
   const unitPrice = asNumber(record.unitPrice) ?? 0;
@@ -111,14 +126,32 @@ function oneAccountEach(accounts: readonly ChargeAccount[]): ChargeAccount[] {
   return [...kept.values()];
 }
 
+/** Servers may know an account by its visit alone; without its patient it could be anybody's. */
+export const namedAccounts = (
+  accounts: readonly ChargeAccount[],
+  present: ReadonlyMap<string, BillingPatient>,
+): ChargeAccount[] =>
+  accounts.map(account => {
+    const patient = account.patientName ? undefined : present.get(account.encounterId);
+    if (!patient || (account.patientId && account.patientId !== patient._id)) return account;
+    const { _id: patientId, patientName, mrn, dateOfBirth, gender } = patient;
+    return {
+      ...account,
+      ...{ patientId, patientName, mrn: asText(mrn) },
+      ...{ dateOfBirth: asText(dateOfBirth), gender: asText(gender) },
+    };
+  });
+
 const CHARGES = ['charge-items'] as const;
 
 const accountsAt =
   (route: 'chargeAccounts' | 'readyAccounts') =>
-  async (signal?: AbortSignal): Promise<ChargeAccount[]> =>
-    oneAccountEach(
-      expectList(await readAsSent(billingAt(route), undefined, signal), 'accounts').map(accountOf),
-    );
+  async (signal?: AbortSignal): Promise<ChargeAccount[]> => {
+    const answer = await readAsSent(billingAt(route), undefined, signal);
+    const accounts = oneAccountEach(expectList(answer, 'accounts').map(accountOf));
+    if (accounts.every(({ patientName }) => patientName)) return accounts;
+    return namedAccounts(accounts, await patientsByEncounter(signal).catch(() => new Map()));
+  };
 
 /** What is charged to visits and stays until there is an invoice. */
 export const chargesService = {

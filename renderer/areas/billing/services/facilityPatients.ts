@@ -50,6 +50,12 @@ export function billingPatientOf(row: Fields): BillingPatient {
   };
 }
 
+/** Who is here, by their visit or stay. */
+export async function patientsByEncounter(signal?: AbortSignal): Promise<Map<string, BillingPatient>> {
+  const { rows } = await encountersService.getFacilityPatients({ page: 1, limit: 200, type: 'ALL' }, signal);
+  return new Map(rows.map(billingPatientOf).map(patient => [patient.encounterId, patient]));
+}
+
 /** The facility's patients who fit a text, each once. */
 export async function findBillingPatients(
   search: string,

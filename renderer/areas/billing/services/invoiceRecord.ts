@@ -158,6 +158,28 @@ export function invoiceOf(record: Fields): InvoiceRecord {
 export const invoiceLabel = ({ invoiceNumber, id }: Pick<InvoiceRecord, 'invoiceNumber' | 'id'>): string =>
   invoiceNumber || (id ? `${id.slice(0, 8)}…` : '—');
 
+interface AboutInvoice {
+  invoiceNumber: string;
+  patientName: string;
+  invoice?: InvoiceRecord;
+}
+
+/** What belongs to an invoice that somebody looked up, where its server names neither invoice nor patient. */
+export const rowsOfInvoice = <Row extends AboutInvoice>(
+  rows: readonly Row[],
+  invoice: InvoiceRecord | null,
+): Row[] =>
+  rows.map(row =>
+    invoice
+      ? {
+          ...row,
+          invoice: row.invoice ?? invoice,
+          invoiceNumber: row.invoiceNumber || invoice.invoiceNumber,
+          patientName: row.patientName || invoice.patientName,
+        }
+      : row,
+  );
+
 /** What is still owed; below zero, what is to be given back. */
 export const balanceOf = ({ balanceAmount, totalAmount }: InvoiceRecord): number =>
   balanceAmount ?? totalAmount ?? 0;

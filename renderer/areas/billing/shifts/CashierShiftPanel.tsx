@@ -16,6 +16,7 @@ import {
   cashierShiftsService,
 } from '../services/cashierShiftsService';
 import { Figures } from '../shared/Figures';
+import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { INVOICE_PAYMENT_METHODS } from '../vocabulary';
 import { ForceCloseShiftDialog } from './ForceCloseShiftDialog';
 import { checkDrawer, shiftTime, varianceOf } from './shiftRules';
@@ -24,6 +25,7 @@ import './shifts.css';
 /** Opens, watches and closes the drawer of whoever is signed in. */
 export function CashierShiftPanel({ userId, onClose }: { userId?: string; onClose: () => void }) {
   const [closing, setClosing] = useState<CashierShiftClosing>();
+  const [unclear, setUnclear] = useState<CashierShiftStatus>();
   const current = useLoaded({
     load: signal => cashierShiftsService.getCurrentCashierShift(signal),
     changes: ['cashier-shifts', 'payments', 'advance-deposits', 'payment-plans'],
@@ -34,7 +36,10 @@ export function CashierShiftPanel({ userId, onClose }: { userId?: string; onClos
         <ClosedShift closing={closing} onClose={onClose} />
       ) : (
         <>
-          <Loaded from={current} failed="Your shift could not be loaded.">
+          <Loaded
+            from={unclear ? { ...current, data: unclear } : current}
+            failed="Your shift could not be loaded."
+          >
             {status =>
               status ? (
                 <OpenShift
@@ -42,6 +47,8 @@ export function CashierShiftPanel({ userId, onClose }: { userId?: string; onClos
                   status={status}
                   reload={current}
                   onClosed={setClosing}
+                  // It may be closed by now. Only the same count once more tells, so it has to stay.
+                  onUnclear={isUnclear => setUnclear(isUnclear ? status : undefined)}
                   onKeepOpen={onClose}
                 />
               ) : (
@@ -89,11 +96,13 @@ interface OpenShiftProps {
   status: CashierShiftStatus;
   reload: Reloadable;
   onClosed: (closing: CashierShiftClosing) => void;
+  onUnclear: (isUnclear: boolean) => void;
   onKeepOpen: () => void;
 }
 
-function OpenShift({ status, reload, onClosed, onKeepOpen }: OpenShiftProps) {
+function OpenShift({ status, reload, onClosed, onUnclear, onKeepOpen }: OpenShiftProps) {
   const { shift, byMethod, expectedCash } = status;
+  const unclear = useUnclearPayment();
   const draft = useDraft({
     first: { counted: '' as number | '', notes: '' },
     check: form => checkDrawer(form, expectedCash),
@@ -101,8 +110,12 @@ function OpenShift({ status, reload, onClosed, onKeepOpen }: OpenShiftProps) {
       cashierShiftsService.closeCashierShift(shift.id, Number(counted), notes.trim() || undefined),
     done: 'Shift closed.',
     failed: 'Failed to close shift.',
-    // Somebody may have paid since the drawer was counted.
-    onFailed: () => void reload.reload(),
+    onFailed: error => {
+      const isUnclear = unclear.onFailed(error);
+      onUnclear(isUnclear);
+      // Somebody may have paid since the drawer was counted.
+      if (!isUnclear) void reload.reload();
+    },
     onDone: onClosed,
   });
   const variance = varianceOf(draft.values.counted, expectedCash);
@@ -134,6 +147,7 @@ function OpenShift({ status, reload, onClosed, onKeepOpen }: OpenShiftProps) {
       />
       <form onSubmit={draft.submit} noValidate>
         <ActionError of={draft} />
+        {unclear.hint}
         <MoneyInput
           label="Counted cash (day-end)"
           placeholder="Count the drawer…"

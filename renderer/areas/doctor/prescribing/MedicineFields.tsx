@@ -1,23 +1,22 @@
 import { Button, Chip, Group, Input, Select, Text, TextInput } from '@mantine/core';
 import { useState } from 'react';
-import type { CheckedPatient } from '#areas/pharmacy/services/medicationOrdersService';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { ORDER_PRIORITY_OPTIONS } from '#areas/pharmacy/vocabulary';
 import { wordedDose } from '#core/clinical/medicineFacts';
 import { formatDay } from '#core/kit/dates';
 import { DateInput } from '#ui/inputs/DateInput';
-import { doseByWeight, doseInStrength, routesOf } from './prescriptionDraft';
+import { ChildDose } from './ChildDose';
+import { doseInStrength, routesOf } from './prescriptionDraft';
 import type { Prescriptions } from './usePrescriptions';
 
 const UNITS = ['mg', 'g', 'mcg', 'mL', 'units', 'tablets', 'capsules', 'puffs', 'drops', 'sachets'];
 
 /** Route, dose and frequency, in this order: what comes later depends on what comes before. */
-export function MedicineFields({ of, patient }: { of: Prescriptions; patient?: CheckedPatient | null }) {
+export function MedicineFields({ of }: { of: Prescriptions }) {
   const { draft, change, problems, frequencies, routes } = of;
   const possible = routesOf(draft.dosageForm);
   const fitting = routes.filter(({ value }) => possible.includes(value));
   const usual = doseInStrength(splitDrugStrength(draft.drug).strength);
-  const byWeight = patient && draft.drug ? doseByWeight(draft, patient) : '';
   const units = [...new Set([draft.doseUnit, usual.doseUnit, ...UNITS])].filter(Boolean);
   const text = (name: 'duration' | 'quantityToDispense' | 'instructions' | 'customFrequency') => ({
     value: draft[name],
@@ -54,11 +53,7 @@ export function MedicineFields({ of, patient }: { of: Prescriptions; patient?: C
           onChange={unit => change({ doseUnit: unit ?? 'mg', dose: '' })}
         />
       </div>
-      {byWeight && (
-        <Text role="status" size="sm" mt={-6}>
-          {byWeight}
-        </Text>
-      )}
+      {of.weight && draft.drug && <ChildDose patientId={of.patientId} draft={draft} weight={of.weight} />}
       {usual.dose && !draft.dose && (
         <Text size="xs" c="dimmed" mt={-6}>
           Usual:{' '}

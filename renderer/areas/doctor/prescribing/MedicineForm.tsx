@@ -1,6 +1,5 @@
 import { Button } from '@mantine/core';
 import { PrescriptionUnitCost } from '#areas/billing/shared/PrescriptionCost';
-import type { CheckedPatient } from '#areas/pharmacy/services/medicationOrdersService';
 import { MedicineLine } from '#ui/clinical/MedicineLine';
 import { StockStatusPanel } from './assist/StockStatusPanel';
 import { usePrescribingAvailability } from './assist/useAssist';
@@ -12,7 +11,7 @@ import { draftFacts } from './prescriptionDraft';
 import type { Prescriptions } from './usePrescriptions';
 
 /** One medicine: the line as it grows, what speaks against it, and its fields. */
-export function MedicineForm({ of, patient }: { of: Prescriptions; patient?: CheckedPatient | null }) {
+export function MedicineForm({ of }: { of: Prescriptions }) {
   const { draft } = of;
   const stock = usePrescribingAvailability(draft);
   const similar = useCheckedAlternatives(stock.result, of);
@@ -31,7 +30,7 @@ export function MedicineForm({ of, patient }: { of: Prescriptions; patient?: Che
       <div className="rx-form">
         <MedicineWarnings of={of} />
         <FormularyNotice of={of} />
-        <MedicineFields of={of} patient={patient} />
+        <MedicineFields of={of} />
         <StockStatusPanel {...stock} {...similar} onSwap={of.swap} />
       </div>
       <footer className="rx-foot">

@@ -5,6 +5,7 @@ import {
   type FormularyEntry,
   searchPrescribableDrugs,
 } from '#areas/pharmacy/services/facilityFormularyCache';
+import { knownAllergyTo } from '#areas/pharmacy/services/medicineChecks';
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { genericName, wordedDose } from '#core/clinical/medicineFacts';
@@ -12,7 +13,6 @@ import { Tag } from '#ui/badges/Tag';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
 import { useLoaded } from '#ui/data/useLoaded';
-import { knownAllergyTo } from './useMedicineChecks';
 import type { Prescriptions } from './usePrescriptions';
 
 const MOST = 20;

@@ -3,6 +3,7 @@ import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { watchSignedOrders } from '#areas/pharmacy/services/electronicSignatures';
 import { forgetFormularies, searchPrescribableDrugs } from '#areas/pharmacy/services/facilityFormularyCache';
+import { raise } from '#core/events/windowEvents';
 import { apiClient } from '#core/http/apiClient';
 import type { Held, TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -13,8 +14,18 @@ import { PrescriptionComposer } from './PrescriptionComposer';
 
 let world: TestWorld;
 let patient: Held & OrderPatient;
+let screen: Awaited<ReturnType<typeof open>>;
 const onClose = vi.fn();
 const onPrescribed = vi.fn();
+
+const open = () =>
+  render(
+    <VeltoProvider>
+      <main>
+        <PrescriptionComposer patient={patient} onPrescribed={onPrescribed} onClose={onClose} />
+      </main>
+    </VeltoProvider>,
+  );
 
 beforeEach(async () => {
   await page.viewport(1300, 900);
@@ -27,13 +38,7 @@ beforeEach(async () => {
   // Rows of lists come without allergies: the record has them.
   const { allergies, ...row } = patient;
   patient = row;
-  await render(
-    <VeltoProvider>
-      <main>
-        <PrescriptionComposer patient={patient} onPrescribed={onPrescribed} onClose={onClose} />
-      </main>
-    </VeltoProvider>,
-  );
+  screen = await open();
   return () => {
     document.querySelector('.toast-container')?.remove();
     return world.close();
@@ -146,15 +151,29 @@ test('medicines of one prescription are checked against each other', async () =>
   await expect.element(page.getByText('Say why it is given all the same, or choose another')).toBeVisible();
 });
 
-test('what could not be signed stays, and is not ordered twice', async () => {
+async function orderUnsigned() {
   await write('metf', /^metformin 500\smg/, '500', 'Twice daily');
   await button('Add In Rx').click();
   await world.fail({ server: 'ehr', mode: 'status', status: 422, path: '/sign', times: 1 });
   await button('Sign electronically').click();
   await button('Continue').click();
   await expect.element(page.getByText(/^0 of 1 prescription\(s\) sent successfully/)).toBeVisible();
+}
+
+test('what could not be signed is not ordered twice, also after the session has ended', async () => {
+  await orderUnsigned();
+  raise('velto:session-expired', { message: 'Session expired' });
+  await screen.unmount();
+  screen = await open();
+  await button('Sign electronically').click();
   await button('Continue').click();
   await expect.poll(ordered).toMatchObject([{ signature: expect.anything() }]);
+});
+
+test('an order without a signature is withdrawn when the form is left for another view', async () => {
+  await orderUnsigned();
+  await screen.unmount();
+  await expect.poll(ordered).toMatchObject([{ status: 'discontinued' }]);
 });
 
 test('without a connection the order and its signature wait, and belong together once they are sent', async () => {

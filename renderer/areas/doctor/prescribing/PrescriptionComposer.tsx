@@ -8,6 +8,7 @@ import { idOf } from '#core/kit/answers';
 import { getCurrentUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { useAction } from '#ui/data/useAction';
+import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { type SignatureHandle, SignaturePad } from '#ui/inputs/SignaturePad';
 import { PageCard } from '#ui/page/PageCard';
@@ -18,6 +19,7 @@ import type { OrderPatient, VisitLink } from '../shared/orderTypes';
 import { describeCheckedPatient } from './assist/medicineSuggestions';
 import { useMedicineSuggestions } from './assist/useAssist';
 import { Favorites } from './Favorites';
+import { readPrescription } from './keptPrescription';
 import { MedicineForm } from './MedicineForm';
 import { MedicineSearch } from './MedicineSearch';
 import { PrescriptionQueue } from './PrescriptionQueue';
@@ -27,7 +29,6 @@ import {
   prescribeAndSign,
   stockNotice,
   takeSignature,
-  withdrawUnsigned,
 } from './prescribeAndSign';
 import { usePrescriptions } from './usePrescriptions';
 import './prescribing.css';
@@ -45,13 +46,17 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
   const { patient, visitLink, onPrescribed, onClose } = props;
   const patientId = idOf(patient);
   const known = usePatientAllergies(patient);
-  const rx = usePrescriptions(patientId, known.allergies);
+  const place = `prescription ${patientId}`;
+  const [first] = useState(() => readPrescription(keptTyping(place)));
+  const rx = usePrescriptions(patient, known.allergies, first);
   const { patient: checked } = useMedicineSuggestions([], patientId);
   const [text, setText] = useState('');
   const [notices, setNotices] = useState<readonly string[]>([]);
   const [isSigned, setIsSigned] = useState(false);
   const pad = useRef<SignatureHandle>(null);
-  const guard = useUnsaved(rx.isStarted || rx.queue.length > 0);
+  const isWritten = rx.isStarted || rx.queue.length > 0;
+  const guard = useUnsaved(isWritten);
+  useKeptTyping(place, isWritten ? rx.kept : undefined);
   const isDead = patientDeath(patient) !== '';
   const name = patientName(patient);
 
@@ -64,11 +69,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
     if (wasPrescribed.current) onPrescribed?.();
     onClose();
   };
-  const leave = () =>
-    guard.leave(() => {
-      void withdrawUnsigned(rx.memory).catch(() => {});
-      close();
-    });
+  const leave = () => guard.leave(close);
 
   const sending = useAction(
     async (): Promise<string> => {
@@ -127,7 +128,7 @@ export function PrescriptionComposer(props: PrescriptionComposerProps) {
           </p>
         </PageCard>
         <PageCard flush>
-          <MedicineForm of={rx} patient={checked} />
+          <MedicineForm of={rx} />
         </PageCard>
         <PageCard title="Prescription" count={count}>
           {notices.length > 0 && (

@@ -36,7 +36,18 @@ interface LineProgress {
   isApprovalAsked?: true;
 }
 
-export type PrescribingMemory = Map<string, LineProgress>;
+/** The orders that were made of lines and not signed yet, by the lines' identifiers. It can be kept as text. */
+export class PrescribingMemory extends Map<string, LineProgress> {
+  toJSON(): [string, LineProgress][] {
+    return [...this];
+  }
+
+  static read(stored: unknown): PrescribingMemory {
+    const isPair = (pair: unknown): pair is [string, LineProgress] =>
+      Array.isArray(pair) && typeof pair[0] === 'string' && isRecord(pair[1]) && Boolean(pair[1].body);
+    return new PrescribingMemory(Array.isArray(stored) ? stored.filter(isPair) : []);
+  }
+}
 
 export interface LineOutcome {
   line: PrescriptionLine;
@@ -158,14 +169,25 @@ async function sendLine(line: PrescriptionLine, how: Prescribing): Promise<LineO
   return { line, state: 'signed', stock: progress.stock };
 }
 
+const underWay = new WeakMap<PrescribingMemory, Promise<unknown>>();
+
 /**
  * Orders each medicine, asks for its approval where it needs one, and signs it. Each line stands for itself; called
  * again with the same memory, it goes on where a line got stuck and makes no order twice.
  */
-export async function prescribeAndSign(
+export function prescribeAndSign(
   lines: readonly PrescriptionLine[],
   how: Prescribing,
 ): Promise<LineOutcome[]> {
+  const work = sendLines(lines, how);
+  underWay.set(
+    how.memory,
+    work.catch(() => {}),
+  );
+  return work;
+}
+
+async function sendLines(lines: readonly PrescriptionLine[], how: Prescribing): Promise<LineOutcome[]> {
   // What was ordered from the form and then added to the list, or cleared, would stay a second order.
   await withdrawUnsigned(
     how.memory,
@@ -194,6 +216,12 @@ export async function withdrawUnsigned(
 ): Promise<void> {
   const left = [...memory.keys()].filter(id => !but.includes(id));
   await Promise.all(left.map(id => withdraw(memory, id)));
+}
+
+/** The form was left. What is still being signed then is signed; only what stays without a signature goes. */
+export async function leaveUnsigned(memory: PrescribingMemory): Promise<void> {
+  await underWay.get(memory);
+  await withdrawUnsigned(memory);
 }
 
 /** What a prescriber has to know of the pharmacy's stock; nothing when there is enough. */

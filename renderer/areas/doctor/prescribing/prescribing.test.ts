@@ -3,12 +3,13 @@ import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { pharmacyService } from '#areas/pharmacy/services/pharmacyService';
 import { medicineText } from '#core/clinical/medicineFacts';
+import { addDays, today } from '#core/kit/dates';
+import { type ChildWeight, doseByWeight, isOutgrown } from './childWeight';
 import { toFavorite } from './favoriteValues';
-import { type PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
+import { PrescribingMemory, prescribeAndSign, stockNotice } from './prescribeAndSign';
 import {
   checkDraft,
   collectPrescriptions,
-  doseByWeight,
   doseInStrength,
   draftFacts,
   emptyDraft,
@@ -49,7 +50,7 @@ const send = (...drafts: PrescriptionDraft[]) =>
 
 beforeEach(() => {
   vi.clearAllMocks();
-  memory = new Map();
+  memory = new PrescribingMemory();
   let orders = 0;
   prescribe.mockImplementation(async () => ({ data: { _id: `o${++orders}` } }));
   sign.mockResolvedValue({});
@@ -159,12 +160,29 @@ test('the line reads as the nurse reads it', () => {
   );
 });
 
+test.each<[string, ChildWeight, string]>([
+  [
+    'of these days',
+    { state: 'known', kg: 12, at: '2026-03-02' },
+    '15 mg per kg × 12 kg = 180 mg · weighed 2 Mar 2026',
+  ],
+  ['missing', { state: 'none' }, 'No weight recorded: weigh the child before choosing a dose'],
+  [
+    'of years ago',
+    { state: 'known', kg: 9, at: '2023-03-02', age: '11 mo', isOutgrown: true },
+    'The last weight, 9 kg, is of 2 Mar 2023, at 11 mo: weigh the child before choosing a dose',
+  ],
+])("a child's dose beside a weight that is %s", (_, weight, text) => {
+  expect(doseByWeight({ dose: '180', doseUnit: 'mg' }, weight).replaceAll('\u00A0', ' ')).toBe(text);
+});
+
 test.each([
-  [{ ageYears: 3, weightKg: 12 }, '180', '15 mg per kg × 12 kg = 180 mg'],
-  [{ ageYears: 3 }, '180', 'No weight recorded: weigh the child before choosing a dose'],
-  [{ ageYears: 40, weightKg: 80 }, '180', ''],
-])('%j and a dose of %s mg: "%s"', (patient, dose, text) => {
-  expect(doseByWeight({ dose, doseUnit: 'mg' }, patient).replaceAll('\u00A0', ' ')).toBe(text);
+  [5, 3, false],
+  [5, 20, true],
+  [4 * 365, 120, false],
+  [4 * 365, 200, true],
+])('a child of %i days has outgrown a weight of %i days ago: %s', (ageDays, days, isOld) => {
+  expect(isOutgrown(addDays(today(), -days), ageDays)).toBe(isOld);
 });
 
 test('routes and doses come from what exists', () => {

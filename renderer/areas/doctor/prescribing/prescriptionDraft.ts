@@ -1,12 +1,12 @@
 import type { FormularyGate, FormularyStanding } from '#areas/pharmacy/services/formularyGate';
-import type { CheckedPatient, PrescribingWarning } from '#areas/pharmacy/services/medicationOrdersService';
+import type { PrescribingWarning } from '#areas/pharmacy/services/medicationOrdersService';
 import {
   formatMedicineName,
   splitDrugStrength,
   withoutBrackets,
 } from '#areas/pharmacy/services/medicineNames';
 import { MEDICATION_ROUTES } from '#areas/pharmacy/vocabulary';
-import { type MedicineFacts, medicineFactsOf, wordedDose } from '#core/clinical/medicineFacts';
+import { type MedicineFacts, medicineFactsOf } from '#core/clinical/medicineFacts';
 import { asNumber } from '#core/kit/answers';
 import { formatDay, today } from '#core/kit/dates';
 import type { VisitLink } from '../shared/orderTypes';
@@ -192,21 +192,6 @@ export function draftFacts(draft: PrescriptionDraft): MedicineFacts {
     duration: [facts.duration, isLater && `from ${formatDay(draft.startDate)}`].filter(Boolean).join(' '),
     ...(draft.frequency === 'custom' && { frequency: draft.customFrequency.trim() || undefined }),
   };
-}
-
-const CHILD_YEARS = 12;
-
-/** A child's dose beside their weight; nothing for adults and for doses that are no amount of substance. */
-export function doseByWeight(
-  { dose, doseUnit }: Pick<PrescriptionDraft, 'dose' | 'doseUnit'>,
-  { ageYears, weightKg }: CheckedPatient,
-): string {
-  if (ageYears === undefined || ageYears === null || ageYears >= CHILD_YEARS) return '';
-  if (!weightKg) return 'No weight recorded: weigh the child before choosing a dose';
-  const amount = asNumber(dose);
-  if (!amount || !/^(mg|g|mcg|units)$/.test(doseUnit)) return `Weighs ${weightKg} kg`;
-  const perKg = Number((amount / weightKg).toPrecision(3));
-  return `${wordedDose(perKg, doseUnit)} per kg × ${weightKg} kg = ${wordedDose(dose, doseUnit)}`;
 }
 
 export const medicineOf = (draft: PrescriptionDraft): string =>

@@ -1,8 +1,5 @@
-import {
-  medicationOrdersService,
-  type PrescribingWarning,
-} from '#areas/pharmacy/services/medicationOrdersService';
-import { withoutBrackets } from '#areas/pharmacy/services/medicineNames';
+import type { PrescribingWarning } from '#areas/pharmacy/services/medicationOrdersService';
+import { askServer, named, withKnownAllergy } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { PrescriptionDraft } from './prescriptionDraft';
@@ -15,62 +12,6 @@ export interface MedicineChecks {
   isChecked: boolean;
   checking: boolean;
   checkAgain: () => Promise<void>;
-}
-
-const capital = (text: string) => text.charAt(0).toUpperCase() + text.slice(1);
-
-/** What the allergies on this screen say against a medicine, by its name or class; the server knows more. */
-export function knownAllergyTo(
-  medicine: Pick<Medicine, 'drug' | 'brand' | 'drugClass'>,
-  allergies: AllergyState,
-): string | undefined {
-  if (allergies.kind !== 'named') return undefined;
-  const text = `${medicine.drug} ${medicine.brand} ${medicine.drugClass}`.toLowerCase();
-  const found = allergies.allergies.find(
-    ({ substance }) => substance.length > 2 && text.includes(substance.toLowerCase().replace(/s$/, '')),
-  );
-  if (!found) return undefined;
-  return `${capital(found.substance)} allergy${found.reaction && `: ${found.reaction}`}`;
-}
-
-const PATIENCE_MS = 4_000;
-
-const named = ({ drug, medicineId }: Named) => ({
-  medicationName: withoutBrackets(drug),
-  ...(medicineId && { medicineId }),
-});
-
-/** What the server has against one medicine for this patient. */
-export async function askServer(
-  patientId: string,
-  medicine: Named,
-  beside: readonly Named[],
-  signal: AbortSignal,
-) {
-  const order = {
-    patientId,
-    ...named(medicine),
-    ...(beside.length > 0 && { alsoPrescribed: beside.map(named) }),
-  };
-  const tooLate = new Promise<never>((_, reject) => {
-    const late = () => reject(new Error('The check takes too long.'));
-    setTimeout(late, PATIENCE_MS);
-  });
-  return Promise.race([medicationOrdersService.checkWarnings(order, signal), tooLate]);
-}
-
-/** What the server found; an allergy on this screen stands before it where the server names none. */
-export function withKnownAllergy(
-  medicine: Pick<Medicine, 'drug' | 'brand' | 'drugClass'>,
-  allergies: AllergyState,
-  found: readonly PrescribingWarning[],
-): PrescribingWarning[] {
-  const allergy = knownAllergyTo(medicine, allergies);
-  if (!allergy || found.some(({ kind }) => kind === 'allergy')) return [...found];
-  return [
-    { kind: 'allergy', severity: 'critical', message: `${allergy}.`, advice: 'Choose another.' },
-    ...found,
-  ];
 }
 
 /**

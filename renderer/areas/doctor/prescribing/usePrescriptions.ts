@@ -10,12 +10,16 @@ import type { MedicineSuggestion, SimilarMedicine } from '#areas/pharmacy/servic
 import { splitDrugStrength } from '#areas/pharmacy/services/medicineNames';
 import { lookupLinkedMedicinePrice } from '#areas/pharmacy/services/prescriptionPricing';
 import type { AllergyState } from '#core/clinical/allergyState';
-import { asText } from '#core/kit/answers';
+import { listen } from '#core/events/windowEvents';
+import { asText, idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import type { MedicationFavorite } from '../services/medicationFavorites';
+import type { OrderPatient } from '../shared/orderTypes';
 import { suggestionToDraft } from './assist/medicineSuggestions';
 import { alternativeToDraft } from './assist/stockStatus';
-import { lacksReason, type PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
+import { usableWeight, useChildWeight } from './childWeight';
+import type { KeptPrescription } from './keptPrescription';
+import { lacksReason, leaveUnsigned, PrescribingMemory, withdrawUnsigned } from './prescribeAndSign';
 import {
   checkDraft,
   collectPrescriptions,
@@ -50,19 +54,42 @@ async function withStanding(line: PrescriptionLine): Promise<PrescriptionLine> {
   return { ...line, data: { ...line.data, rxFormulary: standing, hasFormulary } };
 }
 
+/** An order without a signature must not stay with the pharmacy: it goes with the form, however that is left. */
+function useWithdrawal(memory: PrescribingMemory): void {
+  const form = useRef({ isShown: false, isKept: false }).current;
+  useEffect(() => {
+    form.isShown = true;
+    // Whoever signs in again finds form and orders as they were.
+    const stop = listen('velto:session-expired', () => {
+      form.isKept = true;
+    });
+    return () => {
+      form.isShown = false;
+      setTimeout(() => {
+        stop();
+        if (!form.isShown && !form.isKept) void leaveUnsigned(memory).catch(() => {});
+      });
+    };
+  }, [form, memory]);
+}
+
 /** The medicine that is being written, and those that stand on the prescription. */
 export function usePrescriptions(
-  patientId: string,
+  patient: OrderPatient,
   allergies: AllergyState,
-  first: readonly PrescriptionLine[] = [],
+  first: KeptPrescription = { medicines: [] },
+  weighedNow?: number,
 ) {
+  const patientId = idOf(patient);
+  const weight = useChildWeight(patient, weighedNow);
   const vocabularies = useVocabularies();
-  const [draft, setDraft] = useState(emptyDraft);
-  const [queue, setQueue] = useState(first);
+  const [draft, setDraft] = useState(() => first.form ?? emptyDraft());
+  const [queue, setQueue] = useState(first.medicines);
   const [editing, setEditing] = useState<string>();
   const [wasTried, setWasTried] = useState(false);
   const [, setContext] = useState(getFormularyContext);
-  const memory = useRef<PrescribingMemory>(new Map()).current;
+  const memory = useRef(first.ordered ?? new PrescribingMemory()).current;
+  useWithdrawal(memory);
   const picks = useRef(0);
   const beside = queue.filter(({ id }) => id !== editing).map(({ data }) => data);
   const checks = useMedicineChecks(patientId, draft, allergies, beside);
@@ -148,6 +175,8 @@ export function usePrescriptions(
     ...vocabularies,
     patientId,
     allergies,
+    /** Only of children. */
+    weight,
     draft: whole,
     checking: checks.checking,
     gate,
@@ -162,13 +191,12 @@ export function usePrescriptions(
     pick,
     /** A medicine that is on no list, as it was typed. */
     write: (drug: string) => choose({ drug, medicineId: null }),
-    suggest: (suggestion: MedicineSuggestion) =>
-      choose(
-        suggestionToDraft(
-          suggestion,
-          vocabularies.frequencies.map(({ value }) => value),
-        ),
-      ),
+    suggest: (suggestion: MedicineSuggestion) => {
+      const codes = vocabularies.frequencies.map(({ value }) => value);
+      const isOutdated = suggestion.doseBasis === 'per-kg' && weight && !usableWeight(weight);
+      // The server reckons with the last weight, however long ago the child had it.
+      choose({ ...suggestionToDraft(suggestion, codes), ...(isOutdated && { dose: '' }) });
+    },
     takeFavorite: ({ medicationName = '', medicineId, ...usual }: MedicationFavorite) =>
       choose({
         drug: medicationName,
@@ -241,6 +269,8 @@ export function usePrescriptions(
       );
     },
     memory,
+    /** All of it, to be kept. */
+    kept: { medicines: queue, ...(isStarted(draft) && { form: draft }), ordered: memory } as KeptPrescription,
   };
 }
 

@@ -43,7 +43,7 @@ export function PrescriptionCard({ form, patientId }: { form: VisitForm; patient
           label="Add a medicine"
           placeholder="Add a medicine, from two letters"
         />
-        {rx.draft.drug && <MedicineForm of={rx} patient={suggested.patient} />}
+        {rx.draft.drug && <MedicineForm of={rx} />}
       </div>
       {notes.diagnoses.length > 0 && !rx.draft.drug && (
         <MedicineSuggestionsList

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
-import { countMeasures, enteredMeasures } from '#core/clinical/measureRules';
+import { countMeasures, enteredMeasures, typedMeasure } from '#core/clinical/measureRules';
 import { ageDaysOf } from '#core/clinical/vitalLimits';
 import { checkPressure, vitalMeasures } from '#core/clinical/vitalMeasures';
 import { idOf } from '#core/kit/answers';
@@ -11,13 +11,13 @@ import { keptTyping, useKeptTyping } from '#ui/dialogs/keptTyping';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import type { SignatureHandle } from '#ui/inputs/SignaturePad';
 import { patientName } from '#ui/people/patientFacts';
-import { lacksConnection, takeSignature, withdrawUnsigned } from '../prescribing/prescribeAndSign';
+import { lacksConnection, takeSignature } from '../prescribing/prescribeAndSign';
 import { usePrescriptions } from '../prescribing/usePrescriptions';
-import type { OutpatientVisitFormProps } from './OutpatientVisitForm';
+import type { OpenVisit, OutpatientVisitFormProps } from './OutpatientVisitForm';
 import { saveVisit, type VisitProgress } from './saveVisit';
 import { useDraftKeeping } from './useDraftKeeping';
 import { useVisitWords } from './useVisitWords';
-import { readVisitDraft } from './visitDraft';
+import { readVisitDraft, type VisitDraft } from './visitDraft';
 import { type ChangeNotes, checkVisit, type MeasuredVitals } from './visitRecord';
 import { visitSections } from './visitSections';
 
@@ -35,6 +35,18 @@ const MEASURES = {
 const NEEDS_CONNECTION =
   'Restricted and non-formulary medicines need a pharmacy approval request, which requires a connection. Go online, or remove them before saving.';
 
+interface TypedVisit extends VisitDraft {
+  progress: VisitProgress;
+}
+
+/** What was typed for this patient when the session ended; never over the draft of another visit that is open now. */
+function typedFor(patientId: string, openVisit: OpenVisit | undefined) {
+  const place = `visit ${patientId}`;
+  const typed = keptTyping<TypedVisit>(place);
+  const isOther = openVisit?.draft && typed && typed.progress?.openId !== openVisit.id;
+  return isOther ? { place: `${place} ${openVisit.id}` } : { place, typed };
+}
+
 /** All that a consultation holds while it is written, and saving it. */
 export function useVisitForm({ patient, onSaved, onClose, ...props }: OutpatientVisitFormProps) {
   // The one that it began with: this draft must never be kept over that of another.
@@ -42,28 +54,34 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
   const patientId = idOf(patient);
   const known = usePatientAllergies(patient);
   const [begun] = useState(() => readVisitDraft(openVisit?.draft));
-  const place = `visit ${patientId} ${openVisit?.id ?? ''}`;
-  const [first] = useState(() => {
-    const typed = keptTyping(place);
-    return typed ? readVisitDraft(typed) : begun;
-  });
+  const [{ place, typed }] = useState(() => typedFor(patientId, openVisit));
+  const [first] = useState(() => (typed ? readVisitDraft(typed) : begun));
   const [notes, setNotes] = useState(first.notes);
   const [vitals, setVitals] = useState(first.vitals);
-  const rx = usePrescriptions(patientId, known.allergies, first.medicines);
+  const weighedNow = typedMeasure(vitals.weight ?? '');
+  const rx = usePrescriptions(patient, known.allergies, first, weighedNow);
   const words = useVisitWords();
   const pad = useRef<SignatureHandle>(null);
   const [isSigned, setIsSigned] = useState(false);
-  const progress = useRef<VisitProgress>({ openId: openVisit?.id, medicines: rx.memory, signed: 0 });
+  const progress = useRef<VisitProgress>({
+    ...{ openId: openVisit?.id, signed: 0 },
+    // The session ended in the middle of a save: what the server has by then is not sent again.
+    ...(typed?.progress?.isVisitSaved && typed.progress),
+    medicines: rx.memory,
+  });
   /** What the server has is no longer open to change: another save would not bring it there. */
-  const [isRecorded, setIsRecorded] = useState(false);
+  const [isRecorded, setIsRecorded] = useState(progress.current.isVisitSaved === true);
 
   const fields = vitalMeasures(MEASURES, ageDaysOf(patient));
   const between = checkPressure()(vitals);
   const refusedVitals = countMeasures(fields, vitals).refused + Object.keys(between).length;
   const current = { notes, vitals, medicines: rx.queue, reported: begun.reported };
-  const isWritten = JSON.stringify(current) !== JSON.stringify(begun) || rx.isStarted;
+  const isSame = (['notes', 'vitals', 'medicines'] as const).every(
+    part => JSON.stringify(current[part]) === JSON.stringify(begun[part]),
+  );
+  const isWritten = !isSame || rx.isStarted;
   const guard = useUnsaved(isWritten);
-  useKeptTyping(place, isWritten && !isRecorded ? current : undefined);
+  useKeptTyping(place, isWritten ? { ...current, ...rx.kept, progress: progress.current } : undefined);
   const kept = useDraftKeeping(openVisit?.id, current, isWritten && !isRecorded);
 
   const change: ChangeNotes = changes =>
@@ -130,11 +148,7 @@ export function useVisitForm({ patient, onSaved, onClose, ...props }: Outpatient
     isRecorded,
     saving,
     save: (keepOpen: boolean) => void saving.run(keepOpen),
-    leave: () =>
-      guard.leave(() => {
-        void withdrawUnsigned(rx.memory).catch(() => {});
-        onClose();
-      }),
+    leave: () => guard.leave(onClose),
     sections: visitSections({
       notes,
       vitals,

@@ -4,6 +4,7 @@ import { doctorsService } from '#areas/doctor/services/doctorsService';
 import { openVisitService, outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
 import { medicationOrdersService } from '#areas/pharmacy/services/medicationOrdersService';
 import { apiClient } from '#core/http/apiClient';
+import { PrescribingMemory } from '../prescribing/prescribeAndSign';
 import { emptyDraft } from '../prescribing/prescriptionDraft';
 import { saveVisit, type VisitPlan, type VisitProgress } from './saveVisit';
 import { checkVisit, EMPTY_NOTES, toVisitRequest, type VisitNotes } from './visitRecord';
@@ -39,7 +40,7 @@ let progress: VisitProgress;
 
 beforeEach(() => {
   vi.clearAllMocks();
-  progress = { medicines: new Map(), signed: 0 };
+  progress = { medicines: new PrescribingMemory(), signed: 0 };
   create.mockResolvedValue({ data: { _id: 'v1' } });
   prescribe.mockResolvedValue({ data: { _id: 'o1' } });
   sign.mockResolvedValue({});

@@ -1,14 +1,13 @@
 import type { MeasureTexts } from '#core/clinical/measureRules';
 import { type Fields, isRecord } from '#core/kit/answers';
-import { emptyDraft, type PrescriptionLine } from '../prescribing/prescriptionDraft';
+import { type KeptPrescription, readPrescription } from '../prescribing/keptPrescription';
 import { EMPTY_NOTES, type VisitNotes } from './visitRecord';
 import type { PickerOption } from './visitWords';
 
 /** What is kept of an open visit, to go on with it later. */
-export interface VisitDraft {
+export interface VisitDraft extends KeptPrescription {
   notes: VisitNotes;
   vitals: MeasureTexts;
-  medicines: readonly PrescriptionLine[];
   /** Diagnoses that an earlier save has counted already. */
   reported: readonly string[];
 }
@@ -28,20 +27,13 @@ function readNotes(stored: Fields): VisitNotes {
   return notes as unknown as VisitNotes;
 }
 
-function readLines(stored: unknown): PrescriptionLine[] {
-  if (!Array.isArray(stored)) return [];
-  return stored
-    .filter((line): line is Fields => isRecord(line) && typeof line.id === 'string' && isRecord(line.data))
-    .map(line => ({ id: line.id as string, data: { ...emptyDraft(), ...(line.data as Fields) } }));
-}
-
 export function readVisitDraft(stored: unknown): VisitDraft {
   const draft = isRecord(stored) ? stored : {};
   const vitals = Object.entries(isRecord(draft.vitals) ? draft.vitals : {});
   return {
     notes: readNotes(isRecord(draft.notes) ? draft.notes : {}),
     vitals: Object.fromEntries(vitals.filter(([, text]) => typeof text === 'string')) as MeasureTexts,
-    medicines: readLines(draft.medicines),
+    ...readPrescription(draft),
     reported: Array.isArray(draft.reported) ? draft.reported.filter(each => typeof each === 'string') : [],
   };
 }

@@ -1,16 +1,11 @@
 import { type Dispatch, type SetStateAction, useState } from 'react';
 import { WardSupplyDialog } from '#areas/pharmacy/shared/wardSupplyDialogs';
-import type { Bed, BedAllocation, Ward } from '../services/bedManagementService';
+import type { Bed, Ward } from '../services/bedManagementService';
 import { BedFormDialog } from '../setup/BedFormDialog';
 import { WardFormDialog } from '../setup/WardFormDialog';
-import type { ChosenBed, InpatientPerson } from '../shared/admissionTypes';
+import type { ChosenBed } from '../shared/admissionTypes';
 import { isHeld } from '../shared/bedFacts';
-import {
-  AdmitTransferModal,
-  DischargeDialog,
-  DischargeSummaryEditor,
-  TransferRequestModal,
-} from '../shared/inpatientDialogs';
+import { AdmitTransferModal, DischargeSummaryEditor } from '../shared/inpatientDialogs';
 import { BedBoard } from './BedBoard';
 import { BedDialog } from './BedDialog';
 import { BedFinder } from './BedFinder';
@@ -18,6 +13,7 @@ import { BedPatientDetailsDialog } from './BedPatientDetailsDialog';
 import type { OpenedOfBed } from './bedActions';
 import { DeleteWardOrBedDialog } from './DeleteWardOrBedDialog';
 import { ForceReleaseDialog } from './ForceReleaseDialog';
+import { OccupantDialog } from './OccupantDialog';
 import type { BedRights } from './useBedRights';
 import type { BedsState } from './useBedsPage';
 
@@ -34,14 +30,6 @@ interface BedDialogsProps {
   rights: BedRights;
 }
 
-const personIn = (bed: Bed, allocation?: BedAllocation): InpatientPerson => ({
-  name: bed.patientName,
-  ...bed.patient,
-  type: 'IPD',
-  admissionId: bed.admissionId || allocation?.admissionId,
-  _id: bed.patientId,
-  id: bed.patientId,
-});
 const chosen = (bed: Bed): ChosenBed => ({
   wardId: bed.wardId,
   wardName: bed.wardName,
@@ -122,7 +110,6 @@ function DialogOfBed({ opened, open, state, rights }: BedDialogsProps & { opened
     ? first
     : { bed: present, allocation: state.allocationOf(present) };
   const ward = state.wards.data?.find(({ id }) => id === bed.wardId);
-  const place = [bed.bedNumber && `Bed ${bed.bedNumber}`, bed.wardName].filter(Boolean).join(', ');
   switch (opened.name) {
     case 'bed':
       return (
@@ -137,35 +124,15 @@ function DialogOfBed({ opened, open, state, rights }: BedDialogsProps & { opened
     case 'admit':
       return <AdmitTransferModal bed={chosen(bed)} onClose={close} onDone={() => void reload()} />;
     case 'transfer':
-      return (
-        <AdmitTransferModal
-          patient={personIn(bed, allocation)}
-          mode="ipd-transfer"
-          onClose={close}
-          onDone={() => void reload()}
-        />
-      );
     case 'requestTransfer':
-      return (
-        <TransferRequestModal
-          patient={personIn(bed, allocation)}
-          admissionId={bed.admissionId}
-          onClose={close}
-          onSuccess={reload}
-        />
-      );
     case 'release':
     case 'discharge':
       return (
-        <DischargeDialog
-          stay={{
-            patient: personIn(bed, allocation),
-            patientId: bed.patientId ?? '',
-            admissionId: bed.admissionId || allocation?.admissionId,
-            allocationId: opened.name === 'release' ? allocation?.id : undefined,
-            place,
-          }}
-          isClinical={opened.name === 'discharge'}
+        <OccupantDialog
+          name={opened.name}
+          bed={bed}
+          allocation={allocation}
+          reload={reload}
           onDischarged={({ admissionId, waits }) => {
             void reload();
             // A doctor goes on with the summary; the stay must be over on the server for that.

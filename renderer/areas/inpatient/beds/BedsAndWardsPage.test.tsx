@@ -2,10 +2,12 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emitDataChanged } from '#core/events/dataChanged';
+import { processSyncQueue } from '#core/offline/syncEngine';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { BedsAndWardsPage } from './BedsAndWardsPage';
 
 let world: TestWorld;
@@ -82,4 +84,58 @@ test('a bed is released, the discharge fails: the dialog stays with the patient,
   await expect.element(page.getByText(/was discharged and the bed released/)).toBeVisible();
   const stays = await world.records('ehr', 'encounters');
   expect(stays.find(each => each._id === bed.encounterId)).toMatchObject({ status: 'discharged' });
+});
+
+test('whoever lies in the bed by now is neither released nor moved in place of the former patient', async () => {
+  await open();
+  await expect.element(tile('MW-01')).toBeVisible();
+  const beds = await world.records('ehr', 'beds');
+  const [bed, other] = ['MW-01', 'MW-02'].map(number => beds.find(each => each.bedNumber === number)!);
+  const stays = await world.records('ehr', 'encounters');
+  const [former, next] = [bed, other].map(of => stays.find(each => each._id === of!.encounterId)!);
+  const name = (await world.records('ehr', 'patients')).find(each => each._id === next!.patientId)!.fullName;
+  // Nobody tells this page of it.
+  const place = (stay: typeof former, of: typeof bed) => ({
+    ...stay,
+    bedId: of!._id,
+    bedNumber: of!.bedNumber,
+  });
+  await world.put('ehr', 'encounters', [place(former, other), place(next, bed)]);
+  await button('Actions for bed MW-01').click();
+  await page.getByRole('menuitem', { name: 'Release', exact: true }).click();
+  await expect.element(page.getByText(/does not lie in bed MW-01 any more/)).toBeVisible();
+  await expect.element(tile('MW-01')).toHaveTextContent(String(name));
+});
+
+test('a patient of the emergency department leaves a bed there: their visit ends with it', async () => {
+  const bed = (await world.records('ehr', 'beds')).find(
+    each => each.type === 'emergency' && each.status === 'occupied',
+  )!;
+  await open();
+  await button(/^Emergency Department/).click();
+  await button(`Actions for bed ${bed.bedNumber}`).click();
+  await page.getByRole('menuitem', { name: 'Release', exact: true }).click();
+  await page.getByRole('combobox', { name: 'Outcome' }).click();
+  await page.getByRole('option', { name: 'Discharged', exact: true }).click();
+  await button('Release and discharge').click();
+  await expect.element(page.getByText(/was discharged and the bed released/)).toBeVisible();
+  const held = async (table: string, id: unknown) =>
+    (await world.records('ehr', table)).find(each => each._id === id);
+  expect(await held('encounters', bed.encounterId)).toMatchObject({
+    status: 'completed',
+    edStatus: 'discharged',
+  });
+  expect(await held('beds', bed._id)).toMatchObject({ status: 'cleaning' });
+});
+
+test('a move that was saved without a connection and refused later is told where the beds are', async () => {
+  await open();
+  await expect.element(tile('MW-01')).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  const move = { admissionId: crypto.randomUUID(), toWardId: 'w', reason: 'Closer', isRequest: false };
+  await inpatientAdmissionsService.createTransfer(move, { patientId: 'p', patientName: 'Ada Low' });
+  await world.heal();
+  await processSyncQueue({ force: true });
+  const told = page.getByRole('alert').filter({ hasText: 'nobody was moved' });
+  await expect.element(told).toBeVisible();
 });

@@ -30,15 +30,17 @@ export function bedActions(
 ): BedAction[] {
   const { mayPlace, mayEdit, mayAdd, isDoctor } = rights;
   const held = isHeld(bed);
+  // Whose discharge or move waits on this device can't leave a second time.
+  const mayLeave = held && !bed.isLeaving;
   const offers: [isOffered: boolean, name: OpenedOfBed, label: string, danger?: boolean][] = [
     [!held && mayPlace && isOpenTo(bed), 'admit', 'Admit'],
     [held, 'patient', 'Patient'],
-    [held && mayPlace && allocation !== undefined, 'transfer', 'Transfer'],
-    [held && isDoctor && !bed.waitingKey, 'requestTransfer', 'Ask for a transfer'],
+    [mayLeave && mayPlace && allocation !== undefined, 'transfer', 'Transfer'],
+    [mayLeave && isDoctor && !bed.waitingKey, 'requestTransfer', 'Ask for a transfer'],
     [mayEdit, 'editBed', 'Edit Bed'],
-    [held && isDoctor && !bed.waitingKey, 'discharge', 'Discharge', true],
-    [held && mayPlace && allocation !== undefined, 'release', 'Release', true],
-    [held && mayPlace && !allocation && !bed.waitingKey, 'forceRelease', 'Force release', true],
+    [mayLeave && isDoctor && !bed.waitingKey, 'discharge', 'Discharge', true],
+    [mayLeave && mayPlace && allocation !== undefined, 'release', 'Release', true],
+    [mayLeave && mayPlace && !allocation && !bed.waitingKey, 'forceRelease', 'Force release', true],
     [bed.waitingKey !== undefined, 'takeBack', 'Take back', true],
     [!held && mayAdd, 'deleteBed', 'Delete', true],
   ];

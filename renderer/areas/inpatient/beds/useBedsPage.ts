@@ -4,6 +4,7 @@ import { useLive } from '#ui/data/useLive';
 import { useLoaded } from '#ui/data/useLoaded';
 import { type Bed, type BedAllocation, bedManagementService } from '../services/bedManagementService';
 import { bedManagementLiveUpdates } from '../services/bedNews';
+import { holdOf } from '../shared/bedFacts';
 import { cleaningOrder } from './cleaningRules';
 import { wardGroups } from './wardRules';
 
@@ -80,8 +81,8 @@ export function useBedsPage(scope: DepartmentScope | undefined, askedWardId: str
     cleaning: { ...cleaning, data: waiting },
     live,
     reload,
-    /** Who holds a bed; without an answer nobody can be moved out of it. */
-    allocationOf: (bed: Bed): BedAllocation | undefined => byBed.get(bed.id),
+    /** The hold of who lies in a bed; without an answer nobody can be moved out of it. */
+    allocationOf: (bed: Bed): BedAllocation | undefined => holdOf(bed, byBed.get(bed.id)),
     highlighted,
     showWard: (id: string, bedId = '') => {
       setWardId(id);

@@ -121,9 +121,12 @@ const encounterOf = ({ patientId, admissionId, emergencyVisitId }: FoundStay) =>
 });
 
 function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
-  const { found, isClinical = false, mayDischarge, onDischarged, onClose } = props;
+  const { found, mayDischarge, onDischarged, onClose } = props;
+  // The emergency department keeps neither a final diagnosis nor a care afterwards from here.
+  const isClinical = props.isClinical === true && !isEmergency(found);
   const name = patientName(found.patient);
   const isRelease = Boolean(found.allocationId);
+  const asksInfection = isClinical || (isRelease && !isEmergency(found));
   const steps = useRef<DischargeSteps>({});
   const draft = useDraft({
     // Whoever releases a bed has to say how the stay ended; one wrong press must not discharge anybody.
@@ -198,7 +201,7 @@ function DischargeFields(props: DischargeDialogProps & { found: FoundStay }) {
           {...field('followUpInstructions')}
         />
       )}
-      {(isClinical || isRelease) && (
+      {asksInfection && (
         <Checkbox
           label="Infectious"
           description="The bed gets a terminal clean before anybody else lies in it."

@@ -91,6 +91,15 @@ test('releasing a bed: a discharge that fails afterwards is told and alone repea
   expect(asked.filter(({ path }) => path.endsWith('/release'))).toHaveLength(1);
 });
 
+test('a hold that has moved on with its patient frees neither bed', async () => {
+  const release = { ...ada, allocationId: 'a1', bedId: 'b1' };
+  const { facilityId } = await world.signIn('frontdesk');
+  await world.put('ehr', 'beds', [{ _id: 'b2', bedNumber: 'A2', status: 'occupied', facilityId }]);
+  await world.put('ehr', 'encounters', [{ _id: 'a1', bedId: 'b2' }]);
+  await expect(dischargePatient(release, form)).rejects.toThrow('no longer who lies in the bed');
+  expect(await held('encounters', 'a1')).toMatchObject({ status: 'active', bedId: 'b2' });
+});
+
 test('without a connection a discharge waits here, but no bed is released', async () => {
   await world.fail({ server: 'ehr', mode: 'cut' });
   await expect(dischargePatient({ ...ada, allocationId: 'a1' }, form)).rejects.toThrow(

@@ -1,3 +1,5 @@
+import { Alert } from '@mantine/core';
+import { IconBellOff } from '@tabler/icons-react';
 import { useEffect, useState } from 'react';
 import { getFacilityId } from '#core/session/sessionStore';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -26,10 +28,15 @@ export function IcuAlertWatch({ user }: Pick<AroundViewsProps, 'user'>) {
   const covers = coverage.data !== undefined && scope !== 'none';
   // A server that names no units tells of the whole facility.
   const facilityId = getFacilityId() ?? (user.facilityId as string);
-  useCriticalVitalsAlerts({
+  const { isDeaf } = useCriticalVitalsAlerts({
     ...(unitIds.length > 0 ? { unitIds } : { facilityId }),
     when: covers,
     isLate: wasUnknown,
   });
-  return null;
+  if (!isDeaf) return null;
+  return (
+    <Alert role="alert" color="critical" mb="md" p="xs" icon={<IconBellOff size={18} />}>
+      Critical values from intensive care do not arrive here: the server can't be reached. Watch the monitors.
+    </Alert>
+  );
 }

@@ -5,8 +5,10 @@ import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
 import { icuAdmissionsService } from '../services/icuAdmissionsService';
+import { icuLiveUpdates } from '../services/icuNews';
 import { alertFeed } from './alertFeed';
 import { IcuAdmissionsPage } from './IcuAdmissionsPage';
+import { IcuAlertWatch } from './IcuAlertWatch';
 
 test('values of several patients: what fails stays typed, and is sent again alone', async () => {
   const { world, user } = await startWork('headnurse');
@@ -39,6 +41,25 @@ test('values of several patients: what fails stays typed, and is sent again alon
       ({ method, path }) => method === 'POST' && path.endsWith('/vitals'),
     );
     expect(sent).toHaveLength(4);
+  } finally {
+    await world.close();
+  }
+});
+
+test('whoever covers a unit is told, on any view, while neither channel nor server brings critical values', async () => {
+  const { world, user } = await startWork('headnurse');
+  try {
+    await render(
+      <VeltoProvider>
+        <IcuAlertWatch user={user} />
+      </VeltoProvider>,
+    );
+    await expect.poll(() => icuLiveUpdates.status()).toBe('connected');
+    await world.fail({ server: 'ehr', mode: 'down' });
+    const deaf = page.getByText(/Critical values from intensive care do not arrive here/);
+    await expect.element(deaf).toBeVisible();
+    await world.heal();
+    await expect.element(deaf).not.toBeInTheDocument();
   } finally {
     await world.close();
   }

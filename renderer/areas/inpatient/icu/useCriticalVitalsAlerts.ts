@@ -1,4 +1,5 @@
-import { useEffect, useRef, useSyncExternalStore } from 'react';
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { watchDeviceAnswers } from '#core/http/deviceAnswers';
 import { type Live, useLive } from '#ui/data/useLive';
 import { useIsAvailable } from '#ui/shell/usePresence';
 import { icuAdmissionsService } from '../services/icuAdmissionsService';
@@ -20,6 +21,8 @@ interface CriticalVitals extends Live {
   /** The newest first, at most 50. */
   alerts: readonly CriticalVitalsAlert[];
   connectionStatus: Live['status'];
+  /** Neither way brings anything: a critical value would not show here at all. */
+  isDeaf: boolean;
 }
 
 /**
@@ -34,15 +37,22 @@ export function useCriticalVitalsAlerts({
   isLate = false,
 }: AlertsOf = {}): CriticalVitals {
   const alerts = useSyncExternalStore(alertFeed.subscribe, alertFeed.getAlerts);
-  const wasDeaf = useRef(false);
+  const wasDown = useRef(false);
+  const [isLookLost, setLookLost] = useState(false);
   const look = () => {
     // At the first connection nothing was missed: what is critical by then stands in the list itself.
-    const silent = icuLiveUpdates.status() === 'connected' && !wasDeaf.current && !isLate;
-    icuAdmissionsService
-      .getActiveAdmissions(wardId ? { wardId } : unitIds ? { scope: 'unit' } : {})
-      .then(stays => alertFeed.look(stays, silent))
+    const silent = icuLiveUpdates.status() === 'connected' && !wasDown.current && !isLate;
+    watchDeviceAnswers(() =>
+      icuAdmissionsService.getActiveAdmissions(wardId ? { wardId } : unitIds ? { scope: 'unit' } : {}),
+    ).then(
+      ({ value, fromDevice }) => {
+        setLookLost(fromDevice);
+        // What this device kept says nothing of now.
+        if (!fromDevice) alertFeed.look(value, silent);
+      },
       // The next look tries again, and the screen says meanwhile that it hears nothing.
-      .catch(() => {});
+      () => setLookLost(true),
+    );
   };
   const live = useLive(icuLiveUpdates, {
     when,
@@ -60,11 +70,12 @@ export function useCriticalVitalsAlerts({
   // A cut line shows at the connection only when its next sign of life is missed, half a minute later.
   const isAvailable = useIsAvailable();
   const status = live.status === 'connected' && !isAvailable ? 'disconnected' : live.status;
-  const isDeaf = when && !['connected', 'connecting'].includes(status);
+  const isDown = when && !['connected', 'connecting'].includes(status);
   useEffect(() => {
-    if (isDeaf) wasDeaf.current = true;
+    if (isDown) wasDown.current = true;
     // Also once it hears again: what was said meanwhile is lost.
-    if (wasDeaf.current) latest.current();
-  }, [isDeaf]);
-  return { isLive: live.isLive && isAvailable, status, alerts, connectionStatus: status };
+    if (wasDown.current) latest.current();
+  }, [isDown]);
+  const isLive = live.isLive && isAvailable;
+  return { isLive, status, alerts, connectionStatus: status, isDeaf: when && !isLive && isLookLost };
 }

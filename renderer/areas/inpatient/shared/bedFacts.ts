@@ -1,6 +1,6 @@
 import { asText, type Fields, isRecord } from '#core/kit/answers';
 import { type DateValue, parseMoment } from '#core/kit/dates';
-import type { Bed, Ward } from '../services/bedManagementService';
+import type { Bed, BedAllocation, Ward } from '../services/bedManagementService';
 import {
   BED_EQUIPMENT,
   BED_EQUIPMENT_FLAGS,
@@ -16,6 +16,10 @@ export const isHeld = ({ status }: Bed): boolean => status === 'occupied' || sta
 export const isFree = ({ status }: Bed): boolean => status === 'available';
 /** Somebody can be given this bed: a free one, or one that was kept for them. */
 export const isOpenTo = (bed: Bed): boolean => isFree(bed) || bed.status === 'reserved';
+
+/** Lists are read one after the other: the hold of who lay here before says nothing of who lies here now. */
+export const holdOf = (bed: Bed, hold: BedAllocation | undefined): BedAllocation | undefined =>
+  hold && (!bed.patientId || !hold.patientId || hold.patientId === bed.patientId) ? hold : undefined;
 
 /** Servers have many words for how somebody is; a bed shows three. */
 export function conditionTone(condition: unknown): 'critical' | 'warning' | 'stable' {

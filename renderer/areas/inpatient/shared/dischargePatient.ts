@@ -8,6 +8,7 @@ import { type Discharge, inpatientAdmissionsService } from '../services/inpatien
 import { normalizeDischargeOutcome } from '../vocabulary';
 import type { DischargeForm, EndedStay, StayToEnd } from './dischargeTypes';
 import { findStay } from './findStay';
+import { needOccupant } from './occupant';
 
 const NO_DOCTOR = 'No assigned doctor found. Please assign a doctor before discharging.';
 const NOT_ADMITTED =
@@ -20,8 +21,10 @@ export interface DischargeSteps {
   isReleased?: boolean;
 }
 
-async function releaseBed(allocationId: string): Promise<void> {
+async function releaseBed(allocationId: string, patientId: string, bedId?: string): Promise<void> {
   try {
+    // The hold goes with its patient: it would free the bed to which somebody has moved them meanwhile.
+    if (bedId) await needOccupant(bedId, patientId);
     await bedManagementService.releaseAllocation(allocationId);
   } catch (error) {
     throw isOfflineError(error) ? new ApiError(BED_NEEDS_CONNECTION, { isOffline: true }) : error;
@@ -54,19 +57,19 @@ function bodyOf(form: DischargeForm, doctorId: string | undefined): Discharge {
 }
 
 async function endStay(stay: StayToEnd, form: DischargeForm, steps: DischargeSteps): Promise<string> {
-  const { unavailable, emergencyVisitId, admissionId, doctorId, patientId, allocationId } =
+  const { unavailable, emergencyVisitId, admissionId, doctorId, patientId, allocationId, bedId } =
     await findStay(stay);
   if (unavailable && !steps.isReleased) throw new Error(unavailable);
+  // Whoever frees a bed may not know the doctor, and the bed must not wait for that.
+  if (!emergencyVisitId && !doctorId && !allocationId) throw new Error(NO_DOCTOR);
+  if (allocationId && !steps.isReleased) {
+    await releaseBed(allocationId, patientId, bedId);
+    steps.isReleased = true;
+  }
   if (emergencyVisitId) {
     const words = { ...form, dischargeType: form.dischargeOutcome };
     await emergencyService.discharge(emergencyVisitId, describeEdOutcome(words));
     return '';
-  }
-  // Whoever frees a bed may not know the doctor, and the bed must not wait for that.
-  if (!doctorId && !allocationId) throw new Error(NO_DOCTOR);
-  if (allocationId && !steps.isReleased) {
-    await releaseBed(allocationId);
-    steps.isReleased = true;
   }
   const body = bodyOf(form, doctorId);
   if (admissionId) await inpatientAdmissionsService.discharge(admissionId, body);

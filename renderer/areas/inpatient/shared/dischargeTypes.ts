@@ -15,6 +15,8 @@ export interface StayToEnd {
   doctorId?: string;
   /** The hold on the bed, where somebody releases it: that needs a connection, since others wait for the bed. */
   allocationId?: string;
+  /** The bed that is released: nothing happens when somebody else lies there by now. */
+  bedId?: string;
   /** "MW-03, Medical Ward": named in the question. */
   place?: string;
 }

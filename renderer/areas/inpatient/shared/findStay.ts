@@ -21,12 +21,16 @@ export interface FoundStay extends StayToEnd {
 export const isEmergency = ({ type, emergencyVisitId }: StayToEnd): boolean =>
   Boolean(emergencyVisitId) || ['ED', 'EMERGENCY'].includes(asText(type).toUpperCase());
 
-async function findVisit(stay: StayToEnd): Promise<FoundStay> {
-  if (stay.emergencyVisitId) return stay;
-  const { patientId } = stay;
+/** The emergency visit that the patient is in now; an empty text where there is none. */
+export async function findOpenVisit(patientId: string): Promise<string> {
   const visits = listOf(await emergencyService.getAllV2({ patientId, _noMerge: true }), 'visits');
   const own = visits.filter(visit => asText(visit.patientId) === patientId);
-  const emergencyVisitId = idOf(own.find(isOpenEdVisit));
+  return idOf(own.find(isOpenEdVisit));
+}
+
+async function findVisit(stay: StayToEnd): Promise<FoundStay> {
+  if (stay.emergencyVisitId) return stay;
+  const emergencyVisitId = await findOpenVisit(stay.patientId);
   return emergencyVisitId ? { ...stay, emergencyVisitId } : { ...stay, unavailable: NO_VISIT };
 }
 

@@ -12,6 +12,7 @@ import { Register } from '#ui/table/Register';
 import type { Column } from '#ui/table/tableRules';
 import { type FilteredHere, useRegister } from '#ui/table/useRegister';
 import { bloodBankService, type TransfusionRequest } from '../services/bloodBankService';
+import { BloodReactions } from '../shared/blood/BloodReactions';
 import { readPages } from '../shared/requests/readPages';
 import { LAB_PRIORITIES, priorityOf } from '../shared/requests/turnaround';
 import { fromBloodComponentCode, fromBloodGroupCode } from '../vocabulary';
@@ -116,6 +117,7 @@ export function TransfusionRequestsScreen() {
   const open = panel.open && rows.find(row => idOf(row) === idOf(panel.open));
   return (
     <>
+      <BloodReactions />
       <WithSidePanel
         panel={
           open && <RequestPanel key={idOf(open)} request={open} reload={requests} onClose={panel.close} />
@@ -191,6 +193,7 @@ const RequestPanel = ({ request, reload, onClose }: RequestPanelProps) => (
     sub={`${request.unitsRequested ?? '?'} × ${asText(fromBloodGroupCode(groupAsked(request)))} ${componentOf(request)}`}
     onClose={onClose}
   >
+    {request.patientId && <BloodReactions patientId={request.patientId} />}
     <FactList
       facts={[
         ['Patient', isRecord(request.patient) && identityFacts(request.patient).join(' · '), true],
@@ -198,6 +201,7 @@ const RequestPanel = ({ request, reload, onClose }: RequestPanelProps) => (
         ['Urgency', LAB_PRIORITIES.label(priorityOf(request))],
         ['Requested', formatDateTime(askedAt(request))],
         ['Requested by', asText(request.requestedByName)],
+        ['Cancelled because', isClosed(request) && asText(request.cancelReason), true],
       ]}
     />
     {!isClosed(request) && <MatchingUnits request={request} reload={reload} />}

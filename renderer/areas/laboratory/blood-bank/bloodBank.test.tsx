@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { enterLabScope } from '#areas/auth/laboratory/labContext';
+import type { Fields } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
@@ -48,4 +49,32 @@ test('units that could not be looked for are not "none", and one that somebody e
   await button('Record Crossmatch').click();
   await expect.element(page.getByText(`Unit ${number} is discarded. Choose another one.`)).toBeVisible();
   await expect.poll(chosen).toBe('');
+});
+
+test('a reaction at the bedside is told to whoever asked for the blood, and stands before the blood bank', async () => {
+  const nurse = await world.signIn('nurse');
+  const [record] = await world.records<Fields>('ehr', 'blood-issue-records');
+  const whose = record!.transfusionRequest as Fields;
+  const answer = await fetch(
+    `${world.settings.apiBaseUrl}/blood-bank/issue-records/${String(record!._id)}/adverse-reaction`,
+    {
+      method: 'POST',
+      headers: { authorization: `Bearer ${nurse.token}`, 'content-type': 'application/json' },
+      body: JSON.stringify({ adverseReactionNotes: 'Rigor after 50 mL' }),
+    },
+  );
+  expect(answer.status).toBeLessThan(300);
+  await render(
+    <VeltoProvider>
+      <BloodBankPage user={user} />
+    </VeltoProvider>,
+  );
+  const told = page.getByRole('alert').filter({ hasText: 'Transfusion reaction' });
+  await expect.element(told).toHaveTextContent(`${String(whose.patientNameSnapshot)} · `);
+  await expect.element(told).toHaveTextContent('Rigor after 50 mL');
+  const requests = await world.records<Fields>('ehr', 'blood-bank/transfusion-requests');
+  const { doctorId } = requests.find(({ _id }) => _id === whose._id)!;
+  expect(await world.records('ehr', 'notifications')).toContainEqual(
+    expect.objectContaining({ recipientUserId: doctorId, title: 'Transfusion reaction' }),
+  );
 });

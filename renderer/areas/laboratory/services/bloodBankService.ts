@@ -80,6 +80,7 @@ export interface TransfusionRequest extends Fields {
   indication?: string;
   urgency?: string;
   status?: string;
+  cancelReason?: string;
   createdAt?: string;
   requestedAt?: string;
 }
@@ -113,6 +114,9 @@ export interface BloodIssueRecord extends Fields {
   issuedAt?: string;
   /** An issued unit that has it is being given. */
   transfusionStartedAt?: string;
+  /** What the patient did not tolerate. */
+  adverseReactionNotes?: string;
+  adverseReactionAt?: string;
   transfusionRequest?: { patientId?: string; patientNameSnapshot?: string };
   bloodUnit?: { unitNumber?: string; bloodGroup?: string; component?: string };
 }
@@ -260,6 +264,6 @@ export const bloodBankService = {
     apiClient.post(
       `${issuePath(id)}/adverse-reaction`,
       { adverseReactionNotes },
-      { ...issued(id), operation: 'update' },
+      { ...issued(id, { adverseReactionAt: new Date().toISOString() }), operation: 'update' },
     ),
 };

@@ -10,6 +10,10 @@ const Orders = lazy(async () => ({
     .PatientExternalOrdersPanel,
 }));
 
+const Reactions = lazy(async () => ({
+  default: (await import('#areas/laboratory/shared/blood/BloodReactions')).BloodReactions,
+}));
+
 /** The report and the pictures of an examination, to read. */
 export const ImagingReport = (props: ComponentProps<typeof Report>) => (
   <Suspense>
@@ -21,5 +25,12 @@ export const ImagingReport = (props: ComponentProps<typeof Report>) => (
 export const ExternalOrders = (props: ComponentProps<typeof Orders>) => (
   <Suspense>
     <Orders {...props} />
+  </Suspense>
+);
+
+/** Blood that the patient did not tolerate. */
+export const TransfusionReactions = (props: ComponentProps<typeof Reactions>) => (
+  <Suspense>
+    <Reactions {...props} />
   </Suspense>
 );

@@ -330,6 +330,7 @@ export const patientVitals = {
   getTemperatureHistory: history('temperature'),
   getOxygenSaturationHistory: history('oxygen-saturation'),
   getRespiratoryRateHistory: history('respiratory-rate'),
+  getWeightHistory: history('weight'),
 
   async getLatestBodyMetrics(patientId: string, signal?: AbortSignal): Promise<BodyMetrics> {
     const latest = async (slug: string): Promise<Fields> => {

@@ -13,6 +13,8 @@ import {
   type FormulaIngredient,
   formulaBodyOf,
   formulaFormOf,
+  formulaOf,
+  ingredientsText,
   NO_INGREDIENT,
 } from './compoundingRules';
 
@@ -37,6 +39,17 @@ export function CompoundingFormulaEditor({ formula, reload, onClose }: Compoundi
         ? pharmacyService.updateCompoundingFormula(formula.id, body)
         : pharmacyService.createCompoundingFormula(body);
       return sending.catch(inWords(pharmacyErrorMessage));
+    },
+    meanwhile: formula && {
+      read: async () => {
+        const now = (await pharmacyService.getCompoundingFormulas()).map(formulaOf);
+        const same = now.find(({ id }) => id === formula.id);
+        return same && formulaFormOf(same);
+      },
+      parts: [
+        { label: 'Yield', fields: ['yieldQuantity', 'yieldUnit'] },
+        { label: 'Ingredients', fields: ['ingredients'], text: ingredientsText },
+      ],
     },
     reload,
     done: formula ? 'Formula saved' : 'Formula created',

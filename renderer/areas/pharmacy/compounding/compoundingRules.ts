@@ -133,6 +133,12 @@ export const formulaFormOf = (formula?: CompoundingFormula): FormulaForm => ({
   ingredients: formula?.ingredients.length ? formula.ingredients : [NO_INGREDIENT],
 });
 
+export const ingredientsText = ({ ingredients }: FormulaForm): string =>
+  ingredients
+    .filter(each => each.medicineName.trim())
+    .map(({ medicineName, quantity, unit }) => `${medicineName} ${quantity} ${unit}`.trim())
+    .join('; ');
+
 const isBlank = ({ medicineName, quantity }: FormulaIngredient) => !medicineName.trim() && quantity === '';
 const isWhole = ({ medicineName, quantity }: FormulaIngredient) =>
   medicineName.trim() !== '' && (asNumber(quantity) ?? 0) > 0;

@@ -6,10 +6,11 @@ import { ActionError } from '#ui/data/ActionError';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { mayLeave } from '#ui/dialogs/unsaved';
 import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
-import { patientName } from '#ui/people/patientFacts';
+import { PatientTitle } from '#ui/people/PatientBar';
 import { CartLines } from './CartLines';
 import { findPatients } from './NewSaleScreen';
 import { PayerCoveragePanel } from './PayerCoveragePanel';
+import { SaleWarnings } from './SaleWarnings';
 import { useSale } from './useSale';
 import './money.css';
 
@@ -40,7 +41,7 @@ function CartDialog({ patient, onPatient, onDone, onClose }: CartDialogProps) {
   const [paymentMethod, setPaymentMethod] = useState('cash');
   const [notes, setNotes] = useState('');
   const sale = useSale({
-    patientId,
+    patient,
     onSold: order => {
       onDone(order);
       onClose();
@@ -57,8 +58,13 @@ function CartDialog({ patient, onPatient, onDone, onClose }: CartDialogProps) {
   const isEmpty = !patientId || sale.lines.length === 0;
   return (
     <Dialog
-      title="Generate invoice"
-      sub={patient ? patientName(patient) : undefined}
+      title={
+        patient ? (
+          <PatientTitle title="Generate invoice" patient={patient} allergies={sale.safety.allergies} />
+        ) : (
+          'Generate invoice'
+        )
+      }
       size={680}
       onClose={onClose}
       unsaved={notes !== '' || sale.schemes.length > 0}
@@ -90,6 +96,7 @@ function CartDialog({ patient, onPatient, onDone, onClose }: CartDialogProps) {
       {patientId && (
         <>
           <CartLines sale={sale} empty="Nothing lies in this patient's cart. Begin a new sale." />
+          <SaleWarnings sale={sale} />
           <PayerCoveragePanel
             patientId={patientId}
             lines={sale.lines}

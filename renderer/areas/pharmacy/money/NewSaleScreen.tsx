@@ -13,6 +13,7 @@ import { type FoundPatient, PatientSearch } from '#ui/inputs/PatientSearch';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
+import { AllergyNote } from '#ui/people/AllergyNote';
 import { patientName } from '#ui/people/patientFacts';
 import type { ScreenProps } from '#ui/shell/screen';
 import { pharmacyService } from '../services/pharmacyService';
@@ -20,6 +21,7 @@ import { pharmacyBillingRowOf } from './billingRows';
 import { CartLines } from './CartLines';
 import { PayerCoveragePanel } from './PayerCoveragePanel';
 import { PaymentDialog } from './PaymentDialog';
+import { SaleWarnings } from './SaleWarnings';
 import { useSale } from './useSale';
 import './money.css';
 
@@ -125,7 +127,7 @@ function Counter({ patient, onSold }: CounterProps) {
   const patientId = idOf(patient);
   const [form, setForm] = useState(FIRST);
   const sale = useSale({
-    patientId,
+    patient,
     onSold,
     noInvoice:
       'The order was created but its invoice could not be generated. Look for it in Billing before you sell again.',
@@ -157,6 +159,11 @@ function Counter({ patient, onSold }: CounterProps) {
   );
   return (
     <div className="sale" style={{ marginTop: 16 }}>
+      {patient && (
+        <div className="sale-whose">
+          <AllergyNote state={sale.safety.allergies} onRetry={sale.safety.onRetry} />
+        </div>
+      )}
       <PageCard title="Medicines" flush>
         <MedicineSearch hasPatient={patientId !== ''} adding={sale.adding} onAdd={sale.add} />
       </PageCard>
@@ -165,6 +172,7 @@ function Counter({ patient, onSold }: CounterProps) {
         {patient ? (
           <>
             <CartLines sale={sale} empty="Nothing in the cart yet" />
+            <SaleWarnings sale={sale} />
             <PayerCoveragePanel
               patientId={patientId}
               lines={sale.lines}

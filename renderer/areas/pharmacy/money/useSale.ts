@@ -2,17 +2,19 @@ import { useRef, useState } from 'react';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
+import type { FoundPatient } from '#ui/inputs/PatientSearch';
 import { inWords, pharmacyErrorMessage } from '../services/pharmacyErrors';
 import type { Checkout } from '../services/pharmacyMoneyCalls';
 import { pharmacyService } from '../services/pharmacyService';
 import { settlePayers } from './payerChoice';
 import { type AttachedScheme, cartOf, type SaleLine } from './saleRules';
 import { type SentCheckout, sellCart } from './sellCart';
+import { useSaleWarnings } from './useSaleWarnings';
 
 type CheckoutWishes = Omit<Checkout, 'patientId'>;
 
 interface SaleOptions {
-  patientId: string;
+  patient: FoundPatient | null;
   /** Gets the finished sale. */
   onSold: (sale: Fields) => void;
   /** Said when the order stands but its invoice does not. */
@@ -24,7 +26,8 @@ interface SaleOptions {
  * One patient's cart, from the first medicine to the invoice. The cart lives on the server; quantities that are typed
  * are sent on leaving their field, and whatever is left of them before the checkout.
  */
-export function useSale({ patientId, onSold, noInvoice, failed }: SaleOptions) {
+export function useSale({ patient, onSold, noInvoice, failed }: SaleOptions) {
+  const patientId = idOf(patient);
   const [typed, setTyped] = useState<Readonly<Record<string, string | number>>>({});
   const [schemes, setSchemes] = useState<readonly AttachedScheme[]>([]);
   const cart = useLoaded({
@@ -34,6 +37,7 @@ export function useSale({ patientId, onSold, noInvoice, failed }: SaleOptions) {
     changes: ['pharmacy-cart'],
   });
   const lines = cart.data?.lines ?? [];
+  const safety = useSaleWarnings(patient, lines);
   const sent = useRef<SentCheckout>(undefined);
 
   const forget = (id: string) =>
@@ -62,8 +66,12 @@ export function useSale({ patientId, onSold, noInvoice, failed }: SaleOptions) {
   const checkout = useAction(
     async (wishes: CheckoutWishes) => {
       for (const line of lines) await send(line).catch(said);
+      const reason = await safety.mayBeSold();
+      const notes = [wishes.notes, reason && `Sold despite a warning: ${reason}`].filter(Boolean).join('. ');
       const settle = (now: readonly SaleLine[]) => settlePayers(patientId, schemes, now);
-      const answer = await sellCart({ patientId, ...wishes }, settle, sent).catch(said);
+      const answer = await sellCart({ patientId, ...wishes, ...(notes && { notes }) }, settle, sent).catch(
+        said,
+      );
       if (answer.invoiceGenerated === false) {
         // The order stands: a second try would make a second one.
         await cart.reload();
@@ -88,6 +96,7 @@ export function useSale({ patientId, onSold, noInvoice, failed }: SaleOptions) {
   return {
     cart,
     lines,
+    safety,
     typed,
     type: (line: SaleLine, quantity: string | number) => setTyped({ ...typed, [line.id]: quantity }),
     commit: commit.run,

@@ -3,10 +3,10 @@ import type {
   PrescribingWarning,
   SimilarMedicine,
 } from '#areas/pharmacy/services/medicationOrdersService';
+import { askServer, withKnownAllergy } from '#areas/pharmacy/services/medicineChecks';
 import type { AllergyState } from '#core/clinical/allergyState';
 import { useLoaded } from '#ui/data/useLoaded';
 import type { PrescriptionDraft } from '../prescriptionDraft';
-import { askServer, withKnownAllergy } from '../useMedicineChecks';
 import { alternativeToDraft, needsAlternatives } from './stockStatus';
 
 export interface CheckedAlternative extends SimilarMedicine {

@@ -1,4 +1,4 @@
-import { Button, FileButton, Text, Textarea, TextInput } from '@mantine/core';
+import { Button, Checkbox, FileButton, Text, Textarea, TextInput } from '@mantine/core';
 import { IconFileUpload } from '@tabler/icons-react';
 import { useState } from 'react';
 import { getUserDisplayName } from '#core/display/names';
@@ -16,7 +16,7 @@ import {
   externalOrderTrackingService,
   type OrderTrackingRow,
 } from '../../services/externalOrderTrackingService';
-import { RESULT_FLAGS } from '../../shared/external/orderWords';
+import { isCriticalFlag, RESULT_FLAGS } from '../../shared/external/orderWords';
 import { DOMAINS } from '../catalog/catalogRules';
 import { ImagingResultFields } from './ImagingResultFields';
 import {
@@ -28,6 +28,7 @@ import {
   type ResultEntries,
   type ResultEntry,
   resultsToSend,
+  savedMeanwhile,
 } from './manualResultRules';
 import { deriveResultFlag } from './resultFlags';
 import '../external.css';
@@ -80,6 +81,9 @@ export function ManualResultModal({ order, user, onSaved, onClose }: ManualResul
     async () => {
       const { results, problem } = resultsToSend(items, entries);
       if (problem) throw new Error(problem);
+      const latest = await externalOrderTrackingService.getOrder(order.id);
+      const conflict = savedMeanwhile(items, itemsToResult(latest.items), results);
+      if (conflict) throw new Error(conflict);
       return externalOrderTrackingService.submitManualResult(order.id, {
         ...(verifiedBy.trim() && { verifiedBy: verifiedBy.trim() }),
         ...(summary.trim() && { reportText: summary.trim() }),
@@ -153,6 +157,7 @@ export function ManualResultModal({ order, user, onSaved, onClose }: ManualResul
                 ) : (
                   <LabResultFields entry={entries[item.id]!} onChange={changes => change(item, changes)} />
                 )}
+                <CriticalMark entry={entries[item.id]!} onChange={changes => change(item, changes)} />
               </section>
             ))}
             <Textarea
@@ -197,9 +202,24 @@ export interface ResultFieldsProps {
   onChange: (changes: Partial<ResultEntry>) => void;
 }
 
+/** A value far outside its range is critical by itself; of all else somebody has to say so. */
+function CriticalMark({ entry, onChange }: ResultFieldsProps) {
+  const isDerived = isCriticalFlag(deriveResultFlag(entry.value, entry.referenceRange));
+  return (
+    <Checkbox
+      mt="sm"
+      color="critical"
+      label="Critical: the ordering doctor must read it back"
+      checked={isDerived || entry.isCritical}
+      disabled={isDerived}
+      onChange={event => onChange({ isCritical: event.currentTarget.checked })}
+    />
+  );
+}
+
 function LabResultFields({ entry, onChange }: ResultFieldsProps) {
   const flag = deriveResultFlag(entry.value, entry.referenceRange);
-  const field = (name: keyof ResultEntry) => ({
+  const field = (name: Exclude<keyof ResultEntry, 'isCritical'>) => ({
     value: entry[name],
     onChange: (event: { currentTarget: { value: string } }) =>
       onChange({ [name]: event.currentTarget.value }),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ExternalOrderItem } from '../../services/externalDiagnosticsService';
-import { entriesOf, resultsToSend } from './manualResultRules';
+import { entriesOf, resultsToSend, savedMeanwhile } from './manualResultRules';
 import { deriveResultFlag } from './resultFlags';
 
 test.each<[value: string, range: string, flag: string | undefined]>([
@@ -60,6 +60,29 @@ test('only what was typed or corrected is sent, with its flag', () => {
   expect(resultsToSend(items, typed({ b: { reportText: 'No mass' } })).results).toMatchObject([
     { itemId: 'b', reportText: 'No mass' },
   ]);
+});
+
+test('what no range can tell is marked critical by hand, and stays so', () => {
+  const marked = typed({ b: { reportText: 'Free air under the diaphragm', isCritical: true } });
+  expect(resultsToSend(items, marked).results).toMatchObject([{ itemId: 'b', flag: 'HH' }]);
+  const saved: ExternalOrderItem = {
+    ...scan,
+    status: 'resulted',
+    result: { reportText: 'Free air', flag: 'HH' },
+  };
+  const [entry] = Object.values(entriesOf([saved]));
+  expect(resultsToSend([saved], { b: { ...entry!, reportText: 'Free air, large' } }).results).toMatchObject([
+    { flag: 'HH' },
+  ]);
+});
+
+test('what a colleague has saved meanwhile is not overwritten unseen', () => {
+  const { results } = resultsToSend(items, typed({ a: { value: '9' }, c: { value: '5.0' } }));
+  const theirs = { value: '12', unit: 'µg/L', verifiedBy: 'Ana Leka' };
+  expect(savedMeanwhile(items, items, results)).toBe('');
+  expect(
+    savedMeanwhile(items, [{ ...ferritin, status: 'resulted', result: theirs }, scan, known], results),
+  ).toMatch(/^Ferritin 12 µg\/L was saved meanwhile \(verified by Ana Leka\)/);
 });
 
 test.each<[what: string, changes: Record<string, object>, problem: RegExp]>([

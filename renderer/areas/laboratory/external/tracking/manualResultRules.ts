@@ -2,6 +2,7 @@ import { asText } from '#core/kit/answers';
 import type { PatientLike } from '#ui/people/patientFacts';
 import type { ExternalOrderItem } from '../../services/externalDiagnosticsService';
 import type { ManualResult, OrderTrackingRow } from '../../services/externalOrderTrackingService';
+import { isCriticalFlag } from '../../shared/external/orderWords';
 import { deriveResultFlag } from './resultFlags';
 
 /** Whom an order is for; servers that tell more let two of one name be told apart. */
@@ -18,6 +19,8 @@ export interface ResultEntry {
   notes: string;
   reportText: string;
   studyInstanceUid: string;
+  /** Somebody says that it is dangerous; no range tells that of a picture or of "positive". */
+  isCritical: boolean;
 }
 export type ResultEntries = Readonly<Record<string, ResultEntry>>;
 
@@ -31,25 +34,48 @@ export const itemsToResult = (items: readonly ExternalOrderItem[] = []): Externa
   items.filter(({ status }) => status !== 'cancelled');
 
 const entryOf = (item: ExternalOrderItem): ResultEntry => {
-  const result: Partial<Record<(typeof FIELDS)[number], unknown>> = (isResulted(item) && item.result) || {};
+  const result: Partial<Record<(typeof FIELDS)[number] | 'flag', unknown>> =
+    (isResulted(item) && item.result) || {};
   const texts = FIELDS.map(field => [field, asText(result[field])]);
-  return Object.fromEntries(texts) as unknown as ResultEntry;
+  const entry = Object.fromEntries(texts) as unknown as ResultEntry;
+  const isCritical =
+    isCriticalFlag(result.flag) && !isCriticalFlag(deriveResultFlag(entry.value, entry.referenceRange));
+  return { ...entry, isCritical };
 };
 
 export const entriesOf = (items: readonly ExternalOrderItem[]): ResultEntries =>
   Object.fromEntries(items.map(item => [item.id, entryOf(item)]));
 
-const isSame = (a: ResultEntry, b: ResultEntry) => FIELDS.every(field => a[field].trim() === b[field].trim());
+const isSame = (a: ResultEntry, b: ResultEntry) =>
+  a.isCritical === b.isCritical && FIELDS.every(field => a[field].trim() === b[field].trim());
 
 function resultOf(item: ExternalOrderItem, entry: ResultEntry): ManualResult {
-  const flag = deriveResultFlag(entry.value, entry.referenceRange);
+  const derived = deriveResultFlag(entry.value, entry.referenceRange);
+  const { isCritical, ...texts } = entry;
+  const flag = isCritical && !isCriticalFlag(derived) ? 'HH' : derived;
   const { id, localCode, standardCode, name } = item;
   const fields = {
     ...{ localCode, standardCode, testName: name },
-    ...entry,
+    ...texts,
     ...{ flag, studyInstanceUid: entry.studyInstanceUid.trim() },
   };
   return { itemId: id, ...Object.fromEntries(Object.entries(fields).filter(([, text]) => text)) };
+}
+
+/** What a colleague has saved for one of these results since the order was opened: it is not overwritten unseen. */
+export function savedMeanwhile(
+  items: readonly ExternalOrderItem[],
+  latest: readonly ExternalOrderItem[],
+  results: readonly ManualResult[],
+): string {
+  for (const { itemId } of results) {
+    const [before, now] = [items, latest].map(list => list.find(({ id }) => id === itemId));
+    if (!before || !now || isSame(entryOf(before), entryOf(now))) continue;
+    const { verifiedBy, value, unit } = now.result ?? {};
+    const found = [now.name ?? 'A test', asText(value), unit].filter(Boolean).join(' ');
+    return `${found} was saved meanwhile${verifiedBy ? ` (verified by ${verifiedBy})` : ''}. Close this and open it again to see it.`;
+  }
+  return '';
 }
 
 /** The results that were entered or corrected, or what keeps them from being saved. */
@@ -66,7 +92,7 @@ export function resultsToSend(
     const { value, unit, referenceRange, notes, reportText, studyInstanceUid } = entry;
     const name = item.name ?? 'a test';
     if (![value, unit, referenceRange, notes, reportText, studyInstanceUid].some(text => text.trim())) {
-      if (saved) missing.push(name);
+      if (saved || entry.isCritical) missing.push(name);
     } else if (!isImaging(item) && !value.trim()) missing.push(name);
     else results.push(resultOf(item, entry));
   }

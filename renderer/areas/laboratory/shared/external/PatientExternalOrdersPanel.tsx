@@ -25,7 +25,7 @@ import { externalOrderTrackingService } from '../../services/externalOrderTracki
 import { pacsService } from '../../services/pacsService';
 import { answersText, awaitsShipping, isNormal, newestOrders, valueText } from './externalOrderRules';
 import { OrderTimelineModal } from './OrderTimelineModal';
-import { orderStatusOf, RESULT_FLAGS } from './orderWords';
+import { isCriticalFlag, orderStatusOf, RESULT_FLAGS } from './orderWords';
 import './external.css';
 
 export interface PatientExternalOrdersPanelProps {
@@ -250,11 +250,14 @@ function Result({ item, result }: { item: ExternalOrderItem; result: ExternalOrd
     openExternalLink(address || document);
   });
   const isOdd = !isNormal(flag);
+  // Somebody said so: there is no number that could be high or low.
+  const isMarked = isCriticalFlag(flag) && !/\d/.test(asText(result.value));
   return (
     <>
       {(value || isOdd) && (
         <div className="ed-result" data-abnormal={isOdd || undefined}>
-          <b>{value}</b> {isOdd && <RESULT_FLAGS.Badge of={flag} />}{' '}
+          <b>{value}</b>{' '}
+          {isOdd && (isMarked ? <Tag color="critical">CRITICAL</Tag> : <RESULT_FLAGS.Badge of={flag} />)}{' '}
           <span className="ed-line">
             {[referenceRange && `Ref: ${referenceRange}`, verifiedBy && `Verified by ${verifiedBy}`]
               .filter(Boolean)

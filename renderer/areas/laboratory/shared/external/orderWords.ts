@@ -29,6 +29,9 @@ export function orderStatusOf(status: string | undefined): { label: string; colo
   return { label: words.label(code).replace('_', ' '), color: words.color(code) };
 }
 
+/** Whoever ordered it has to read it back. */
+export const isCriticalFlag = (flag: unknown): boolean => flag === 'HH' || flag === 'LL';
+
 /** How a value stands to its usual range. */
 export const RESULT_FLAGS = vocabulary({
   N: ['NORMAL', 'good'],

@@ -9,6 +9,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useLoaded } from '#ui/data/useLoaded';
 import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { PageCard } from '#ui/page/PageCard';
+import { TransfusionReactions } from '../../profile/laboratoryPanels';
 import { keyOf } from '../../shared/cards/cardVocabulary';
 import { VisitCard } from '../../shared/cards/VisitCard';
 import { newestFirst } from '../chartDates';
@@ -63,6 +64,7 @@ export function BloodRequestCard({ request, onCancel }: BloodRequestCardProps) {
       }
     >
       {request.indication && <p className="pc-line">{request.indication}</p>}
+      {request.cancelReason && <p className="pc-line">Cancelled: {request.cancelReason}</p>}
     </VisitCard>
   );
 }
@@ -91,32 +93,35 @@ export function BloodTab({ patientId, patientName, readOnly }: BloodTabProps) {
     changes: ['transfusionRequests'],
   });
   return (
-    <PageCard title="Blood requests" count={requests.data?.length} flush>
-      <Loaded from={requests} failed="The blood requests could not be loaded." empty="No blood requests">
-        {rows => (
-          <div className="pc-list">
-            {rows.map(request => (
-              <BloodRequestCard
-                key={idOf(request)}
-                request={request}
-                onCancel={readOnly ? undefined : () => setCancelled(request)}
-              />
-            ))}
-          </div>
+    <>
+      {patientId && <TransfusionReactions patientId={patientId} />}
+      <PageCard title="Blood requests" count={requests.data?.length} flush>
+        <Loaded from={requests} failed="The blood requests could not be loaded." empty="No blood requests">
+          {rows => (
+            <div className="pc-list">
+              {rows.map(request => (
+                <BloodRequestCard
+                  key={idOf(request)}
+                  request={request}
+                  onCancel={readOnly ? undefined : () => setCancelled(request)}
+                />
+              ))}
+            </div>
+          )}
+        </Loaded>
+        {cancelled && (
+          <ReasonDialog
+            title="Cancel this blood request?"
+            sub={`${patientName} · ${bloodName(cancelled)}`}
+            confirmLabel="Cancel Request"
+            danger
+            onConfirm={reason => bloodBankService.cancelRequest(idOf(cancelled), reason)}
+            done="Blood request cancelled"
+            reload={requests}
+            onClose={() => setCancelled(undefined)}
+          />
         )}
-      </Loaded>
-      {cancelled && (
-        <ReasonDialog
-          title="Cancel this blood request?"
-          sub={`${patientName} · ${bloodName(cancelled)}`}
-          confirmLabel="Cancel Request"
-          danger
-          onConfirm={reason => bloodBankService.cancelRequest(idOf(cancelled), reason)}
-          done="Blood request cancelled"
-          reload={requests}
-          onClose={() => setCancelled(undefined)}
-        />
-      )}
-    </PageCard>
+      </PageCard>
+    </>
   );
 }

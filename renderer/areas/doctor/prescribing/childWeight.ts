@@ -1,0 +1,84 @@
+import { patientVitals } from '#areas/patients/services/patientVitals';
+import { wordedDose } from '#core/clinical/medicineFacts';
+import { ageDaysOf } from '#core/clinical/vitalLimits';
+import { ageText } from '#core/display/ages';
+import { formatWeight } from '#core/display/measures';
+import { asNumber, asText, idOf } from '#core/kit/answers';
+import { formatDay, parseDay, today } from '#core/kit/dates';
+import { useLoaded } from '#ui/data/useLoaded';
+import type { OrderPatient } from '../shared/orderTypes';
+import type { PrescriptionDraft } from './prescriptionDraft';
+
+const CHILD_DAYS = 12 * 365.25;
+
+/** What a child weighs, or why nobody can say. */
+export interface ChildWeight {
+  kg?: number;
+  /** When they were weighed. */
+  at?: string;
+  /** How old the child was then. */
+  age?: string;
+  /** Children outgrow a weight: it is no measure for a dose any more. */
+  isOutgrown?: boolean;
+  state: 'loading' | 'failed' | 'known' | 'none';
+}
+
+/** A weight holds for a tenth of a child's life, and for a week at least. */
+export function isOutgrown(weighedAt: string, ageDays: number, now = new Date()): boolean {
+  const weighed = parseDay(weighedAt);
+  if (!weighed) return true;
+  return (now.getTime() - weighed.getTime()) / 86_400_000 > Math.max(7, ageDays / 10) + 1;
+}
+
+const POUNDS = /^(lb|lbs|pounds?)$/i;
+
+/**
+ * The latest weight of a child; nothing for adults, and where the age is not known. `weighedNow` is what stands on the
+ * screen already and is not saved yet.
+ */
+export function useChildWeight(patient: OrderPatient, weighedNow?: number): ChildWeight | undefined {
+  const patientId = idOf(patient);
+  const ageDays = ageDaysOf(patient);
+  const isChild = ageDays !== undefined && ageDays < CHILD_DAYS;
+  const weighed = useLoaded({
+    choice: [patientId],
+    when: isChild && patientId !== '',
+    load: signal => patientVitals.getWeightHistory(patientId, 1, signal),
+    changes: ['patient-vitals'],
+  });
+  if (!isChild) return undefined;
+  if (weighedNow) return { state: 'known', kg: weighedNow, at: today() };
+  if (!weighed.data) return { state: weighed.error ? 'failed' : 'loading' };
+  const last = weighed.data.at(-1);
+  const value = asNumber(last?.value);
+  if (!last || !value) return { state: 'none' };
+  const at = asText(last.recordedAt);
+  return {
+    state: 'known',
+    kg: POUNDS.test(asText(last.unit)) ? Math.round((value / 2.20462) * 100) / 100 : value,
+    at,
+    age: ageText(asText(patient.dateOfBirth), parseDay(at)),
+    isOutgrown: isOutgrown(at, ageDays),
+  };
+}
+
+export const usableWeight = (weight: ChildWeight | undefined): number | undefined =>
+  weight?.state === 'known' && !weight.isOutgrown ? weight.kg : undefined;
+
+/** A child's dose beside their weight: "15 mg per kg × 12 kg = 180 mg · weighed 3 Mar 2026". */
+export function doseByWeight(
+  { dose, doseUnit }: Pick<PrescriptionDraft, 'dose' | 'doseUnit'>,
+  weight: ChildWeight,
+): string {
+  const { state, kg, at, age, isOutgrown: isOld } = weight;
+  if (state === 'loading') return 'Loading the weight…';
+  if (state === 'failed') return 'The weight could not be loaded: weigh the child before choosing a dose';
+  if (!kg) return 'No weight recorded: weigh the child before choosing a dose';
+  const when = at ? `weighed ${formatDay(at)}` : 'day of weighing not known';
+  if (isOld)
+    return `The last weight, ${formatWeight(kg)}, is of ${at ? formatDay(at) : 'an unknown day'}${age && `, at ${age}`}: weigh the child before choosing a dose`;
+  const amount = asNumber(dose);
+  if (!amount || !/^(mg|g|mcg|units)$/.test(doseUnit)) return `Weighs ${formatWeight(kg)} · ${when}`;
+  const perKg = Number((amount / kg).toPrecision(3));
+  return `${wordedDose(perKg, doseUnit)} per kg × ${kg}\u00A0kg = ${wordedDose(dose, doseUnit)} · ${when}`;
+}

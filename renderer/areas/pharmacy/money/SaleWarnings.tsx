@@ -1,0 +1,38 @@
+import { Alert, Button } from '@mantine/core';
+import { IconAlertTriangle } from '@tabler/icons-react';
+import type { Sale } from './useSale';
+
+/** What speaks against the medicines in a cart, under them. */
+export function SaleWarnings({ sale: { lines, safety } }: { sale: Sale }) {
+  if (lines.length === 0) return null;
+  const { warnings, isChecked, checking, checkAgain } = safety;
+  return (
+    <div className="sale-warnings">
+      {warnings.map(({ kind, severity, message, advice }) => (
+        <Alert
+          key={`${kind} ${message}`}
+          role="alert"
+          color={severity === 'critical' ? 'critical' : 'warning'}
+          icon={<IconAlertTriangle />}
+          p="sm"
+        >
+          <strong>{message}</strong> {advice}
+        </Alert>
+      ))}
+      {!isChecked && (
+        <p role="status">
+          {checking ? (
+            'Checking allergies and interactions…'
+          ) : (
+            <>
+              <b>Allergies and interactions not checked</b>{' '}
+              <Button size="compact-xs" variant="default" onClick={() => void checkAgain()}>
+                Check again
+              </Button>
+            </>
+          )}
+        </p>
+      )}
+    </div>
+  );
+}

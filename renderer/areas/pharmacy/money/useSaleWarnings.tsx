@@ -1,0 +1,84 @@
+import { useRef } from 'react';
+import { usePatientAllergies } from '#areas/patients/services/usePatientAllergies';
+import { idOf } from '#core/kit/answers';
+import { useLoaded } from '#ui/data/useLoaded';
+import { usePrompt } from '#ui/dialogs/usePrompt';
+import type { FoundPatient } from '#ui/inputs/PatientSearch';
+import { patientName } from '#ui/people/patientFacts';
+import type { PrescribingWarning } from '../services/medicationOrdersService';
+import { askServer, withKnownAllergy } from '../services/medicineChecks';
+import type { SaleLine } from './saleRules';
+
+interface Checked {
+  warnings: PrescribingWarning[];
+  /** False where the server could not say all that speaks against them. */
+  isChecked: boolean;
+}
+
+const medicineOf = ({ description, medicineId }: SaleLine) => ({ drug: description, medicineId });
+const textOf = ({ message = '', advice = '' }: PrescribingWarning) => `${message} ${advice}`.trim();
+
+/** What speaks against selling somebody what lies in their cart: nobody else looks at it before they take it. */
+export function useSaleWarnings(patient: FoundPatient | null, lines: readonly SaleLine[]) {
+  const patientId = idOf(patient);
+  const { allergies, onRetry } = usePatientAllergies(patient);
+  const prompt = usePrompt();
+  const agreed = useRef(new Map<string, string>());
+
+  const check = async (signal: AbortSignal): Promise<(PrescribingWarning[] | undefined)[]> =>
+    Promise.all(
+      lines.map((line, at) =>
+        // Each pair is looked at once.
+        askServer(patientId, medicineOf(line), lines.slice(0, at).map(medicineOf), signal).catch(
+          () => undefined,
+        ),
+      ),
+    );
+  const together = (found: readonly (PrescribingWarning[] | undefined)[]): Checked => ({
+    warnings: lines.flatMap((line, at) => withKnownAllergy(medicineOf(line), allergies, found[at] ?? [])),
+    isChecked: lines.every((_, at) => found[at] !== undefined),
+  });
+  const checked = useLoaded({
+    choice: [patientId],
+    view: [lines.map(({ medicineId, description }) => `${medicineId} ${description}`).join('|')],
+    when: patientId !== '' && lines.length > 0,
+    load: check,
+    changes: ['allergies', 'patients', 'medications'],
+  });
+
+  return {
+    allergies,
+    onRetry,
+    ...together(checked.data ?? []),
+    checking: checked.loading,
+    checkAgain: checked.reload,
+    /** Asks once about what is dangerous. The answer says why it is sold all the same, where somebody had to say so. */
+    mayBeSold: async (): Promise<string> => {
+      const { warnings } = together(await check(new AbortController().signal));
+      const dangers = warnings.filter(({ severity }) => severity === 'critical').map(textOf);
+      const about = dangers.join('\n');
+      if (dangers.length === 0) return '';
+      const reason =
+        agreed.current.get(about) ??
+        (await prompt.ask({
+          title: `Sell it to ${patientName(patient ?? {})} all the same?`,
+          message: (
+            <ul className="sale-dangers">
+              {dangers.map(text => (
+                <li key={text}>{text}</li>
+              ))}
+            </ul>
+          ),
+          label: 'Why it is sold all the same',
+          confirmLabel: 'Sell it all the same',
+          cancelLabel: 'Do not sell',
+          danger: true,
+        }));
+      if (!reason) throw new Error('Nothing was sold. Take out what the patient must not have.');
+      agreed.current.set(about, reason);
+      return reason;
+    },
+  };
+}
+
+export type SaleWarningsState = ReturnType<typeof useSaleWarnings>;
