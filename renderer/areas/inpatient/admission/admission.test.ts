@@ -134,6 +134,21 @@ test('whoever is admitted offline lies in the bed here, marked, until it is take
   expect((await bedStates())[0]).toEqual(['A1', 'available', '']);
 });
 
+test('a request that is granted offline is decided here, and its bed is given away', async () => {
+  const { facilityId } = await world.signIn('frontdesk');
+  await world.put('ehr', 'transfers', [
+    { _id: 't1', patientId: 'p1', status: 'pending', toWardId: 'w1', requestedAt: '2026-01-01', facilityId },
+  ]);
+  await bedStates();
+  expect(await bedManagementService.getAllTransfers()).toMatchObject([{ status: 'pending' }]);
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  await bedManagementService.approveTransfer('t1', 'b1', { patientId: 'p1', patientName: 'Ada Low' });
+  expect(await bedManagementService.getAllTransfers()).toMatchObject([
+    { status: 'approved', _isLocal: true },
+  ]);
+  expect((await bedStates())[0]).toEqual(['A1', 'occupied', 'Ada Low']);
+});
+
 test('care: no task for a nurse who could not be put on the bed; the others are made', async () => {
   const doctor = await world.signIn('doctor');
   const person = (userId: string, name: string) => ({ id: 's1', userId, name, role: '' });
