@@ -79,6 +79,28 @@ test('a reply being written outlives its dialog, but not its author', async () =
   await expect.element(button('Write now')).toBeVisible();
 });
 
+test("a colleague's reply is not replaced by one that was begun before it", async () => {
+  const referral = await incoming('arrived');
+  await show(<ReferralCaseDetail referralId={referral._id} user={user} onClose={() => {}} />);
+  await button('Write now').click();
+  await page.getByRole('textbox', { name: 'Findings' }).fill('Gallstones');
+  await page.getByRole('textbox', { name: 'Follow-up plan' }).fill('Review in a month');
+  await world.put('ehr', 'counter-referrals', [
+    { _id: referral._id, findings: 'Appendicitis', treatment: 'Appendectomy', authorName: 'Ruth Kave' },
+  ]);
+  await button('Save').click();
+  const findings = page.getByRole('radiogroup', { name: 'Findings' });
+  await findings.getByRole('radio', { name: /Gallstones/ }).click();
+  await button('Save what is chosen').click();
+  await expect.element(page.getByText('Appendectomy')).toBeVisible();
+  const reply = (await world.records('ehr', 'counter-referrals')).find(each => each._id === referral._id);
+  expect(reply).toMatchObject({
+    findings: 'Gallstones',
+    treatment: 'Appendectomy',
+    followUpPlan: 'Review in a month',
+  });
+});
+
 test('a referral written without a connection says that it waits', async () => {
   const patient = (await world.records('ehr', 'patients')).find(
     each => each.facilityId === facilityId && !each.isDeceased,

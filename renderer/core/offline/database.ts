@@ -55,7 +55,8 @@ export function resolveOfflineTable(collection?: string | null): OfflineTable {
   return table ? (table.name as OfflineTable) : 'genericCache';
 }
 
-function isFull(error: unknown): boolean {
+/** Whether a write found no room on the device. */
+export function isFull(error: unknown): boolean {
   if (typeof error !== 'object' || error === null) return false;
   const { name, inner, failures } = error as { name?: string; inner?: unknown; failures?: unknown[] };
   return name === 'QuotaExceededError' || isFull(inner) || (failures?.some(isFull) ?? false);

@@ -29,6 +29,8 @@ let refused: ReadonlySet<number> = new Set();
 let newest = 0;
 
 function add(row: SyncQueueRow): void {
+  // Two saves side by side read the same new rows.
+  if (entries.has(row.id)) return;
   const { changes, touches } = concernedBy(row);
   const { id, userId = null } = row;
   const entry = { id, author: userId, changes: new Set(changes), touches, births: bornWith(row) };
@@ -67,8 +69,7 @@ async function catchUp(): Promise<void> {
     const present = new Set(await db.syncQueue.toCollection().primaryKeys());
     for (const entry of [...entries.values()]) if (!present.has(entry.id)) drop(entry);
     // Numbers that begin anew are those of another store.
-    if (entries.size !== count)
-      for (const row of await db.syncQueue.toArray()) if (!entries.has(row.id)) add(row);
+    if (entries.size !== count) for (const row of await db.syncQueue.toArray()) add(row);
   }
   refused = new Set(refusedIds);
   noteRecords();

@@ -23,7 +23,8 @@ export function EditFeeScheduleItemModal({ item, onClose, onSuccess }: EditFeeSc
   const draft = useDraft<FeeEdit, unknown>({
     first: feeEditOf(item),
     check: form => checkFeeEdit(form, item),
-    save: form => feeScheduleService.updateFeeScheduleItem(item.id, feeEditBody(form, item)),
+    save: (form, before = feeEditOf(item)) =>
+      feeScheduleService.updateFeeScheduleItem(item.id, feeEditBody(form, before)),
     meanwhile: {
       read: async () => feeEditOf(await feeScheduleService.getFeeScheduleItem(item.id)),
       parts: [

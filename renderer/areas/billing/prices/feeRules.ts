@@ -77,8 +77,7 @@ export const newFeeBody = (form: FeeDraft): Fields => ({
 });
 
 /** Only what was changed; an emptied field is cleared by name. */
-export function feeEditBody(form: FeeEdit, item: FeeScheduleItem): Fields {
-  const before: FeeEdit = item;
+export function feeEditBody(form: FeeEdit, before: FeeEdit): Fields {
   const changed = (Object.keys(form) as (keyof FeeEdit)[]).filter(name => form[name] !== before[name]);
   return Object.fromEntries(changed.map(name => [name, form[name] === '' ? null : form[name]]));
 }

@@ -135,7 +135,7 @@ function Reply({ referral, form, change, disabled }: ActionFieldsProps) {
     load: async signal => {
       const reply = await referralsService.getCounterReferral(id, signal);
       setIsBegun(true);
-      change({ counterReferral: { ...reply, seenAt: reply?.seenAt ?? today() } });
+      change({ counterReferral: { ...reply, seenAt: reply?.seenAt ?? today() }, savedReply: reply });
       return true;
     },
   });

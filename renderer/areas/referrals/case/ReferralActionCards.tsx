@@ -31,6 +31,7 @@ import {
 } from '../shared/referralActions';
 import { EVENT_TITLES } from '../shared/referralEvents';
 import { ActionFields } from './ActionFields';
+import { settleReply } from './reply/settleReply';
 
 const ACTION_ICONS: Readonly<Record<string, typeof IconCheck>> = {
   decline: IconX,
@@ -84,7 +85,12 @@ export function ReferralActionCards({
     async (code: string, entered: ReferralActionForm) => {
       const problem = validateReferralAction(code, entered);
       if (problem) throw new Error(problem);
-      await referralsService.act(idOf(referral), buildReferralActionPayload(code, entered));
+      const id = idOf(referral);
+      const { counterReferral, savedReply } = entered;
+      const reply = counterReferral && (await settleReply(id, { form: counterReferral, saved: savedReply }));
+      const settled = reply ? { ...entered, counterReferral: reply.form, savedReply: reply.saved } : entered;
+      if (reply) setForm(settled);
+      await referralsService.act(id, buildReferralActionPayload(code, settled));
       return code;
     },
     {

@@ -214,6 +214,8 @@ export interface ReferralActionForm {
   teleconsultAt?: string;
   teleconsultLink?: string;
   counterReferral?: CounterReferral;
+  /** What had been written when its form was opened. */
+  savedReply?: CounterReferral;
 }
 
 const NOTE_MISSING: Record<string, string> = {

@@ -134,6 +134,23 @@ function StepForm({ id, step, saved, onClose, onSaved }: StepFormProps) {
       if (problem) throw new Error(problem);
       return referralsService.overseasStep(id, step, buildOverseasStepPayload(step, form));
     },
+    meanwhile: {
+      read: async () => overseasFormOf(step, (await referralsService.getOverseas(id)) ?? saved),
+      parts: [
+        {
+          label: 'Funding source',
+          fields: ['fundingSource'],
+          text: form => OVERSEAS_FUNDING_SOURCES.label(form.fundingSource),
+        },
+        {
+          label: 'Coordinator',
+          fields: ['coordinatorUserId'],
+          text: ({ coordinatorUserId: chosen }) =>
+            coordinatorOptions(doctors.data ?? [], saved).find(({ value }) => value === chosen)?.label ?? '',
+        },
+        { label: 'Visa', fields: ['visaStatus'], text: form => VISA_STATUSES.label(form.visaStatus) },
+      ],
+    },
     done: `${OVERSEAS_STEPS.label(step)}: saved`,
     failed: 'Could not save this step.',
     onDone: onSaved,

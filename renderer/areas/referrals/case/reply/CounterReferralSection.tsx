@@ -23,14 +23,15 @@ import { useRefreshed } from '../../shared/useRefreshed';
 import { CaseSection } from '../CaseSection';
 import { CounterReferralFields } from './CounterReferralFields';
 import { OverseasSummaryFill } from './OverseasSummaryFill';
+import { type ReplyDraft, settleReply } from './settleReply';
 
 /** Whoever signs in after an ended session must not find a colleague's. */
 const placeOf = (referralId: string) => `reply of ${idOf(getCurrentUser())} to referral ${referralId}`;
 
 /** A reply that is not saved yet, until its author signs out: closing the case does not lose it. */
 const counterReferralDrafts = {
-  get: (referralId: string) => keptValue<CounterReferral | undefined>(placeOf(referralId)),
-  set: (referralId: string, form: CounterReferral | undefined) => keep(placeOf(referralId), form),
+  get: (referralId: string) => keptValue<ReplyDraft | undefined>(placeOf(referralId)),
+  set: (referralId: string, draft: ReplyDraft | undefined) => keep(placeOf(referralId), draft),
 };
 
 const SLIP_IN = ['sent', 'received', 'pending', 'closed'];
@@ -71,9 +72,10 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
   const isOutside = referral.channel === 'external';
   const mayEdit = mayReply(referral, getFacilityId());
   const typed = `reply to referral ${id}`;
-  const [draft, setDraft] = useState(
-    () => counterReferralDrafts.get(id) ?? keptTyping<CounterReferral>(typed),
-  );
+  const [draft, setDraft] = useState((): ReplyDraft | undefined => {
+    const { form, saved } = counterReferralDrafts.get(id) ?? keptTyping<ReplyDraft>(typed) ?? {};
+    return form && { form, saved };
+  });
   useKeptTyping(typed, draft);
   const reply = useLoaded({
     choice: [id],
@@ -88,14 +90,18 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
   }, [isEditing, onEditingChange]);
 
   const { confirm } = usePrompt();
-  const edit = (form: CounterReferral | undefined) => {
-    counterReferralDrafts.set(id, form);
-    setDraft(form);
+  const edit = (next: ReplyDraft | undefined) => {
+    counterReferralDrafts.set(id, next);
+    setDraft(next);
   };
+  const write = (form: CounterReferral) => edit({ ...draft, form });
   const save = useAction(
-    async (form: CounterReferral) => {
-      const problem = validateCounterReferral(form);
+    async (entered: ReplyDraft) => {
+      const problem = validateCounterReferral(entered.form);
       if (problem) throw new Error(problem);
+      const settled = await settleReply(id, entered);
+      edit(settled);
+      const { form } = settled;
       return referralsService.saveCounterReferral(
         id,
         buildCounterReferralPayload({ ...form, returnForFollowUp: false }),
@@ -112,7 +118,7 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
     },
   );
   const cancel = async () => {
-    const isWritten = draft && !isSame(draft, { ...reply.data, returnForFollowUp: false });
+    const isWritten = draft && !isSame(draft.form, { ...reply.data, returnForFollowUp: false });
     const sure =
       !isWritten ||
       (await confirm({
@@ -140,12 +146,12 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
               {isOutside && (
                 <OverseasSummaryFill
                   patientId={referral.patientId || idOf(referral.patient)}
-                  form={draft}
-                  onFill={edit}
+                  form={draft.form}
+                  onFill={write}
                   disabled={save.busy}
                 />
               )}
-              <CounterReferralFields form={draft} onChange={edit} disabled={save.busy} />
+              <CounterReferralFields form={draft.form} onChange={write} disabled={save.busy} />
               <ActionError of={save} mt="md" />
               <Group justify="flex-end" gap="xs" mt="md">
                 <Button variant="default" disabled={save.busy} onClick={cancel}>
@@ -164,7 +170,9 @@ export function CounterReferralSection(props: CounterReferralSectionProps) {
                   <Button
                     size="xs"
                     variant="default"
-                    onClick={() => edit({ ...saved, returnForFollowUp: false })}
+                    onClick={() =>
+                      edit({ form: { ...saved, returnForFollowUp: false }, saved: saved ?? undefined })
+                    }
                   >
                     {saved ? 'Amend' : isOutside ? 'Type in the reply slip' : 'Write now'}
                   </Button>

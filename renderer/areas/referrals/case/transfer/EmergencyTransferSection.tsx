@@ -11,6 +11,7 @@ import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
 import { useLoaded } from '#ui/data/useLoaded';
 import { useMinute } from '#ui/data/useMinute';
+import { settleMeanwhile } from '#ui/dialogs/meanwhile';
 import { useUnsaved } from '#ui/dialogs/unsaved';
 import { DateTimeInput } from '#ui/inputs/DateTimeInput';
 import { FactList } from '#ui/page/FactList';
@@ -27,6 +28,7 @@ import {
   formatEtaRelative,
   isEmergency,
   isoOf,
+  TRANSFER_PARTS,
   type TransferForm,
   transferRights,
   transferSummaryRows,
@@ -171,7 +173,13 @@ function DetailsForm({ id, transfer, onClose, onSaved }: FormProps) {
       const problem = validateTransfer(form);
       if (problem) throw new Error(problem);
       const bodyOf = (each: TransferForm) => buildTransferPayload(each, { clear: true });
-      return referralsService.saveTransfer(id, changedFields(bodyOf(first), bodyOf(form)));
+      // Where a colleague has changed the same, one of the two holds.
+      const { chosen, before } = await settleMeanwhile(first, form, {
+        read: async () => transferToForm(await referralsService.getTransfer(id)),
+        parts: TRANSFER_PARTS,
+        onlyClashes: true,
+      });
+      return referralsService.saveTransfer(id, changedFields(bodyOf(before), bodyOf(chosen)));
     },
     'Transfer saved',
     () => {

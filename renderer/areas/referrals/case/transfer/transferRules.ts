@@ -1,5 +1,6 @@
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDateTime, parseMoment, toIsoDay } from '#core/kit/dates';
+import type { RecordPart } from '#ui/dialogs/meanwhileRules';
 import type { ReferralTransfer } from '../../services/referral';
 import { dotted, joinedWith } from '../../shared/joinedText';
 import {
@@ -130,6 +131,31 @@ export function formatEtaRelative(eta: DateValue, now: DateValue = new Date()): 
 const bracketed = (value: unknown) => (asText(value) ? `(${asText(value)})` : '');
 const at = (value: unknown) => (value ? formatDateTime(value as DateValue) : '');
 
+const checksText = (done: Readonly<Record<string, unknown>>) =>
+  STABILISATION_CHECKS.codes
+    .filter(check => done[check])
+    .map(STABILISATION_CHECKS.label)
+    .join(', ');
+const drugsText = (drugs: readonly Fields[]) =>
+  drugs.map(each => joinedWith(' ', each.name, each.dose, each.route, at(each.at))).join('; ');
+
+/** What a colleague may have changed too, in words. */
+export const TRANSFER_PARTS: readonly RecordPart<TransferForm>[] = [
+  {
+    label: 'Outcome of the call',
+    fields: ['callAheadOutcome'],
+    text: form => CALL_AHEAD_OUTCOMES.label(form.callAheadOutcome),
+  },
+  { label: 'Mode', fields: ['transportMode'], text: form => TRANSPORT_MODES.label(form.transportMode) },
+  { label: 'Before transfer', fields: ['stabilisation'], text: form => checksText(form.stabilisation) },
+  {
+    label: 'Drugs given before transfer',
+    fields: ['drugsGiven'],
+    text: form => drugsText(form.drugsGiven.map(drug => ({ ...drug }))),
+  },
+  { label: 'ETA', fields: ['etaAt'] },
+];
+
 /** What is known of a transfer, in the order in which it happens. */
 export function transferSummaryRows(transfer: ReferralTransfer): [label: string, text: string][] {
   const { stabilisation = {}, drugsGiven = [], reservedBed } = transfer;
@@ -150,17 +176,8 @@ export function transferSummaryRows(transfer: ReferralTransfer): [label: string,
     ],
     ['Accepting clinician', asText(transfer.acceptingClinician)],
     ['Call notes', asText(transfer.callAheadNotes)],
-    [
-      'Before transfer',
-      STABILISATION_CHECKS.codes
-        .filter(check => stabilisation[check])
-        .map(STABILISATION_CHECKS.label)
-        .join(', '),
-    ],
-    [
-      'Drugs given',
-      drugsGiven.map(each => joinedWith(' ', each.name, each.dose, each.route, at(each.at))).join('; '),
-    ],
+    ['Before transfer', checksText(stabilisation)],
+    ['Drugs given', drugsText(drugsGiven)],
     [
       'Transport',
       dotted(TRANSPORT_MODES.label(transfer.transportMode), transfer.transportProvider, transfer.vehicle),
