@@ -60,7 +60,12 @@ test('a critical result stays until the server has its answer, also where one so
 
 test('a critical picture of the own department stays until the doctor has seen it', async () => {
   const [sample] = await world.records('ehr', 'imaging-requests');
-  const image = { _id: 'img-1', patientId: sample!.patientId, facilityId: sample!.facilityId, doctorId: user.id };
+  const image = {
+    _id: 'img-1',
+    patientId: sample!.patientId,
+    facilityId: sample!.facilityId,
+    doctorId: user.id,
+  };
   const report = { status: 'reported', resultStatus: 'critical', reportedAt: new Date().toISOString() };
   await world.put('ehr', 'imaging-requests', [
     {
