@@ -109,7 +109,7 @@ test('an admission is assessed, signed, corrected and printed; without a connect
   await world.heal();
   await button(page, 'Patients').click();
   await expect
-    .poll(() => entriesOf('Lela Masi'), { timeout: 20_000 })
+    .poll(() => entriesOf('Lela Masi'))
     .toMatchObject([{ current: true, isSigned: true, data: { weight: 62.5, fall_score: 50 } }]);
   // Drawing a sheet of paper tries to set an address that the page's policy refuses, and does without.
   expect(problems.filter(text => !text.includes('base-uri'))).toEqual([]);

@@ -55,5 +55,5 @@ test('whoever is signed out in the middle of a save reads why, and finds it sent
   await page.getByRole('button', { name: 'Patients', exact: true }).waitFor();
   const saved = async () =>
     (await world.records('ehr', 'appointments')).find(({ _id }) => _id === 'last-save')?.status;
-  await expect.poll(saved, { timeout: 30_000 }).toBe('checked_in');
+  await expect.poll(saved).toBe('checked_in');
 });

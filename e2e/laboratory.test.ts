@@ -87,9 +87,7 @@ test('a request of the ward: accepted, collected, measured, told, sent, and read
   expect([...laboratory.problems, ...ward.problems]).toEqual([]);
 });
 
-test('without a connection the bench goes on, and the server gets all of it afterwards', {
-  timeout: 120_000,
-}, async () => {
+test('without a connection the bench goes on, and the server gets all of it afterwards', async () => {
   const { page, world, problems } = await begin({ page: 'laboratory', as: 'scientist' });
   // What the result forms need is read ahead, while there is a connection.
   const ahead = page.waitForResponse(/\/requests\/[^/]+\/results/);
@@ -115,6 +113,6 @@ test('without a connection the bench goes on, and the server gets all of it afte
   expect(await held()).toBe(before);
 
   await page.context().setOffline(false);
-  await expect.poll(held, { timeout: 30_000 }).toBeGreaterThan(before);
+  await expect.poll(held).toBeGreaterThan(before);
   expect(problems).toEqual([]);
 });

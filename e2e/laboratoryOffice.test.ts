@@ -48,7 +48,7 @@ test('a failed control keeps results back, is measured again without a connectio
   await world.heal();
   // As when the line comes back; by itself the page looks for it once a minute.
   await page.evaluate(() => window.dispatchEvent(new Event('online')));
-  await expect.poll(measured, { timeout: 40_000 }).toHaveLength(5);
+  await expect.poll(measured).toHaveLength(5);
 
   await button(page, 'Override').click();
   await dialog.getByRole('textbox', { name: 'Clinical Justification' }).fill('Lot changed, repeated by hand');

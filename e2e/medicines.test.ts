@@ -9,9 +9,7 @@ const button = (place: Page | Locator, name: string | RegExp) =>
   place.getByRole('button', { name, exact: typeof name === 'string' });
 const tab = (page: Page, name: string) => page.locator('label').filter({ hasText: name }).first();
 
-test('an administrator tries a list of medicines, and then imports it', {
-  timeout: 120_000,
-}, async () => {
+test('an administrator tries a list of medicines, and then imports it', async () => {
   const { page, world, problems } = await begin({ page: 'admin', as: 'admin' });
   const imported = async () =>
     (await world.records<Fields>('ehr', 'facility-drugs')).filter(each =>
@@ -46,9 +44,7 @@ test('an administrator tries a list of medicines, and then imports it', {
   expect(problems).toEqual([]);
 });
 
-test('morphine leaves the safe before a witness, and a bottle that is missing is looked into', {
-  timeout: 120_000,
-}, async () => {
+test('morphine leaves the safe before a witness, and a bottle that is missing is looked into', async () => {
   const { page, world, problems } = await begin({ page: 'pharmacy', as: 'pharmacist' });
   const code = sampleCode('Morphine', '10 mg/5 mL', 'oral solution');
   const held = async () =>
@@ -95,7 +91,7 @@ test('morphine leaves the safe before a witness, and a bottle that is missing is
   expect(problems).toEqual([]);
 });
 
-test('a restricted antibiotic is approved for five days', { timeout: 120_000 }, async () => {
+test('a restricted antibiotic is approved for five days', async () => {
   const { page, world, problems } = await begin({ page: 'pharmacy', as: 'seniorpharmacist' });
   const approved = async () =>
     (await world.records<Fields>('ehr', 'formulary-approvals')).filter(
@@ -116,7 +112,7 @@ test('a restricted antibiotic is approved for five days', { timeout: 120_000 }, 
   expect(problems).toEqual([]);
 });
 
-test('a sale that an insurance shares is paid at the counter and claimed', { timeout: 120_000 }, async () => {
+test('a sale that an insurance shares is paid at the counter and claimed', async () => {
   const { page, world, problems } = await begin({ page: 'pharmacy', as: 'seniorpharmacist' });
   await button(page, 'Billing').click();
   await button(page, 'New sale').click();

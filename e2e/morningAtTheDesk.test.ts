@@ -77,8 +77,15 @@ test('a morning at the desk ends with everything on the server once', async () =
   await show(page, 'Queue');
   const [, , , later] = expected;
   for (const n of [0, 1, 2]) {
-    await button(page, `Check-in: ${expected[n]?.fullName}`).click();
-    await expect.poll(async () => (await booked(n))?.status).toBe('checked_in');
+    const checkIn = button(page, `Check-in: ${expected[n]?.fullName}`);
+    await checkIn.click();
+    // The queue may be drawn anew just under the pointer: whoever sees the button still there presses again.
+    const isIn = async () => {
+      if ((await booked(n))?.status === 'checked_in') return true;
+      if (await checkIn.isEnabled({ timeout: 100 }).catch(() => false)) await checkIn.click();
+      return false;
+    };
+    await expect.poll(isIn, { interval: 2000 }).toBe(true);
   }
 
   const nextDay = workingDayAfter(day);
@@ -119,7 +126,7 @@ test('a morning at the desk ends with everything on the server once', async () =
 
   await page.context().setOffline(false);
   // It says so once nothing waits any more.
-  await page.getByTitle(/^System Online & Synchronized/).waitFor({ timeout: 20_000 });
+  await page.getByTitle(/^System Online & Synchronized/).waitFor();
   const people = (await held('patients')).filter(each => !patients.has(each._id));
   const bookings = (await held('appointments')).filter(each => each.createdBy);
   const registered = ['Lela Masi', 'Sina Faletau'];

@@ -160,7 +160,7 @@ test('the medicine round: a second nurse signs, an allergy stops a dose, and a l
     (await rows('medication-administrations'))
       .filter(each => String(each.medicationOrderId).startsWith('round-'))
       .sort((a, b) => String(a.medicationOrderId).localeCompare(String(b.medicationOrderId)));
-  await expect.poll(async () => (await given()).length, { timeout: 90_000 }).toBe(4);
+  await expect.poll(async () => (await given()).length).toBe(4);
   expect(await given()).toMatchObject([
     { status: 'given', patientId, recordedByName: 'Anna Wari' },
     { status: 'given', coSignedByName: 'Helen Sios' },

@@ -119,7 +119,7 @@ test('a record is begun, measured, marked, filed and printed, also when the conn
   await page.getByText('This patient has not been sent to the server yet.', { exact: false }).waitFor();
 
   await page.context().setOffline(false);
-  await page.getByTitle(/^System Online & Synchronized/).waitFor({ timeout: 20_000 });
+  await page.getByTitle(/^System Online & Synchronized/).waitFor();
   await button(page, 'Upload').click();
   await page.getByText('File uploaded.').waitFor();
   await tab(page, 'Body maps');

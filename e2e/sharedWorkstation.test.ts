@@ -208,7 +208,7 @@ test('unsent work waits for its author or is thrown away, as they say when they 
   expect(await registered()).not.toContain('Zinaida');
   await signIn(page, 'frontdesk');
   await isAtWork(page, 'frontdesk');
-  await expect.poll(registered, { timeout: 30_000 }).toContain('Zinaida');
+  await expect.poll(registered).toContain('Zinaida');
   await pressLogout(page);
   await form(page);
 

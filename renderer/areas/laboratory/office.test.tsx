@@ -12,8 +12,6 @@ import { LabInventoryPage } from './inventory/LabInventoryPage';
 import { QualityControlPage } from './quality-control/QualityControlPage';
 import { LabStaffPage } from './staff/LabStaffPage';
 
-const SOON = { timeout: 10_000 };
-
 test.each<[Screen: ComponentType<ScreenProps>, opens: string | RegExp, shows: string | RegExp]>([
   [QualityControlPage, '+ New QC Run', 'Create Run'],
   [LabInventoryPage, 'Add item', 'Save and add another'],
@@ -29,10 +27,10 @@ test.each<[Screen: ComponentType<ScreenProps>, opens: string | RegExp, shows: st
       </main>
     </VeltoProvider>,
   );
-  await expect.element(page.getByRole('button', { name: opens }).first(), SOON).toBeVisible();
+  await expect.element(page.getByRole('button', { name: opens }).first()).toBeVisible();
   await page.getByRole('button', { name: opens }).first().click();
   const dialog = page.getByRole('dialog');
-  await expect.element(dialog.getByRole('button', { name: shows }).first(), SOON).toBeVisible();
+  await expect.element(dialog.getByRole('button', { name: shows }).first()).toBeVisible();
   expect(await seriousFindings()).toEqual([]);
   await screen.unmount();
   await world.close();

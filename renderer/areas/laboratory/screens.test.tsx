@@ -37,7 +37,6 @@ const screens: [Screen: ComponentType<ScreenProps>, shows: string | RegExp, empt
 ];
 
 const TOLD = /could not be|Failed to load|copy on this device|Copy of/;
-const SOON = { timeout: 10_000 };
 
 test.each(screens)(
   '%o: read by everybody, and a server that answers nonsense has no "none"',
@@ -52,7 +51,7 @@ test.each(screens)(
         </VeltoProvider>,
       );
     const screen = await open();
-    await expect.element(page.getByRole('button', { name: shows }).first(), SOON).toBeVisible();
+    await expect.element(page.getByRole('button', { name: shows }).first()).toBeVisible();
     expect(await seriousFindings()).toEqual([]);
     await screen.unmount();
 
@@ -60,7 +59,7 @@ test.each(screens)(
     const failing = await open();
     // Failed, or the copy of before with its age: either way nobody takes it for "there is none".
     const told = page.getByRole('status').or(page.getByRole('alert')).filter({ hasText: TOLD });
-    await expect.element(told.first(), SOON).toBeVisible();
+    await expect.element(told.first()).toBeVisible();
     expect(document.body.textContent).not.toContain(empty);
     await failing.unmount();
     await world.close();

@@ -49,20 +49,16 @@ test.each([
       [reports, /Revenue/],
     ],
   ],
-] as const)(
-  'the screens of %s can be read and worked by everybody',
-  { timeout: 60_000 },
-  async (role, screens) => {
-    const { world, show } = await work(role);
-    for (const [Screen, text] of screens) {
-      const shown = await show(Screen as ComponentType<ScreenProps>);
-      await expect.element(page.getByText(text).first(), { timeout: 15_000 }).toBeVisible();
-      expect(await seriousFindings(), String(text)).toEqual([]);
-      await shown.unmount();
-    }
-    await world.close();
-  },
-);
+] as const)('the screens of %s can be read and worked by everybody', async (role, screens) => {
+  const { world, show } = await work(role);
+  for (const [Screen, text] of screens) {
+    const shown = await show(Screen as ComponentType<ScreenProps>);
+    await expect.element(page.getByText(text).first()).toBeVisible();
+    expect(await seriousFindings(), String(text)).toEqual([]);
+    await shown.unmount();
+  }
+  await world.close();
+});
 
 test('a corrected entry stays in the register beside the one that takes its place', async () => {
   const { world, show } = await work('pharmacist');

@@ -1,7 +1,9 @@
 import { noteCall } from '#core/offline/availability';
 import { getServerIdForLocalId } from '#core/offline/database';
+import { withServerIds } from '#core/offline/localIds';
 import { createUuid } from '#core/offline/offlineWrites';
 import { type ApiError, isOfflineError } from './ApiError';
+import { refusalIn } from './answerRefusal';
 import {
   type Answer,
   type ExchangeOptions,
@@ -45,7 +47,7 @@ export interface ServerProfile {
   onRefusal: (error: ApiError, call: RefusedCall) => Promise<'again' | undefined> | undefined;
 }
 
-const LOCAL_ID = /local_[A-Za-z0-9_-]+/;
+const LOCAL_IDS = /(?:local_|TEMP-)[\w-]+/g;
 
 /** A getter that other modules provide; a failing one counts as having nothing to say. */
 export function ask(getter: (() => string | null | undefined) | null): string | null {
@@ -84,11 +86,15 @@ function withKey(options: RequestOptions): RequestOptions {
   return { ...options, headers: { ...options.headers, ...idempotencyHeaders(createUuid()) } };
 }
 
-/** The same path on the identifier that the server has since given to a record made on this device. */
+/** The same path on the identifiers that the server has since given to records made on this device. */
 async function remapped(path: string): Promise<string | undefined> {
-  const localId = LOCAL_ID.exec(path)?.[0];
-  const serverId = localId && (await getServerIdForLocalId(localId));
-  return serverId && serverId !== localId ? path.replace(localId, encodeURIComponent(serverId)) : undefined;
+  const names = path.match(LOCAL_IDS) ?? [];
+  const ids = new Map<string, string>();
+  for (const name of names) {
+    const serverId = await getServerIdForLocalId(name);
+    if (serverId && serverId !== name) ids.set(name, serverId);
+  }
+  return ids.size > 0 ? withServerIds(path, ids) : undefined;
 }
 
 export function createRequest(server: ServerProfile): Request {
@@ -110,6 +116,8 @@ export function createRequest(server: ServerProfile): Request {
     );
     noteCall(true, server.source);
     server.onAnswer?.(answer);
+    const refused = answer.ok && isWrite(method) ? refusalIn(answer.body) : undefined;
+    if (refused) throw refused;
     if (answer.ok) return answer.body;
 
     const error = refusalOf(answer);

@@ -124,10 +124,14 @@ function withoutLocalFields(body: Fields, isNew: boolean, fields: readonly strin
   const copy = { ...body };
   for (const field of fields) delete copy[field];
   if (!isNew) return copy;
-  if (isLocalId(copy._id || copy.id)) {
+  const own = copy._id || copy.id;
+  if (isLocalId(own) || isTemporaryId(own)) {
     delete copy._id;
     delete copy.id;
   }
+  // The newborn gets its identifier from the server: linked to a name of this device, it would be nobody's child.
+  const child = temporaryChildOf(copy);
+  if (child && copy.childPatientId === child) delete copy.childPatientId;
   const number = copy.invoiceNumber;
   if (typeof number === 'string' && /^(INV-TEMP-|local_)/.test(number)) delete copy.invoiceNumber;
   return copy;

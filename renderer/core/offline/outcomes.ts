@@ -101,7 +101,8 @@ export class Outcomes {
   }
 
   refuse(row: SyncQueueRow, failure: Failure, flags: Pick<Refusal, 'alreadyOnServer'> = {}): void {
-    this.#lose(row, 'refused');
+    // What rests on a record that exists waits until its author has decided which one is meant.
+    if (!flags.alreadyOnServer) this.#lose(row, 'refused');
     const message = messageOf(failure);
     const serverId = row.itemId && this.#itemKey(row.itemId);
     const error = message || `Server rejected (${failure.status})`;

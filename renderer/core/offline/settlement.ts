@@ -1,4 +1,5 @@
-import { db, withRoom } from './database';
+import { db, isFull, withRoom } from './database';
+import { restoreOvertaken } from './overtaking';
 import { decrementPendingCount } from './pendingCounts';
 import { type IdMappingRow, REFUSED, type Refusal, type SyncQueueRow, syncSourceOf } from './store';
 import { applyToCache, type CacheChange, type NewIdentifier } from './syncedRecords';
@@ -26,14 +27,21 @@ function runsOf(ids: number[]): [first: number, last: number][] {
 
 type Outcome = Omit<CacheChange, 'collection' | 'scope' | 'itemId' | 'operation'>;
 
+interface WrittenOutcomes {
+  done: SyncQueueRow[];
+  refused: { row: SyncQueueRow; refusal: Refusal }[];
+  /** What their servers call the records that rows have made. */
+  names: { rowId: number; mapping: IdMappingRow }[];
+}
+
 /** What a pass has achieved and has still to write down. */
 export class Settlement {
   /** Rows that are still in the queue; their authors may discard them while a pass runs. */
   present = new Set<number>();
 
-  #done: SyncQueueRow[] = [];
-  #refused: { row: SyncQueueRow; refusal: Refusal }[] = [];
-  #mappings: IdMappingRow[] = [];
+  #done: WrittenOutcomes['done'] = [];
+  #refused: WrittenOutcomes['refused'] = [];
+  #names: WrittenOutcomes['names'] = [];
   #changes: CacheChange[] = [];
   #created: NewIdentifier[] = [];
   #next = performance.now() + INTERVAL_MS;
@@ -61,7 +69,7 @@ export class Settlement {
     const { collection } = row;
     const source = syncSourceOf(row.source);
     const mapping = { localId, serverId, collection, source, mappedAt: Date.now() };
-    this.#mappings.push(lost ? { ...mapping, lost } : mapping);
+    this.#names.push({ rowId: row.id, mapping: lost ? { ...mapping, lost } : mapping });
     if (serverId) this.#created.push({ localId, serverId, collection, scope: scopeOf(row) });
   }
 
@@ -88,29 +96,46 @@ export class Settlement {
    * their keys let the servers recognise what they have already.
    */
   async #write(): Promise<void> {
-    const [done, refused, mappings] = [this.#done, this.#refused, this.#mappings];
+    const outcomes = { done: this.#done, refused: this.#refused, names: this.#names };
     const start = performance.now();
     applyToCache(this.#changes, this.#created);
     const end = performance.now();
     this.#next = end + Math.max(INTERVAL_MS, LEAST_SHARE * (end - start));
-    [this.#done, this.#refused, this.#mappings, this.#changes, this.#created] = [[], [], [], [], []];
-    await withRoom(() =>
-      db.transaction('rw', db.syncQueue, db.idMappings, async () => {
-        for (const [first, last] of runsOf(done.map(({ id }) => id))) {
-          await db.syncQueue.where(':id').between(first, last, true, true).delete();
-        }
-        if (refused.length > 0) {
-          // Only rows that are still there: their authors may have discarded them meanwhile.
-          const marks = refused.map(({ row, refusal }) => ({
-            key: row.id,
-            changes: { retries: REFUSED, refusal },
-          }));
-          await db.syncQueue.bulkUpdate(marks);
-        }
-        if (mappings.length > 0) await db.idMappings.bulkPut(mappings);
-        this.present = new Set(await db.syncQueue.toCollection().primaryKeys());
-      }),
-    );
+    [this.#done, this.#refused, this.#names, this.#changes, this.#created] = [[], [], [], [], []];
+    try {
+      await withRoom(() => this.#store(outcomes));
+    } catch (error) {
+      if (!isFull(error)) throw error;
+      await this.#storeWithoutRoom(outcomes);
+    }
+  }
+
+  /** Rows can always leave the queue. What has to be written down is tried again, or sent once more under its key. */
+  async #storeWithoutRoom({ done, refused, names }: WrittenOutcomes): Promise<void> {
+    const named = new Set(names.map(({ rowId }) => rowId));
+    this.#done.unshift(...done.filter(({ id }) => named.has(id)));
+    this.#refused.unshift(...refused);
+    this.#names.unshift(...names);
+    await this.#store({ done: done.filter(({ id }) => !named.has(id)), refused: [], names: [] });
+  }
+
+  async #store({ done, refused, names }: WrittenOutcomes): Promise<void> {
+    await db.transaction('rw', db.syncQueue, db.idMappings, async () => {
+      for (const [first, last] of runsOf(done.map(({ id }) => id))) {
+        await db.syncQueue.where(':id').between(first, last, true, true).delete();
+      }
+      if (refused.length > 0) {
+        // Only rows that are still there: their authors may have discarded them meanwhile.
+        const marks = refused.map(({ row, refusal }) => ({
+          key: row.id,
+          changes: { retries: REFUSED, refusal },
+        }));
+        await db.syncQueue.bulkUpdate(marks);
+      }
+      if (names.length > 0) await db.idMappings.bulkPut(names.map(({ mapping }) => mapping));
+      this.present = new Set(await db.syncQueue.toCollection().primaryKeys());
+    });
     for (const { source } of [...done, ...refused.map(({ row }) => row)]) decrementPendingCount(source);
+    await restoreOvertaken(refused.flatMap(({ row }) => row.overtook ?? []));
   }
 }

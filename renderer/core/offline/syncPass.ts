@@ -1,7 +1,8 @@
+import { type RefusedPart, refusedPart } from '#core/http/answerRefusal';
 import { whileSending } from './authorsAtWork';
 import { isServerAvailable } from './availability';
 import { db } from './database';
-import { Line } from './line';
+import { bornWith, Line } from './line';
 import {
   bodyToSend,
   bodyWithServerIds,
@@ -22,6 +23,7 @@ import {
   isBackingOff,
   isOutOfReach,
   messageOf,
+  TOLD_AFTER,
   timeFor,
   verdictOf,
 } from './syncRules';
@@ -48,6 +50,9 @@ export interface SyncClient {
 const SIDE_BY_SIDE = 4;
 /** Larger bodies go one by one, in a pass of their own that nothing else has to wait for. */
 const LARGE = 50_000;
+const NOT_PREPARED = 'This computer could not prepare it for sending.';
+const PARENT_UNDECIDED =
+  'This waits for an entry that it belongs to: the server says that it has such a one already, and whoever made it has to decide.';
 const PARENT_REFUSED = 'This could not be sent, because the record it belongs to was not accepted.';
 const PARENT_UNKNOWN =
   'This could not be sent, because the server did not say under which number it has the record that it belongs to.';
@@ -70,6 +75,8 @@ export class SyncPass {
   /** What colleagues have changed here and not sent yet, by the records that they changed as these were known then. */
   readonly #ofOthers = new Map<string, SyncQueueRow[]>();
   #idsAtStart: ServerIds = this.#ids;
+  /** Records of this device of which the server says that it has them already, without telling under which name. */
+  readonly #undecided = new Set<string>();
   readonly #onTheWay: Record<SyncSource, number> = { ehr: 0, lis: 0, surveillance: 0 };
   /** Whose writes it sends. Whoever signs in meanwhile has theirs sent by the next: only one knows whom they pass. */
   readonly #users = {
@@ -119,6 +126,7 @@ export class SyncPass {
     for (const [localId, serverId] of known.ids) this.#ids.set(localId, serverId);
     for (const [localId, why] of known.lost) this.#outcomes.lost.set(localId, why);
     this.#idsAtStart = new Map(this.#ids);
+    for (const row of rows) if (isRefused(row) && row.refusal?.alreadyOnServer) this.#noteUndecided(row);
     for (const row of waiting) {
       // Rows of earlier versions don't tell.
       row.size ??= JSON.stringify(row.data)?.length ?? 0;
@@ -132,6 +140,10 @@ export class SyncPass {
       }
     }
     return waiting;
+  }
+
+  #noteUndecided(row: SyncQueueRow): void {
+    for (const name of bornWith(row)) if (!this.#ids.has(name)) this.#undecided.add(name);
   }
 
   #isOfSomebodyElse({ userId, source }: SyncQueueRow): boolean {
@@ -178,6 +190,7 @@ export class SyncPass {
           }
           this.#onTheWay[source] += 1;
           this.#send(row)
+            .catch(error => this.#failHere(row, error))
             .then(isThrough => {
               this.#onTheWay[source] -= 1;
               this.#outcomes.count(row, -1);
@@ -210,19 +223,23 @@ export class SyncPass {
   }
 
   /** Lets a later change win over what a colleague has entered before it and not sent yet. */
-  #overtake(row: SyncQueueRow): ReturnType<typeof overtake> {
-    if (this.#ofOthers.size === 0) return Promise.resolve(async () => {});
+  async #overtake(row: SyncQueueRow): Promise<boolean> {
+    if (this.#ofOthers.size === 0) return true;
     // The record may have been made in this very pass.
     const keys = [this.#idsAtStart, this.#ids].flatMap(ids => concernedBy(row, ids).changes);
     const sameRecord = keys.flatMap(key => this.#ofOthers.get(key) ?? []);
     const earlier = sameRecord.filter(({ id, userId }) => id < row.id && !inOneOrder(userId, row.userId));
-    return overtake(row, [...new Set(earlier.map(({ id }) => id))]);
+    const overtook = await overtake(row, [...new Set(earlier.map(({ id }) => id))]);
+    row.overtook = [...(row.overtook ?? []), ...(overtook ?? [])];
+    return overtook !== undefined;
   }
 
   /** Sends one row; false when it stays in the queue for a later pass. */
   async #send(row: SyncQueueRow): Promise<boolean> {
     const source = syncSourceOf(row.source);
-    const lost = [...namedLocalIds(row)].find(id => !this.#ids.has(id) && this.#outcomes.lost.has(id));
+    const unknown = [...namedLocalIds(row)].filter(id => !this.#ids.has(id));
+    if (unknown.some(id => this.#undecided.has(id))) return this.#waitForDecision(row);
+    const lost = unknown.find(id => this.#outcomes.lost.has(id));
     if (lost) {
       this.#outcomes.refuse(row, {
         message: this.#outcomes.lost.get(lost) === 'exists' ? PARENT_UNKNOWN : PARENT_REFUSED,
@@ -239,9 +256,9 @@ export class SyncPass {
       'Idempotency-Key': key,
     };
     if (row.facilityId) headers['x-facility-id'] = row.facilityId;
-    const giveWay = await this.#overtake(row);
+    const isPast = await this.#overtake(row);
     // All that took a moment, in which somebody else may have signed in.
-    if (!giveWay || this.#isOfSomebodyElse(row)) return false;
+    if (!isPast || this.#isOfSomebodyElse(row)) return false;
     const text = bodyToSend(row, body);
     const options = {
       method: row.method,
@@ -252,12 +269,12 @@ export class SyncPass {
     try {
       const answer = await client.request(withServerIds(row.endpoint, this.#ids), options);
       this.#health.noteAnswer(row);
-      this.#outcomes.accept(row, body, answer);
+      const refused = refusedPart(row.data, answer);
+      if (refused) await this.#refusePart(row, refused);
+      else this.#outcomes.accept(row, body, answer);
       return true;
     } catch (error) {
-      const isThrough = await this.#fail(row, (error ?? {}) as Failure);
-      if (isThrough) await giveWay();
-      return isThrough;
+      return this.#fail(row, (error ?? {}) as Failure);
     }
   }
 
@@ -289,14 +306,37 @@ export class SyncPass {
       return this.#sendAnew(row, { idempotencyKey: createUuid(), isRepeated: undefined });
     }
     if (verdict === 'gone already') this.#outcomes.accept(row, null, null);
-    else if (verdict === 'exists already') this.#outcomes.refuseExisting(row, failure);
-    else this.#outcomes.refuse(row, failure);
+    else if (verdict === 'exists already') {
+      this.#outcomes.refuseExisting(row, failure);
+      this.#noteUndecided(row);
+    } else this.#outcomes.refuse(row, failure);
     return true;
+  }
+
+  /** What the server took is done; only the rest is left to the author, as a request of its own. */
+  async #refusePart(row: SyncQueueRow, { body, failure }: RefusedPart): Promise<void> {
+    const rest = { data: body, idempotencyKey: createUuid() };
+    await db.syncQueue.update(row.id, rest);
+    this.#outcomes.refuse({ ...row, ...rest }, failure);
+  }
+
+  /** This device could not prepare it or write down what became of it; that must not keep all others from going. */
+  #failHere(row: SyncQueueRow, error: unknown): Promise<false> {
+    console.error('A queued write could not be sent', error);
+    return this.#retryLater(row, { retries: row.retries + 1, problem: NOT_PREPARED });
   }
 
   async #sendAnew(row: SyncQueueRow, changes: Partial<SyncQueueRow>): Promise<boolean> {
     await db.syncQueue.update(row.id, changes);
     return this.#send({ ...row, ...changes });
+  }
+
+  /** Its author hears of it, but it goes by itself once the other one has decided. */
+  async #waitForDecision(row: SyncQueueRow): Promise<false> {
+    this.#outcomes.result.failed += 1;
+    const isTold = row.problem === PARENT_UNDECIDED;
+    if (!isTold) await db.syncQueue.update(row.id, { retries: TOLD_AFTER, problem: PARENT_UNDECIDED });
+    return false;
   }
 
   #waitForSignIn(source: SyncSource): false {

@@ -175,6 +175,7 @@ function factsOf(call: Call, action: string, row: Case, body: Fields): Fields {
   return {
     ...(question !== undefined && { question }),
     ...(answer !== undefined && { answer }),
+    ...(action === 'decline' && { reasonCode: body.reasonCode }),
     ...(body.scheduledAt !== undefined && { scheduledAt: body.scheduledAt }),
     ...(body.teleconsultAt !== undefined && { teleconsultAt: body.teleconsultAt }),
     ...(outcomeCode !== undefined && { outcomeCode, outcomeSource }),

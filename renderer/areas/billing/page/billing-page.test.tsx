@@ -173,7 +173,7 @@ test('no section takes a failure for an empty list', async () => {
   await open();
   for (const section of SECTIONS) {
     await show(section);
-    await expect.element(button('Try again').first(), { timeout: 15_000 }).toBeVisible();
+    await expect.element(button('Try again').first()).toBeVisible();
     expect([section, page.getByText(/^No /).elements().length]).toEqual([section, 0]);
   }
 });

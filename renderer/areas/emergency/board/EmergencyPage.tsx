@@ -10,6 +10,7 @@ import { Tag } from '#ui/badges/Tag';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
 import { useLoaded } from '#ui/data/useLoaded';
+import { useMinute } from '#ui/data/useMinute';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -45,6 +46,10 @@ import {
   statusOf,
   waitText,
 } from './boardRules';
+
+const Waiting = ({ since }: { since: string }) => (
+  <small className="em-second">{waitText(since, useMinute().getTime())}</small>
+);
 
 const columns: Column<EmergencyVisit>[] = [
   {
@@ -95,7 +100,7 @@ const columns: Column<EmergencyVisit>[] = [
     cell: visit => (
       <>
         {formatTime(cameAt(visit))}
-        <small className="em-second">{waitText(cameAt(visit))}</small>
+        <Waiting since={cameAt(visit)} />
       </>
     ),
   },

@@ -45,7 +45,11 @@ export function ApproveTransferDialog({ transfer, wards, onApproved, onClose }: 
   const approve = useAction(
     async () => {
       if (!chosen) throw new Error('Please select a bed');
-      return bedManagementService.approveTransfer(transfer.id, chosen.id);
+      const { patientId } = transfer;
+      return bedManagementService.approveTransfer(transfer.id, chosen.id, {
+        patientId,
+        patientName: view.patientName,
+      });
     },
     {
       done: `${view.patientName} gets bed ${chosen?.number} in ${ward}`,

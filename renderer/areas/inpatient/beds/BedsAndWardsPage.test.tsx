@@ -2,10 +2,12 @@ import { beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
 import { emitDataChanged } from '#core/events/dataChanged';
+import { processSyncQueue } from '#core/offline/syncEngine';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { seriousFindings } from '#ui/testing/accessibility';
 import { startWork } from '#ui/testing/startWork';
 import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { inpatientAdmissionsService } from '../services/inpatientAdmissionsService';
 import { BedsAndWardsPage } from './BedsAndWardsPage';
 
 let world: TestWorld;
@@ -124,4 +126,16 @@ test('a patient of the emergency department leaves a bed there: their visit ends
     edStatus: 'discharged',
   });
   expect(await held('beds', bed._id)).toMatchObject({ status: 'cleaning' });
+});
+
+test('a move that was saved without a connection and refused later is told where the beds are', async () => {
+  await open();
+  await expect.element(tile('MW-01')).toBeVisible();
+  await world.fail({ server: 'ehr', mode: 'cut' });
+  const move = { admissionId: crypto.randomUUID(), toWardId: 'w', reason: 'Closer', isRequest: false };
+  await inpatientAdmissionsService.createTransfer(move, { patientId: 'p', patientName: 'Ada Low' });
+  await world.heal();
+  await processSyncQueue({ force: true });
+  const told = page.getByRole('alert').filter({ hasText: 'nobody was moved' });
+  await expect.element(told).toBeVisible();
 });

@@ -3,8 +3,9 @@ import { IconDeviceTv, IconPlus, IconSearch, IconSettings } from '@tabler/icons-
 import { type ReactNode, useCallback, useState } from 'react';
 import { ActionError } from '#ui/data/ActionError';
 import { LiveSign } from '#ui/data/LiveSign';
-import { Loaded } from '#ui/data/Loaded';
+import { Loaded, Oldness } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
+import { useMinute } from '#ui/data/useMinute';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -17,6 +18,7 @@ import { BedDialogs, type Opened } from './BedDialogs';
 import type { OpenedOfBed } from './bedActions';
 import { CleaningQueue } from './CleaningQueue';
 import { InpatientSearch } from './InpatientSearch';
+import { RefusedMoves } from './RefusedMoves';
 import { TransferCard } from './TransferCard';
 import { TransfersView } from './TransfersView';
 import { fitsFilter, pendingFirst } from './transferRules';
@@ -139,6 +141,9 @@ function Beds({ user, onNavigate, initialOptions, departmentScope }: BedsAndWard
           Find a bed
         </Button>
       </PageHeader>
+      <RefusedMoves />
+      {/* The wards themselves say it in the other views. */}
+      {state.wards.data && !['wards', 'overview'].includes(view) && <Oldness from={state.wards} />}
       <WardFigures wards={state.wards.data} failed={Boolean(state.wards.error)} />
       {views[view]()}
       {transfers.dialog}
@@ -236,7 +241,9 @@ function WardsView({ state, rights, open, openBed, transfers }: WardsViewProps) 
 }
 
 function PendingTransfers({ state, transfers }: Pick<WardsViewProps, 'state' | 'transfers'>) {
-  const pending = state.transfers.data && pendingFirst(state.transfers.data);
+  // Who waits longer becomes more urgent.
+  const now = useMinute().getTime();
+  const pending = state.transfers.data && pendingFirst(state.transfers.data, now);
   return (
     <PageCard title="Pending transfers" count={pending?.length} flush>
       <ActionError of={transfers.error} />

@@ -4,6 +4,7 @@ import { Tag } from '#ui/badges/Tag';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useAction } from '#ui/data/useAction';
+import { useMinute } from '#ui/data/useMinute';
 import { usePrompt } from '#ui/dialogs/usePrompt';
 import { PageCard } from '#ui/page/PageCard';
 import { type Bed, bedManagementService } from '../services/bedManagementService';
@@ -31,6 +32,7 @@ interface CleaningQueueProps {
 /** Beds that wait for the cleaners, those that are needed most first. */
 export function CleaningQueue({ state, mayClean }: CleaningQueueProps) {
   const prompt = usePrompt();
+  const now = useMinute().getTime();
   const clean = useAction(markClean, {
     reload: [state.cleaning, state.beds, state.wards],
     done: 'The bed is free again',
@@ -66,6 +68,7 @@ export function CleaningQueue({ state, mayClean }: CleaningQueueProps) {
             <CleaningItem
               key={bed.id}
               bed={bed}
+              now={now}
               isRunning={clean.running?.[0].id === bed.id}
               busy={clean.busy}
               onComplete={mayClean ? onComplete : undefined}
@@ -79,15 +82,22 @@ export function CleaningQueue({ state, mayClean }: CleaningQueueProps) {
 
 interface CleaningItemProps {
   bed: Bed;
+  now: number;
   isRunning: boolean;
   busy: boolean;
   onComplete?: (bed: Bed) => void;
 }
 
 /** The queue may be long, and the page around it draws anew with whatever of it arrives. */
-const CleaningItem = memo(function CleaningItem({ bed, isRunning, busy, onComplete }: CleaningItemProps) {
-  const urgency = cleaningPriority(bed);
-  const minutes = minutesWaiting(bed);
+const CleaningItem = memo(function CleaningItem({
+  bed,
+  now,
+  isRunning,
+  busy,
+  onComplete,
+}: CleaningItemProps) {
+  const urgency = cleaningPriority(bed, now);
+  const minutes = minutesWaiting(bed, now);
   return (
     <article className={`bw-task bw-cleaning-item bw-cleaning-${urgency}`}>
       <div className="bw-task-head">

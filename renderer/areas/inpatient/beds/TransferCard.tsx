@@ -1,5 +1,6 @@
 import { Button } from '@mantine/core';
 import { Tag } from '#ui/badges/Tag';
+import { SyncPendingBadge } from '#ui/messaging/SyncPendingBadge';
 import { namesakeFacts } from '#ui/people/namesakeFacts';
 import type { InpatientTransfer, Ward } from '../services/bedManagementService';
 import { formatDateTime12h } from '../shared/dateTexts';
@@ -43,6 +44,7 @@ export function TransferCard(props: TransferCardProps) {
     <article className={`bw-task bw-transfer-${pending ? view.priority : transfer.status}`}>
       <div className="bw-task-head">
         <strong>{view.patientName}</strong>
+        <SyncPendingBadge item={transfer} />
         {!brief && (
           <>
             <transferStatus.Badge of={transfer.status} />

@@ -2,6 +2,7 @@ import { Button } from '@mantine/core';
 import { ActionError } from '#ui/data/ActionError';
 import { Loaded } from '#ui/data/Loaded';
 import { useKept } from '#ui/data/useKept';
+import { useMinute } from '#ui/data/useMinute';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { ViewTabs } from '#ui/page/ViewTabs';
@@ -43,6 +44,8 @@ interface TransfersViewProps {
 
 /** Wishes for beds and what became of them. */
 export function TransfersView({ state, actions, onDirectTransfer }: TransfersViewProps) {
+  // Who waits longer becomes more urgent.
+  useMinute();
   const [filter, setFilter] = useKept<TransferFilter>('beds transfers', 'pending');
   const count = (value: TransferFilter) =>
     state.transfers.data?.filter(each => fitsFilter(each, value)).length;

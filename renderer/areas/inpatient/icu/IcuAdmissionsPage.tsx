@@ -6,6 +6,7 @@ import { normalizeUserRoles } from '#core/kit/roles';
 import { Tag } from '#ui/badges/Tag';
 import { LiveSign } from '#ui/data/LiveSign';
 import { Loaded } from '#ui/data/Loaded';
+import { useMinute } from '#ui/data/useMinute';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
@@ -52,6 +53,9 @@ const TwoLines = ({ first, second, most }: { first: ReactNode; second: string; m
   </span>
 );
 
+/** A reading grows old while the list stays open. */
+const Ago = ({ at }: { at: string }) => <b>{agoText(at, useMinute().getTime())}</b>;
+
 const columns: Column<IcuAdmission>[] = [
   {
     id: 'patient',
@@ -96,11 +100,7 @@ const columns: Column<IcuAdmission>[] = [
     value: stay => asText(latestOf(stay)?.recordedAt),
     cell: stay => {
       const at = latestOf(stay)?.recordedAt;
-      return at ? (
-        <TwoLines first={<b>{agoText(at)}</b>} second={formatUsShortDateTime(at)} />
-      ) : (
-        'None recorded'
-      );
+      return at ? <TwoLines first={<Ago at={at} />} second={formatUsShortDateTime(at)} /> : 'None recorded';
     },
   },
   {

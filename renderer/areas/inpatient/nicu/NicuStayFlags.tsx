@@ -1,4 +1,5 @@
 import { Tag } from '#ui/badges/Tag';
+import { useMinute } from '#ui/data/useMinute';
 import {
   isNicuStayPastAge,
   type NicuAdmission,
@@ -8,14 +9,16 @@ import {
 
 interface OfStay {
   admission: NicuAdmission;
-  /** In milliseconds. */
+  /** In milliseconds; the present minute when left out. */
   now?: number;
 }
 
 const TONES = { overdue: 'critical', unknown: 'critical', due: 'warning', ok: 'good' } as const;
 
 /** When the baby has to be looked at again. */
-export function NicuVitalsDueChip({ admission, now = Date.now() }: OfStay) {
+export function NicuVitalsDueChip({ admission, now: asked }: OfStay) {
+  const minute = useMinute().getTime();
+  const now = asked ?? minute;
   const due = nicuVitalsDue(admission, now);
   return (
     <Tag color={TONES[due.state]} title={`Every ${due.intervalHours} h`}>
@@ -24,7 +27,7 @@ export function NicuVitalsDueChip({ admission, now = Date.now() }: OfStay) {
   );
 }
 
-export const NicuStayFlags = ({ admission, now = Date.now() }: OfStay) => (
+export const NicuStayFlags = ({ admission, now }: OfStay) => (
   <>
     <NicuVitalsDueChip admission={admission} now={now} />{' '}
     {isNicuStayPastAge(admission, now) && (

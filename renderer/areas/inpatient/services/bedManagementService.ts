@@ -13,8 +13,9 @@ import {
   type Ward,
   wardOf,
 } from './bedRecords';
+import type { PlacedPatient } from './inpatientAdmissionsService';
 import { moving } from './placeChanges';
-import { withWaitingPlacements } from './waitingPlacements';
+import { withWaitingDecisions, withWaitingPlacements } from './waitingPlacements';
 
 export type { Bed, BedAllocation, BedSearchAnswer, InpatientTransfer, Ward } from './bedRecords';
 
@@ -71,12 +72,14 @@ const ward = (itemId: string) => ({ ...ofWards, itemId });
 const bed = (itemId: string) => ({ ...ofBeds, itemId });
 const allocation = (itemId: string) => ({ collection: 'allocations', itemId });
 
-const moveOn = (decision: 'approve' | 'reject' | 'revoke') => (id: string, body: object) =>
+const DECIDED = { approve: 'approved', reject: 'rejected', revoke: 'revoked' } as const;
+/** While it waits here, the request shows as decided and the bed as given away. */
+const decide = (id: string, decision: keyof typeof DECIDED, body: object = {}, patient?: PlacedPatient) =>
   apiClient.patch(`${path`/inpatient/transfers/${id}`}/${decision}`, body, {
     collection: 'transfers',
     itemId: id,
+    localOnlyFields: { ...patient, status: DECIDED[decision] },
   });
-const [approve, reject, revoke] = [moveOn('approve'), moveOn('reject'), moveOn('revoke')];
 
 const step = (id: string, name: string, body: object): Promise<unknown> =>
   moving(apiClient.patch(`${path`/bed-management/beds/${id}`}/${name}`, body, bed(id)));
@@ -109,7 +112,9 @@ export const bedManagementService = {
     listAsSent(path`/bed-management/patients/${patientId}/bed-history`, allocations)(undefined, signal),
 
   getPendingTransfers: list('/inpatient/transfers/pending', transfers),
-  getAllTransfers: listAsSent('/inpatient/transfers/all', transfers),
+  /** With the decisions that wait on this device. */
+  getAllTransfers: async (query?: ReadQuery, signal?: AbortSignal): Promise<InpatientTransfer[]> =>
+    withWaitingDecisions(await listAsSent('/inpatient/transfers/all', transfers)(query, signal)),
   /** The moves and requests of one patient. */
   getPatientTransfers: async (patientId: string, query?: ReadQuery, signal?: AbortSignal) =>
     transfers(
@@ -161,10 +166,10 @@ export const bedManagementService = {
     ),
   releaseAllocation: (id: string): Promise<unknown> => bedManagementService.releaseBed(id),
 
-  approveTransfer: (id: string, toBedId?: string): Promise<unknown> =>
-    moving(approve(id, toBedId ? { toBedId } : {})),
-  rejectTransfer: (id: string): Promise<unknown> => reject(id, {}),
-  revokeTransfer: (id: string): Promise<unknown> => revoke(id, {}),
+  approveTransfer: (id: string, toBedId?: string, patient?: PlacedPatient): Promise<unknown> =>
+    moving(decide(id, 'approve', toBedId ? { toBedId } : {}, patient)),
+  rejectTransfer: (id: string): Promise<unknown> => decide(id, 'reject'),
+  revokeTransfer: (id: string): Promise<unknown> => decide(id, 'revoke'),
 
   create: async (body: Fields) => bedOf(expectRecord(await apiClient.post(BEDS, body, ofBeds), 'bed')),
   createMultiple: (request: Fields): Promise<unknown> => apiClient.post(`${BEDS}/bulk`, request, ofBeds),

@@ -32,6 +32,8 @@ test.each([
   [{ admissionReason: 'jaundice', admissionWeightGrams: 3100 }, 160, 'Vitals due in 20 min'],
   [{ admissionReason: 'jaundice', admissionWeightGrams: '2400' }, 160, 'Vitals overdue 40 min'],
   [{ gestationalAgeWeeks: 36 }, 121, 'Vitals overdue 1 min'],
+  [{ birthRegistry: { gestationalAgeWeeks: 31 } }, 121, 'Vitals overdue 1 min'],
+  [{ gestationalAgeWeeks: 0 }, 121, 'Next vitals in 59 min'],
   [{}, 60, 'Next vitals in 2 h'],
 ])('of %j, last seen %i min ago: %s', (baby, minutes, text) => {
   const due = nicuVitalsDue({ ...baby, latestVitals: { recordedAt: minutesAgo(minutes) } }, now);

@@ -65,11 +65,14 @@ export function nicuAdmissionBlocker(
   return isPastNicuAge(dateOfBirth, gestationalAgeWeeks, now) ? NICU_AGE_LIMIT_MESSAGE : undefined;
 }
 
+/** Admission or birth may say it; 0 weeks is a field that nobody filled in. */
+const weeksAtBirth = ({ gestationalAgeWeeks, birthRegistry }: NicuAdmission): number | undefined =>
+  [gestationalAgeWeeks, birthRegistry?.gestationalAgeWeeks].map(asNumber).find(weeks => (weeks ?? 0) > 0);
+
 export function isNicuStayPastAge(admission: NicuAdmission, now?: number): boolean {
-  const { patient, birthRegistry, dateOfBirth, admissionDate, gestationalAgeWeeks } = admission;
+  const { patient, birthRegistry, dateOfBirth, admissionDate } = admission;
   const born = firstOf(patient?.dateOfBirth, birthRegistry?.dateOfBirth, dateOfBirth, admissionDate);
-  const weeks = firstOf(gestationalAgeWeeks, birthRegistry?.gestationalAgeWeeks);
-  return isActiveNicuAdmission(admission) && isPastNicuAge(born, weeks, now);
+  return isActiveNicuAdmission(admission) && isPastNicuAge(born, weeksAtBirth(admission), now);
 }
 
 export interface NicuVitalsDue {
@@ -82,7 +85,7 @@ export interface NicuVitalsDue {
 
 /** When a baby has to be looked at again: every two hours where the risk is high, else every three. */
 export function nicuVitalsDue(admission: NicuAdmission, now: number = Date.now()): NicuVitalsDue {
-  const weeks = asNumber(admission.gestationalAgeWeeks);
+  const weeks = weeksAtBirth(admission);
   const grams = asNumber(admission.admissionWeightGrams);
   const isHighRisk =
     (weeks !== undefined && weeks < 37) ||

@@ -1,7 +1,7 @@
 import { waitingWrites } from '#core/http/waitingWrites';
 import { asText, firstOf } from '#core/kit/answers';
 import { discardQueuedWrites } from '#core/offline/database';
-import type { Bed } from './bedRecords';
+import type { Bed, InpatientTransfer } from './bedRecords';
 import { moving } from './placeChanges';
 
 /** A bed that somebody was given on this device, which its server has not heard of yet. */
@@ -30,7 +30,8 @@ async function waitingHere(): Promise<Waiting> {
     if (source !== 'ehr' || refused) continue;
     if (kind === 'changed' && collection === 'admissions' && 'dischargeOutcome' in fields) ending.add(id);
     if (kind === 'new' && fields.requestType === 'admission') asked.add(asText(fields.patientId));
-    if (kind !== 'new' || fields.isRequest === true) continue;
+    const isApproval = kind === 'changed' && collection === 'transfers' && fields.status === 'approved';
+    if (!isApproval && (kind !== 'new' || fields.isRequest === true)) continue;
     const bedId = asText(firstOf(fields.toBedId, fields.bedId));
     if (!bedId || !['admissions', 'transfers', 'allocations'].includes(collection)) continue;
     byBed.set(bedId, {
@@ -58,6 +59,19 @@ export async function withWaitingPlacements(beds: readonly Bed[]): Promise<Bed[]
     const isLeaving = ending.has(asText(bed.admissionId)) || (placed.has(bed.patientId ?? '') && !placement);
     // The bed stays taken for everybody until the server knows.
     return isLeaving ? { ...bed, isLeaving, _isLocal: true } : bed;
+  });
+}
+
+/** Requests as they will be once this device has sent what was decided here: nobody decides a second time. */
+export async function withWaitingDecisions(
+  transfers: readonly InpatientTransfer[],
+): Promise<InpatientTransfer[]> {
+  const { byRecord } = await waitingWrites();
+  return transfers.map(transfer => {
+    const decided = byRecord
+      .get(transfer.id)
+      ?.findLast(change => change.collection === 'transfers' && !change.refused && change.fields.status);
+    return decided ? { ...transfer, status: asText(decided.fields.status), _isLocal: true } : transfer;
   });
 }
 

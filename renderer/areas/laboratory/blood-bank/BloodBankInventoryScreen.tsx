@@ -85,11 +85,13 @@ export function BloodBankInventoryScreen({ isLabAdmin = false }: { isLabAdmin?: 
   const actionsOf = (unit: BloodUnit) => {
     const state = unitStatus(unit);
     return [
-      state === 'quarantined' && {
-        label: 'Release',
-        onClick: () => void setStatus.run(unit, 'available'),
-        disabled: setStatus.busy,
-      },
+      // What has expired can only be thrown away.
+      state === 'quarantined' &&
+        freshness(unit, today()) !== 'expired' && {
+          label: 'Release',
+          onClick: () => void setStatus.run(unit, 'available'),
+          disabled: setStatus.busy,
+        },
       state === 'available' &&
         toBloodComponentCode(unit.component) === 'whole_blood' && {
           label: 'Split',

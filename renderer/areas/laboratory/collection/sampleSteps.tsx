@@ -58,7 +58,12 @@ const deleteStep = step({
 function EditSampleDialog({ sample, onClose }: { sample: SampleRow; onClose: () => void }) {
   const draft = useDraft({
     first: { priority: priorityOf(sample) as string, notes: sample.notes },
-    save: ({ priority, notes }) => labRequestsService.updateSample(sample.id, { priority, notes }),
+    // Only what was changed, or a colleague's change of the other field would be undone.
+    save: ({ priority, notes }) =>
+      labRequestsService.updateSample(sample.id, {
+        ...(priority !== priorityOf(sample) && { priority }),
+        ...(notes !== sample.notes && { notes }),
+      }),
     done: 'Sample changed',
     onDone: onClose,
   });

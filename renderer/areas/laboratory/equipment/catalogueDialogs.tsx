@@ -13,6 +13,7 @@ import {
 import { IconPlus, IconX } from '@tabler/icons-react';
 import { asText, firstOf, idOf } from '#core/kit/answers';
 import { apiErrorMessage } from '#core/kit/errors';
+import { getLaboratoryScope } from '#core/session/requestScope';
 import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
@@ -20,6 +21,7 @@ import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { labCatalogService } from '../services/labCatalogService';
 import { labEquipmentService } from '../services/labEquipmentService';
 import { labInventoryService } from '../services/labInventoryService';
+import { readPages } from '../shared/requests/readPages';
 import {
   type CatalogueRow,
   checkEdit,
@@ -27,7 +29,9 @@ import {
   type EquipmentRow,
   editOf,
   statusCodeOf,
+  type TestEdit,
   testChanges,
+  toCatalogueRow,
 } from './catalogueRules';
 import type { Catalogue } from './useCatalogue';
 
@@ -162,18 +166,48 @@ interface EditTestDialogProps {
   onClose: () => void;
 }
 
+const limitsText = ({ unit, low, high, criticalLow, criticalHigh }: TestEdit): string =>
+  [
+    `usual ${low || '?'} to ${high || '?'} ${unit}`.trim(),
+    criticalLow && `critical at or below ${criticalLow}`,
+    criticalHigh && `critical at or above ${criticalHigh}`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+
 /** Price, time, ranges and what a test uses up. */
 export function EditTestDialog({ test, catalogue, onClose }: EditTestDialogProps) {
   const stock = useLoaded({
-    load: signal => labInventoryService.listLabInventory({ page: 1, limit: 200 }, signal),
+    load: signal =>
+      readPages((page, limit) =>
+        labInventoryService.listLabInventory({ ...getLaboratoryScope(), page, limit }, signal),
+      ),
   });
   const draft = useDraft({
     first: editOf(test),
     check: checkEdit,
-    save: async edit => {
+    // A colleague's critical limit must not be undone by whoever changes the price.
+    meanwhile: {
+      read: async () => editOf(toCatalogueRow(await labCatalogService.getTestById(test.id))),
+      parts: [
+        {
+          label: 'Unit and limits',
+          fields: ['unit', 'criticalLow', 'low', 'high', 'criticalHigh'],
+          text: limitsText,
+        },
+        {
+          label: 'Reagents',
+          fields: ['reagents'],
+          text: ({ reagents: list }) => `${list.length} ${list.length === 1 ? 'reagent' : 'reagents'}`,
+        },
+        { label: 'Turnaround in hours', fields: ['tat'] },
+        { label: 'Available', fields: ['isAvailable'] },
+      ],
+    },
+    save: async (edit, before = editOf(test)) => {
       try {
-        await labCatalogService.updateTest(test.id, testChanges(test, edit));
-        if (edit.isAvailable !== test.isAvailable)
+        await labCatalogService.updateTest(test.id, testChanges(before, edit));
+        if (edit.isAvailable !== before.isAvailable)
           await labCatalogService.updateTestAvailability(test.id, {
             availability: edit.isAvailable ? 'available' : 'not available',
           });

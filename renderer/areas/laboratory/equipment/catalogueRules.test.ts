@@ -72,12 +72,12 @@ test('an edited test sends what changed, and says what was emptied', () => {
       fieldDefinitions: [{ unit: 'mmol/L', referenceRange: { low: 3.5, high: 5, criticalHigh: 6 } }],
     },
   });
-  expect(testChanges(row, editOf(row))).toEqual({
+  expect(testChanges(editOf(row), editOf(row))).toEqual({
     reagents: [],
     referenceRange: { low: 3.5, high: 5, criticalHigh: 6 },
   });
   const edit = { ...editOf(row), price: 15, criticalHigh: '', criticalLow: '2.5', unit: '' };
-  expect(testChanges(row, edit)).toMatchObject({
+  expect(testChanges(editOf(row), edit)).toMatchObject({
     customPrice: 15,
     unit: null,
     referenceRange: { low: 3.5, high: 5, criticalLow: 2.5, criticalHigh: null },

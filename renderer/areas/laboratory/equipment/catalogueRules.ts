@@ -206,21 +206,24 @@ export const editOf = (row: CatalogueRow): TestEdit => ({
 const BOUNDS = ['low', 'high', 'criticalLow', 'criticalHigh'] as const;
 
 /** What an edited test sends. A field that was emptied is told, or its old value would stay. */
-export function testChanges(row: CatalogueRow, edit: TestEdit): Fields {
+export function testChanges(before: TestEdit, edit: TestEdit): Fields {
   const price = asNumber(edit.price);
   const tat = asNumber(edit.tat);
   const range = Object.fromEntries(
-    BOUNDS.filter(name => edit[name].trim() || row[name]).map(name => [name, asNumber(edit[name]) ?? null]),
+    BOUNDS.filter(name => edit[name].trim() || before[name].trim()).map(name => [
+      name,
+      asNumber(edit[name]) ?? null,
+    ]),
   );
   return {
-    ...(price !== undefined && price >= 0 && price !== row.price && { customPrice: price }),
+    ...(price !== undefined && price >= 0 && price !== asNumber(before.price) && { customPrice: price }),
     ...(tat !== undefined &&
-      Math.max(0, tat) !== row.tatHours && { customTurnaroundHours: Math.max(0, tat) }),
+      Math.max(0, tat) !== asNumber(before.tat) && { customTurnaroundHours: Math.max(0, tat) }),
     reagents: edit.reagents
       .map(({ inventoryItemId, quantity }) => ({ inventoryItemId, quantity: asNumber(quantity) ?? 0 }))
       .filter(({ inventoryItemId, quantity }) => inventoryItemId && quantity > 0),
     ...(Object.keys(range).length > 0 && { referenceRange: range }),
-    ...(edit.unit.trim() !== row.unit && { unit: edit.unit.trim() || null }),
+    ...(edit.unit.trim() !== before.unit.trim() && { unit: edit.unit.trim() || null }),
   };
 }
 

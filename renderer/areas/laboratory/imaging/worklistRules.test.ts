@@ -39,6 +39,19 @@ test.each([
   expect(own('a', fields).bodyPart).toBe(shown);
 });
 
+test('the department sees the views that were ordered, and who has to be brought', () => {
+  const { ordered: besides } = own('a', {
+    ...{ bodyPart: 'Chest', studyDescription: 'Chest X-ray PA/Lateral' },
+    ...{ suspectedDiagnosis: 'Pneumonia', patientTransportRequired: true },
+  });
+  expect(besides).toEqual([
+    'Chest X-ray PA/Lateral',
+    'suspected: Pneumonia',
+    'the patient has to be brought',
+  ]);
+  expect(own('b', { studyDescription: 'Chest X-ray' }).ordered).toEqual([]);
+});
+
 test('a critical result for another facility stays to do until somebody was told', () => {
   const done = { status: 'resulted', dispatched: true };
   const critical = referred('a', { ...done, resultFlag: 'CRITICAL' });

@@ -20,6 +20,8 @@ export interface WorklistRow {
   refId: string;
   modality: string;
   bodyPart: string;
+  /** What was ordered besides: its views, what is suspected, whether somebody has to bring the patient. */
+  ordered: string[];
   priority: string;
   status: string;
   requestedAt?: string;
@@ -67,6 +69,15 @@ const studyTimeline = (request: ImagingRequest): TimelineEvent[] =>
     return at ? [{ title, at }] : [];
   });
 
+function orderedBesides({ bodyPart, studyDescription = '', ...request }: ImagingRequest): string[] {
+  const suspected = asText(request.suspectedDiagnosis);
+  return [
+    bodyPart && studyDescription !== bodyPart ? studyDescription : '',
+    suspected && `suspected: ${suspected}`,
+    request.patientTransportRequired === true ? 'the patient has to be brought' : '',
+  ].filter(Boolean);
+}
+
 export function toWorklistRow(request: ImagingRequest): WorklistRow {
   const { patient, studyDescription, bodyPart, clinicalIndication, specialInstructions } = request;
   const embedded = isRecord(patient) ? patient : undefined;
@@ -81,6 +92,7 @@ export function toWorklistRow(request: ImagingRequest): WorklistRow {
     refId: request.requestNumber || '—',
     modality: request.modality || 'x_ray',
     bodyPart: withSide(bodyPart || studyDescription, request.laterality) || '--',
+    ordered: orderedBesides(request),
     priority: (request.priority || 'routine').toLowerCase(),
     status,
     requestedAt: firstOf(request.requestedAt, request.createdAt),
@@ -123,6 +135,7 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
     refId: item.requestNumber || '—',
     modality: item.modality || '--',
     bodyPart: '—',
+    ordered: [],
     priority: (item.priority || 'routine').toLowerCase(),
     status: item.status || usual,
     requestedAt: asText(item.createdAt) || undefined,

@@ -36,6 +36,13 @@ test.each<[string, LabRequest, string[], string, string]>([
     'Recollect · too old',
     'collect',
   ],
+  [
+    'a refused sample of a server that keeps the state',
+    { status: 'sample_collected', specimenRejected: true },
+    ['rejected'],
+    'Recollect',
+    'collect',
+  ],
   ['sent without another state', { status: 'approved', dispatchedAt: ago(5) }, [], 'Approved', 'nothing'],
   [
     'cancelled after a refused sample',

@@ -72,7 +72,8 @@ export function mergeIncoming(
 const upper = (value: unknown) => asText(value).toUpperCase();
 const lower = (value: unknown) => asText(value).toLowerCase();
 const ACCEPTED = ['APPROVED', 'AUTO_APPROVED'];
-const GONE = ['sample_collected', 'in_progress', 'completed', 'cancelled', 'rejected', 'dispatched'];
+const CLOSED = ['completed', 'cancelled', 'rejected', 'dispatched'];
+const GONE = ['sample_collected', 'in_progress', ...CLOSED];
 
 const isAccepted = ({ status, approvalStatus }: LabRequest) =>
   [status, approvalStatus].some(state => ACCEPTED.includes(upper(state)));
@@ -96,9 +97,11 @@ export interface InboxFilters {
 /** Whether a request still belongs into the inbox, and into which of its tabs. */
 export function isInTab(row: IncomingRequestRow, tab: InboxTab): boolean {
   const status = lower(row.status);
-  // The first sample may have been refused long before the request was cancelled.
   if (isHollow(row) || row.isReferredOut === true) return false;
-  if (tab === 'rejected') return row.specimenRejected === true && !row.dispatchedAt && !GONE.includes(status);
+  // The sample may have been refused long before the request was cancelled, and some servers still call a request
+  // "sample_collected" whose sample was refused: a new one clears the mark.
+  if (tab === 'rejected')
+    return row.specimenRejected === true && !row.dispatchedAt && !CLOSED.includes(status);
   if (row.specimenRejected || row.dispatchedAt || GONE.includes(status)) return false;
   if (tab === 'approved') return row.status === 'approved' || row.approvalStatus === 'APPROVED';
   return tab !== 'pending' || !isAccepted(row);

@@ -16,6 +16,7 @@ import {
   STOCK_CATEGORIES,
   type StockForm,
   stockChanges,
+  toLabInventoryRow,
 } from './inventoryRules';
 
 interface StockItemDialogProps {
@@ -43,11 +44,26 @@ export function StockItemDialog({ row, departments, stock, onClose, onAgain }: S
   const draft = useDraft({
     first: row ? formOf(row) : EMPTY,
     check: row ? checkStockEdit : checkStockForm,
-    save: form =>
+    // Two people count the same shelf: nobody's count replaces another one unseen.
+    meanwhile: row && {
+      read: async () => formOf(toLabInventoryRow(await labInventoryService.getLabInventoryItem(row.id))),
+      parts: [
+        { label: 'In stock', fields: ['stock'] },
+        { label: 'Price for one', fields: ['price'] },
+        { label: 'Expires on', fields: ['expiryDate'] },
+        {
+          label: 'Department',
+          fields: ['departmentId'],
+          text: ({ departmentId }) => departments.find(({ value }) => value === departmentId)?.label ?? '',
+        },
+      ],
+      onlyClashes: true,
+    },
+    save: (form, before = row ? formOf(row) : form) =>
       row
         ? worded(
             'Failed to update stock item',
-            labInventoryService.updateLabInventoryItem(row.id, stockChanges(row, form)),
+            labInventoryService.updateLabInventoryItem(row.id, stockChanges(before, form)),
           )
         : worded('Failed to add stock item', labInventoryService.createLabInventoryItem(newItemOf(form))),
     reload: stock,

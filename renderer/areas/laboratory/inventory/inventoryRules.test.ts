@@ -30,8 +30,10 @@ const row = toLabInventoryRow({
 
 test('an edit sends what was changed, and takes back what was emptied', () => {
   const form = formOf(row);
-  expect(stockChanges(row, form)).toEqual({});
-  expect(stockChanges(row, { ...form, departmentId: '', expiryDate: '', stock: '38', price: '' })).toEqual({
+  expect(stockChanges(formOf(row), form)).toEqual({});
+  expect(
+    stockChanges(formOf(row), { ...form, departmentId: '', expiryDate: '', stock: '38', price: '' }),
+  ).toEqual({
     ...{ departmentId: null, expiryDate: null, stock: 38, price: null },
   });
 });

@@ -127,8 +127,7 @@ export const formOf = (row: LabInventoryRow): StockForm => ({
 });
 
 /** Only what was changed, so that nobody's change of another field is undone. */
-export function stockChanges(row: LabInventoryRow, form: StockForm): StockChanges {
-  const before = formOf(row);
+export function stockChanges(before: StockForm, form: StockForm): StockChanges {
   const changes: StockChanges = {};
   const name = form.inventoryName.trim();
   if (name !== before.inventoryName) changes.inventoryName = name;
@@ -136,8 +135,8 @@ export function stockChanges(row: LabInventoryRow, form: StockForm): StockChange
   if (form.departmentId !== before.departmentId) changes.departmentId = form.departmentId || null;
   if (form.expiryDate !== before.expiryDate)
     changes.expiryDate = form.expiryDate ? dayAsSent(form.expiryDate) : null;
-  if (form.stock !== '' && whole(form.stock) !== row.stock) changes.stock = whole(form.stock);
-  if (asNumber(form.price) !== row._rawPrice) changes.price = asNumber(form.price) ?? null;
+  if (form.stock !== '' && whole(form.stock) !== whole(before.stock)) changes.stock = whole(form.stock);
+  if (asNumber(form.price) !== asNumber(before.price)) changes.price = asNumber(form.price) ?? null;
   return changes;
 }
 

@@ -45,6 +45,7 @@ import {
   historyRows,
   patientsIn,
   toHistoryRow,
+  withEarlier,
 } from './historyRules';
 import { useVisitResults } from './useVisitResults';
 import { VisitCard } from './VisitCard';
@@ -196,7 +197,7 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
   const allergies = details.data
     ? allergyState({ listed: details.data.allergies })
     : ({ kind: details.error ? 'failed' : 'loading' } as const);
-  const visits = all.data?.length ? all.data : patient.rows;
+  const visits = useMemo(() => withEarlier(patient.rows, all.data ?? []), [patient.rows, all.data]);
   const results = useVisitResults(patient.id, visits);
   const page = usePageOf(visits, 6);
   const remove = useAction((id: string) => labRequestsService.delete(id), {
@@ -280,12 +281,18 @@ function PatientVisits({ patient }: { patient: HistoryPatient }) {
 }
 
 function EditRequestDialog({ request, onClose }: { request: HistoryRow; onClose: () => void }) {
+  const formOf = (of: LabRequest) => ({
+    priority: priorityOf(of) as string,
+    notes: String(of.notes ?? of.clinicalNotes ?? of.clinicalIndication ?? ''),
+  });
   const draft = useDraft({
-    first: {
-      priority: priorityOf(request) as string,
-      notes: String(request.notes ?? request.clinicalNotes ?? request.clinicalIndication ?? ''),
-    },
-    save: ({ priority, notes }) => labRequestsService.update(request.id, { priority, notes }),
+    first: formOf(request),
+    meanwhile: { read: async () => formOf(await labRequestsService.getById(request.id)), onlyClashes: true },
+    save: ({ priority, notes }, before = formOf(request)) =>
+      labRequestsService.update(request.id, {
+        ...(priority !== before.priority && { priority }),
+        ...(notes !== before.notes && { notes }),
+      }),
     done: 'Request changed',
     onDone: onClose,
   });

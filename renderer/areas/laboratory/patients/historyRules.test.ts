@@ -6,6 +6,7 @@ import {
   toBill,
   toHistoryRow,
   visitStatus,
+  withEarlier,
 } from './historyRules';
 
 test('namesakes are two people, and one patient is one, whichever requests name them', () => {
@@ -34,6 +35,21 @@ test('namesakes are two people, and one patient is one, whichever requests name 
     ['1'],
     ['4'],
   ]);
+});
+
+test('what is known from before the period adds to it, and outside orders stay', () => {
+  const inPeriod = historyRows(
+    [{ id: '2', requestDate: '2026-12-02' }],
+    [{ id: 'x', orderDate: '2026-12-03' }],
+  );
+  const all = historyRows(
+    [
+      { id: '1', requestDate: '2020-01-01' },
+      { id: '2', requestDate: '2026-12-02' },
+    ],
+    [],
+  );
+  expect(withEarlier(inPeriod, all).map(({ id }) => id)).toEqual(['x', '2', '1']);
 });
 
 test('notes: nothing is said twice, and each has its author', () => {

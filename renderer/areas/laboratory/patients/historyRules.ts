@@ -84,6 +84,12 @@ export function patientsIn(rows: readonly HistoryRow[]): HistoryPatient[] {
   });
 }
 
+/** All that is known of one patient: what the period holds, also orders of outside providers, and what was before. */
+export function withEarlier(rows: readonly HistoryRow[], all: readonly HistoryRow[]): HistoryRow[] {
+  const known = new Set(all.map(({ id }) => id));
+  return [...all, ...rows.filter(({ id }) => !known.has(id))].sort(newestFirst);
+}
+
 export type VisitResults = ReadonlyMap<string, LabReport | null>;
 
 export interface ClinicalNote {

@@ -67,6 +67,8 @@ export const labInventoryService = {
       'lab-inventory',
       'inventory',
     ),
+  getLabInventoryItem: async (id: string): Promise<LabStockItem> =>
+    expectRecord<LabStockItem>(await lisClient.get(labAt('inventoryItem', id)), 'item'),
   getLabInventorySummary: async (query?: LabQuery, signal?: AbortSignal): Promise<LabInventorySummary> => {
     const found = expectRecord(await lisClient.get(labAt('inventorySummary'), query, { signal }));
     return {

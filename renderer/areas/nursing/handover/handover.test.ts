@@ -4,6 +4,7 @@ import { setAuthToken } from '#core/http/request';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { type ActiveShift, loadActiveShift, type ShiftBed } from '../services/activeShift';
+import { formerShift } from '../services/shifts';
 import {
   type HandoverDraft,
   nextShift,
@@ -12,7 +13,7 @@ import {
   validateHandover,
 } from './handoverRules';
 import { canTakeOver, loadIncomingNurses, problemOfIncoming } from './incomingNurses';
-import { formerShift, loadLeftShift } from './leftShift';
+import { loadLeftShift } from './leftShift';
 import { type PartlyHandedOver, submitHandover } from './submitHandover';
 import { latestOfShift } from './useHandover';
 

@@ -6,9 +6,7 @@ import { administrationOf, arrangeDoses, EMPTY_ENTRY } from './medicationAdminis
 
 const PATIENT = '5b1f1a52-0000-4000-a000-000000000001';
 
-test('a medicine that was ordered long ago is still given, however much was ordered since', {
-  timeout: 30_000,
-}, async () => {
+test('a medicine that was ordered long ago is still given, however much was ordered since', async () => {
   const world = await openWorld();
   const nurse = await world.signIn('nurse');
   const { facilityId } = nurse;
@@ -42,9 +40,7 @@ test('a medicine that was ordered long ago is still given, however much was orde
   await world.close();
 });
 
-test('a dose as needed whose answer was lost does not become two when its notes are changed', {
-  timeout: 30_000,
-}, async () => {
+test('a dose as needed whose answer was lost does not become two when its notes are changed', async () => {
   const world = await openWorld();
   const nurse = await world.signIn('nurse');
   const { user: second } = await world.signIn('doctor');

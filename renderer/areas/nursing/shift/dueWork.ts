@@ -37,6 +37,10 @@ function medicinesOf(bed: ShiftBed | undefined, now: number): Work[] {
   return [{ kind: 'medicines', what, at, isLate: at < now - HOUR }];
 }
 
+/** The patients in her beds who have waited for a medicine for more than an hour. */
+export const lateMedicines = (beds: readonly ShiftBed[], now = serverNow().getTime()): number =>
+  beds.filter(bed => bed.patientId && medicinesOf(bed, now).some(work => work.isLate)).length;
+
 function taskWork(task: ClinicalTask, now: number): Work | undefined {
   const at = dueAtOf(task);
   if (at === undefined) return undefined;

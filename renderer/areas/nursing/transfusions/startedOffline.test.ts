@@ -3,9 +3,7 @@ import { device, openPage } from '#core/offline/testing/device';
 import { openWorld } from '#servers/kit/testWorld';
 import { stepsOf } from './transfusionRules';
 
-test('blood that was started without a connection is neither started again nor returned', {
-  timeout: 30_000,
-}, async () => {
+test('blood that was started without a connection is neither started again nor returned', async () => {
   const world = await openWorld();
   const nurse = await world.signIn('nurse');
   const unit = { _id: 'unit-1', status: 'issued', facilityId: nurse.facilityId };

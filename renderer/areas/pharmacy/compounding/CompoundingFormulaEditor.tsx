@@ -13,6 +13,8 @@ import {
   type FormulaIngredient,
   formulaBodyOf,
   formulaFormOf,
+  formulaOf,
+  ingredientsText,
   NO_INGREDIENT,
 } from './compoundingRules';
 
@@ -31,12 +33,23 @@ export function CompoundingFormulaEditor({ formula, reload, onClose }: Compoundi
   const draft = useDraft({
     first: formulaFormOf(formula),
     check: checkFormula,
-    save: (form: FormulaForm) => {
-      const body = formulaBodyOf(form);
+    save: (form: FormulaForm, before?: FormulaForm) => {
+      const body = formulaBodyOf(form, before);
       const sending: Promise<unknown> = formula
         ? pharmacyService.updateCompoundingFormula(formula.id, body)
         : pharmacyService.createCompoundingFormula(body);
       return sending.catch(inWords(pharmacyErrorMessage));
+    },
+    meanwhile: formula && {
+      read: async () => {
+        const now = (await pharmacyService.getCompoundingFormulas()).map(formulaOf);
+        const same = now.find(({ id }) => id === formula.id);
+        return same && formulaFormOf(same);
+      },
+      parts: [
+        { label: 'Yield', fields: ['yieldQuantity', 'yieldUnit'] },
+        { label: 'Ingredients', fields: ['ingredients'], text: ingredientsText },
+      ],
     },
     reload,
     done: formula ? 'Formula saved' : 'Formula created',

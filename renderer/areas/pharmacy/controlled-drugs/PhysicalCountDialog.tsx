@@ -1,5 +1,6 @@
 import { Alert, Button, NumberInput, Text, Textarea } from '@mantine/core';
 import { useState } from 'react';
+import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { asNumber } from '#core/kit/answers';
 import { Dialog } from '#ui/dialogs/Dialog';
 import { FormDialog } from '#ui/dialogs/FormDialog';
@@ -26,6 +27,7 @@ interface PhysicalCountDialogProps {
 /** Compares what lies in the safe with the register. The expected number is shown only afterwards. */
 export function PhysicalCountDialog({ reload, onClose }: PhysicalCountDialogProps) {
   const [result, setResult] = useState<CountResult>();
+  const unclear = useUnclearPayment();
   const draft = useDraft({
     first: FIRST,
     check: ({ drug, countedQuantity }) => {
@@ -47,6 +49,7 @@ export function PhysicalCountDialog({ reload, onClose }: PhysicalCountDialogProp
     },
     reload,
     done: false,
+    onFailed: unclear.onFailed,
     onDone: setResult,
   });
   if (result) return <CountResultDialog result={result} onClose={onClose} />;
@@ -68,6 +71,7 @@ export function PhysicalCountDialog({ reload, onClose }: PhysicalCountDialogProp
         {...field('countedQuantity')}
       />
       <Textarea label="Notes" autosize minRows={2} mb="md" {...field('notes')} />
+      {unclear.hint}
     </FormDialog>
   );
 }

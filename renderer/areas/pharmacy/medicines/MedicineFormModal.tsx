@@ -9,6 +9,7 @@ import { pharmacyErrorBody, pharmacyErrorCode } from '../services/pharmacyErrors
 import { type FacilityDrug, pharmacyService } from '../services/pharmacyService';
 import { endsWith, type ListChange } from './listChange';
 import { AWARE_GROUPS, DOSAGE_FORMS, medicineDisplayName } from './medicineList';
+import { readFacilityDrug } from './readFacilityDrug';
 
 const EMPTY = {
   genericName: '',
@@ -55,16 +56,31 @@ export function MedicineFormModal({ drug, onShowExisting, ...change }: MedicineF
   const draft = useDraft({
     first,
     check: ({ genericName }) => (genericName.trim() ? {} : { genericName: 'Enter the generic name.' }),
-    save: async (form: Medicine) => {
+    save: async (form: Medicine, before = first) => {
       setIsKnown(false);
       if (drug) {
-        const changes = changesOf(first, form);
+        const changes = changesOf(before, form);
         if (Object.keys(changes).length > 0) await pharmacyService.updateFacilityDrug(idOf(drug), changes);
       } else {
         const given = Object.entries(form).filter(([, value]) => value !== '');
         await pharmacyService.createFacilityDrug(Object.fromEntries(given));
       }
       return form.genericName;
+    },
+    meanwhile: drug && {
+      read: async () => {
+        const now = await readFacilityDrug(drug);
+        return now && medicineOf(now);
+      },
+      parts: [
+        {
+          label: 'AWaRe group',
+          fields: ['awareCategory'],
+          text: ({ awareCategory }) =>
+            awareCategory ? AWARE_GROUPS.label(awareCategory) : 'Not an antibiotic',
+        },
+      ],
+      onlyClashes: true,
     },
     ...endsWith(change),
     done: name => `${name} ${drug ? 'updated' : 'added'}`,

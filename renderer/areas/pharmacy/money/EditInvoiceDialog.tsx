@@ -63,9 +63,9 @@ function InvoiceForm({ row, invoice, reload, onClose }: EditInvoiceDialogProps &
   const first = formOf(invoice);
   const draft = useDraft({
     first,
-    save: (form: Form) =>
+    save: (form: Form, before = first) =>
       pharmacyService
-        .updateInvoice(row.id, invoiceChangesOf(first, form))
+        .updateInvoice(row.id, invoiceChangesOf(before, form))
         .catch(
           inWords(error =>
             /paid|cancel|refunded/i.test(apiErrorMessage(error, ''))
@@ -73,6 +73,17 @@ function InvoiceForm({ row, invoice, reload, onClose }: EditInvoiceDialogProps &
               : 'Failed to update invoice. Please try again.',
           ),
         ),
+    meanwhile: {
+      read: async () => formOf(await pharmacyService.getInvoice(row.id)),
+      // Both percentages are sent together.
+      parts: [
+        {
+          label: 'Tax and discount',
+          fields: ['taxPercentage', 'discountPercentage'],
+          text: form => `Tax ${form.taxPercentage || 0} %, discount ${form.discountPercentage || 0} %`,
+        },
+      ],
+    },
     reload,
     done: 'Invoice updated successfully.',
     onDone: onClose,

@@ -1,5 +1,6 @@
 import { Button, NumberInput, Select, SimpleGrid, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { formatMoney } from '#core/display/money';
 import { statusOf } from '#core/http/ApiError';
 import { readAllPages } from '#core/kit/allPages';
@@ -124,6 +125,7 @@ export function NewRemittanceDialog({ reload, onClose }: ClaimDialogProps) {
       return rows.map(claimBatchOf).filter(({ status }) => status !== 'draft');
     },
   });
+  const unclear = useUnclearPayment();
   const draft = useDraft({
     first: { claimBatchId: '', referenceNumber: '', amount: '' as number | '', notes: '' },
     check: ({ claimBatchId, amount }) => {
@@ -143,6 +145,7 @@ export function NewRemittanceDialog({ reload, onClose }: ClaimDialogProps) {
     reload,
     done: 'Remittance recorded.',
     failed: 'Failed to create remittance.',
+    onFailed: unclear.onFailed,
     onDone: onClose,
   });
   const { field, values } = draft;
@@ -171,6 +174,7 @@ export function NewRemittanceDialog({ reload, onClose }: ClaimDialogProps) {
         <MoneyInput label="Amount" {...field('amount')} />
       </SimpleGrid>
       <Textarea label="Notes" autosize minRows={2} mb="md" {...field('notes')} />
+      {unclear.hint}
     </FormDialog>
   );
 }

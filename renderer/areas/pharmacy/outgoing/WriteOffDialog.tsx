@@ -1,5 +1,6 @@
 import { NumberInput, Select, SimpleGrid, Text, Textarea, TextInput } from '@mantine/core';
 import { useState } from 'react';
+import { useUnclearPayment } from '#areas/billing/shared/useUnclearPayment';
 import { asNumber } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 import { useWitness } from '#ui/clinical/WitnessDialog';
@@ -63,6 +64,7 @@ export function WriteOffDialog({ batch, reason = '', onClose }: WriteOffDialogPr
     unitPrice: batch?.unitPrice || '',
     notes: '',
   }));
+  const unclear = useUnclearPayment();
   const draft = useDraft({
     first,
     check,
@@ -86,6 +88,7 @@ export function WriteOffDialog({ batch, reason = '', onClose }: WriteOffDialogPr
       return `Written off: ${what}`;
     },
     done: text => text,
+    onFailed: unclear.onFailed,
     onDone: onClose,
   });
   const { values, field, change } = draft;
@@ -133,6 +136,7 @@ export function WriteOffDialog({ batch, reason = '', onClose }: WriteOffDialogPr
           {asNumber(values.quantity) && values.unitPrice ? 'The loss is kept at this price. ' : ''}
           What is written off leaves the shelf at once. Controlled drugs need a witness.
         </Text>
+        {unclear.hint}
       </FormDialog>
       {witness.dialog}
     </>

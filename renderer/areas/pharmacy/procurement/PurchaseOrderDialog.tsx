@@ -31,6 +31,7 @@ import {
   type OrderLineForm,
   orderBody,
   orderFormOf,
+  orderLinesText,
 } from './purchaseOrderRules';
 
 interface PurchaseOrderDialogProps {
@@ -96,6 +97,18 @@ function Editor({ suppliers, whole, onClose }: EditorProps) {
       return whole
         ? 'Purchase order updated.'
         : `Purchase order created with ${count} line${count === 1 ? '' : 's'}. If it exceeds the facility approval threshold it will need approving before it can be received.`;
+    },
+    meanwhile: whole && {
+      read: async () => orderFormOf(await stockProcurementApi.getPurchaseOrder(idOf(whole))),
+      parts: [
+        {
+          label: 'Supplier',
+          fields: ['supplierId'],
+          text: ({ supplierId }) =>
+            asText(suppliers.find(each => idOf(each) === supplierId)?.name) || 'Another supplier',
+        },
+        { label: 'Lines', fields: ['lines'], text: orderLinesText },
+      ],
     },
     done: text => text,
     onDone: onClose,

@@ -47,6 +47,13 @@ export function SupplierDialog({ supplier, reload, onClose }: SupplierDialogProp
       }
       return form.name.trim();
     },
+    meanwhile: supplier && {
+      read: async () => {
+        const { rows } = await stockProcurementApi.listSuppliers({ page: 1, limit: 100 });
+        const now = rows.find(each => idOf(each) === idOf(supplier));
+        return now && formOf(now);
+      },
+    },
     reload,
     done: name => `${name} ${supplier ? 'updated' : 'added'}.`,
     onDone: onClose,

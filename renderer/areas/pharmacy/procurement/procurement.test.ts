@@ -73,6 +73,11 @@ test('an order that is edited may lose its notes and its day, a new one sends ne
   expect(Object.keys(orderBody(form, false))).toEqual(['supplierId', 'lines']);
 });
 
+test('two readings of one order are the same, so that only a true change is asked about', () => {
+  const order = { supplierId: 's', lines: [{ drugCode: 'a', medicineName: 'A', quantityOrdered: 5 }] };
+  expect(orderFormOf(order)).toEqual(orderFormOf(order));
+});
+
 test('a line that was begun is not left out of an order; an empty one is', () => {
   const form = orderFormOf({
     supplierId: 's',

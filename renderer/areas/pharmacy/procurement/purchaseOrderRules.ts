@@ -47,8 +47,9 @@ export const emptyLine = (): OrderLineForm => ({
 export const orderFormOf = (order: PurchaseOrder | undefined): OrderForm => ({
   supplierId: asText(order?.supplierId),
   lines: order?.lines?.length
-    ? order.lines.map(line => ({
-        ...emptyLine(),
+    ? order.lines.map((line, at) => ({
+        // The same at every reading of the order, so that two can be compared.
+        key: -1 - at,
         drugCode: asText(line.drugCode),
         medicineName: asText(line.medicineName),
         quantityOrdered: asNumber(line.quantityOrdered) ?? '',
@@ -58,6 +59,12 @@ export const orderFormOf = (order: PurchaseOrder | undefined): OrderForm => ({
   expectedDeliveryDate: dateOnly(order?.expectedDeliveryDate),
   notes: asText(order?.notes),
 });
+
+export const orderLinesText = ({ lines }: OrderForm): string =>
+  lines
+    .filter(isComplete)
+    .map(line => `${line.quantityOrdered} × ${line.medicineName}`)
+    .join('; ');
 
 const isComplete = (line: OrderLineForm) =>
   line.drugCode.trim() !== '' && line.medicineName.trim() !== '' && Number(line.quantityOrdered) > 0;

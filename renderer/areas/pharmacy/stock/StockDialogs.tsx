@@ -7,7 +7,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { checkPackUnits, type PackUnits, packUnitsBody, packUnitsOf } from './packUnits';
-import { type StockRow, stockRowName } from './stockRows';
+import { type StockRow, stockRowName, stockRowOf } from './stockRows';
 
 interface Reloadable {
   reload: () => Promise<void>;
@@ -74,12 +74,23 @@ export function PackUnitsDialog({ row, ...change }: OfRow) {
   const draft = useDraft({
     first,
     check: units => checkPackUnits(units, first),
-    save: async (units: PackUnits) => {
+    save: async (units: PackUnits, before = first) => {
       if (!row.medicineId)
         throw new Error(
           'This row has no medicine reference, so units cannot be saved. Reload and try again.',
         );
-      await pharmacyService.updateMedicineUom(row.medicineId, packUnitsBody(units, first));
+      await pharmacyService.updateMedicineUom(row.medicineId, packUnitsBody(units, before));
+    },
+    meanwhile: {
+      read: async () => {
+        const { rows } = await pharmacyService.getStockInventory({
+          search: row.drugCode || row.name,
+          limit: 100,
+        });
+        const now = rows.map(stockRowOf).find(({ id }) => id === row.id);
+        return now && packUnitsOf(now);
+      },
+      onlyClashes: true,
     },
     reload: change.reload,
     done: 'Units saved',

@@ -88,3 +88,30 @@ test('a controlled drug is written off once, with somebody who has seen it', asy
   const written = (await world.records('ehr', 'write-offs')).filter(each => each.batchNumber === 'OLD-9');
   expect(written).toMatchObject([{ quantity: 12, reason: 'expired', witnessName: 'Miriam Haro' }]);
 });
+
+test('an item that a colleague corrects meanwhile keeps their price, and asks about what both have changed', async () => {
+  const [batch] = (await world.records('ehr', 'pharmacy-stock')).filter(
+    each => each.medicineName === 'Aspirin',
+  );
+  const held = async () =>
+    (await world.records('ehr', 'pharmacy-stock')).find(each => each._id === batch!._id);
+  await world.put('ehr', 'pharmacy-stock', [{ _id: batch!._id, batchNumber: 'ASP-1', remarks: '' }]);
+  await open('inventory');
+  await page.getByRole('searchbox').fill('ASP-1');
+  await page.getByRole('row').filter({ hasText: 'ASP-1' }).getByRole('button', { name: /^Edit/ }).click();
+  await page.getByLabelText('Remarks').fill('Second shelf');
+  await page.getByLabelText('Manufacturer').fill('Coral');
+  await world.put('ehr', 'pharmacy-stock', [
+    { _id: batch!._id, sellingPrice: 9, remarks: 'Moved to the fridge' },
+  ]);
+  await button('Save changes').click();
+  const remarks = page.getByRole('radiogroup', { name: 'Remarks' });
+  await remarks.getByRole('radio', { name: /Moved to the fridge/ }).click();
+  await button('Save what is chosen').click();
+  await expect.element(page.getByText('Stock item updated')).toBeVisible();
+  expect(await held()).toMatchObject({
+    sellingPrice: 9,
+    remarks: 'Moved to the fridge',
+    manufacturer: 'Coral',
+  });
+});

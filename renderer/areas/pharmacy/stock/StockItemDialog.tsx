@@ -35,10 +35,11 @@ import {
   STRENGTH_UNITS,
   type StockItemForm,
   stockItemFormOf,
+  strengthOf,
   unlinked,
   validateStockItemForm,
 } from './stockItemForm';
-import { type StockRow, stockRowName } from './stockRows';
+import { type StockRow, stockRowName, stockRowOf } from './stockRows';
 
 /** The schedule class is no part of a new item: it is set once that exists. */
 async function addItem(form: StockItemForm): Promise<void> {
@@ -73,16 +74,37 @@ export function StockItemDialog({ row, categories, reload, onClose }: StockItemD
   const draft = useDraft({
     first,
     check: form => validateStockItemForm(form, !row),
-    save: async (form: StockItemForm) => {
+    save: async (form: StockItemForm, before = first) => {
       if (!row) return addItem(form);
       if (!row.id)
         throw new Error('This row has no identifier, so it cannot be changed. Reload and try again.');
-      const changes = buildStockUpdateBody(form, first);
+      const changes = buildStockUpdateBody(form, before);
       try {
         if (Object.keys(changes).length > 0) await pharmacyService.updateStock(row.id, changes);
       } catch (error) {
         throw reworded(error, `Failed to update stock item: ${apiErrorMessage(error, 'Unknown error')}`);
       }
+    },
+    // Only what was changed is sent, so only the same fields can collide.
+    meanwhile: row && {
+      read: async () => {
+        const { rows } = await pharmacyService.getStockInventory({
+          search: row.drugCode || row.name,
+          limit: 100,
+        });
+        const now = rows.map(stockRowOf).find(({ id }) => id === row.id);
+        return now && stockItemFormOf(now);
+      },
+      parts: [
+        { label: 'Medicine', fields: ['medicationName'] },
+        {
+          label: 'Strength',
+          fields: ['strengthValue', 'strengthUnit', 'strengthText'],
+          text: strengthOf,
+        },
+        { label: 'Quantity', fields: ['stock'] },
+      ],
+      onlyClashes: true,
     },
     reload,
     done: row ? 'Stock item updated' : 'Added to stock',

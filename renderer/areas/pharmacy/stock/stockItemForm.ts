@@ -101,7 +101,7 @@ export function splitStrength(strength: string, units = STRENGTH_UNITS): Strengt
     : { strengthValue: '', strengthUnit: 'mg', strengthText: text };
 }
 
-const strengthOf = ({ strengthText, strengthValue, strengthUnit }: Strength): string =>
+export const strengthOf = ({ strengthText, strengthValue, strengthUnit }: Strength): string =>
   strengthText || (strengthValue.trim() && `${strengthValue.trim()}${strengthUnit}`);
 
 /** What a scanned pack says of the form. Nothing of the medicine that was scanned before may stay. */

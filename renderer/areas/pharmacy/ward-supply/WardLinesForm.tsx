@@ -2,12 +2,13 @@ import { SimpleGrid, Text } from '@mantine/core';
 import type { ReactNode } from 'react';
 import { asText } from '#core/kit/answers';
 import { FormDialog } from '#ui/dialogs/FormDialog';
+import type { Meanwhile } from '#ui/dialogs/meanwhileRules';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { inPharmacyWords } from '../services/pharmacyErrors';
 import type { SuppliedWard } from '../services/wardSupplyCalls';
 import { WardPicker } from './WardPicker';
 import { type WardLineLayout, WardStockLineEditor } from './WardStockLineEditor';
-import { blankLine, filledLines, type WardStockFormLine } from './wardSupplyRules';
+import { blankLine, filledLines, unfinishedWardLine, type WardStockFormLine } from './wardSupplyRules';
 
 export interface WardFormProps {
   wards: readonly SuppliedWard[] | undefined;
@@ -32,6 +33,8 @@ interface LinesFormProps extends WardFormProps {
   none: string;
   first: WardStockForm;
   send: (form: WardStockForm) => Promise<unknown>;
+  /** For a list that others may have changed since it was opened. */
+  meanwhile?: Meanwhile<WardStockForm>;
   /** What else is asked; it may change the form. */
   children?: (form: WardStockForm, change: (changes: Partial<WardStockForm>) => void) => ReactNode;
 }
@@ -44,17 +47,22 @@ const freed = ({ lines }: WardStockForm): Partial<WardStockForm> => ({
 /** The form that most of what the pharmacy writes for a ward has in common. */
 export function WardLinesForm(props: LinesFormProps) {
   const { wards, title, submit, done, note, layout, none, first, send, children } = props;
-  const { reload, onClose } = props;
+  const { meanwhile, reload, onClose } = props;
   // A par level may be missing, which is nought; any other quantity must be given.
   const kept = ({ lines }: WardStockForm) =>
     layout === 'list' ? lines.filter(line => line.of) : filledLines(lines);
   const draft = useDraft({
     first,
-    check: (form): Problems<WardStockForm> => ({
-      ...(!form.wardId && { wardId: 'Select a ward first.' }),
-      ...(kept(form).length === 0 && { lines: none }),
-    }),
+    check: (form): Problems<WardStockForm> => {
+      const problem =
+        kept(form).length === 0 ? none : unfinishedWardLine(form.lines, ['list', 'issue'].includes(layout));
+      return {
+        ...(!form.wardId && { wardId: 'Select a ward first.' }),
+        ...(problem && { lines: problem }),
+      };
+    },
     save: (form: WardStockForm) => send({ ...form, lines: kept(form) }).catch(inPharmacyWords()),
+    meanwhile,
     reload,
     done,
     onDone: onClose,

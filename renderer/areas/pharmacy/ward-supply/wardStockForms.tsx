@@ -8,7 +8,7 @@ import {
   WardLinesForm,
   type WardStockForm,
 } from './WardLinesForm';
-import { blankLine, linesOfList } from './wardSupplyRules';
+import { blankLine, linesOfList, wardLinesText } from './wardSupplyRules';
 
 /** The pharmacy writes down what a ward has asked for by telephone. */
 export function NewRequisitionModal(props: WardFormProps) {
@@ -33,6 +33,12 @@ export function NewRequisitionModal(props: WardFormProps) {
   );
 }
 
+const listFormOf = (record?: WardRecord): WardStockForm => ({
+  wardId: record?.wardId ?? '',
+  lines: linesOfList(record?.items ?? []),
+  requisitionId: '',
+});
+
 interface WardStockListModalProps extends WardFormProps {
   /** The list to edit; without it a new one is made. */
   record?: WardRecord;
@@ -42,9 +48,8 @@ interface WardStockListModalProps extends WardFormProps {
 export function WardStockListModal({ record, ...props }: WardStockListModalProps) {
   const isKnown = Boolean(record?.id);
   const [first] = useState<WardStockForm>(() => ({
-    wardId: record?.wardId ?? '',
-    lines: [...linesOfList(record?.items ?? []), ...(isKnown ? [] : [blankLine()])],
-    requisitionId: '',
+    ...listFormOf(record),
+    ...(!isKnown && { lines: [...linesOfList(record?.items ?? []), blankLine()] }),
   }));
   return (
     <WardLinesForm
@@ -56,6 +61,28 @@ export function WardStockListModal({ record, ...props }: WardStockListModalProps
       layout="list"
       none="Add at least one item."
       first={first}
+      meanwhile={
+        record && isKnown
+          ? {
+              read: async () => {
+                const { rows } = await pharmacyService.getWardStockLists({
+                  wardId: record.wardId,
+                  limit: 100,
+                });
+                const now = rows.find(({ id }) => id === record.id);
+                return now && listFormOf(now);
+              },
+              parts: [
+                {
+                  label: 'Ward',
+                  fields: ['wardId'],
+                  text: ({ wardId }) => props.wards?.find(ward => ward.id === wardId)?.name ?? 'Another ward',
+                },
+                { label: 'Items', fields: ['lines'], text: ({ lines }) => wardLinesText(lines) },
+              ],
+            }
+          : undefined
+      }
       send={({ wardId, lines }) => {
         const items = lines.map(line => ({
           ...medicineOf(line),

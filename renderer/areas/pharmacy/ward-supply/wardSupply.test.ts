@@ -1,7 +1,14 @@
 import { expect, test } from 'vitest';
 import { wardRecordOf } from '../services/wardSupplyCalls';
 import { stockResultOf } from './stockResults';
-import { checkWardLines, filledLines, linesToIssue, withMedicine, withPicked } from './wardSupplyRules';
+import {
+  checkWardLines,
+  filledLines,
+  linesToIssue,
+  unfinishedWardLine,
+  withMedicine,
+  withPicked,
+} from './wardSupplyRules';
 import { itemStatus } from './wardSupplyWords';
 
 const requisition = wardRecordOf({
@@ -34,6 +41,8 @@ test('a counted nought is a count, an empty field is none', () => {
     { ...line!, of: null },
   ];
   expect(filledLines(lines)).toHaveLength(1);
+  expect(unfinishedWardLine(lines, false)).toMatch(/^B has no quantity/);
+  expect(unfinishedWardLine(lines, true)).toMatch(/^Line 3 has no medicine/);
 });
 
 test('two batches of a medicine are two lines, the same one stands once', () => {

@@ -71,8 +71,9 @@ export const linesToIssue = (items: readonly WardLine[]): WardStockFormLine[] =>
     }));
 
 export const linesOfList = (items: readonly WardLine[]): WardStockFormLine[] =>
-  items.map(item => ({
-    ...blankLine(),
+  items.map((item, at) => ({
+    // The same at every reading of the list, so that two can be compared.
+    key: -1 - at,
     ...{ of: medicineIn(item), quantity: item.quantity, reorderPoint: item.reorderPoint },
   }));
 
@@ -82,6 +83,30 @@ export const withMedicine = (line: WardStockFormLine, of: StockResult | null): W
   of,
   requisitionItemId: of?.drugCode === line.of?.drugCode ? line.requisitionItemId : undefined,
 });
+
+/**
+ * Which line was begun and not finished: it would be missing from what is sent. Empty ones say nothing; with
+ * `mayLack` a medicine without a quantity is one that is left out on purpose.
+ */
+export function unfinishedWardLine(lines: readonly WardStockFormLine[], mayLack: boolean): string {
+  const at = lines.findIndex(({ of, quantity, reorderPoint }) =>
+    of ? !mayLack && quantity === '' : quantity !== '' || reorderPoint !== '',
+  );
+  const line = lines[at];
+  if (!line) return '';
+  return line.of
+    ? `${line.of.medicineName} has no quantity. Enter it, or remove the line.`
+    : `Line ${at + 1} has no medicine. Choose it, or remove the line.`;
+}
+
+export const wardLinesText = (lines: readonly WardStockFormLine[]): string =>
+  lines
+    .filter(line => line.of)
+    .map(
+      ({ of, quantity, reorderPoint }) =>
+        `${of?.medicineName} ${quantity || 0}, reorder at ${reorderPoint || 0}`,
+    )
+    .join('; ');
 
 /** The lines that say something: a medicine and a quantity, where nought is one too. */
 export const filledLines = (lines: readonly WardStockFormLine[]) =>

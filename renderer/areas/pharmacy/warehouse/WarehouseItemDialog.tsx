@@ -27,13 +27,25 @@ export function WarehouseItemDialog({ item, reload, onClose }: WarehouseItemDial
   const draft = useDraft({
     first,
     check: checkWarehouseItem,
-    save: async (form: WarehouseItemForm) => {
-      const body = warehouseItemBody(form, item && first);
+    save: async (form: WarehouseItemForm, before = first) => {
+      const body = warehouseItemBody(form, item && before);
       if (item && Object.keys(body).length === 0) return;
       const saving = item
         ? warehouseService.updateWarehouseStock(item.id, body)
         : warehouseService.addWarehouseStock(body);
       await saving.catch(inPharmacyWords());
+    },
+    meanwhile: item && {
+      read: async () => {
+        const { rows } = await warehouseService.getWarehouseStock({
+          search: item.medicationName,
+          limit: 100,
+        });
+        const now = rows.find(({ id }) => id === item.id);
+        return now && warehouseItemFormOf(now);
+      },
+      parts: [{ label: 'Strength', fields: ['strengthValue', 'strengthUnit'] }],
+      onlyClashes: true,
     },
     reload,
     done: item ? 'Warehouse stock updated' : 'Added to the warehouse',

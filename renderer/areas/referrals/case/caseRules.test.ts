@@ -67,6 +67,7 @@ test('every action has its words in the timeline', () => {
 
 test.each([
   [{ action: 'request_info', metadata: { question: 'Since when?' } }, '“Since when?”'],
+  [{ action: 'decline', metadata: { reasonCode: 'no_capacity' } }, 'No bed or no appointment in time'],
   [{ action: 'redirect', metadata: { toReferralNumber: 'REF-9' } }, 'as REF-9'],
   [{ action: 'triage_overdue', metadata: { level: 2 } }, 'escalated to Super Admin'],
   [{ action: 'triage_overdue' }, ''],

@@ -1,7 +1,13 @@
 import { asText, type Fields, firstOf, isRecord } from '#core/kit/answers';
 import { type DateValue, formatDateTime } from '#core/kit/dates';
 import type { ReferralEvent } from '../services/referral';
-import { DOCUMENT_NAMES, OUTCOME_SOURCES, REFERRAL_OUTCOMES, referralStatusStyle } from '../vocabulary';
+import {
+  DECLINE_REASONS,
+  DOCUMENT_NAMES,
+  OUTCOME_SOURCES,
+  REFERRAL_OUTCOMES,
+  referralStatusStyle,
+} from '../vocabulary';
 
 /** What happened, for each action and for what else the server notes. */
 export const EVENT_TITLES: Readonly<Record<string, string>> = {
@@ -56,6 +62,7 @@ const quoted = (text: string) => `“${text}”`;
 const DETAILS: Readonly<Record<string, [fact: string, word: (text: string, facts: Fields) => string]>> = {
   request_info: ['question', quoted],
   answer_info: ['answer', quoted],
+  decline: ['reasonCode', code => DECLINE_REASONS.label(code)],
   redirect: ['toReferralNumber', number => `as ${number}`],
   back_referred: ['toReferralNumber', number => `as ${number}`],
   convert_to_referral: ['toReferralNumber', number => `as ${number}`],

@@ -35,6 +35,7 @@ interface Lock {
   isShared: boolean;
   page?: Life;
 }
+type Work = (lock: object | null) => unknown;
 const held = new Set<Lock>();
 const waiting = new Set<() => void>();
 function tellWaiting(): void {
@@ -43,7 +44,8 @@ function tellWaiting(): void {
 }
 const locks = {
   query: async () => ({ held: [...held], pending: [] }),
-  async request(name: string, { mode, ifAvailable }: LockOptions, work: (lock: object | null) => unknown) {
+  async request(name: string, ...given: [work: Work] | [options: LockOptions, work: Work]) {
+    const [{ mode, ifAvailable }, work] = given.length === 1 ? [{} as LockOptions, given[0]] : given;
     const own = { name, isShared: mode === 'shared', page: pageOf.getStore() };
     const isInTheWay = (other: Lock) =>
       other.name === name && !other.page?.closed && !(own.isShared && other.isShared);
@@ -64,7 +66,7 @@ const locks = {
 const wait = (ms: number) => new Promise<void>(done => (ms > 0 ? setTimeout(done, ms) : done()));
 /** How long the next request, or its answer, is on its way. */
 let travel = () => 0;
-const real = { fetch: globalThis.fetch, now: Date.now, add: IDBObjectStore.prototype.add };
+const real = { fetch: globalThis.fetch, now: Date.now };
 let ahead = 0;
 let space: 'enough' | 'cached copies' | 'none' = 'enough';
 let store: 'works' | 'fails' | 'silent' = 'works';
@@ -90,10 +92,13 @@ globalThis.fetch = async (...call) => {
     page?.onTheWay.delete(body);
   }
 };
-IDBObjectStore.prototype.add = function (...record) {
-  if (space !== 'enough') throw new DOMException('The device is full', 'QuotaExceededError');
-  return real.add.apply(this, record);
-};
+for (const how of ['add', 'put'] as const) {
+  const write = IDBObjectStore.prototype[how];
+  IDBObjectStore.prototype[how] = function (...record) {
+    if (space !== 'enough') throw new DOMException('The device is full', 'QuotaExceededError');
+    return write.apply(this, record);
+  };
+}
 const clear = IDBObjectStore.prototype.clear;
 IDBObjectStore.prototype.clear = function () {
   if (space === 'cached copies') space = 'enough';

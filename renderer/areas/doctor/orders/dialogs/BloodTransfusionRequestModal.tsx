@@ -193,6 +193,14 @@ export function BloodTransfusionRequestModal({ patient, onSuccess, onClose }: Or
           withAsterisk
           data={BLOOD_GROUPS}
           placeholder="Not recorded"
+          description={
+            first.bloodGroup &&
+            draft.values.bloodGroup !== first.bloodGroup && (
+              <Text span size="xs" fw={600} c="red.7">
+                The patient's record says {first.bloodGroup}.
+              </Text>
+            )
+          }
           {...field('bloodGroup')}
         />
         <Select label="Component" withAsterisk data={BLOOD_COMPONENTS} {...field('component')} />

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseCatalogCsv } from './catalogRules';
+import { draftOf, mappingToSend, parseCatalogCsv } from './catalogRules';
 
 test('a price list is read by the headings that providers write', () => {
   const { items, remarks } = parseCatalogCsv([
@@ -22,4 +22,13 @@ test('a price list is read by the headings that providers write', () => {
     [3, undefined],
     [4, true],
   ]);
+});
+
+test('a mapping takes back what was emptied, and leaves alone what never was there', () => {
+  const item = { id: 'a', name: 'Ferritin', standardCode: '2276-4', price: 12, modality: undefined };
+  const draft = { ...draftOf(item), price: '' as const };
+  expect(mappingToSend(draft, item)).toEqual({
+    ...{ domain: 'lab', standardSystem: 'LOINC', standardCode: '2276-4' },
+    ...{ price: null, aoeRequired: false },
+  });
 });

@@ -121,16 +121,19 @@ export const draftOf = (item: CatalogItem): TestDraft => ({
   aoeRequired: item.aoeRequired ?? false,
 });
 
-/** A mapping as it is sent; the name only when somebody has changed it. */
+/** A mapping as it is sent; the name only when somebody has changed it. What was emptied is taken back. */
 export function mappingToSend(draft: TestDraft, item: CatalogItem) {
   const name = draft.name.trim();
+  const before = draftOf(item);
+  const told = (field: 'price' | 'specimenType' | 'modality', value: string | number) =>
+    value === '' ? before[field] !== '' && { [field]: null } : { [field]: value };
   const { domain, standardSystem, price, aoeRequired } = draft;
   return {
     ...(name !== item.name && { name }),
     ...{ domain, standardSystem, standardCode: draft.standardCode.trim() },
-    ...(price !== '' && { price }),
-    ...(draft.specimenType.trim() && { specimenType: draft.specimenType.trim() }),
-    ...(draft.modality.trim() && { modality: draft.modality.trim() }),
+    ...told('price', price),
+    ...told('specimenType', draft.specimenType.trim()),
+    ...told('modality', draft.modality.trim()),
     aoeRequired,
   };
 }

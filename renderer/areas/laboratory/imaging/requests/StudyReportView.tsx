@@ -152,6 +152,7 @@ function LoadedStudy({ study, from: reload, onDone, onBack }: LoadedStudyProps) 
           <PageCard title={examinationOf(row)} tools={<IMAGING_REQUEST_STATUSES.Badge of={row.status} />}>
             <FactList
               facts={[
+                ['Ordered', row.ordered.join(' · '), true],
                 ['Clinical notes', row.clinicalNotes, true],
                 ['Request', row.refId],
                 ['Priority', LAB_PRIORITIES.label(row.priority)],

@@ -221,6 +221,15 @@ const editorOf = (row: Row): Editor => {
   return { ...Object.fromEntries(texts), line: Number(row.line) === 2 ? '2' : '1' } as Editor;
 };
 
+const doseTextOf = ({ dose, dosePerKg, maxDose, doseUnit }: Editor): string =>
+  [
+    dose && `${dose} ${doseUnit}`,
+    dosePerKg && `${dosePerKg} ${doseUnit} per kg`,
+    maxDose && `at most ${maxDose} ${doseUnit}`,
+  ]
+    .filter(Boolean)
+    .join(', ');
+
 const isAge = (text: string) => {
   const years = asNumber(text);
   return text.trim() === '' || (years !== undefined && years >= 0 && years <= 130);
@@ -253,6 +262,19 @@ function GuidelineEditor({ row, reload, onClose }: GuidelineEditorProps) {
       id
         ? medicineIndicationsService.updateMedicineIndication(id, form)
         : medicineIndicationsService.createMedicineIndication(form),
+    meanwhile: id
+      ? {
+          read: async () => {
+            const rows = await medicineIndicationsService.getMedicineIndications(asText(row.genericName));
+            const now = rows.find(each => idOf(each) === id);
+            return now && editorOf(now);
+          },
+          parts: [
+            { label: 'Dose', fields: ['dose', 'dosePerKg', 'maxDose', 'doseUnit'], text: doseTextOf },
+            { label: 'Line', fields: ['line'] },
+          ],
+        }
+      : undefined,
     reload,
     done: id ? 'Guideline row saved' : 'Guideline row added',
     failed: 'The row could not be saved.',

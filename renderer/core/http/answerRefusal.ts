@@ -1,0 +1,47 @@
+import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
+import { ApiError } from './ApiError';
+
+const NOT_ACCEPTED = 'The server did not accept this.';
+const REFUSED = 422;
+
+const reasonOf = (answer: Fields): string =>
+  asText(firstOf(answer.message, isRecord(answer.error) ? answer.error.message : answer.error));
+
+/** The items of a write of several at once, each with its own outcome. */
+const outcomesIn = (answer: unknown): Fields[] => listOf<unknown>(answer, 'results').filter(isRecord);
+
+const isRefused = (outcome: Fields) => outcome.success === false;
+
+/** A refusal that came with a status of success. What was done in part is for its caller to read. */
+export function refusalIn(answer: unknown): ApiError | undefined {
+  if (!isRecord(answer) || answer.success !== false || idOf(answer) || outcomesIn(answer).length > 0)
+    return undefined;
+  const message = reasonOf(answer) || NOT_ACCEPTED;
+  return new ApiError(message, { status: REFUSED, data: { ...answer, message } });
+}
+
+export interface RefusedPart {
+  /** What is left to be sent once its author has decided about it. */
+  body: unknown;
+  failure: ApiError;
+}
+
+/** What a server has refused of several things that were written at once. */
+export function refusedPart(body: unknown, answer: unknown): RefusedPart | undefined {
+  const outcomes = outcomesIn(answer);
+  const refused = outcomes.filter(isRefused);
+  if (refused.length === 0) return undefined;
+  const reasons = [...new Set(refused.map(reasonOf).filter(Boolean))].join(' ') || NOT_ACCEPTED;
+  const message =
+    refused.length < outcomes.length ? `${refused.length} of ${outcomes.length}: ${reasons}` : reasons;
+  const failure = new ApiError(message, { status: REFUSED, data: { message } });
+  const left = (items: readonly unknown[]) => items.filter((_, place) => isRefused(outcomes[place]!));
+  const isList = (value: unknown): value is unknown[] =>
+    Array.isArray(value) && value.length === outcomes.length;
+  if (isList(body)) return { body: left(body), failure };
+  const lists = isRecord(body) ? Object.entries(body).filter(([, value]) => isList(value)) : [];
+  const [list] = lists;
+  // Where nobody can tell which they are, all of it is shown to its author.
+  if (lists.length !== 1 || !list) return { body, failure };
+  return { body: { ...(body as Fields), [list[0]]: left(list[1] as unknown[]) }, failure };
+}

@@ -1,0 +1,173 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type Held, openWorld, type SignedIn, type TestWorld } from '#servers/kit/testWorld';
+import { device, openPage, type Page } from './testing/device';
+
+let world: TestWorld;
+let page: Page;
+let nurse: SignedIn;
+
+beforeEach(async () => {
+  world = await openWorld();
+  nurse = await world.signIn('nurse');
+  page = await openPage(world.settings);
+  page.signIn(nurse);
+});
+afterEach(async () => {
+  page.close();
+  await device.clear();
+  await world.close();
+});
+
+const ana = { firstName: 'Ana', lastName: 'Kila', gender: 'female', dateOfBirth: '1990-04-02' };
+const sync = () => page.processSyncQueue({ force: true });
+const notes = async () => (await world.records('ehr', 'patient-notes')).map(({ note }) => note);
+const own = () => page.getRefusedWrites().filter(page.isOwnRefusal);
+
+async function existingPatient(): Promise<string> {
+  const [patient] = await world.put('ehr', 'patients', [{ ...ana, facilityId: nurse.facilityId }]);
+  return patient!._id;
+}
+
+test('a colleague’s note waits until it is decided whether its patient exists already', async () => {
+  const doctor = await world.signIn('doctor');
+  await world.fail({ mode: 'down' });
+  const { _id } = await page.apiClient.post<Held>('/patients', ana);
+  page.signIn(doctor);
+  await page.apiClient.post(`/patients/${_id}/notes`, { note: 'by the doctor' });
+  await world.heal();
+  await world.fail({ mode: 'status', status: 409, body: { message: 'Exists already' }, times: 1 });
+  page.signIn(nurse);
+  await sync();
+  page.signIn(doctor);
+  await sync();
+  expect(own()).toMatchObject([{ isStillTried: true, message: expect.stringContaining('has to decide') }]);
+
+  page.signIn(nurse);
+  await page.retryRefusedWrites(own().map(({ id }) => id));
+  await sync();
+  page.signIn(doctor);
+  await sync();
+  expect(await notes()).toEqual(['by the doctor']);
+  expect(own()).toEqual([]);
+});
+
+test('a refusal inside an answer of success reaches the author', async () => {
+  const id = await existingPatient();
+  const change = () => page.apiClient.patch(`/patients/${id}`, { phone: '1' });
+  const refuse = () =>
+    world.fail({ mode: 'nonsense', body: { success: false, message: 'Locked' }, times: 1 });
+  await refuse();
+  await expect(change()).rejects.toThrow('Locked');
+
+  await world.fail({ mode: 'down', times: 1 });
+  await change();
+  await refuse();
+  await sync();
+  expect(own()).toMatchObject([{ message: 'Locked', isStillTried: false }]);
+});
+
+test('of several things written at once only the refused ones are left to the author', async () => {
+  const facilityId = nurse.facilityId;
+  await page.queueOfflineWrite(
+    '/tasks/bulk',
+    'POST',
+    { taskIds: ['a', 'b', 'c'], done: true },
+    { facilityId },
+  );
+  const results = [{ success: true }, { success: false, message: 'Has ended' }, { success: true }];
+  await world.fail({ mode: 'nonsense', body: { data: { results } }, times: 1 });
+  await sync();
+  expect(own()).toMatchObject([{ message: '1 of 3: Has ended', data: { taskIds: ['b'], done: true } }]);
+});
+
+test('one write that this device can no longer read holds up no other', async () => {
+  const id = await existingPatient();
+  const { facilityId } = nurse;
+  const broken = { password: { _sealed: 'nothing that could be opened' } };
+  await page.queueOfflineWrite('/staff', 'POST', {}, { facilityId });
+  const [row] = await page.db.syncQueue.toArray();
+  await page.db.syncQueue.update(row!.id, { data: broken });
+  await page.queueOfflineWrite(`/patients/${id}/notes`, 'POST', { note: 'behind it' }, { facilityId });
+  await sync();
+  expect(await notes()).toEqual(['behind it']);
+});
+
+test('a full device goes on sending, and each thing is done once', async () => {
+  await world.fail({ mode: 'down' });
+  const { _id } = await page.apiClient.post<Held>('/patients', ana);
+  await page.apiClient.post(`/patients/${_id}/notes`, { note: 'first' });
+  await page.apiClient.post('/patients', { ...ana, firstName: 'Ben' });
+  await world.heal();
+  device.fill('none');
+  await sync();
+  device.fill('enough');
+  await sync();
+  expect(await page.db.syncQueue.count()).toBe(0);
+  expect(await world.records('ehr', 'patients')).toHaveLength(2);
+  expect(await notes()).toEqual(['first']);
+});
+
+test.each(['refused', 'discarded'])(
+  'a colleague’s later change that waited and is then %s leaves the earlier one valid',
+  async outcome => {
+    const id = await existingPatient();
+    const doctor = await world.signIn('doctor');
+    const patch = (fields: object) => page.apiClient.patch(`/patients/${id}`, fields);
+    const form = { phone: 'nurse', village: 'Kila' };
+    await world.fail({ mode: 'down' });
+    await patch(form);
+    await patch({ email: 'nurse@velto.example' });
+    page.signIn(doctor);
+    await patch({ phone: 'doctor', email: 'doctor@velto.example' });
+    await world.heal();
+    if (outcome === 'refused') {
+      await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, times: 1 });
+      await sync();
+    }
+    await page.readRefusedWrites();
+    const rows = await page.db.syncQueue.toArray();
+    const last = rows.find(({ userId }) => userId === doctor.user.id);
+    if (outcome === 'refused') await page.dismissRefusedWrites(own().map(each => each.id));
+    else await page.discardQueuedWrites(({ id: row }) => row === last?.id);
+
+    page.signIn(nurse);
+    await sync();
+    expect(own()).toEqual([]);
+    expect(await world.records('ehr', 'patients')).toMatchObject([{ ...form, email: 'nurse@velto.example' }]);
+  },
+);
+
+test('a form that was overtaken in part is whole again when the later change is refused', async () => {
+  const id = await existingPatient();
+  const form = { ...ana, phone: 'nurse', village: 'Kila' };
+  await world.fail({ mode: 'down' });
+  await page.apiClient.put(`/patients/${id}`, form);
+  page.signIn(await world.signIn('doctor'));
+  await page.apiClient.patch(`/patients/${id}`, { phone: 'doctor' });
+  await world.heal();
+  await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, times: 1 });
+  await sync();
+  page.signIn(nurse);
+  await sync();
+  expect(own()).toEqual([]);
+  expect(await world.records('ehr', 'patients')).toMatchObject([form]);
+});
+
+test('an earlier change does not come back over one that a third person has saved since', async () => {
+  const id = await existingPatient();
+  const patch = (phone: string) => page.apiClient.patch(`/patients/${id}`, { phone });
+  await world.fail({ mode: 'down' });
+  await patch('nurse');
+  page.signIn(await world.signIn('doctor'));
+  await patch('doctor');
+  await world.heal();
+  page.signIn(await world.signIn('frontdesk'));
+  await patch('front desk');
+  page.signIn(await world.signIn('doctor'));
+  await page.readRefusedWrites();
+  await page.dismissRefusedWrites(own().map(each => each.id));
+  await sync();
+  page.signIn(nurse);
+  await sync();
+  expect(await world.records('ehr', 'patients')).toMatchObject([{ phone: 'front desk' }]);
+});
