@@ -243,7 +243,7 @@ const household: ClinicalFormDefinition = {
       { key: 'people', title: 'Who lives there', repeating: true },
       [
         question('name', 'Name', 'text', required),
-        question('age', 'Age', 'number', { unit: 'years', validation: { min: 0, max: 120 } }),
+        question('years', 'Age', 'number', { unit: 'years', validation: { min: 0, max: 120 } }),
         question('coughs', 'Coughs for 2 weeks or more', 'select', YES_NO),
       ],
     ],
