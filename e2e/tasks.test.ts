@@ -28,7 +28,7 @@ test('overdue work is given to a nurse, who sees it at once, begins it, holds it
   const dialog = head.page.getByRole('dialog', { name: 'Reassign 3 tasks' });
   await dialog.getByPlaceholder('Search staff…').fill(user.firstName);
   await head.page.getByRole('option', { name: `${user.firstName} ${user.lastName}` }).click();
-  await button(dialog, 'Reassign').click();
+  await button(dialog, 'Apply').click();
   await head.page.getByText('Reassigned 3 tasks.').waitFor();
   for (const title of titles) await button(nurse.page, title).waitFor({ timeout: 10_000 });
   expect(await held(titles[1]!)).toMatchObject({ assigneeId: user.id, status: 'pending' });

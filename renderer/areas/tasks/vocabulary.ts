@@ -57,4 +57,7 @@ export function taskTypeLabel(type: unknown): string {
 
 const SHIFTS = vocabulary({ morning: ['Morning'], afternoon: ['Afternoon'], night: ['Night'] });
 export const SHIFT_OPTIONS = SHIFTS.options;
-export const shiftLabel = (shiftType: unknown): string => SHIFTS.label(String(shiftType ?? '').toLowerCase());
+export const shiftLabel = (shiftType: unknown): string => {
+  const label = SHIFTS.label(String(shiftType ?? '').toLowerCase());
+  return label.charAt(0).toUpperCase() + label.slice(1);
+};

@@ -78,10 +78,11 @@ function doneAt(told: unknown): string {
 function isMeantFor({ audience }: FormPlacement, { patient, stay }: ReturnType<typeof formFacts>): boolean {
   const { sex = [], ageMinMonths = 0, ageMaxMonths = 9999, encounterTypes = [] } = audience ?? {};
   const months = (Date.now() - Date.parse(patient.dateOfBirth)) / 2_629_746_000;
+  const isKnownSex = ['female', 'male'].includes(patient.gender);
+  // What is not known of somebody refuses nothing.
   return (
-    (sex.length === 0 || sex.includes(patient.gender)) &&
-    months >= ageMinMonths &&
-    months < ageMaxMonths + 1 &&
+    (sex.length === 0 || !isKnownSex || sex.includes(patient.gender)) &&
+    !(months < ageMinMonths || months >= ageMaxMonths + 1) &&
     (encounterTypes.length === 0 || !stay || encounterTypes.includes(stay.type))
   );
 }

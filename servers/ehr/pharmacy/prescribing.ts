@@ -73,7 +73,8 @@ const knownAs = (call: Call, order: Fields): Known => {
 };
 
 const isCurrent = (order: Row) =>
-  order.kind === 'medication' && ['active', 'pending', 'sent', 'confirmed'].includes(String(order.status));
+  order.kind === 'medication' &&
+  ['active', 'pending', 'sent', 'confirmed', 'on-hold', 'on_hold'].includes(String(order.status));
 
 const takes = (call: Call, patientId: unknown) =>
   call.table('orders').by('patientId', patientId).filter(isCurrent);

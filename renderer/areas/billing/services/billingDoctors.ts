@@ -37,7 +37,8 @@ export async function listBillingDoctors(
   signal?: AbortSignal,
 ): Promise<BillingDoctorEntry[]> {
   const query = { ...(search && { search }), ...(limit && { limit }), _noMerge: true };
-  const doctors = filterByFacility<DoctorRecord>(await doctorsService.getAll(query, signal), getFacilityId());
+  const read = limit ? doctorsService.getAll : doctorsService.getEverybody;
+  const doctors = filterByFacility<DoctorRecord>(await read(query, signal), getFacilityId());
   return doctors.map(billingDoctorOf).filter(doctor => doctor.id);
 }
 

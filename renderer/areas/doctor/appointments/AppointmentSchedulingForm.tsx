@@ -52,7 +52,7 @@ export function AppointmentSchedulingForm(props: AppointmentSchedulingFormProps)
   const [patient, setPatient] = useState<FoundPatient | null>(first);
   const doctors = useLoaded({
     load: async signal =>
-      (await doctorsService.getAll({}, signal)).filter(isHere).map(doctor => ({
+      (await doctorsService.getEverybody({}, signal)).filter(isHere).map(doctor => ({
         value: userOf(doctor),
         label: asText(doctor.name) || getUserDisplayName(doctor, 'Unknown'),
       })),

@@ -3,11 +3,11 @@ import {
   doctorNameOf,
   identityOf,
   isMine,
+  knownAs,
   nextStep,
   patientOf,
   queueOf,
   waitText,
-  withoutSharedName,
 } from './doctorAppointments';
 
 const now = Date.parse('2026-03-10T10:00:00Z');
@@ -33,17 +33,20 @@ test.each([
   [{ providerId: 'd1' }, true],
   [{ provider: { userId: 'd1', name: 'Somebody' } }, true],
   [{ doctorName: 'Dr.  ann lee' }, true],
-  [{ doctorName: 'Ann Leeds', providerId: 'd2' }, false],
+  // A colleague of the same name, whom the directory may not know yet.
+  [{ doctorName: 'Ann Lee', providerId: 'd2' }, false],
   [{}, false],
 ])('%j is this doctor’s: %s', (row, mine) => {
   expect(isMine(row, identityOf(user))).toBe(mine);
 });
 
 test('of two doctors with one name each has only what is known to be theirs', () => {
-  const me = withoutSharedName(identityOf(user), [{ name: 'Dr Ann Lee' }, { name: 'Ann Lee' }]);
-  expect([{ doctorName: 'Ann Lee', doctorId: 'd2' }, { doctorId: 'd1' }].map(row => isMine(row, me))).toEqual(
-    [false, true],
-  );
+  const me = knownAs(identityOf(user), [
+    { name: 'Dr Ann Lee', _id: 's1', userId: 'd1' },
+    { name: 'Ann Lee' },
+  ]);
+  const rows = [{ doctorName: 'Ann Lee' }, { doctorId: 'd1' }, { doctor: { _id: 's1' } }];
+  expect(rows.map(row => isMine(row, me))).toEqual([false, true, true]);
 });
 
 test('a doctor who is only an identifier is called by the name at hand, never by the identifier', () => {

@@ -84,15 +84,27 @@ export const identityOf = (user: Fields): DoctorIdentity => ({
   name: normaliseDoctorName(user.fullName || user.name || getUserDisplayName(user)),
 });
 
-/** A name tells whose an appointment is only while no colleague has the same. */
-export function withoutSharedName(me: DoctorIdentity, doctors: readonly Fields[]): DoctorIdentity {
-  const isShared = doctors.filter(doctor => normaliseDoctorName(doctor.name) === me.name).length > 1;
-  return isShared ? { ...me, name: '' } : me;
+const identifiersOf = (doctor: Fields) =>
+  [doctor._id, doctor.id, doctor.userId, doctor.providerId].map(asText).filter(Boolean);
+
+/**
+ * With the identifiers that the directory has of this doctor. A name tells whose an appointment is only while no
+ * colleague has the same.
+ */
+export function knownAs(me: DoctorIdentity, doctors: readonly Fields[]): DoctorIdentity {
+  const named = doctors.filter(doctor => me.name !== '' && normaliseDoctorName(doctor.name) === me.name);
+  const own =
+    doctors.find(doctor => identifiersOf(doctor).some(id => me.ids.has(id))) ??
+    (named.length === 1 ? named[0] : undefined);
+  return {
+    ids: new Set([...me.ids, ...(own ? identifiersOf(own) : [])]),
+    name: named.length > 1 ? '' : me.name,
+  };
 }
 
 const doctorsOf = (row: Appointment) => [row.doctor, row.provider, row.assignedDoctor];
 
-/** Whether an appointment is this doctor's: by an identifier, else by the name. */
+/** Whether an appointment is this doctor's: by its identifiers; by the name only where it has none. */
 export function isMine(row: Appointment, { ids, name }: DoctorIdentity): boolean {
   const given = doctorsOf(row).flatMap(each =>
     isRecord(each)
@@ -101,8 +113,8 @@ export function isMine(row: Appointment, { ids, name }: DoctorIdentity): boolean
         ? [each]
         : [],
   );
-  const own = [row.providerId, row.doctorId, row.assignedDoctorId, ...given].map(asText);
-  if (own.some(id => id && ids.has(id))) return true;
+  const own = [row.providerId, row.doctorId, row.assignedDoctorId, ...given].map(asText).filter(Boolean);
+  if (own.length > 0) return own.some(id => ids.has(id));
   const names = [
     row.doctorName,
     row.providerName,

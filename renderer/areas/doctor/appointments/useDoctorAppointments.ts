@@ -10,9 +10,9 @@ import {
   type DoctorIdentity,
   fitsList,
   isMine,
+  knownAs,
   normaliseDoctorName,
   queueOf,
-  withoutSharedName,
 } from './doctorAppointments';
 
 const CHANGES = ['appointments', 'encounters'];
@@ -65,7 +65,7 @@ export function useDoctorAppointments(user: DoctorIdentity) {
     load: async signal =>
       doctorsHere(expectList(await appointmentsService.getDoctorAvailability({}, signal), 'doctors')),
   });
-  const me = useMemo(() => withoutSharedName(user, doctors.data ?? []), [user, doctors.data]);
+  const me = useMemo(() => knownAs(user, doctors.data ?? []), [user, doctors.data]);
   const list = useLoaded({
     choice: [who, filter, status],
     load: async signal => {

@@ -15,6 +15,12 @@ interface CriticalResultModalProps {
 const flagColor = (flag: string | undefined) =>
   /crit|panic/i.test(flag ?? '') ? 'critical' : /norm/i.test(flag ?? '') ? 'good' : 'warning';
 
+const SOURCES: Record<CriticalResultItem['source'], string> = {
+  lab: 'Laboratory',
+  imaging: 'Imaging',
+  external: 'External diagnostics',
+};
+
 /** One critical result in full. */
 export function CriticalResultModal({
   item,
@@ -29,7 +35,7 @@ export function CriticalResultModal({
     ['Reported', reported],
     ['Ordered by', item.orderedBy],
     ['Request', item.requestNumber],
-    ['Source', item.source === 'lab' ? 'Laboratory' : 'External diagnostics'],
+    ['Source', SOURCES[item.source]],
   ];
   const rows = item.fields.length > 0 ? item.fields : [{ ...item, flag: 'Critical', referenceRange: '' }];
   return (
@@ -49,7 +55,7 @@ export function CriticalResultModal({
             </Button>
           )}
           <Button color="red" onClick={() => onAcknowledge(item)}>
-            Acknowledge & Sign
+            {item.source === 'imaging' ? 'Seen' : 'Acknowledge & Sign'}
           </Button>
         </>
       }

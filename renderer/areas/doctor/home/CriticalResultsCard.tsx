@@ -10,10 +10,12 @@ import { PageCard } from '#ui/page/PageCard';
 import { doctorDashboardService } from '../services/doctorDashboardService';
 import { CriticalResultModal } from './CriticalResultModal';
 import { type CriticalResultItem, newestResults, valueText } from './homeRules';
+import { isImageSeen, noteImageSeen } from './imagingCriticals';
 import type { DoctorHome } from './useDoctorHome';
 
 interface CriticalResultsCardProps {
-  home: Pick<DoctorHome, 'labCriticals' | 'externalCriticals'>;
+  doctorId: string;
+  home: Pick<DoctorHome, 'labCriticals' | 'externalCriticals' | 'imagingCriticals'>;
   onOpenPatient: (item: CriticalResultItem) => void;
 }
 
@@ -25,18 +27,29 @@ const acknowledge = (item: CriticalResultItem, note: string): Promise<unknown> =
 const whenText = ({ resultedAt, timeAgo }: CriticalResultItem) =>
   resultedAt ? (isToday(resultedAt) ? formatTime(resultedAt) : formatDateTime(resultedAt)) : timeAgo;
 
+const tagOf = ({ source, domain }: CriticalResultItem) =>
+  source === 'lab' ? 'LAB' : source === 'imaging' ? 'IMG' : `EXT ${domain}`.trim();
+
 /** What somebody has to answer for at once. A source that failed says so: it may hold the worst. */
-export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCardProps) {
-  const { labCriticals, externalCriticals } = home;
+export function CriticalResultsCard({ doctorId, home, onOpenPatient }: CriticalResultsCardProps) {
+  const { labCriticals, externalCriticals, imagingCriticals } = home;
   const [seen, setSeen] = useState<ReadonlySet<string>>(new Set());
   const [shown, show] = useState<CriticalResultItem>();
   const [signing, sign] = useState<CriticalResultItem>();
+  const acknowledgeOne = (item: CriticalResultItem) => {
+    if (item.source !== 'imaging') return sign(item);
+    noteImageSeen(doctorId, item);
+    setSeen(before => new Set(before).add(item.key));
+  };
   const items = newestResults([
     ...(labCriticals.data ?? []),
     ...(externalCriticals.data?.items ?? []),
+    ...(imagingCriticals.data ?? []).filter(item => !isImageSeen(doctorId, item)),
   ]).filter(({ key }) => !seen.has(key));
   const isLoading = labCriticals.data === undefined && !labCriticals.error;
-  const isComplete = labCriticals.data !== undefined && externalCriticals.data !== undefined;
+  const isComplete = [labCriticals, externalCriticals, imagingCriticals].every(
+    ({ data }) => data !== undefined,
+  );
 
   return (
     <PageCard
@@ -46,6 +59,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
     >
       <SourceState of={labCriticals} what="Critical results of the laboratory could not be loaded." />
       <SourceState of={externalCriticals} what="Critical results of outside providers could not be loaded." />
+      <SourceState of={imagingCriticals} what="Critical results of imaging could not be loaded." />
       {isLoading && <Skeleton height={56} m="md" w="auto" />}
       {externalCriticals.data?.summary && (
         <Text size="xs" c="gray.7" px="md" py="xs">
@@ -75,10 +89,10 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
                 <Button variant="default" size="compact-sm" onClick={() => show(item)}>
                   View Result
                 </Button>
-                <Button variant="light" color="red" size="compact-sm" onClick={() => sign(item)}>
-                  Acknowledge
+                <Button variant="light" color="red" size="compact-sm" onClick={() => acknowledgeOne(item)}>
+                  {item.source === 'imaging' ? 'Seen' : 'Acknowledge'}
                 </Button>
-                <Tag>{item.source === 'lab' ? 'LAB' : `EXT ${item.domain}`.trim()}</Tag>
+                <Tag>{tagOf(item)}</Tag>
               </span>
             </li>
           );
@@ -91,7 +105,7 @@ export function CriticalResultsCard({ home, onOpenPatient }: CriticalResultsCard
           onClose={() => show(undefined)}
           onAcknowledge={item => {
             show(undefined);
-            sign(item);
+            acknowledgeOne(item);
           }}
           onOpenPatient={item => {
             show(undefined);

@@ -100,6 +100,7 @@ export function DoctorHomePage({ user, onNavigate }: ScreenProps) {
         </div>
         <aside className="dr-column" aria-label="What needs attention">
           <CriticalResultsCard
+            doctorId={doctorId}
             home={home}
             onOpenPatient={({ patientId, patientName }) => open({ _id: patientId, name: patientName })}
           />

@@ -58,6 +58,34 @@ test('a critical result stays until the server has its answer, also where one so
   ]);
 });
 
+test('a critical picture of the own department stays until the doctor has seen it', async () => {
+  const [sample] = await world.records('ehr', 'imaging-requests');
+  const image = {
+    _id: 'img-1',
+    patientId: sample!.patientId,
+    facilityId: sample!.facilityId,
+    doctorId: user.id,
+  };
+  const report = { status: 'reported', resultStatus: 'critical', reportedAt: new Date().toISOString() };
+  await world.put('ehr', 'imaging-requests', [
+    {
+      ...image,
+      ...report,
+      studyDescription: 'Chest X-ray',
+      findings: 'Air beside the lung',
+      impression: 'Pneumothorax',
+    },
+  ]);
+  const { unmount } = await open();
+  const picture = results().filter({ hasText: 'Pneumothorax' });
+  await expect.element(picture).toHaveTextContent('IMG');
+  await picture.getByRole('button', { name: 'Seen' }).click();
+  await expect.element(picture).not.toBeInTheDocument();
+  await unmount();
+  await open();
+  await expect.poll(() => results().elements().length).toBe(3);
+});
+
 test('without the server the day shows as it was known last, and says of when', async () => {
   const { unmount } = await open();
   await expect.element(page.getByRole('grid', { name: 'Worklist' })).toBeVisible();

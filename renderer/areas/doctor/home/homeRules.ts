@@ -261,10 +261,10 @@ export function referralRow(referral: Referral): ReferralInboxRow {
   };
 }
 
-/** A result that somebody has to take note of at once, from the own laboratory or an outside provider. */
+/** A result that somebody has to take note of at once: of the own laboratory or imaging, or of an outside provider. */
 export interface CriticalResultItem {
   key: string;
-  source: 'lab' | 'external';
+  source: 'lab' | 'imaging' | 'external';
   /** What is acknowledged. */
   id: string;
   name: string;

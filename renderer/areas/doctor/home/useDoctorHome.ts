@@ -27,6 +27,7 @@ import {
   scheduleOf,
   weeklyActivity,
 } from './homeRules';
+import { ownImaging, readCriticalImages } from './imagingCriticals';
 import { useDoctorSection } from './useDoctorSection';
 
 const PATIENTS = ['patients', 'encounters', 'admissions', 'emergency', 'visits', 'care-assignments'];
@@ -91,6 +92,14 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     changes: ['diagnostic-orders'],
     every: CRITICAL_EVERY,
   });
+  const images = useDoctorSection(doctorId, 'imagingCriticals', {
+    load: readCriticalImages,
+    changes: ['imaging-requests'],
+  });
+  const imagingCriticals = {
+    ...images,
+    data: images.data && ownImaging(images.data, doctorId, patientIds),
+  };
   const total = useDoctorSection(doctorId, 'totalPatients', {
     when: hasBegun,
     load: signal => readTotalPatients(doctorId, signal),
@@ -170,6 +179,7 @@ export function useDoctorHome(doctorId: string, staffUserId?: string) {
     total,
     labCriticals,
     externalCriticals,
+    imagingCriticals,
     criticalPatients,
     schedule,
     tasks,

@@ -73,7 +73,7 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
   });
   const stats = useLoaded({
     choice: [doctorId],
-    when: doctorId !== '' && counts.data?.active === null,
+    when: doctorId !== '',
     load: signal => doctorDashboardService.getDoctorStats(doctorId, {}, signal),
     changes: CHANGES,
   });
@@ -89,12 +89,17 @@ export function DoctorPatientsPage({ user, onNavigate }: ScreenProps) {
     label,
     value: counts.data ? (read(counts.data)?.toLocaleString('en') ?? null) : counts.error ? null : undefined,
   });
+  /** The home page counts whom the doctor looks after now, this one everybody of the period. */
+  const kind = (label: string, of: 'ipd' | 'opd' | 'ed'): StatTile => ({
+    ...figure(label, data => data[of]),
+    detail: typeof stats.data?.[of] === 'number' ? `${stats.data[of]} in care now` : undefined,
+  });
   const tiles = [
     figure('Total Patients', data => data.all),
     figure('Active Patients', data => data.active ?? (stats.data && activePatients(stats.data))),
-    hasWards && hasOperation('dashboard.census.ipd.view') && figure('IPD Patients', data => data.ipd),
-    hasOperation('dashboard.census.opd.view') && figure('OPD Patients', data => data.opd),
-    hasOperation('dashboard.census.ed.view') && figure('ED Patients', data => data.ed),
+    hasWards && hasOperation('dashboard.census.ipd.view') && kind('IPD Patients', 'ipd'),
+    hasOperation('dashboard.census.opd.view') && kind('OPD Patients', 'opd'),
+    hasOperation('dashboard.census.ed.view') && kind('ED Patients', 'ed'),
   ].filter(tile => tile !== false);
 
   const tabs = CENSUS_TABS.filter(({ value }) => hasWards || value !== 'ipd');

@@ -15,7 +15,8 @@ export type DoctorSection =
   | 'consultations'
   | 'patientOverview'
   | 'criticalResults'
-  | 'externalCriticals';
+  | 'externalCriticals'
+  | 'imagingCriticals';
 
 interface Kept<T> {
   value: T;

@@ -1,4 +1,5 @@
 import { apiClient } from '#core/http/apiClient';
+import { readAllPages } from '#core/kit/allPages';
 import { expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
 import { type ReadQuery, readOfFacility } from '#core/session/facilityReads';
@@ -61,6 +62,13 @@ export const doctorsService = {
       await readOfFacility('/doctors', { limit: 100, ...query }, { signal }),
       'doctors',
     ),
+  /** For choosing one: a doctor beyond the first page must be found too. */
+  getEverybody: async (query?: ReadQuery, signal?: AbortSignal): Promise<DoctorRecord[]> => {
+    const readPage = (page: number, limit: number) =>
+      // The first page has the address under which the device keeps its copy.
+      readOfFacility('/doctors', { limit, ...query, ...(page > 1 && { page }) }, { signal });
+    return (await readAllPages<DoctorRecord>(readPage, { keys: ['doctors'] })).rows;
+  },
   getInactive: async (query?: ReadQuery, signal?: AbortSignal): Promise<DoctorRecord[]> =>
     expectList<DoctorRecord>(
       await readOfFacility('/doctors/all-inactive-doctors', query, { signal }),

@@ -56,7 +56,7 @@ const isDoctor = ({ role, specialty }: Fields) =>
 /** The doctors of this facility; without the server those whom this device knows. */
 export async function loadDoctors(signal?: AbortSignal): Promise<DoctorChoice[]> {
   try {
-    return doctorChoices((await doctorsService.getAll(undefined, signal)) as DoctorRecord[]);
+    return doctorChoices((await doctorsService.getEverybody({}, signal)) as DoctorRecord[]);
   } catch (error) {
     const known = doctorChoices(localCache.getCollection<Fields>('staff').filter(isDoctor));
     if (known.length === 0) throw error;

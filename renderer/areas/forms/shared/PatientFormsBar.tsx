@@ -34,6 +34,23 @@ export function useHasCustomForms(): boolean {
   return isFeatureVisible('forms.custom');
 }
 
+const isRefused = (error: unknown) => Math.floor((statusOf(error) ?? 0) / 100) === 4;
+
+/** What a place offers, and what others do whose forms count there too: those that this person may not see have none. */
+async function loadOffers(context: FormPlaceContext, also: readonly string[], signal: AbortSignal) {
+  const ask = async (touchpoint: string) => ({
+    ...(await customFormsService.available({ ...context, touchpoint }, signal)),
+    touchpoint,
+  });
+  const others = also.filter(place => place !== context.touchpoint).map(ask);
+  const offers = await Promise.allSettled([ask(context.touchpoint), ...others]);
+  const failed = offers.find(
+    (offer, place) => offer.status === 'rejected' && (place === 0 || !isRefused(offer.reason)),
+  );
+  if (failed?.status === 'rejected') throw failed.reason;
+  return mergeOffers(offers.flatMap(offer => (offer.status === 'fulfilled' ? [offer.value] : [])));
+}
+
 /** The forms that a place offers for a patient; one click fills one in. Nothing where there is none. */
 export function PatientFormsBar(props: PatientFormsBarProps) {
   const { touchpoint, patientId, encounterId, encounterType, departmentId, enrolmentId, workspaceTab } =
@@ -52,14 +69,7 @@ export function PatientFormsBar(props: PatientFormsBarProps) {
   const offered = useLoaded({
     choice: [...Object.values(context), ...also],
     when: isLive,
-    load: async signal => {
-      const places = [...new Set([touchpoint, ...also])];
-      const ask = async (place: string) => ({
-        ...(await customFormsService.available({ ...context, touchpoint: place }, signal)),
-        touchpoint: place,
-      });
-      return mergeOffers(await Promise.all(places.map(ask)));
-    },
+    load: signal => loadOffers(context, also, signal),
     changes: ['custom-form-entries'],
     // Others write here too.
     every: 60_000,

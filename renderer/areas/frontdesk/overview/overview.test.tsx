@@ -100,16 +100,38 @@ test('the worklist of a year keeps apart the visits of one person', async () => 
 });
 
 test('tasks and referrals are decided on where they stand', async () => {
+  const { user, facilityId } = await world.signIn('frontdesk');
+  const own = { assigneeId: user.id, status: 'pending', facilityId };
+  const inDays = (days: number) => new Date(Date.now() + days * 86_400_000).toISOString();
+  await world.put('ehr', 'clinical-tasks', [
+    { _id: 'late', title: 'Ring the ward back', dueAt: inDays(-1), ...own },
+    { _id: 'later', title: 'Next week', dueAt: inDays(7), ...own },
+  ]);
   await open();
+  await region('Tasks')
+    .getByRole('button', { name: /Ring the ward back/ })
+    .click();
+  await region('Tasks').getByRole('button', { name: 'Accept' }).click();
+  await expect
+    .poll(
+      async () => (await world.records('ehr', 'clinical-tasks')).find(each => each._id === 'late')?.status,
+    )
+    .toBe('acknowledged');
+  expect(region('Tasks').getByText('Next week').elements()).toEqual([]);
+  await region('Tasks')
+    .getByRole('button', { name: /Ring the ward back/ })
+    .click();
   await region('Tasks')
     .getByRole('button', { name: /Confirm insurance/ })
     .click();
   await region('Tasks').getByRole('button', { name: 'Accept' }).click();
-  await expect.element(page.getByText('Task accepted')).toBeVisible();
-  const tasks = await world.records('ehr', 'schedule-events');
-  expect(tasks.filter(each => each.status === 'accepted').map(each => each.title)).toEqual([
-    'Confirm insurance',
-  ]);
+  await expect
+    .poll(async () =>
+      (await world.records('ehr', 'schedule-events'))
+        .filter(each => each.status === 'accepted')
+        .map(each => each.title),
+    )
+    .toEqual(['Confirm insurance']);
 
   const referrals = region('Incoming referrals');
   await referrals.getByRole('button', { name: /Emergency Transfer/ }).click();

@@ -44,7 +44,7 @@ async function loadDoctors(signal: AbortSignal): Promise<DoctorChoice[]> {
   );
   const people = new Map(lists.flat().map(person => [idOf(person), person]));
   const found = doctorChoices([...people.values()].filter(isDoctor));
-  return found.length > 0 ? found : doctorChoices(await doctorsService.getAll({}, signal));
+  return found.length > 0 ? found : doctorChoices(await doctorsService.getEverybody({}, signal));
 }
 
 async function loadDepartments(signal: AbortSignal): Promise<Choice[]> {

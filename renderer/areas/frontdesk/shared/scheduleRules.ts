@@ -39,13 +39,13 @@ const choicesOf = (people: readonly Fields[]): Choice[] =>
 /** Who can be booked: the department's own doctors, else the facility's doctors of that department. */
 export async function loadProviders(departmentId: string, signal?: AbortSignal): Promise<Providers> {
   if (!departmentId) {
-    const everybody = await doctorsService.getAll({ limit: 100 }, signal);
+    const everybody = await doctorsService.getEverybody({}, signal);
     return { choices: choicesOf(everybody), noDoctor: false };
   }
   const roster = await departmentWorkspaceService.roster(departmentId, { limit: 100 }, signal);
   const own = choicesOf(roster.rows.filter(({ role }) => worksAs(role, 'Doctor')));
   if (own.length > 0) return { choices: own, noDoctor: false };
-  const others = await doctorsService.getAll({ limit: 100, departmentId, _noMerge: true }, signal);
+  const others = await doctorsService.getEverybody({ departmentId, _noMerge: true }, signal);
   const choices = choicesOf(others);
   return { choices, noDoctor: choices.length === 0 };
 }

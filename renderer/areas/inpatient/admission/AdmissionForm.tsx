@@ -16,7 +16,7 @@ import type {
   InpatientPerson,
 } from '../shared/admissionTypes';
 import { patientCondition } from '../vocabulary';
-import { isFreshAdmission, isTransfer, needsBed } from './admissionRules';
+import { isFreshAdmission, isInEmergency, isTransfer, needsBed } from './admissionRules';
 import { type AdmissionFormState, useAdmission } from './useAdmission';
 
 const PRIORITIES = Object.entries(TRIAGE_LEVELS).map(([value, label]) => ({
@@ -179,7 +179,7 @@ function PresentStay({ admission }: { admission: AdmissionFormState }) {
   if (open.isUnsure)
     return (
       <LoadFailed
-        what={`Whether ${name} is admitted already could not be checked.`}
+        what={`Whether ${name} is in a ward or the emergency department already could not be checked.`}
         error={undefined}
         onRetry={encounter.reload}
         busy={encounter.refreshing}
@@ -202,7 +202,28 @@ function PresentStay({ admission }: { admission: AdmissionFormState }) {
       </Alert>
     );
   }
-  if (!open.admissionId || isAnyway) return null;
+  if (isAnyway) return null;
+  if (!open.admissionId && isInEmergency(state))
+    return (
+      <Alert
+        color="warning"
+        icon={<IconAlertTriangle size={18} />}
+        mb="sm"
+        title={`${name} is in the emergency department`}
+      >
+        {form.mode === 'opd-to-ipd' && (
+          <Group gap="xs">
+            <Button size="xs" variant="default" onClick={() => chooseMode('ed-to-ipd')}>
+              Admit from emergency
+            </Button>
+            <Button size="xs" variant="subtle" color="warning" onClick={goOnAnyway}>
+              Admit as elective
+            </Button>
+          </Group>
+        )}
+      </Alert>
+    );
+  if (!open.admissionId) return null;
   return (
     <Alert
       color="warning"

@@ -77,6 +77,11 @@ const women = { wardName: 'Ward One', policy: 'Female Only', patientGender: 'mal
 test.each<[string, Partial<AdmissionState>, string | undefined]>([
   ['from an open visit', {}, undefined],
   ['of somebody who is admitted', { open: { admissionId: 'a1' } }, 'already has an active admission'],
+  [
+    'of somebody in the emergency department',
+    { open: { outpatientVisitId: 'v1', emergencyVisitId: 'e1' } },
+    'Admit them from there',
+  ],
   ['to a ward for others', { genderWarning: women }, 'Ward One is Female Only'],
   ['without an open visit', { open: {} }, 'No active outpatient visit found'],
   ['without a visit or a doctor', { open: {}, isManual: true, doctorId: '' }, 'chief complaint'],
@@ -107,6 +112,28 @@ test('a stay that could not be looked up is not "not admitted"', async () => {
   expect(await lookupOpenEncounter(ada, 'ipd-transfer')).toEqual({ admissionId: '' });
   await world.fail({ server: 'ehr', mode: 'status', status: 500, path: 'patient-admission-summary' });
   expect(await lookupOpenEncounter(ada, 'ipd-transfer')).toEqual({ isUnsure: true });
+});
+
+test('whoever is in the emergency department is found there, though their row says outpatient', async () => {
+  const { facilityId } = await world.signIn('frontdesk');
+  const visit = { type: 'ED', patientId: 'p1', startedAt: '2026-01-01', facilityId };
+  await world.put('ehr', 'encounters', [
+    { _id: 'e0', ...visit, status: 'completed', edStatus: 'left_against_medical_advice' },
+  ]);
+  expect(await lookupOpenEncounter(ada, 'opd-to-ipd')).toMatchObject({ emergencyVisitId: '' });
+  await world.put('ehr', 'encounters', [{ _id: 'e1', ...visit, status: 'active', edStatus: 'triaged' }]);
+  const open = await lookupOpenEncounter(ada, 'opd-to-ipd');
+  expect(open).toMatchObject({ emergencyVisitId: 'e1', admissionId: '' });
+
+  // Admitted at once, the visit that there is ends with it: none is opened beside it.
+  await submitAdmission({ ...request('emergency-admit', { chiefComplaint: 'Fever' }), open }, {});
+  expect(
+    (await rows('encounters')).map(({ _id, type, edStatus, status }) => [type, edStatus ?? _id, status]),
+  ).toEqual([
+    ['ED', 'left_against_medical_advice', 'completed'],
+    ['ED', 'admitted', 'completed'],
+    ['IPD', expect.anything(), 'active'],
+  ]);
 });
 
 test('a transfer that needs an admission first makes one, also when the bed was taken meanwhile', async () => {

@@ -8,6 +8,11 @@ export interface ModeOption {
   label: string;
 }
 
+// Where a warning in the dialog leads to, though the patient's row did not offer it.
+export const FROM_EMERGENCY: ModeOption = {
+  value: 'ed-to-ipd',
+  label: 'Emergency → Inpatient (Admit)',
+};
 export const MOVE: ModeOption = { value: 'ipd-transfer', label: 'Ward Transfer (IPD)' };
 
 /** Where the patient is now: "OPD", "ED", "IPD", or "NONE". */
@@ -32,7 +37,7 @@ export function admitModeOptions(patient: Fields | undefined, mayAdmit: boolean)
       { value: 'opd-to-ipd', label: 'Admit — Elective' },
       { value: 'emergency-admit', label: 'Admit — Emergency' },
     ],
-    ED: [{ value: 'ed-to-ipd', label: 'Emergency → Inpatient (Admit)' }],
+    ED: [FROM_EMERGENCY],
     IPD: [MOVE],
   };
   const type = encounterTypeOf(patient);
@@ -47,10 +52,11 @@ export const isTransfer = (mode: AdmitTransferMode | ''): boolean => mode === 'i
 /** The open visit or stay that the patient comes from, as far as one was found. */
 export interface OpenEncounter {
   outpatientVisitId?: string;
+  /** Also looked up where somebody is to be admitted as an outpatient. */
   emergencyVisitId?: string;
   /** The stay in a ward that the patient has now. */
   admissionId?: string;
-  /** Whether there is a stay could not be found out: that is not "none". */
+  /** Whether there is a stay or an emergency visit could not be found out: that is not "none". */
   isUnsure?: boolean;
 }
 
@@ -81,6 +87,10 @@ export interface AdmissionState {
 export const isFreshAdmission = ({ form, isManual }: Pick<AdmissionState, 'form' | 'isManual'>): boolean =>
   form.mode === 'emergency-admit' || (isManual && needsBed(form.mode) && !isTransfer(form.mode));
 
+/** An outpatient's way for somebody who is in the emergency department. */
+export const isInEmergency = ({ form, open }: Pick<AdmissionState, 'form' | 'open'>): boolean =>
+  Boolean(open.emergencyVisitId) && ['opd-to-ipd', 'opd-to-ed'].includes(form.mode);
+
 type Problem = { message: string; isManual?: true };
 
 /** The first thing that keeps the admission from being sent, in the order in which people fill it in. */
@@ -92,6 +102,12 @@ export function problemWith(state: AdmissionState): Problem | undefined {
   if (open.admissionId && !isTransfer(mode) && !isAnyway)
     return says(
       'This patient already has an active admission. Transfer the bed/ward or click "Proceed Anyway" to create a new admission.',
+    );
+  if (isInEmergency(state) && !isAnyway)
+    return says(
+      mode === 'opd-to-ed'
+        ? 'This patient is in the emergency department already.'
+        : 'This patient is in the emergency department. Admit them from there, or choose "Admit as elective".',
     );
   if (needsBed(mode) && !wardId) return says('Please select a destination ward.');
   if (genderWarning) return says(genderPolicyText(genderWarning));

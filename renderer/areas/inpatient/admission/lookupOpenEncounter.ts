@@ -7,7 +7,15 @@ import type { AdmitTransferMode, InpatientPerson } from '../shared/admissionType
 import { personId } from '../shared/personId';
 import type { OpenEncounter } from './admissionRules';
 
-const CLOSED = ['completed', 'cancelled', 'discharged', 'closed'];
+const CLOSED = [
+  'completed',
+  'cancelled',
+  'discharged',
+  'closed',
+  // How somebody may leave the emergency department.
+  'left_against_medical_advice',
+  'deceased',
+];
 const PRESENT = ['', 'active', 'in_progress', 'scheduled', 'checked_in'];
 
 const stateOf = (visit: Fields) => asText(visit.status).toLowerCase();
@@ -34,10 +42,8 @@ async function findOutpatientVisit(patientId: string, name: string): Promise<str
   return (word && (await read(word))) || read();
 }
 
-async function findEmergencyVisit(patientId: string): Promise<string> {
-  const answer = await emergencyService.getAllV2({ ...MOST, patientId }).catch(() => []);
-  return openVisitOf(listOf(answer, 'emergency', 'visits'), patientId);
-}
+const findEmergencyVisit = async (patientId: string): Promise<string> =>
+  openVisitOf(await emergencyService.getAllV2({ ...MOST, patientId }), patientId);
 
 /** Some servers name a stay only by the number that people read out. */
 async function stayIdOf(summary: AdmissionSummary | undefined): Promise<string> {
@@ -69,12 +75,21 @@ export async function lookupOpenEncounter(
     );
   if (mode === 'ipd-transfer') return stay;
   if (mode === 'ed-to-ipd') {
-    const [emergencyVisitId, present] = await Promise.all([findEmergencyVisit(patientId), stay]);
+    const [emergencyVisitId, present] = await Promise.all([
+      findEmergencyVisit(patientId).catch(() => ''),
+      stay,
+    ]);
     return { emergencyVisitId, ...present };
   }
-  const [outpatientVisitId, present] = await Promise.all([
+  // Whoever is in the emergency department is no ordinary outpatient, whatever the row says.
+  const emergency = findEmergencyVisit(patientId).then(
+    emergencyVisitId => ({ emergencyVisitId }),
+    () => ({ isUnsure: true }),
+  );
+  const [outpatientVisitId, ...present] = await Promise.all([
     findOutpatientVisit(patientId, patientName(patient)),
+    emergency,
     stay,
   ]);
-  return { outpatientVisitId, ...present };
+  return Object.assign({ outpatientVisitId }, ...present);
 }

@@ -78,6 +78,7 @@ async function sendToEmergency(request: AdmissionRequest): Promise<unknown> {
 
 /** The visit is only the way in: without it the admission is made all the same. */
 async function admitFromTheDoor(request: AdmissionRequest, steps: AdmissionSteps): Promise<unknown> {
+  steps.emergencyVisitId ??= request.open.emergencyVisitId || undefined;
   steps.emergencyVisitId ??= await emergencyService
     .create(emergencyVisit(request, request.form.priority || 'level_2'))
     .then(

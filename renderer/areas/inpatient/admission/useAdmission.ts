@@ -24,7 +24,7 @@ import { wardGenderWarning } from '../shared/wardGenderWarning';
 import {
   type AdmissionForm,
   admitModeOptions,
-  isTransfer,
+  FROM_EMERGENCY,
   MOVE,
   needsBed,
   type OpenEncounter,
@@ -103,8 +103,8 @@ export function useAdmission(
   });
   const form = draft.values;
   const { mode } = form;
-  const modes =
-    isTransfer(mode) && !offered.some(({ value }) => value === mode) ? [...offered, MOVE] : offered;
+  const led = mode && [MOVE, FROM_EMERGENCY].find(({ value }) => value === mode);
+  const modes = led && !offered.some(({ value }) => value === mode) ? [...offered, led] : offered;
 
   const encounter = useLoaded({
     choice: [patientId, mode],

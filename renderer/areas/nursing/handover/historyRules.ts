@@ -1,5 +1,5 @@
 import { asText, firstOf, idOf, isRecord } from '#core/kit/answers';
-import { type DateValue, formatDateTime } from '#core/kit/dates';
+import { type DateValue, formatDateTime, parseMoment } from '#core/kit/dates';
 import type { Handover } from '../services/handoverService';
 
 export const isAcknowledged = ({ status }: Handover): boolean =>
@@ -18,8 +18,14 @@ export const incomingNurseOf = ({ handoverToName, toClinician, handoverToUser }:
 export const outgoingNurseOf = ({ handoverFromName, fromClinician, handoverFromUser }: Handover): string =>
   [handoverFromName, fromClinician, handoverFromUser].map(nameOf).find(Boolean) ?? 'the former shift';
 
-export const handoverTimeText = (row: Handover): string =>
-  formatDateTime(asText(firstOf(row.handoverTime, row.handoverDate, row.createdAt)) as DateValue);
+const momentOf = (row: Handover): DateValue =>
+  asText(firstOf(row.handoverTime, row.handoverDate, row.createdAt));
+export const handoverTimeText = (row: Handover): string => formatDateTime(momentOf(row));
+
+export const newestFirst = (rows: readonly Handover[]): Handover[] =>
+  rows.toSorted(
+    (a, b) => (parseMoment(momentOf(b))?.getTime() ?? 0) - (parseMoment(momentOf(a))?.getTime() ?? 0),
+  );
 
 export const handoverSummary = ({ clinicalSummary, summary, currentCondition }: Handover): string =>
   asText(firstOf(clinicalSummary, summary, currentCondition)) || '—';

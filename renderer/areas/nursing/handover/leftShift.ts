@@ -1,19 +1,13 @@
 import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { idOf } from '#core/kit/answers';
-import { addDays } from '#core/kit/dates';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { loadActiveShift } from '../services/activeShift';
 import { patientKey } from '../services/myPatients';
-import { SHIFT_TYPES, type Shift } from '../services/shifts';
+import { formerShift, type Shift } from '../services/shifts';
 import { identifiersOf, isHerTask, uniqueTasks } from '../tasks/nurseTasks';
 import type { HandedOver } from './useHandover';
 
 const SHOWN = 'pending,acknowledged,in_progress,on_hold,missed,completed';
-
-export function formerShift({ shiftDate, shiftType }: Shift): Shift {
-  const at = SHIFT_TYPES.indexOf(shiftType);
-  return { shiftDate: at === 0 ? addDays(shiftDate, -1) : shiftDate, shiftType: SHIFT_TYPES.at(at - 1)! };
-}
 
 /** The shift before `now`, where she still has beds that she gave on to nobody. */
 export async function loadLeftShift(

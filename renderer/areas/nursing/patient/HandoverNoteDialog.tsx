@@ -1,6 +1,7 @@
 import { Alert, Button, Select, Text, Textarea, TextInput } from '@mantine/core';
 import { IconCloudOff } from '@tabler/icons-react';
 import { useState } from 'react';
+import { getUserDisplayName } from '#core/display/names';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { ActionError } from '#ui/data/ActionError';
 import { useLoaded } from '#ui/data/useLoaded';
@@ -50,19 +51,21 @@ export function HandoverNoteDialog({ patientId, whom, user, onClose }: HandoverN
     first: EMPTY,
     check: checkNote,
     save: async form => {
-      const problem = problemOfIncoming(
-        nurses.data?.find(({ id }) => id === form.handoverTo),
-        own,
-      );
+      const incoming = nurses.data?.find(({ id }) => id === form.handoverTo);
+      const problem = problemOfIncoming(incoming, own);
       if (problem) throw new Error(problem);
       const { currentCondition } = form;
-      return handoverService.create({
+      const note = {
         patientId,
         handoverTo: form.handoverTo,
         summary: form.summary.trim(),
         actionItems: form.actionItems.trim(),
         ...(currentCondition.trim() && { currentCondition: currentCondition.trim() }),
         handoverDate: new Date().toISOString(),
+      };
+      return handoverService.create(note, {
+        handoverFromName: getUserDisplayName(user),
+        handoverToName: incoming?.name,
       });
     },
     done: 'Handover note submitted successfully',

@@ -20,6 +20,7 @@ import {
 import { FlagForDoctorDialog } from '../shared/FlagForDoctorDialog';
 import type { FlagSendSummary } from '../shared/flagForDoctor';
 import { HandoverNoteDialog } from './HandoverNoteDialog';
+import { HandoversSection } from './HandoversSection';
 import { NurseNoteDialog } from './NurseNoteDialog';
 import { PrescriptionsSection } from './PrescriptionsSection';
 import { VitalsSection } from './VitalsSection';
@@ -90,6 +91,11 @@ export function NursePatientDetail({
             id: 'vitals',
             label: 'Vital signs',
             draw: onAdd => <VitalsSection patientId={patientId} patient={known} onAdd={onAdd} />,
+          },
+          {
+            id: 'handovers',
+            label: 'Handovers',
+            draw: () => <HandoversSection patientId={patientId} />,
           },
         ]}
         own={{ medicines: <PrescriptionsSection patientId={patientId} /> }}

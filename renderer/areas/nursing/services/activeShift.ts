@@ -71,6 +71,10 @@ function bedOnBoard(bed: Fields): ShiftBed {
   };
 }
 
+/** Two assignments of one shift may name the same bed. */
+const onceEach = (beds: readonly ShiftBed[]): ShiftBed[] =>
+  [...new Map(beds.toReversed().map(bed => [bed.id || bed.bedNumber || bed, bed])).values()].toReversed();
+
 const isRefusal = (error: unknown) => isRecord(error) && (error.isForbidden === true || error.status === 403);
 
 /** Where the board does not answer, the beds themselves still say who lies in them. */
@@ -102,7 +106,7 @@ export async function loadActiveShift(
   // Whoever has no bed has no board; but where nobody knows whether she has one, the board may.
   const hasBeds = context.hasActiveShift && !context.awaitingBeds;
   const failed = answer.error && (hasBeds || context.failed) ? (context.failed ?? answer.error) : undefined;
-  const onBoard = listOf(board.beds).map(bedOnBoard);
+  const onBoard = onceEach(listOf(board.beds).map(bedOnBoard));
   const beds = onBoard.length > 0 ? onBoard : bedsOf(context);
   const first = context.beds[0]?.raw;
   const isActive = context.hasActiveShift || beds.length > 0;

@@ -60,7 +60,9 @@ const isOf = (patientId: string) => (handover: Fields) =>
 
 /** The care of patients passed from the nurse who leaves to the one who takes over. */
 export const handoverService = {
-  create: (note: HandoverNote): Promise<unknown> => apiClient.post('/handover', note, { collection }),
+  /** `shown` holds the names that lists show while it waits on this device. */
+  create: (note: HandoverNote, shown?: Fields): Promise<unknown> =>
+    apiClient.post('/handover', note, { collection, localOnlyFields: shown }),
   /** A whole shift at once. */
   createBatch: (batch: Fields): Promise<unknown> =>
     apiClient.post('/handover/batch', batch, { collection, operation: 'create' }),

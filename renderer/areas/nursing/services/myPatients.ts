@@ -87,6 +87,19 @@ export async function resolveMyPatients(
   };
 }
 
+/**
+ * What was known of a shift outlives a server that fails for a while: fails where her beds could not be read again, so
+ * that the former ones stay in sight with their time. Without a former answer the new one says itself what it lacks.
+ */
+export function orLastKnown(found: MyPatientsResult, former: MyPatientsResult | undefined): MyPatientsResult {
+  if (!former || found.forbidden) return found;
+  if (found.roster === null && former.roster !== null)
+    throw found.active?.failed ?? new Error('Your beds could not be looked up.');
+  if (found.careTeam !== null || former.careTeam === null) return found;
+  const { careTeam, careTeamPatients } = former;
+  return { ...found, careTeam, careTeamPatients, ids: new Set([...(found.ids ?? []), ...careTeam]) };
+}
+
 type Known = Pick<MyPatientsResult, 'ids' | 'roster' | 'careTeam' | 'forbidden' | 'shift'>;
 
 /** Why the list is empty, or not only hers; none where nothing has to be said. `known` is left out while it loads. */

@@ -1,5 +1,5 @@
 import { serverNow } from '#core/http/serverTime';
-import { toIsoDay } from '#core/kit/dates';
+import { addDays, toIsoDay } from '#core/kit/dates';
 
 export const SHIFT_TYPES = ['morning', 'afternoon', 'night'] as const;
 export type ShiftType = (typeof SHIFT_TYPES)[number];
@@ -23,4 +23,10 @@ export function getCurrentShift(date: Date = serverNow()): Shift {
   if (hour >= 14 && hour < 22) return { shiftDate: toLocalDateString(date), shiftType: 'afternoon' };
   const began = new Date(date.getFullYear(), date.getMonth(), date.getDate() - (hour < 6 ? 1 : 0));
   return { shiftDate: toLocalDateString(began), shiftType: 'night' };
+}
+
+/** The shift before another one. */
+export function formerShift({ shiftDate, shiftType }: Shift): Shift {
+  const at = SHIFT_TYPES.indexOf(shiftType);
+  return { shiftDate: at === 0 ? addDays(shiftDate, -1) : shiftDate, shiftType: SHIFT_TYPES.at(at - 1)! };
 }

@@ -1,7 +1,8 @@
+import { useEffect, useRef } from 'react';
 import { idOf } from '#core/kit/answers';
 import { getFacilityId, type StoredSessionUser } from '#core/session/sessionStore';
 import { type LoadedState, useLoaded } from '#ui/data/useLoaded';
-import { type MyPatientsResult, resolveMyPatients } from '../services/myPatients';
+import { type MyPatientsResult, orLastKnown, resolveMyPatients } from '../services/myPatients';
 import { getCurrentShift } from '../services/shifts';
 
 const CHANGES = [
@@ -18,12 +19,20 @@ const CHANGES = [
 export function useMyPatients(user: StoredSessionUser): LoadedState<MyPatientsResult> {
   const nurseId = idOf(user);
   const shift = getCurrentShift();
-  return useLoaded({
+  const known = useRef<MyPatientsResult>(undefined);
+  const loaded = useLoaded({
     remember: 'nursing.mine',
     choice: [nurseId, shift.shiftDate, shift.shiftType],
     when: nurseId !== '',
-    load: signal =>
-      resolveMyPatients(nurseId, { ...shift, facilityId: getFacilityId() ?? undefined }, signal),
+    load: async signal => {
+      const asked = { ...shift, facilityId: getFacilityId() ?? undefined };
+      return orLastKnown(await resolveMyPatients(nurseId, asked, signal), known.current);
+    },
     changes: CHANGES,
   });
+  const { data } = loaded;
+  useEffect(() => {
+    known.current = data;
+  }, [data]);
+  return loaded;
 }

@@ -59,7 +59,7 @@ const TABS: readonly [WorklistTab, string][] = [
   ['deceased', 'Deceased'],
 ];
 
-const columnsOf = (onDo: NurseWorklistProps['onDo']): Column<RowWithWork>[] => [
+const columnsOf = (onDo: NurseWorklistProps['onDo'], isRosterKnown: boolean): Column<RowWithWork>[] => [
   {
     id: 'bed',
     title: 'Bed',
@@ -75,7 +75,11 @@ const columnsOf = (onDo: NurseWorklistProps['onDo']): Column<RowWithWork>[] => [
     align: 'left',
     value: row => row.work.due?.at,
     cell: row => (
-      <DueOfRow work={row.work} isHers={row.shiftBed !== undefined} onDo={work => onDo(work, row)} />
+      <DueOfRow
+        work={row.work}
+        isHers={row.shiftBed !== undefined || (isRosterKnown ? false : undefined)}
+        onDo={work => onDo(work, row)}
+      />
     ),
   },
   { id: 'next', title: 'Next', cell: row => <NextOfRow row={row} work={row.work} /> },
@@ -111,7 +115,8 @@ export function NurseWorklist({ of, tasks, onOpen, onDo, onMedicines, actions, o
       })),
     [inThisView, only, tab, search, sort, byPatient],
   );
-  const columns = useMemo(() => columnsOf(onDo), [onDo]);
+  const isRosterKnown = mine.data?.roster != null;
+  const columns = useMemo(() => columnsOf(onDo, isRosterKnown), [onDo, isRosterKnown]);
   const tabs = TABS.filter(([value]) => value === 'All' || value === tab || counts[value] > 0);
   const notice = (of.isWaiting ? null : myPatientsNotice(mine.data)) ?? of.notice;
   const ofWard = tasks.filter(task => !task.patientId && !isClosedTask(task));

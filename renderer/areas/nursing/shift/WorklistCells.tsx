@@ -147,13 +147,14 @@ const ICONS: Record<WorkKind, typeof IconPill> = {
 
 interface DueProps {
   work: PatientWork;
-  /** False for patients of other nurses: their doses are not on this nurse's board. */
-  isHers: boolean;
+  /** False for patients of other nurses: their doses are not on this nurse's board. Undefined where nobody knows. */
+  isHers: boolean | undefined;
   onDo: (work: Work) => void;
 }
 
 /** What is due, as the button that does it. */
 export function DueOfRow({ work: { due, more }, isHers, onDo }: DueProps) {
+  if (!due && isHers === undefined) return <span className="ns-asked">Doses not known</span>;
   if (!due) return <span className="ns-quiet">{isHers ? 'Nothing due' : 'Not in your beds'}</span>;
   const Icon = ICONS[due.kind];
   return (

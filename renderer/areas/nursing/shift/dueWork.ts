@@ -37,6 +37,10 @@ function medicinesOf(bed: ShiftBed | undefined, now: number): Work[] {
   return [{ kind: 'medicines', what, at, isLate: at < now - HOUR }];
 }
 
+/** Whoever lies there has waited for a medicine for more than an hour. */
+export const hasLateMedicine = (bed: ShiftBed, now = serverNow().getTime()): boolean =>
+  bed.patientId !== '' && medicinesOf(bed, now).some(work => work.isLate);
+
 function taskWork(task: ClinicalTask, now: number): Work | undefined {
   const at = dueAtOf(task);
   if (at === undefined) return undefined;

@@ -14,7 +14,8 @@ export const useDoctors = (facilityId: string | null | undefined, given?: readon
     choice: [facilityId],
     load: async signal => {
       const doctors =
-        given ?? (await doctorsService.getAll({}, signal)).filter(doctor => worksAt(doctor, facilityId));
+        given ??
+        (await doctorsService.getEverybody({}, signal)).filter(doctor => worksAt(doctor, facilityId));
       return doctors.map(doctorRow);
     },
   });

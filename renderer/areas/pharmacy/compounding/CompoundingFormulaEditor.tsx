@@ -33,8 +33,8 @@ export function CompoundingFormulaEditor({ formula, reload, onClose }: Compoundi
   const draft = useDraft({
     first: formulaFormOf(formula),
     check: checkFormula,
-    save: (form: FormulaForm) => {
-      const body = formulaBodyOf(form);
+    save: (form: FormulaForm, before?: FormulaForm) => {
+      const body = formulaBodyOf(form, before);
       const sending: Promise<unknown> = formula
         ? pharmacyService.updateCompoundingFormula(formula.id, body)
         : pharmacyService.createCompoundingFormula(body);

@@ -25,6 +25,8 @@ test('an ingredient that is half filled in is named, not left out', () => {
     ...{ name: 'Suspension', instructions: '', yieldUnit: '' },
     ingredients: [omeprazole, { ...water, medicineName: 'Water', quantity: 50 }],
   });
+  // A shelf life that was emptied must not stay on the server.
+  expect(formulaBodyOf(whole, { ...whole, shelfLifeDays: 14 })).toMatchObject({ shelfLifeDays: null });
 });
 
 test('a batch needs the lot of everything in it, and nothing that has expired', () => {

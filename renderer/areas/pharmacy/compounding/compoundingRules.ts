@@ -157,14 +157,19 @@ export function checkFormula({ name, ingredients }: FormulaForm): { name?: strin
   };
 }
 
-export function formulaBodyOf(form: FormulaForm): Fields {
-  const [yieldQuantity, shelfLifeDays] = [asNumber(form.yieldQuantity), asNumber(form.shelfLifeDays)];
+/** What is sent of a formula; a figure that `before` had and that was emptied is taken away there. */
+export function formulaBodyOf(form: FormulaForm, before?: FormulaForm): Fields {
+  const figure = (name: 'yieldQuantity' | 'shelfLifeDays') => {
+    const value = asNumber(form[name]);
+    if (value !== undefined) return { [name]: value };
+    return before && before[name] !== '' ? { [name]: null } : {};
+  };
   return {
     name: form.name.trim(),
     instructions: form.instructions,
-    ...(yieldQuantity !== undefined && { yieldQuantity }),
+    ...figure('yieldQuantity'),
     yieldUnit: form.yieldUnit,
-    ...(shelfLifeDays !== undefined && { shelfLifeDays }),
+    ...figure('shelfLifeDays'),
     ingredients: form.ingredients
       .filter(isWhole)
       .map(each => ({ ...each, medicineName: each.medicineName.trim(), quantity: asNumber(each.quantity) })),

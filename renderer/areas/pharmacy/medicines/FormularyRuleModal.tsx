@@ -11,6 +11,7 @@ import {
   formularyStatusOf,
   medicineDisplayName,
 } from './medicineList';
+import { readFacilityDrug } from './readFacilityDrug';
 
 interface FormularyRule {
   status: FormularyStatus;
@@ -36,13 +37,29 @@ export const RULE_EXAMPLES = {
   reason: 'e.g. Drug & Therapeutics Committee, 20 Nov',
 };
 
+const ruleOf = (drug: FacilityDrug): FormularyRule => ({
+  status: formularyStatusOf(drug),
+  restrictionRule: asText(drug.restrictionRule),
+  approver: asText(drug.requiresApprovalFrom),
+  reason: '',
+});
+
 export function FormularyRuleModal({ drug, ...change }: ListChange & { drug: FacilityDrug }) {
   const draft = useDraft<FormularyRule, string>({
-    first: {
-      status: formularyStatusOf(drug),
-      restrictionRule: asText(drug.restrictionRule),
-      approver: asText(drug.requiresApprovalFrom),
-      reason: '',
+    first: ruleOf(drug),
+    meanwhile: {
+      read: async () => {
+        const now = await readFacilityDrug(drug);
+        return now && ruleOf(now);
+      },
+      parts: [
+        {
+          label: 'Rule',
+          fields: ['status', 'restrictionRule', 'approver'],
+          text: ({ status, restrictionRule, approver }) =>
+            [FORMULARY_STATUSES.label(status), restrictionRule, approver].filter(Boolean).join(' · '),
+        },
+      ],
     },
     save: async rule => {
       await pharmacyService.updateFacilityDrug(idOf(drug), ruleFieldsOf(rule));

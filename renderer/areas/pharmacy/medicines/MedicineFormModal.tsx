@@ -9,6 +9,7 @@ import { pharmacyErrorBody, pharmacyErrorCode } from '../services/pharmacyErrors
 import { type FacilityDrug, pharmacyService } from '../services/pharmacyService';
 import { endsWith, type ListChange } from './listChange';
 import { AWARE_GROUPS, DOSAGE_FORMS, medicineDisplayName } from './medicineList';
+import { readFacilityDrug } from './readFacilityDrug';
 
 const EMPTY = {
   genericName: '',
@@ -68,8 +69,7 @@ export function MedicineFormModal({ drug, onShowExisting, ...change }: MedicineF
     },
     meanwhile: drug && {
       read: async () => {
-        const { rows } = await pharmacyService.getFacilityDrugs({ search: first.genericName, limit: 100 });
-        const now = rows.find(each => idOf(each) === idOf(drug));
+        const now = await readFacilityDrug(drug);
         return now && medicineOf(now);
       },
       parts: [

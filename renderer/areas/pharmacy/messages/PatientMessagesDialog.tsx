@@ -77,6 +77,22 @@ function PreferencesForm({ patient, first, messages, onClose }: PreferencesFormP
     first,
     check,
     save: form => pharmacyService.saveNotificationPreferences(idOf(patient), form),
+    meanwhile: {
+      read: () => pharmacyService.getNotificationPreferences(idOf(patient)),
+      parts: [
+        {
+          label: 'Channel',
+          fields: ['preferredChannel'],
+          text: ({ preferredChannel }) =>
+            NOTIFICATION_CHANNELS.find(({ value }) => value === preferredChannel)?.label ?? preferredChannel,
+        },
+        { label: 'No messages at all', fields: ['optedOut'] },
+        { label: 'Told when it is ready', fields: ['readyForCollectionEnabled'] },
+        { label: 'Reminded of refills', fields: ['refillRemindersEnabled', 'refillReminderLeadDays'] },
+        { label: 'Phone', fields: ['contactPhone'] },
+        { label: 'Email', fields: ['contactEmail'] },
+      ],
+    },
     done: `Saved for ${patientName(patient)}`,
     onDone: onClose,
   });

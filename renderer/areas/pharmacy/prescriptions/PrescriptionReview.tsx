@@ -9,7 +9,7 @@ import { Dialog } from '#ui/dialogs/Dialog';
 import { PatientTitle } from '#ui/people/PatientBar';
 import { countText } from '../services/countedUnits';
 import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
-import { cdsAlertTier } from './cdsAlertTier';
+import { blocksApproval, cdsAlertTier } from './cdsAlertTier';
 
 interface PrescriptionReviewProps {
   row: PharmacyPrescriptionRow;
@@ -26,8 +26,7 @@ export function PrescriptionReview({ row, busy, onApprove, onReturn, onClose }: 
   const [left, setLeft] = useState<readonly string[]>([]);
   const [isCleared, setIsCleared] = useState(false);
   const chosen = row.lines.filter(line => line.orderId && !left.includes(line.orderId));
-  const blocks =
-    row.detectedIssues.some(issue => cdsAlertTier(issue.tier).block) || cdsAlertTier(row.cdsSeverity).block;
+  const blocks = blocksApproval(row);
   const tick = (orderId: string, on: boolean) =>
     setLeft(on ? left.filter(each => each !== orderId) : [...left, orderId]);
   return (

@@ -1,4 +1,5 @@
 import { asText, firstOf, isRecord } from '#core/kit/answers';
+import type { PharmacyPrescriptionRow } from '../services/prescriptionRows';
 
 export interface CdsAlertTier {
   key: 'contra' | 'major' | 'moderate' | 'minor';
@@ -21,3 +22,12 @@ export function cdsAlertTier(alert: unknown): CdsAlertTier {
   const words = asText(given).toLowerCase();
   return TIERS.find(([means]) => means.test(words))?.[1] ?? { key: 'minor', label: 'Minor', block: false };
 }
+
+type Found = Pick<PharmacyPrescriptionRow, 'cdsSeverity' | 'detectedIssues' | 'hasAllergyWarning'>;
+
+/** Whether decision support found something that has to be settled with the prescriber first. */
+export const blocksApproval = ({ cdsSeverity, detectedIssues }: Found): boolean =>
+  [cdsSeverity, ...detectedIssues.map(issue => issue.tier)].some(tier => cdsAlertTier(tier).block);
+
+/** Nobody approves it among others: some servers tell of an allergy without saying how grave it is. */
+export const needsOwnReview = (row: Found): boolean => blocksApproval(row) || row.hasAllergyWarning;

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { prescriptionRowOf } from '../services/prescriptionRows';
+import { needsOwnReview } from './cdsAlertTier';
 import { decideEach, partialText, summariseBatchResults } from './decisions';
 import { agoText, durationText } from './prescriptionWords';
 
@@ -42,4 +44,13 @@ test('a time ahead of the clock is now', () => {
   const now = Date.parse('2026-05-01T12:00:00Z');
   const ago = ['2026-05-01T12:05:00Z', '2026-05-01T10:59:00Z', '2026-04-29T11:00:00Z', ''];
   expect(ago.map(moment => agoText(moment, now))).toEqual(['just now', '1 hr ago', '2d ago', '']);
+});
+
+test.each([
+  [{ cdsSeverity: 'major' }, true],
+  [{ detectedIssues: [{ severity: 'contraindicated', detail: 'Warfarin' }] }, true],
+  [{ hasAllergyWarning: true }, true],
+  [{ cdsSeverity: 'minor', detectedIssues: [{ severity: 'low' }] }, false],
+])('%j: it has to be reviewed by itself: %s', (order, isGrave) => {
+  expect(needsOwnReview(prescriptionRowOf({ _id: 'o', ...order }))).toBe(isGrave);
 });

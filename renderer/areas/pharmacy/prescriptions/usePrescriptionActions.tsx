@@ -12,7 +12,7 @@ import { pharmacyErrorMessage, reworded } from '../services/pharmacyErrors';
 import { pharmacyService } from '../services/pharmacyService';
 import { orderIdsOf, type PharmacyPrescriptionRow } from '../services/prescriptionRows';
 import { NOT_PERMITTED, usePharmacyCapabilities } from '../services/usePharmacyCapabilities';
-import { cdsAlertTier } from './cdsAlertTier';
+import { needsOwnReview } from './cdsAlertTier';
 import {
   type BatchActionResult,
   type Decision,
@@ -98,7 +98,7 @@ export function usePrescriptionActions({ reload }: Lists) {
   const approveAll = useAction(
     async (rows: readonly Row[]) => {
       // What decision support speaks against is looked at one by one.
-      const grave = rows.filter(row => cdsAlertTier(row.cdsSeverity).block);
+      const grave = rows.filter(needsOwnReview);
       const ready = rows.filter(row => !grave.includes(row));
       const results = await named('Batch approve failed: ', () => approveAtOnce(ready.flatMap(orderIdsOf)));
       const { success, notice: failed } = summariseBatchResults(results, 'approve');

@@ -18,6 +18,7 @@ import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { PatientMessagesDialog } from '../messages/PatientMessagesDialog';
 import { countText } from '../services/countedUnits';
+import { HELD_AT_PHARMACY } from '../services/currentMedicines';
 import type { HandedOut } from '../services/handedOut';
 import { type MedicationOrder, medicationOrdersService } from '../services/medicationOrdersService';
 import type { OwingRecord } from '../services/owings';
@@ -53,7 +54,12 @@ const medicineColumns: Column<ProfileMedicine>[] = [
     id: 'status',
     title: 'Status',
     value: row => row.status,
-    cell: row => <State of={row.status} color={dispensingStatusTone(row.status)} />,
+    cell: row => (
+      <State
+        of={row.status}
+        color={row.status === HELD_AT_PHARMACY ? 'warning' : dispensingStatusTone(row.status)}
+      />
+    ),
   },
 ];
 

@@ -303,12 +303,14 @@ export function mergeSafetyItems(
   const filedOrders = new Set(filed.flatMap(({ orderIds }) => orderIds));
   const isNew = (known: ReadonlySet<string>) => (item: MedicationSafetyItem) =>
     !item.orderIds.some(id => known.has(id));
-  const alerts = [
-    ...sources.reviews.map(row => fromOrderAlert(row, 'prescription')),
-    ...sources.pending.map(row => fromOrderAlert(row, 'dispensing')),
-  ]
-    .filter(item => item !== undefined)
-    .filter(isNew(filedOrders));
+  const ofRows = (rows: readonly PharmacyPrescriptionRow[], source: 'prescription' | 'dispensing') =>
+    rows.map(row => fromOrderAlert(row, source)).filter(item => item !== undefined);
+  const reviews = ofRows(sources.reviews, 'prescription');
+  // Some servers list an order that waits for its review among those to dispense, too.
+  const inReview = new Set(reviews.flatMap(({ orderIds }) => orderIds));
+  const alerts = [...reviews, ...ofRows(sources.pending, 'dispensing').filter(isNew(inReview))].filter(
+    isNew(filedOrders),
+  );
   const known = new Set([...filedOrders, ...alerts.flatMap(({ orderIds }) => orderIds)]);
   const waiting = new Set([...sources.reviews, ...sources.pending].flatMap(orderIdsOfRow));
   const acknowledged = firstAcknowledgements(sources.events);

@@ -18,6 +18,17 @@ test.each([
     'current',
   ],
   ['was given once, days ago', { startDate: '2026-03-05', frequency: 'stat' }, 'past'],
+  [
+    'was ordered as one dose in words',
+    { createdAt: '2026-03-05', frequency: 'custom', instructions: 'Once only. With food' },
+    'past',
+  ],
+  [
+    'is taken once a week',
+    { startDate: '2026-03-01', frequency: 'custom', instructions: 'once a week, on Monday' },
+    'current',
+  ],
+  ['is taken once daily', { startDate: '2026-03-01', frequency: 'once_daily' }, 'current'],
   ['is for two weeks', { startDate: '2026-03-01', duration: 2, durationUnit: 'weeks' }, 'current'],
 ])('a medicine that %s', (_, order, state) => {
   expect(medicineState(order, '2026-03-10')).toBe(state);

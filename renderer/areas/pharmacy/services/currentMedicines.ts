@@ -26,7 +26,14 @@ export const isHeldAtPharmacy = (order: MedicationOrder): boolean => AT_PHARMACY
 
 const DAYS: Record<string, number> = { day: 1, week: 7, month: 31, year: 366 };
 
-const ONCE = /^(stat|once|one dose|single[ _-]dose)$|\(stat\)$/i;
+const ONCE =
+  /^(stat|immediately|at once|once|once[ _-]only|one[ _-]time([ _-]only)?|(one|single)[ _-]dose([ _-]only)?)$|\(stat\)$/i;
+
+/** What no code says is the first sentence of the instructions: "Once only. With food". */
+const frequencyOf = ({ frequency, instructions }: MedicationOrder): string => {
+  const code = asText(frequency).trim();
+  return code === 'custom' || code === '' ? asText(instructions).split('.')[0]!.trim() : code;
+};
 
 const dayOf = (value: unknown): string => {
   const date = parseMoment(asText(value));
@@ -37,7 +44,7 @@ const dayOf = (value: unknown): string => {
 function lastDayOf(order: MedicationOrder): string {
   const stated = dayOf(order.endDate) || dayOf(order.stopDate);
   if (stated) return stated;
-  const isOnce = ONCE.test(asText(order.frequency).trim());
+  const isOnce = ONCE.test(frequencyOf(order));
   const length = isOnce ? 1 : asNumber(order.duration);
   const unit =
     DAYS[

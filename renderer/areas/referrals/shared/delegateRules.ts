@@ -56,7 +56,7 @@ export async function loadDoctorChoice(referringClinicianId?: string, signal?: A
   const choose = (doctors: readonly DoctorRecord[]) =>
     choiceOfDoctors(doctors, getFacilityId(), referringClinicianId);
   try {
-    return choose(await doctorsService.getAll({}, signal));
+    return choose(await doctorsService.getEverybody({}, signal));
   } catch (error) {
     const known = localCache
       .getCollection('staff')

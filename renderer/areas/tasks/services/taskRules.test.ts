@@ -11,6 +11,7 @@ import {
 import { BOARD_COLUMNS, readTaskBoard } from './taskBoard';
 import { dueRelativeText, taskStatusOrDueText } from './taskDue';
 import { fitsTaskQuery, isNurseTask } from './taskFilters';
+import { taskShiftLabel } from './taskShift';
 
 const NOW = Date.parse('2026-03-05T10:00:00');
 const after = (minutes: number) => new Date(NOW + minutes * 60_000).toISOString();
@@ -69,6 +70,15 @@ test('how a task ended takes the place of when it was due; a missed one stays la
     { ...due, status: 'missed' },
   ].map(task => taskStatusOrDueText(task, NOW).label);
   expect(texts).toEqual(['Completed 5 Mar', 'Noted', '2h overdue']);
+});
+
+test.each([
+  [{ dueAt: '2026-03-05T15:00:00', shiftType: 'morning', shiftDate: '2026-03-05' }, 'Afternoon (your time)'],
+  [{ dueAt: '2026-03-06T02:00:00', shiftType: 'night', shiftDate: '2026-03-05' }, 'Night'],
+  [{ shiftType: 'twilight' }, 'Twilight'],
+  [{}, '—'],
+])('the shift of %o reads "%s"', (task, label) => {
+  expect(taskShiftLabel(task)).toBe(label);
 });
 
 test('a task made here stands in the lists to which it belongs, and in no other', () => {

@@ -33,9 +33,9 @@ const titleOf = (mode: BulkMode, count: number): string =>
   })[mode];
 
 const SUBMITS: Record<BulkMode, string> = {
-  reassign: 'Reassign',
-  reschedule: 'Reschedule',
-  cancel: 'Cancel tasks',
+  reassign: 'Apply',
+  reschedule: 'Apply',
+  cancel: 'Apply',
   complete: 'Mark done',
   late: 'Record as done late',
 };

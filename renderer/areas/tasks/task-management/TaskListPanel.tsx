@@ -16,12 +16,13 @@ import { type ClinicalTask, dueTimeOf, taskStatusOf, taskTitle } from '../servic
 import { clinicalTasksService } from '../services/clinicalTasksService';
 import { TASK_MANAGER_ACTION_ORDER } from '../services/taskActions';
 import { isTaskOverdue, type TaskQuery } from '../services/taskFilters';
+import { taskShiftLabel } from '../services/taskShift';
 import { OPEN_TASK_STATUSES } from '../services/taskStatuses';
 import { useTaskBulkActions } from '../shared/TaskBulkActionBar';
 import type { TaskRowsContext } from '../shared/TaskRows';
 import { taskAbout, taskSteps } from '../shared/taskSteps';
 import { useClinicalTasksSocket } from '../shared/useClinicalTasksSocket';
-import { shiftLabel, TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '../vocabulary';
+import { TASK_PRIORITIES, TASK_STATUSES, taskPriority, taskTypeLabel } from '../vocabulary';
 import { TaskFilterDialog } from './TaskFilterDialog';
 import { countFilters, NO_TASK_FILTERS, type TaskFilters, taskFilterQuery } from './taskFilterRules';
 
@@ -43,7 +44,7 @@ const columns: Column<ClinicalTask>[] = [
     value: taskTitle,
     cell: task => (
       <TwoLines
-        first={taskTitle(task)}
+        first={asText(task.title).trim() || 'Task Name'}
         second={`${taskTypeLabel(task.type) || 'Other'} • ${asText(task.department) || 'N/A'}`}
       />
     ),
@@ -53,7 +54,7 @@ const columns: Column<ClinicalTask>[] = [
     title: 'Patient',
     value: task => task.patientName,
     cell: task => (
-      <TwoLines first={asText(task.patientName) || 'No patient'} second={asText(task.patientMrn)} />
+      <TwoLines first={asText(task.patientName) || 'Unknown'} second={asText(task.patientMrn) || 'N/A'} />
     ),
   },
   { id: 'assigneeName', title: 'Assigned to', value: task => task.assigneeName || 'Not Assigned' },
@@ -63,8 +64,12 @@ const columns: Column<ClinicalTask>[] = [
     value: task => parseMoment(dueTimeOf(task)),
     cell: task => {
       const due = dueTimeOf(task);
-      const more = [due && formatTime(due), shiftLabel(task.shiftType)];
-      return <TwoLines first={formatDay(due)} second={more.filter(Boolean).join(' · ')} />;
+      return (
+        <TwoLines
+          first={formatDay(due, 'numeric')}
+          second={`${due && formatTime(due)} · ${taskShiftLabel(task)}`}
+        />
+      );
     },
     width: 150,
   },

@@ -4,7 +4,7 @@ import { GroupedTaskList, type TaskGrouping } from '../shared/GroupedTaskList';
 import { SavedViewChips } from './SavedViewChips';
 import { TaskListPanel } from './TaskListPanel';
 import type { TaskListViewProps } from './TaskTriageView';
-import { savedViewFilters, TASK_GROUP_BY_OPTIONS } from './taskViews';
+import { TASK_GROUP_BY_OPTIONS, savedView as viewOf } from './taskViews';
 
 interface Props extends TaskListViewProps {
   groupBy: TaskGrouping;
@@ -26,7 +26,8 @@ export function TaskListView(props: Props) {
       ) : (
         <GroupedTaskList
           groupBy={groupBy}
-          filters={savedViewFilters(savedView)}
+          filters={viewOf(savedView).filters}
+          bulkActions={viewOf(savedView).bulkActions}
           openId={openId}
           onOpenTask={onOpenTask}
         />

@@ -31,7 +31,7 @@ test('what the server refused of several tasks is named; the others are done', a
   await world.put('ehr', 'clinical-tasks', [{ _id: tasks[0]!.title, status: 'completed' }]);
   await page.getByRole('button', { name: 'Cancel tasks' }).click();
   await page.getByRole('textbox', { name: 'Reason' }).fill('Entered twice');
-  await page.getByRole('dialog').getByRole('button', { name: 'Cancel tasks' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Apply' }).click();
   await expect.element(page.getByText(/^Weigh before dialysis: /)).toBeVisible();
   const held = await world.records('ehr', 'clinical-tasks');
   expect(tasks.map(({ _id }) => held.find(task => task._id === _id)?.status)).toEqual([

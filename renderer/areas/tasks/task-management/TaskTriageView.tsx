@@ -27,7 +27,7 @@ export function TaskTriageView({
   const [typed, setTyped] = useState('');
   const [search] = useDebouncedValue(typed.trim(), 300);
   const ticks = useTickedTasks();
-  const { filters, isOneList } = savedView(chosen);
+  const { filters, isOneList, bulkActions } = savedView(chosen);
   const wanted = { ...filters, ...(search && { search }) };
   const context = { openId, onOpenTask, ticks };
   return (
@@ -37,7 +37,7 @@ export function TaskTriageView({
         <SearchBox value={typed} onChange={setTyped} placeholder="Search tasks…" width={240} />
       </Group>
       {isOneList ? (
-        <GroupedTaskList filters={wanted} openId={openId} onOpenTask={onOpenTask} />
+        <GroupedTaskList filters={wanted} bulkActions={bulkActions} openId={openId} onOpenTask={onOpenTask} />
       ) : (
         <>
           <div className="tm-buckets">

@@ -1,6 +1,7 @@
 import type { TaskQuery } from '../services/taskFilters';
 import { OPEN_TASK_STATUSES } from '../services/taskStatuses';
 import type { TaskGrouping } from '../shared/GroupedTaskList';
+import type { BulkTaskAction } from '../shared/TaskBulkActionBar';
 
 export const TASK_VIEWS = [
   { value: 'triage', label: 'Triage' },
@@ -21,6 +22,8 @@ interface SavedView {
   filters: TaskQuery;
   /** Its tasks are not open, and the buckets sort only open ones. */
   isOneList?: boolean;
+  /** What can be done to several of them, where not everything can. */
+  bulkActions?: readonly BulkTaskAction[];
 }
 
 export const TASK_SAVED_VIEWS: readonly SavedView[] = [
@@ -29,7 +32,13 @@ export const TASK_SAVED_VIEWS: readonly SavedView[] = [
   { id: 'urgent', label: 'Urgent', filters: { priority: 'urgent', status: open } },
   { id: 'dueSoon', label: 'Due soon', filters: { dueWithinHours: 24 } },
   // Given back by whom they were for, or missed and noted: they wait until somebody else gets them.
-  { id: 'toReassign', label: 'To reassign', filters: { status: 'declined,noted' }, isOneList: true },
+  {
+    id: 'toReassign',
+    label: 'To reassign',
+    filters: { status: 'declined,noted' },
+    isOneList: true,
+    bulkActions: ['reassign', 'cancel'],
+  },
   {
     id: 'completed',
     label: 'Completed',

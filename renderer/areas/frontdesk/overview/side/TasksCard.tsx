@@ -1,5 +1,6 @@
 import { Button, UnstyledButton } from '@mantine/core';
 import { useState } from 'react';
+import { TASK_REASON_MIN_LENGTH } from '#areas/tasks/services/taskActions';
 import { useHasOperation } from '#core/access/accessControl';
 import { idOf } from '#core/kit/answers';
 import { ActionError } from '#ui/data/ActionError';
@@ -10,10 +11,19 @@ import { ReasonDialog } from '#ui/dialogs/ReasonDialog';
 import { EmptyState } from '#ui/feedback/EmptyState';
 import { CutText } from '#ui/page/CutText';
 import { PageCard } from '#ui/page/PageCard';
-import { scheduleEventsService } from '../../services/scheduleEventsService';
 import { ViewAll } from '../ViewAll';
 import { TaskOverviewDialog } from './TaskOverviewDialog';
-import { canBeAccepted, loadOwnTasks, type TaskItem, taskKind, taskSnippet, taskTime } from './taskRules';
+import {
+  acceptTask,
+  canBeAccepted,
+  declineTask,
+  isClinical,
+  loadOwnTasks,
+  type TaskItem,
+  taskKind,
+  taskSnippet,
+  taskTime,
+} from './taskRules';
 
 const SHOWN = 5;
 
@@ -32,10 +42,10 @@ export function TasksCard({ userId, every, onViewAll }: TasksCardProps) {
   const tasks = useLoaded({
     choice: [userId],
     load: signal => loadOwnTasks(userId, signal),
-    changes: ['schedule-events'],
+    changes: ['schedule-events', 'clinical-tasks'],
     every,
   });
-  const accept = useAction((task: TaskItem) => scheduleEventsService.accept(idOf(task)), {
+  const accept = useAction(acceptTask, {
     reload: tasks,
     done: 'Task accepted',
     failed: 'The task could not be accepted.',
@@ -110,9 +120,10 @@ export function TasksCard({ userId, every, onViewAll }: TasksCardProps) {
         <ReasonDialog
           title="Decline this task?"
           sub={taskSnippet(declining).title || declining.patientName}
-          required={false}
+          required={isClinical(declining)}
+          minLength={isClinical(declining) ? TASK_REASON_MIN_LENGTH.decline : undefined}
           confirmLabel="Decline"
-          onConfirm={reason => scheduleEventsService.decline(idOf(declining), reason ? { reason } : {})}
+          onConfirm={reason => declineTask(declining, reason)}
           reload={tasks}
           done="Task declined"
           onClose={() => decline(undefined)}

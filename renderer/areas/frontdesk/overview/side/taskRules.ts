@@ -1,5 +1,9 @@
+import { dueTimeOf } from '#areas/tasks/services/clinicalTask';
+import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
+import { statusOf } from '#core/http/ApiError';
 import { asText, type Fields, firstOf, idOf } from '#core/kit/answers';
-import { type DateValue, formatTime, parseMoment } from '#core/kit/dates';
+import { type DateValue, endOfDay, formatTime, parseMoment } from '#core/kit/dates';
 import { scheduleEventsService } from '../../services/scheduleEventsService';
 
 export interface TaskItem extends Fields {
@@ -11,7 +15,7 @@ export interface TaskItem extends Fields {
   title?: string;
   description?: string;
   reasonForVisit?: string;
-  /** "appointment" for an item that stands for one: it is not there to be accepted. */
+  /** "appointment" for an item that stands for one: it is not there to be accepted. "clinical_task" for one of those. */
   source?: string;
 }
 
@@ -24,13 +28,45 @@ const isOwn = (task: TaskItem, userId: string) => {
   return holder === undefined || holders.some(each => idOf(each) === userId);
 };
 
-/** What the person still has to do today, and what nobody has taken yet. */
-export async function loadOwnTasks(userId: string, signal?: AbortSignal): Promise<TaskItem[]> {
-  const { rows } = await scheduleEventsService.getFacilityTasks({ period: 'DAILY', limit: 500 }, signal);
-  return (rows as TaskItem[]).filter(
-    task => !OVER.includes(asText(task.status).toLowerCase()) && isOwn(task, userId),
-  );
+export const isClinical = ({ source }: TaskItem): boolean => source === 'clinical_task';
+
+/** Clinical tasks that are the person's, as far as they are due by tonight. */
+async function loadClinicalTasks(assigneeId: string, signal?: AbortSignal): Promise<TaskItem[]> {
+  if (!assigneeId) return [];
+  const query = { assigneeId, status: OPEN_TASK_STATUSES.join(','), limit: 100 };
+  const { rows } = await clinicalTasksService.getAll(query, signal).catch((error: unknown) => {
+    // Not everybody may see such tasks, and not every hospital has them.
+    if ([403, 404].includes(statusOf(error) ?? 0)) return { rows: [] };
+    throw error;
+  });
+  const tonight = endOfDay(new Date())!;
+  return rows
+    .filter(task => (parseMoment(dueTimeOf(task)) ?? tonight) <= tonight)
+    .map(task => ({ ...task, source: 'clinical_task', startTime: dueTimeOf(task) || undefined }));
 }
+
+/** What the person still has to do today, and what nobody has taken yet; the earliest first. */
+export async function loadOwnTasks(userId: string, signal?: AbortSignal): Promise<TaskItem[]> {
+  const [planned, clinical] = await Promise.all([
+    scheduleEventsService.getFacilityTasks({ period: 'DAILY', limit: 500 }, signal),
+    loadClinicalTasks(userId, signal),
+  ]);
+  const known = new Set(clinical.map(idOf));
+  const own = (planned.rows as TaskItem[]).filter(
+    task =>
+      !known.has(idOf(task)) && !OVER.includes(asText(task.status).toLowerCase()) && isOwn(task, userId),
+  );
+  const begins = (task: TaskItem) => parseMoment(task.startTime)?.getTime() ?? 0;
+  return [...own, ...clinical].sort((a, b) => begins(a) - begins(b));
+}
+
+export const acceptTask = (task: TaskItem): Promise<unknown> =>
+  isClinical(task) ? clinicalTasksService.acknowledge(idOf(task)) : scheduleEventsService.accept(idOf(task));
+
+export const declineTask = (task: TaskItem, reason: string): Promise<unknown> =>
+  isClinical(task)
+    ? clinicalTasksService.decline(idOf(task), { reason })
+    : scheduleEventsService.decline(idOf(task), reason ? { reason } : {});
 
 export function taskTime({ startTime, endTime }: TaskItem): string {
   const times = [startTime, endTime].filter(time => parseMoment(time as DateValue));

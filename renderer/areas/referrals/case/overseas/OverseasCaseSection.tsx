@@ -125,7 +125,7 @@ interface StepFormProps {
 function StepForm({ id, step, saved, onClose, onSaved }: StepFormProps) {
   const doctors = useLoaded({
     when: step === 'coordinate',
-    load: signal => doctorsService.getAll({}, signal),
+    load: signal => doctorsService.getEverybody({}, signal),
   });
   const draft = useDraft({
     first: overseasFormOf(step, saved),

@@ -1,0 +1,100 @@
+import {
+  type ImagingRequest,
+  imagingRequestsService,
+} from '#areas/laboratory/services/imagingRequestsService';
+import { withSide } from '#areas/laboratory/vocabulary';
+import { keptItem } from '#core/cache/keptItem';
+import { getUserDisplayName } from '#core/display/names';
+import { statusOf } from '#core/http/ApiError';
+import { asNumber, asText, firstOf, idOf, isRecord } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import { namesakeFacts } from '#ui/people/namesakeFacts';
+import type { CriticalResultItem } from './homeRules';
+
+/** Reports that the imaging department marked critical; whose they are is decided by `ownImaging`. */
+export interface CriticalImage extends CriticalResultItem {
+  doctorIds: string[];
+}
+
+const DAYS = 14;
+const SIGNED = ['reported', 'dispatched'];
+
+function criticalImage(request: ImagingRequest): CriticalImage {
+  const patient = isRecord(request.patient) ? request.patient : {};
+  const clinician = request.requestingClinician;
+  const reportedAt = asText(request.reportedAt);
+  const study = asText(firstOf(request.studyDescription, request.bodyPart, request.modality));
+  const text = (name: string, value: unknown) => (asText(value) ? [{ name, value, flag: '' }] : []);
+  return {
+    key: `img:${idOf(request)}:${reportedAt}`,
+    source: 'imaging',
+    id: idOf(request),
+    name: withSide(study, request.laterality) || 'Imaging result',
+    value: asText(request.impression),
+    unit: '',
+    domain: 'imaging',
+    patientId: asText(request.patientId) || idOf(patient),
+    patientName: asText(request.patientName) || getUserDisplayName(patient),
+    whose: namesakeFacts({ ...patient }),
+    location: '',
+    resultedAt: reportedAt || undefined,
+    timeAgo: '',
+    fields: [
+      ...text('Findings', request.findings),
+      ...text('Impression', request.impression),
+      ...text('Recommendations', request.recommendations),
+    ],
+    requestNumber: request.requestNumber,
+    orderedBy: request.requestingClinicianName || getUserDisplayName(clinician ?? {}),
+    doctorIds: [request.doctorId, request.requestingClinicianId, clinician?.userId, clinician]
+      .map(idOf)
+      .filter(Boolean),
+  };
+}
+
+export async function readCriticalImages(signal?: AbortSignal): Promise<CriticalImage[]> {
+  const since = Date.now() - DAYS * 86_400_000;
+  const pages = await Promise.all(
+    SIGNED.map(status =>
+      imagingRequestsService.getRequests({ status, limit: 100 }, signal).catch(error => {
+        // A facility without imaging has none.
+        if ([403, 404].includes(statusOf(error) ?? 0)) return { rows: [] };
+        throw error;
+      }),
+    ),
+  );
+  return pages
+    .flatMap(({ rows }) => rows)
+    .filter(request => asText(request.resultStatus).toLowerCase() === 'critical')
+    .filter(({ reportedAt }) => (parseMoment(reportedAt)?.getTime() ?? since) >= since)
+    .map(criticalImage);
+}
+
+/** Those that this doctor asked for, and those of their patients. */
+export const ownImaging = (
+  images: readonly CriticalImage[],
+  doctorId: string,
+  patientIds: ReadonlySet<string>,
+): CriticalImage[] =>
+  images.filter(image => image.doctorIds.includes(doctorId) || patientIds.has(image.patientId));
+
+/**
+ * The department's requests know nobody who has taken note of a report, so the device remembers it for the doctor. One
+ * that is amended comes back.
+ */
+const seenBy = (doctorId: string) =>
+  keptItem<Record<string, number>>(`velto_seen_imaging_${doctorId}`, stored =>
+    Object.fromEntries(
+      Object.entries(isRecord(stored) ? stored : {})
+        .map(([key, at]) => [key, asNumber(at) ?? 0] as const)
+        .filter(([, at]) => Date.now() - at < 2 * DAYS * 86_400_000),
+    ),
+  );
+
+export const isImageSeen = (doctorId: string, { key }: CriticalResultItem): boolean =>
+  key in seenBy(doctorId).read();
+
+export const noteImageSeen = (doctorId: string, { key }: CriticalResultItem): void => {
+  const seen = seenBy(doctorId);
+  seen.write({ ...seen.read(), [key]: Date.now() });
+};

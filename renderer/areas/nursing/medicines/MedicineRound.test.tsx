@@ -1,0 +1,47 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { render } from 'vitest-browser-react';
+import { emitDataChanged } from '#core/events/dataChanged';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import type { TestWorld } from '#servers/kit/testWorld';
+import { startWork } from '#ui/testing/startWork';
+import { VeltoProvider } from '#ui/theme/VeltoProvider';
+import { loadActiveShift } from '../services/activeShift';
+import { formerShift, getCurrentShift } from '../services/shifts';
+import { MedicineRound } from './MedicineRound';
+
+let world: TestWorld;
+let user: StoredSessionUser;
+
+beforeEach(async () => {
+  ({ world, user } = await startWork('nurse'));
+});
+
+const open = () =>
+  render(
+    <VeltoProvider>
+      <MedicineRound user={user} onAll={vi.fn()} />
+    </VeltoProvider>,
+  );
+
+test('a round that is under way stays in sight while the server fails, and says of when it is', async () => {
+  const screen = await open();
+  const round = screen.getByRole('navigation', { name: 'Medicine round' });
+  const patients = () => round.getByRole('button').elements().length;
+  await expect.poll(patients).toBeGreaterThan(3);
+  const before = patients();
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/nurses/' });
+  emitDataChanged('beds', 'update');
+  await expect.element(screen.getByText(/^Could not be refreshed\. Shown as of/)).toBeVisible();
+  expect(patients()).toBe(before);
+});
+
+test('where nobody says who is hers now, she still finds the patients of her former shift', async () => {
+  const former = formerShift(getCurrentShift());
+  const { beds } = await loadActiveShift(user.id, former);
+  const [first] = beds.filter(bed => bed.patientId);
+  await world.fail({ server: 'ehr', mode: 'down' });
+  const screen = await open();
+  await expect.element(screen.getByText(/^Who is in your beds now could not be looked up/)).toBeVisible();
+  const round = screen.getByRole('navigation', { name: 'Medicine round' });
+  await expect.element(round.getByText(first!.patientName)).toBeVisible();
+});
