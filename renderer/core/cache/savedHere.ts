@@ -15,6 +15,8 @@ export interface SavedHere {
   owners?: readonly string[];
   /** The new record, or what was changed in it. */
   fields?: Fields;
+  /** Those that somebody here has sent; the others only came with the answer. */
+  entered?: readonly string[];
   at: number;
 }
 
@@ -53,6 +55,19 @@ function textOf(list: readonly SavedHere[]): string {
   return `[${texts.reverse().join()}]`;
 }
 
+/** Tells apart what two windows save in the same millisecond. */
+const WINDOW = Math.random();
+const nameOf = ({ collection, id, at }: SavedHere) => `${at} ${collection} ${id}`;
+
+/** Other windows keep theirs in the same place. */
+function withOthers(key: string, list: readonly SavedHere[]): readonly SavedHere[] {
+  const text = localStorage.getItem(key);
+  if (text === null) return list;
+  const known = new Set(list.map(nameOf));
+  const others = parsed(text).filter(saved => !known.has(nameOf(saved)));
+  return others.length === 0 ? list : [...list, ...others].sort((a, b) => a.at - b.at);
+}
+
 const lastOf = (list: readonly SavedHere[]) => Math.max(Date.now(), list.at(-1)?.at ?? 0);
 
 /** The time by which copies and saves are compared: it never goes back, whatever happens to the clock. */
@@ -63,9 +78,9 @@ export function noteSaved(saved: Omit<SavedHere, 'at'>): void {
   if (!currentFacility()) return;
   const key = scopedKey('saved_here');
   const list = savedIn(key);
-  list.push({ ...saved, at: lastOf(list) + 1 });
+  list.push({ ...saved, at: Math.floor(lastOf(list)) + 1 + WINDOW });
   held = { key, text: null, list };
-  writeLater(key, () => textOf(list));
+  writeLater(key, () => textOf(withOthers(key, list)));
 }
 
 /** What was saved here after a server was asked for something, the oldest first. */

@@ -29,7 +29,8 @@ export function noteChange(
 ): void {
   const entered = isRecord(body) ? changedFields(path, id, body) : {};
   const fields = { ...entered, ...recordIn(answer, id) };
-  noteSaved({ collection, id, kind: 'changed', fields, owners: othersInPath(path, id) });
+  const owners = othersInPath(path, id);
+  noteSaved({ collection, id, kind: 'changed', fields, entered: Object.keys(entered), owners });
 }
 
 /** Remembers that a record was removed, or taken out of where its address says. */
@@ -42,11 +43,12 @@ function noteDelivered(
   answer: unknown,
 ) {
   const { _isLocal, _offlineQueued, _syncFailed, _syncError, ...entered } = change.fields;
+  const names = Object.keys(entered);
   const id = kind === 'new' ? answeredId(answer) : change.id;
   // Some servers answer a new part with the whole that it belongs to.
   if (!id || (kind === 'new' && segmentsOf(path).includes(id))) return;
   const fields = { ...entered, ...recordIn(answer, id), ...(kind === 'new' && { _id: id, id }) };
-  inFacility(facility, () => noteSaved({ collection, id, kind, fields, owners }));
+  inFacility(facility, () => noteSaved({ collection, id, kind, fields, entered: names, owners }));
 }
 
 /** A client's request as the queue uses it: what is delivered counts as saved, and no longer as waiting. */

@@ -9,7 +9,7 @@ import {
   type QueuedAnswer,
   queueOfflineWrite,
 } from '#core/offline/offlineWrites';
-import { overtake } from '#core/offline/overtaking';
+import { overtake, restoreOvertaken } from '#core/offline/overtaking';
 import { lookAhead, NOTHING_AHEAD, noteQueued, prepareIndex } from '#core/offline/queueIndex';
 import type { SyncOperation, SyncSource } from '#core/offline/store';
 import { offlineSyncService, processSyncQueue, sendSoon } from '#core/offline/syncEngine';
@@ -174,11 +174,13 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       if (place) forgetOvertaken(key, place, true);
       forgetAttempt(key);
     };
+    /** Rows of colleagues that count again if this comes to nothing. */
+    const overtook: number[] = [];
     const queue = async () => {
       const target = { source, collection, operation, itemId, facilityId };
       const author = { userId: user, cacheScope: facility, idempotencyKey: key, timestamp: first.savedAt };
       const about = inCopies(() => subjectOf({ ...row, collection }));
-      const content = { about, localOnlyFields, unchanged: unchanged(), isVerbatim: true };
+      const content = { about, localOnlyFields, unchanged: unchanged(), isVerbatim: true, overtook };
       const options = { ...target, ...author, ...content };
       const queued = await queueOfflineWrite(path, method, row.data, options);
       settle();
@@ -195,22 +197,23 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
       // From here on the body names records as their server does, at this attempt and in the queue.
       row.data = bodyWithServerIds(row.data, ahead.ids);
       const passing = { ...row, unchanged: ahead.passed.length > 0 ? unchanged() : [] };
-      const giveWay = await overtake(passing, ahead.passed).catch(() => {
+      const passed = await overtake(passing, ahead.passed).catch(() => {
         throw new ApiError(STORE_SILENT);
       });
-      return { ahead: { ...ahead, mustWait: !giveWay }, giveWay };
+      overtook.push(...(passed ?? []));
+      return { ahead: { ...ahead, mustWait: !passed }, isFree: passed !== undefined };
     };
 
-    let { ahead, giveWay } = await findPlace();
+    let { ahead, isFree } = await findPlace();
     if (ahead.mustWait && !ahead.isUnreadable) {
       const queued = noOffline ? undefined : await queue().catch(() => undefined);
       if (queued) return { queued };
       await sendWaiting();
-      ({ ahead, giveWay } = await findPlace());
+      ({ ahead, isFree } = await findPlace());
     }
     if (ahead.isUnreadable) throw new ApiError(STORE_SILENT);
     if (ahead.lost) throw new ApiError(NAMES_NOBODY);
-    if (!giveWay)
+    if (!isFree)
       throw new ApiError(isNetworkError() ? NEEDS_CONNECTION : WAITS_BEHIND_OTHERS, { isOffline: true });
     try {
       const body = textToSend(row.data, operation);
@@ -232,7 +235,7 @@ export function createWriter(source: SyncSource, request: Request, isSignedIn: (
         if (status >= 500) await leaveOpen();
         else {
           if (isRefusal(failure)) forgetAttempt(key);
-          await giveWay().catch(() => {});
+          await restoreOvertaken(overtook).catch(() => {});
         }
         throw failure;
       }

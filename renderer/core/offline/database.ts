@@ -134,6 +134,14 @@ export async function clearFacilityOfflineData({
   }
 }
 
+type Discarded = (rows: readonly SyncQueueRow[]) => Promise<unknown>;
+let whenDiscarded: Discarded = async () => {};
+
+/** Has somebody look after what discarded writes leave behind. */
+export function onDiscarded(callback: Discarded): void {
+  whenDiscarded = callback;
+}
+
 /**
  * Drops queued writes that their author gives up. What somebody else has entered under a record that was to
  * be created is then not sent without it, and its author is told.
@@ -149,9 +157,11 @@ export async function discardQueuedWrites(isMeant: (row: SyncQueueRow) => boolea
     });
     await db.idMappings.bulkPut(lost);
     await db.syncQueue.bulkDelete(rows.map(({ id }) => id));
-    return rows.length;
+    return rows;
   });
-  if (discarded > 0) await reseed();
+  if (discarded.length === 0) return;
+  await whenDiscarded(discarded);
+  await reseed();
 }
 
 /**

@@ -46,6 +46,8 @@ export interface OfflineWriteOptions {
   /** The body was sent like this before. */
   isVerbatim?: boolean;
   unchanged?: string[];
+  /** Rows of colleagues that it has overtaken. */
+  overtook?: number[];
 }
 
 /** What a queued write answers: the record as it will look, alone and in the shape of a server's answer. */
@@ -204,6 +206,7 @@ export async function queueOfflineWrite(
     ...(options.localOnlyFields && { localOnlyFields: withoutSecrets(options.localOnlyFields) }),
     ...(options.isVerbatim && { isVerbatim: true as const }),
     ...(options.unchanged?.length && { unchanged: options.unchanged }),
+    ...(options.overtook?.length && { overtook: options.overtook }),
     size: JSON.stringify(data)?.length ?? 0,
     retries: 0,
   };

@@ -1,6 +1,10 @@
+import { savedSince } from '#core/cache/savedHere';
+import { inFacility } from '#core/cache/scopedStorage';
 import { isRecord } from '#core/kit/answers';
 import { whileNothingIsSent } from './authorsAtWork';
+import { onDiscarded } from './database';
 import { looksLikeId, SYNC_STRIPPED_FIELDS, segmentsOf } from './localIds';
+import { reseed } from './pendingCounts';
 import type { OrderedWrite } from './recordOrder';
 import { db, isRefused, REFUSED, type SyncQueueRow } from './store';
 import { createUuid } from './uuid';
@@ -60,58 +64,104 @@ const refusal = () => ({
 });
 
 /** Takes the overtaken fields out of a row and keeps what its author loses by that, as refused. */
-async function split(
-  row: SyncQueueRow,
-  { fields, lost }: Overtaken,
-  newer: Change,
-): Promise<number | undefined> {
+async function split(row: SyncQueueRow, { fields, lost }: Overtaken, newer: Change): Promise<number[]> {
   const body = row.data as Record<string, unknown>;
   const rest = { ...body };
+  const isForm = row.method === 'PUT';
   for (const name of fields) {
     // A PUT may have to be complete.
-    if (row.method === 'PUT') rest[name] = (newer.data as typeof body)[name];
+    if (isForm) rest[name] = (newer.data as typeof body)[name];
     else delete rest[name];
   }
-  await db.syncQueue.put({ ...row, data: rest, idempotencyKey: createUuid() });
-  if (lost.length === 0) return undefined;
-  const { id: _, ...copy } = row;
+  const { id, unchanged = [], before = { data: body, unchanged } } = row;
+  const left = isForm ? { before, unchanged: [...unchanged, ...lost] } : {};
+  await db.syncQueue.put({ ...row, ...left, data: rest, idempotencyKey: createUuid() });
+  const touched = isForm ? [id] : [];
+  if (lost.length === 0) return touched;
+  const { id: _, before: __, overtook: ___, ...copy } = row;
   const data = Object.fromEntries(lost.map(name => [name, body[name]]));
-  return db.syncQueue.add({ ...copy, ...refusal(), data, idempotencyKey: createUuid() });
+  const { retries, refusal: why } = refusal();
+  const kept = { ...copy, data, retries, refusal: { ...why, partOf: id }, idempotencyKey: createUuid() };
+  return [...touched, await db.syncQueue.add(kept)];
 }
 
 /**
  * Before a write goes out past what colleagues on this device have not sent yet: of the same field the later change
- * wins, also when the earlier one is sent afterwards. Gives the way back, for when the later one is refused; nothing
- * while one of the earlier ones may be on its way to the server.
+ * wins, also when the earlier one is sent afterwards. Gives the rows that `restoreOvertaken` needs when the later one
+ * comes to nothing; nothing while one of the earlier ones may be on its way to the server.
  */
 export async function overtake(
-  newer: Change,
+  newer: Change & { id?: number },
   olderIds: readonly number[],
-): Promise<(() => Promise<unknown>) | undefined> {
-  if (olderIds.length === 0) return async () => {};
+): Promise<number[] | undefined> {
+  if (olderIds.length === 0) return [];
   const older = await db.syncQueue.bulkGet([...olderIds]);
-  const authors = [...new Set(older.flatMap(row => row?.userId ?? []))];
-  const before: { row: SyncQueueRow; kept?: number }[] = [];
-  const passed = await whileNothingIsSent(authors, () =>
+  return whileNothingIsSent(authorsOf(older), () =>
     db.transaction('rw', db.syncQueue, async () => {
+      const overtook: number[] = [];
       for (const row of await db.syncQueue.bulkGet([...olderIds])) {
         if (!row || isRefused(row)) continue;
         const overtaken = compare(row, newer);
         if (!overtaken.isWhole && overtaken.fields.length === 0) continue;
-        if (overtaken.isWhole) await db.syncQueue.update(row.id, refusal());
-        before.push({ row, kept: overtaken.isWhole ? undefined : await split(row, overtaken, newer) });
+        if (overtaken.isWhole) {
+          await db.syncQueue.update(row.id, refusal());
+          overtook.push(row.id);
+        } else overtook.push(...(await split(row, overtaken, newer)));
       }
-      return true;
+      if (newer.id !== undefined && overtook.length > 0) {
+        const known = (await db.syncQueue.get(newer.id))?.overtook ?? [];
+        await db.syncQueue.update(newer.id, { overtook: [...known, ...overtook] });
+      }
+      return overtook;
     }),
   );
-  if (!passed) return undefined;
-  const giveWay = async () => {
-    for (const { row, kept } of before) {
-      // What was left of it may have been sent meanwhile: then only the copy holds what it lost.
-      if (!(await db.syncQueue.get(row.id))) continue;
-      if (kept !== undefined) await db.syncQueue.delete(kept);
-      await db.syncQueue.put(row);
-    }
-  };
-  return () => whileNothingIsSent(authors, () => db.transaction('rw', db.syncQueue, giveWay));
 }
+
+const authorsOf = (rows: readonly (SyncQueueRow | undefined)[]) => [
+  ...new Set(rows.flatMap(row => row?.userId ?? [])),
+];
+
+/** What has been changed in the same record since, and is on its server: that is later still. */
+function changedSince({ itemId, cacheScope, facilityId }: SyncQueueRow, at: number): Set<string> {
+  const saved = inFacility(cacheScope ?? facilityId, () => savedSince(at));
+  const same = saved.filter(({ id, kind }) => id === itemId && kind === 'changed');
+  return new Set(same.flatMap(({ entered }) => entered ?? []));
+}
+
+const NOT_SENT =
+  'A colleague had changed this later, which the server did not accept. Please look at the record and enter it again.';
+
+/** A form gets its fields back; what is left of one that was sent, or is on its way, is for its author to enter. */
+async function restore(ids: readonly number[], mayChangeForms: boolean): Promise<true> {
+  const rows = (await db.syncQueue.bulkGet([...ids])).filter(row => row !== undefined);
+  const forms = new Set<number>();
+  for (const { before, ...row } of rows) {
+    if (!before || isRefused(row) || !mayChangeForms) continue;
+    forms.add(row.id);
+    await db.syncQueue.put({ ...row, ...before, idempotencyKey: createUuid() });
+  }
+  for (const { refusal: why, ...row } of rows) {
+    if (!why?.overtaken) continue;
+    const later = changedSince(row, why.at);
+    const isForm = why.partOf !== undefined && row.method === 'PUT';
+    if (isForm && forms.has(why.partOf!)) await db.syncQueue.delete(row.id);
+    else if (Object.keys(row.data ?? {}).some(name => later.has(name))) continue;
+    else if (isForm) {
+      const { overtaken: _, ...others } = why;
+      await db.syncQueue.update(row.id, { refusal: { ...others, message: NOT_SENT } });
+    } else await db.syncQueue.put({ ...row, retries: 0 });
+  }
+  return true;
+}
+
+/** The later change was refused or given up: what it had overtaken counts again. */
+export async function restoreOvertaken(ids: readonly number[]): Promise<void> {
+  if (ids.length === 0) return;
+  const forms = (await db.syncQueue.bulkGet([...ids])).filter(row => row?.before);
+  const run = (mayChangeForms: boolean) =>
+    db.transaction('rw', db.syncQueue, () => restore(ids, mayChangeForms));
+  if (!(await whileNothingIsSent(authorsOf(forms), () => run(true)))) await run(false);
+  await reseed();
+}
+
+onDiscarded(rows => restoreOvertaken(rows.flatMap(({ overtook = [] }) => overtook)));

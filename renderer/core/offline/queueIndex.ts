@@ -1,4 +1,5 @@
 import { keptItem } from '#core/cache/keptItem';
+import { isRecord } from '#core/kit/answers';
 import { promptly } from './database';
 import { bornWith } from './line';
 import {
@@ -59,6 +60,7 @@ function drop(entry: Entry): void {
  * change, so only new ones have to be read.
  */
 async function catchUp(): Promise<void> {
+  const readAt = Date.now();
   const [count, fresh, refusedIds] = await Promise.all([
     db.syncQueue.count(),
     db.syncQueue.where(':id').above(newest).toArray(),
@@ -72,36 +74,41 @@ async function catchUp(): Promise<void> {
     if (entries.size !== count) for (const row of await db.syncQueue.toArray()) add(row);
   }
   refused = new Set(refusedIds);
-  noteRecords();
+  noteRecords(readAt);
 }
 
 const MOST_NOTED = 500;
 const ALL = '*';
-/** The records with waiting changes, noted in the other storage for a day on which the store cannot be opened. */
-const noted = keptItem('velto_sync_queue_records', (stored): unknown[] =>
-  Array.isArray(stored) ? stored : [],
-);
-let lastNoted = '';
+/**
+ * The records with waiting changes, and when each was noted, in the other storage for a day on which the store cannot
+ * be opened. All windows note theirs there.
+ */
+const noted = keptItem('velto_sync_queue_records', (stored): Record<string, number> => {
+  if (Array.isArray(stored)) return Object.fromEntries(stored.map(key => [String(key), 0]));
+  return isRecord(stored) ? (stored as Record<string, number>) : {};
+});
 
-function noteRecords(): void {
+/** What was noted after the queue was read may be in it by now, and stays. */
+function noteRecords(readAt: number): void {
+  const before = noted.read();
+  const since = Object.entries(before).filter(([, at]) => at >= readAt);
   const keys = byRecord.size > MOST_NOTED ? [ALL] : [...byRecord.keys()];
-  const text = keys.join();
-  // Without room for it, only this page knows.
-  if (text !== lastNoted && noted.write(keys)) lastNoted = text;
+  const now = Object.fromEntries([...keys.map(key => [key, before[key] ?? 0]), ...since]);
+  // Without room for it, nobody knows.
+  if (Object.keys(now).sort().join() !== Object.keys(before).sort().join()) noted.write(now);
 }
 
 /** Adds a write to the note without asking the store, which may fail in the next moment. */
 export function noteQueued(write: OrderedWrite): void {
+  const at = Date.now();
   const keys = noted.read();
-  const fresh = concernedBy(write).touches.filter(key => !keys.includes(key));
-  if (fresh.length === 0 || keys.includes(ALL)) return;
-  noted.write([...keys, ...fresh]);
-  lastNoted = '';
+  const names = ALL in keys ? [ALL] : concernedBy(write).touches;
+  noted.write({ ...keys, ...Object.fromEntries(names.map(key => [key, at])) });
 }
 
 function isNoted(touches: readonly string[]): boolean {
   const keys = noted.read();
-  return keys.includes(ALL) || touches.some(key => keys.includes(key));
+  return ALL in keys || touches.some(key => key in keys);
 }
 
 export interface Ahead {

@@ -106,3 +106,68 @@ test('a full device goes on sending, and each thing is done once', async () => {
   expect(await world.records('ehr', 'patients')).toHaveLength(2);
   expect(await notes()).toEqual(['first']);
 });
+
+test.each(['refused', 'discarded'])(
+  'a colleague’s later change that waited and is then %s leaves the earlier one valid',
+  async outcome => {
+    const id = await existingPatient();
+    const doctor = await world.signIn('doctor');
+    const patch = (fields: object) => page.apiClient.patch(`/patients/${id}`, fields);
+    const form = { phone: 'nurse', village: 'Kila' };
+    await world.fail({ mode: 'down' });
+    await patch(form);
+    await patch({ email: 'nurse@velto.example' });
+    page.signIn(doctor);
+    await patch({ phone: 'doctor', email: 'doctor@velto.example' });
+    await world.heal();
+    if (outcome === 'refused') {
+      await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, times: 1 });
+      await sync();
+    }
+    await page.readRefusedWrites();
+    const rows = await page.db.syncQueue.toArray();
+    const last = rows.find(({ userId }) => userId === doctor.user.id);
+    if (outcome === 'refused') await page.dismissRefusedWrites(own().map(each => each.id));
+    else await page.discardQueuedWrites(({ id: row }) => row === last?.id);
+
+    page.signIn(nurse);
+    await sync();
+    expect(own()).toEqual([]);
+    expect(await world.records('ehr', 'patients')).toMatchObject([{ ...form, email: 'nurse@velto.example' }]);
+  },
+);
+
+test('a form that was overtaken in part is whole again when the later change is refused', async () => {
+  const id = await existingPatient();
+  const form = { ...ana, phone: 'nurse', village: 'Kila' };
+  await world.fail({ mode: 'down' });
+  await page.apiClient.put(`/patients/${id}`, form);
+  page.signIn(await world.signIn('doctor'));
+  await page.apiClient.patch(`/patients/${id}`, { phone: 'doctor' });
+  await world.heal();
+  await world.fail({ mode: 'status', status: 422, body: { message: 'No' }, times: 1 });
+  await sync();
+  page.signIn(nurse);
+  await sync();
+  expect(own()).toEqual([]);
+  expect(await world.records('ehr', 'patients')).toMatchObject([form]);
+});
+
+test('an earlier change does not come back over one that a third person has saved since', async () => {
+  const id = await existingPatient();
+  const patch = (phone: string) => page.apiClient.patch(`/patients/${id}`, { phone });
+  await world.fail({ mode: 'down' });
+  await patch('nurse');
+  page.signIn(await world.signIn('doctor'));
+  await patch('doctor');
+  await world.heal();
+  page.signIn(await world.signIn('frontdesk'));
+  await patch('front desk');
+  page.signIn(await world.signIn('doctor'));
+  await page.readRefusedWrites();
+  await page.dismissRefusedWrites(own().map(each => each.id));
+  await sync();
+  page.signIn(nurse);
+  await sync();
+  expect(await world.records('ehr', 'patients')).toMatchObject([{ phone: 'front desk' }]);
+});

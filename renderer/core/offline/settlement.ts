@@ -1,4 +1,5 @@
 import { db, isFull, withRoom } from './database';
+import { restoreOvertaken } from './overtaking';
 import { decrementPendingCount } from './pendingCounts';
 import { type IdMappingRow, REFUSED, type Refusal, type SyncQueueRow, syncSourceOf } from './store';
 import { applyToCache, type CacheChange, type NewIdentifier } from './syncedRecords';
@@ -135,5 +136,6 @@ export class Settlement {
       this.present = new Set(await db.syncQueue.toCollection().primaryKeys());
     });
     for (const { source } of [...done, ...refused.map(({ row }) => row)]) decrementPendingCount(source);
+    await restoreOvertaken(refused.flatMap(({ row }) => row.overtook ?? []));
   }
 }

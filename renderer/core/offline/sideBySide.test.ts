@@ -65,3 +65,42 @@ test('what a slow store has not taken in time does not turn up after its author 
   device.breakStore('works');
   expect(await page.db.syncQueue.count()).toBe(0);
 });
+
+test('a window that has not seen the queue lately does not forget what another one has noted of it', async () => {
+  const other = await openPage(world.settings);
+  other.signIn(nurse);
+  const { lookAhead, noteQueued } = await page.in(() => import('./queueIndex'));
+  const change = (place: string) => ({
+    endpoint: `/patients/${place}`,
+    method: 'PATCH',
+    operation: 'update' as const,
+    itemId: place,
+    source: 'ehr' as const,
+    data: {},
+    userId: nurse.user.id,
+  });
+  await world.fail({ mode: 'down' });
+  await page.apiClient.patch(`/patients/${id}`, { phone: '1' });
+  // Queued by another window just after this one has read.
+  device.pass(60_000);
+  noteQueued(change('another-patient-000008'));
+  device.pass(-60_000);
+  await lookAhead(change('another-patient-000007'));
+  device.breakStore('fails');
+  expect(await lookAhead(change(id))).toMatchObject({ isUnreadable: true });
+  expect(await lookAhead(change('another-patient-000008'))).toMatchObject({ isUnreadable: true });
+  expect(await lookAhead(change('another-patient-000007'))).toMatchObject({ mustWait: false });
+  other.close();
+});
+
+test('what two windows have saved at the same moment is known to both afterwards', async () => {
+  const here = await import('#core/cache/savedHere');
+  const other = await openPage(world.settings);
+  other.signIn(nurse);
+  const there = await import('#core/cache/savedHere');
+  here.noteSaved({ collection: 'patients', id, kind: 'changed', fields: { phone: '2' } });
+  there.noteSaved({ collection: 'patients', id, kind: 'changed', fields: { village: 'Koki' } });
+  for (const window of [page, other]) window.localCache.flushPendingWrites();
+  for (const window of [here, there]) expect(window.savedSince(0)).toHaveLength(2);
+  other.close();
+});

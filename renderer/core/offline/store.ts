@@ -22,6 +22,8 @@ export interface Refusal {
   alreadyOnServer?: true;
   /** A colleague has changed the same on this device later. */
   overtaken?: true;
+  /** The row whose fields these were; the rest of it was or will be sent. */
+  partOf?: number;
 }
 
 /** Whom and what a write is about, in words for its author; as far as this device knew when it was made. */
@@ -71,6 +73,10 @@ export interface SyncQueueRow {
   size?: number;
   /** Fields that only came along with a whole form: its author left them as this device knew them. */
   unchanged?: string[];
+  /** Rows of colleagues that this one has overtaken: they count again if it comes to nothing. */
+  overtook?: number[];
+  /** A whole form as it was entered, before later changes of colleagues were put into it. */
+  before?: Pick<SyncQueueRow, 'data' | 'unchanged'>;
   /** Attempts in a row that brought no answer. They only space out the next ones. */
   unanswered?: number;
   lastRetryAt?: number;

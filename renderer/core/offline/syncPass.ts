@@ -223,13 +223,15 @@ export class SyncPass {
   }
 
   /** Lets a later change win over what a colleague has entered before it and not sent yet. */
-  #overtake(row: SyncQueueRow): ReturnType<typeof overtake> {
-    if (this.#ofOthers.size === 0) return Promise.resolve(async () => {});
+  async #overtake(row: SyncQueueRow): Promise<boolean> {
+    if (this.#ofOthers.size === 0) return true;
     // The record may have been made in this very pass.
     const keys = [this.#idsAtStart, this.#ids].flatMap(ids => concernedBy(row, ids).changes);
     const sameRecord = keys.flatMap(key => this.#ofOthers.get(key) ?? []);
     const earlier = sameRecord.filter(({ id, userId }) => id < row.id && !inOneOrder(userId, row.userId));
-    return overtake(row, [...new Set(earlier.map(({ id }) => id))]);
+    const overtook = await overtake(row, [...new Set(earlier.map(({ id }) => id))]);
+    row.overtook = [...(row.overtook ?? []), ...(overtook ?? [])];
+    return overtook !== undefined;
   }
 
   /** Sends one row; false when it stays in the queue for a later pass. */
@@ -254,9 +256,9 @@ export class SyncPass {
       'Idempotency-Key': key,
     };
     if (row.facilityId) headers['x-facility-id'] = row.facilityId;
-    const giveWay = await this.#overtake(row);
+    const isPast = await this.#overtake(row);
     // All that took a moment, in which somebody else may have signed in.
-    if (!giveWay || this.#isOfSomebodyElse(row)) return false;
+    if (!isPast || this.#isOfSomebodyElse(row)) return false;
     const text = bodyToSend(row, body);
     const options = {
       method: row.method,
@@ -272,9 +274,7 @@ export class SyncPass {
       else this.#outcomes.accept(row, body, answer);
       return true;
     } catch (error) {
-      const isThrough = await this.#fail(row, (error ?? {}) as Failure);
-      if (isThrough) await giveWay();
-      return isThrough;
+      return this.#fail(row, (error ?? {}) as Failure);
     }
   }
 
