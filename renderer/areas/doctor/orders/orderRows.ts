@@ -173,7 +173,8 @@ function stateOf(order: SourceOrder): string {
 function detailsOf(order: SourceOrder, names: TestNames): string {
   const type = typeOf(order);
   if (type === 'Lab') {
-    const fallback = listText(order.testNames, ', ') || listText(order.tests, ', ');
+    const named = asText(firstOf(order.details, order.name));
+    const fallback = listText(order.testNames, ', ') || listText(order.tests, ', ') || named;
     const isListed = Array.isArray(order.tests) && order.tests.length > 0;
     return isListed ? labCatalogService.resolveTestLabel(order.tests, names, fallback) : fallback;
   }
