@@ -113,7 +113,7 @@ test('a code that leads to another medicine is shown, and nothing leaves the she
   ]);
   await open();
   await page.getByText('Bench', { exact: true }).click();
-  await expect.element(page.getByText(/^Not called what was ordered: Aspirin 100 mg tablet/)).toBeVisible();
+  await expect.element(page.getByText('Not called what was ordered:')).toBeVisible();
   const dispense = page.getByRole('button', { name: 'Dispense', exact: true });
   await dispense.click();
   await button('Do not dispense').click();

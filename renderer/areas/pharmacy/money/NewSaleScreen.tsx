@@ -15,6 +15,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { SearchBox, Toolbar } from '#ui/page/Toolbar';
 import { AllergyNote } from '#ui/people/AllergyNote';
 import { patientName } from '#ui/people/patientFacts';
+import { identityFacts } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
 import { pharmacyService } from '../services/pharmacyService';
 import { pharmacyBillingRowOf } from './billingRows';
@@ -161,6 +162,9 @@ function Counter({ patient, onSold }: CounterProps) {
     <div className="sale" style={{ marginTop: 16 }}>
       {patient && (
         <div className="sale-whose">
+          <span>
+            <b>{patientName(patient)}</b> · {identityFacts(patient).join(' · ')}
+          </span>
           <AllergyNote state={sale.safety.allergies} onRetry={sale.safety.onRetry} />
         </div>
       )}
