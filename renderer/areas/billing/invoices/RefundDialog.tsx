@@ -8,6 +8,7 @@ import { roundMoney } from '../services/cents';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { isRefundDue } from '../services/invoiceStates';
 import { invoicingService } from '../services/invoicingService';
+import { PatientLine } from '../shared/PatientLine';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
 
 interface RefundDraft {
@@ -63,7 +64,7 @@ export function RefundDialog({ invoice: row, onDone, onClose }: RefundDialogProp
   return (
     <FormDialog
       title="Refund"
-      sub={`${invoice.patientName} · ${invoiceLabel(invoice)}`}
+      sub={<PatientLine patient={invoice.patient} name={invoice.patientName} about={invoiceLabel(invoice)} />}
       size={480}
       draft={draft}
       submit={`Give back ${formatMoney(amountOf(draft.values))}`}

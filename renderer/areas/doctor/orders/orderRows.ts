@@ -1,5 +1,5 @@
 import { labCatalogService, type TestNames } from '#areas/laboratory/services/labCatalogService';
-import { withSide } from '#areas/laboratory/vocabulary';
+import { withSide } from '#areas/laboratory/services/studySide';
 import type { OrderStock } from '#areas/pharmacy/services/medicationOrdersService';
 import { formatOrderPriority } from '#areas/pharmacy/vocabulary';
 import { asText, type Fields, firstOf, idOf, inside, isRecord } from '#core/kit/answers';
