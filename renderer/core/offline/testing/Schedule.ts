@@ -301,15 +301,17 @@ export class Schedule {
       expect(taken, order).toEqual(taken.toSorted((x, y) => x - y));
     }
     const last = done.at(-1)?.number;
-    const isOpen = ({ number, told }: Write) =>
-      told !== 'done' ||
-      this.leftBehind.has(number) ||
-      this.repeated.has(number) ||
-      (number === last && this.overtaken.has(number));
-    if (!last || changes.some(isOpen)) return;
+    if (!last) return;
+    const later = changes.filter(({ number }) => number > last);
+    // Its author's page was closed between setting the earlier one aside and sending: then it was set aside for nothing.
+    if (this.overtaken.has(last) && later.length > 0) return;
+    // What nobody was told of may have arrived or not, and what was sent once more is the newer one then.
+    const mayArrive = ({ number, told }: Write) =>
+      told !== 'done' || this.leftBehind.has(number) || this.repeated.has(number);
+    const possible = [last, ...changes.filter(mayArrive).map(({ number }) => number)];
     const sent = asked
       .filter(({ method, path }) => method === 'PATCH' && path === `/patients/${patient?._id}`)
       .map(({ status, user, body }) => [status, user, body]);
-    expect(patient?.last, `the last change, sent as ${JSON.stringify(sent)}`).toBe(last);
+    expect(possible, `the last change, sent as ${JSON.stringify(sent)}`).toContain(patient?.last);
   }
 }
