@@ -54,6 +54,8 @@ test('a prescription is verified, half of it dispensed without the recalled batc
   await world.put('ehr', 'orders', [order]);
 
   await button(page, 'Prescriptions').click();
+  // The home screen lists it too, and goes a moment later.
+  await page.getByRole('heading', { name: 'Prescriptions', exact: true }).waitFor();
   await button(page, 'Review RX-1').click();
   await button(page.getByRole('dialog'), 'Approve').click();
   await page.getByText(`Approved for ${patient.fullName}`).waitFor();

@@ -43,6 +43,7 @@ export async function startServers({
     speaker: (world, server, namespace) => sockets.speaker(world, server, namespace),
   };
   const { routes, problems } = await readServerFiles(sockets);
+  for (const problem of problems) console.error(`Local servers: ${problem}`);
   const app = await createHttp(all, routes);
   addControl(
     app,
@@ -81,6 +82,9 @@ export async function startServers({
   };
 }
 
+/** The files that the servers would have to do without, with the reason. */
+export const brokenServerFiles = async () => (await readServerFiles(new Sockets())).problems;
+
 /** One broken file must not take everybody's servers down: it is left out, and said. */
 async function readServerFiles(sockets: Sockets): Promise<{ routes: Route[]; problems: string[] }> {
   const known = new Map<string, string>();
@@ -110,6 +114,5 @@ async function readServerFiles(sockets: Sockets): Promise<{ routes: Route[]; pro
       problems.push(`${file}: ${error instanceof Error ? error.message : error}`);
     }
   }
-  for (const problem of problems) console.error(`Local servers: ${problem}`);
   return { routes, problems };
 }

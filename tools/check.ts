@@ -1,4 +1,5 @@
 import { relative } from 'node:path';
+import { brokenServerFiles } from '#servers/main';
 import { CommandFailure } from './lib/CommandFailure.ts';
 import { wrongDirections } from './lib/directions.ts';
 import { readOptions } from './lib/options.ts';
@@ -23,7 +24,7 @@ export function findingsIn(output: string, folders: string[]): string[] {
 /** What there is to mend, as a text; empty when all is fine. */
 export async function check(folders: string[] = [], fix = false): Promise<string> {
   const places = folders.map(folder => relative('.', folder).replaceAll('\\', '/')).filter(Boolean);
-  const [types, lint] = await Promise.all([
+  const [types, lint, servers] = await Promise.all([
     runTool('typescript', 'tsc', ['--pretty', 'false']),
     runTool('@biomejs/biome', 'biome', [
       'check',
@@ -32,6 +33,8 @@ export async function check(folders: string[] = [], fix = false): Promise<string
       ...(fix ? ['--write'] : []),
       ...places,
     ]),
+    // They run without a browser here: one that reaches a component works in tests and is missing afterwards.
+    brokenServerFiles(),
   ]);
   const findings = findingsIn(types.output, places);
   // The compiler itself could fail, without a word about any file.
@@ -41,6 +44,7 @@ export async function check(folders: string[] = [], fix = false): Promise<string
       each => places.length === 0 || places.some(place => each.includes(`${place}/`)),
     ),
   );
+  findings.push(...servers);
   const hidden = findings.length - 60;
   if (hidden > 0) findings.splice(60, hidden, `... and ${hidden} more errors in the types.`);
   return [...findings, ...(lint.ok ? [] : [lint.output])].join('\n');

@@ -60,6 +60,9 @@ function statusFor(dice: Dice, hoursLate: number): string {
   return dice.chance(0.88) ? 'completed' : dice.pick(ended);
 }
 
+/** So seldom that at some hours chance would leave them out. */
+const CERTAIN = ['on_hold', 'missed'];
+
 /** Each kind as often as it comes in a hundred. */
 const DECK = WORK.flatMap(work => Array.from({ length: work[2] }, () => work));
 
@@ -100,8 +103,10 @@ export function clinicalTasks(sample: Sample): object[] {
       now +
         (dice.chance(0.3) ? dice.int(-6 * 60, 30 * 60) * MINUTE : -dice.int(6 * 60, 14 * 24 * 60) * MINUTE),
     );
+    const certain = CERTAIN[index];
+    if (certain) due.setTime(now - 3 * HOUR);
     due.setMinutes(due.getMinutes() < 30 ? 0 : 30, 0, 0);
-    const status = statusFor(dice, (now - due.getTime()) / HOUR);
+    const status = certain ?? statusFor(dice, (now - due.getTime()) / HOUR);
     const colleagues = people[role];
     const inDepartment = colleagues.filter(each => each.department === stay.department);
     const anybody = dice.pick(inDepartment.length > 2 && dice.chance(0.7) ? inDepartment : colleagues);

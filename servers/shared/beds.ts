@@ -4,6 +4,7 @@ import type { Fields, Row } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
+import { endRequests, moveTasks } from './followPatient';
 
 export type Stay = Encounter & Row;
 export type BedRow = Bed & Row;
@@ -150,6 +151,8 @@ export function takeBed(call: Call, stay: Stay, bedId: unknown): Stay {
   });
   const held = { ...NOT_KEPT, status: 'occupied', patientId: stay.patientId, encounterId: stay._id };
   bedsOf(call).update(bed._id, held);
+  moveTasks(call, placed);
+  endRequests(call, placed.patientId, placed.wardId);
   const { patientName, patient, patientCondition } = shownBed(call, { ...bed, ...held });
   const allocation = allocationOf(call, placed);
   const news = { bedId: bed._id, wardId: bed.wardId, patientName, patient, patientCondition, allocation };

@@ -4,6 +4,7 @@ import type { Fields } from '#servers/kit/table';
 import type { Bed } from '#servers/sample/beds';
 import type { Encounter } from '#servers/sample/encounters';
 import { type FormerBed, leaveBed, type Stay } from './beds';
+import { endTasks } from './followPatient';
 
 const staysOf = (call: Call) => call.table<Encounter>('encounters');
 
@@ -86,6 +87,7 @@ export function endStay(call: Call, stay: Stay | undefined, fields: Fields): Sta
   if (wasInfectious && bed && !bed.encounterId && bed.status === 'cleaning')
     call.table('beds').update(bed._id, { terminalClean: true });
   const endedAt = new Date().toISOString();
+  endTasks(call, left.patientId);
   if (fields.dischargeOutcome === 'died') recordDeath(call, left.patientId, endedAt);
   return staysOf(call).update(left._id, { ...fields, status: 'discharged', endedAt });
 }

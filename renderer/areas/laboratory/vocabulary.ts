@@ -1,4 +1,3 @@
-import { asText } from '#core/kit/answers';
 import { vocabulary } from '#ui/badges/vocabulary';
 
 /** How soon an order must be done, the most urgent first. */
@@ -60,21 +59,6 @@ export const LAB_REQUEST_STATUSES = vocabulary({
   rejected: ['Rejected', 'critical'],
   cancelled: ['Cancelled', 'neutral'],
 });
-
-const SIDES: Record<string, string> = {
-  left: 'left',
-  right: 'right',
-  bilateral: 'both sides',
-  both: 'both sides',
-};
-
-/** What is examined, never without the side that was ordered: "Knee X-ray, left". */
-export function withSide(study: unknown, laterality: unknown): string {
-  const name = asText(study).trim();
-  const side = SIDES[asText(laterality).toLowerCase()];
-  const words = ` ${name.toLowerCase().replace(/[^a-z]+/g, ' ')} `;
-  return [name, side && !words.includes(` ${side} `) && side].filter(Boolean).join(', ');
-}
 
 /** What a laboratory is there for. */
 export const LAB_TYPES = [

@@ -6,6 +6,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import type { Patient } from '#servers/sample/patients';
 import { type EmergencyTriage, emergencyTriages, warningScore } from '#servers/sample/triages';
 import { leaveBed } from '#servers/shared/beds';
+import { endTasks } from '#servers/shared/followPatient';
 import { presentStay } from '#servers/shared/stays';
 
 type Visit = Encounter & Row;
@@ -168,6 +169,7 @@ function discharge(call: Call<'id'>): Fields {
       ? 'left_against_medical_advice'
       : 'discharged';
   const left = leaveBed(call, visit);
+  endTasks(call, visit.patientId);
   const ended = { status: 'completed', edStatus, endedAt: new Date().toISOString() };
   return shown(call, visitsOf(call).update(left._id, { ...said, ...ended }));
 }

@@ -63,6 +63,12 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
     reason: 'Operation',
     isRequest: false,
   };
+  const nurse = (await world.signIn('headnurse')).user.id;
+  const { facilityId } = await world.signIn('frontdesk');
+  const patientId = visit!.patientId;
+  const ofWard = { patientId, status: 'pending', assigneeId: nurse, wardId: free[0]!.wardId, facilityId };
+  await world.put('ehr', 'clinical-tasks', [{ _id: 'own', title: 'Turn', ...ofWard }]);
+  const task = async () => (await world.records('ehr', 'clinical-tasks')).find(({ _id }) => _id === 'own');
   expect(await ask('POST', '/inpatient/transfers', move, 'doctor')).toMatchObject({ status: 403 });
   expect(await ask('POST', '/inpatient/transfers', move)).toMatchObject({ status: 201 });
   const state = async (id: string) => (await world.records('ehr', 'beds')).find(bed => bed._id === id);
@@ -71,7 +77,11 @@ test('a bed goes from admission over transfer and discharge to the cleaners and 
     'occupied',
   ]);
 
+  // The task goes along, and the new ward's nurses have to take it.
+  expect(await task()).toMatchObject({ wardId: target.wardId, assigneeId: null, status: 'pending' });
+
   await ask('PATCH', `/inpatient/admissions/${admissionId}/discharge`, { isInfectious: true });
+  expect(await task()).toMatchObject({ status: 'cancelled' });
   expect(await state(target._id)).toMatchObject({
     status: 'cleaning',
     terminalClean: true,

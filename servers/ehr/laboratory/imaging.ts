@@ -1,4 +1,4 @@
-import { withSide } from '#areas/laboratory/vocabulary';
+import { withSide } from '#areas/laboratory/services/studySide';
 import { listed, refuse } from '#servers/kit/answers';
 import { type Call, checkRequired, routes } from '#servers/kit/routes';
 import type { Fields, Row } from '#servers/kit/table';

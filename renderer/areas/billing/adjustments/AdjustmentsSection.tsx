@@ -16,6 +16,7 @@ import { useRegister } from '#ui/table/useRegister';
 import type { Adjustment, AdjustmentSummary, AdjustmentsService } from '../services/adjustments';
 import { type InvoiceRecord, rowsOfInvoice } from '../services/invoiceRecord';
 import { InvoicePicker } from '../shared/InvoicePicker';
+import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { type AdjustmentWords, adjustmentSteps } from './adjustmentSteps';
 
@@ -114,7 +115,13 @@ export function AdjustmentsSection({ kind }: { kind: AdjustmentKind }) {
   });
   const summary = useLoaded({ load: service.summary, changes });
   const steps = useStatusActions<Adjustment>({
-    about: row => [row.patientName, row.number, formatMoney(row.amount)].filter(Boolean).join(' · '),
+    about: row => (
+      <PatientLine
+        patient={row.invoice?.patient ?? { _id: '' }}
+        name={row.patientName}
+        about={[row.number, formatMoney(row.amount)].filter(Boolean).join(' · ')}
+      />
+    ),
     reload: [register, summary],
   });
   const columns = useMemo(() => columnsOf(kind), [kind]);

@@ -22,6 +22,7 @@ import { minusMoney } from '../services/cents';
 import { type ChargeItem, chargesService, summaryOfCharges } from '../services/chargesService';
 import { type BillingPatient, chargeEncounterType } from '../services/facilityPatients';
 import { invoicingService } from '../services/invoicingService';
+import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { usePatientFacts } from '../shared/usePatientFacts';
 import { CHARGE_CATEGORIES, CHARGE_ENCOUNTER_TYPES, CHARGE_PAYER_TYPES } from '../vocabulary';
@@ -120,7 +121,10 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
     changes: CHANGES,
   });
   const reload = [charges, summary];
-  const steps = useStatusActions<ChargeItem>({ about: row => `${patientName} · ${row.description}`, reload });
+  const steps = useStatusActions<ChargeItem>({
+    about: row => <PatientLine patient={patient} name={patientName} about={row.description} />,
+    reload,
+  });
   const bedDays = useAction(() => chargesService.postBedDayCharges(encounterId), {
     reload,
     done: false,
@@ -162,7 +166,7 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
           <StatusActions
             of={patient}
             actions={isOpen ? [markReady, generate] : [generate]}
-            about={patientName}
+            about={<PatientLine patient={patient} name={patientName} />}
             size="sm"
             reload={reload}
           />
@@ -241,8 +245,7 @@ export function AccountView({ patient, onBack }: AccountViewProps) {
       {dialog === 'deposit' && (
         <TopUpDepositModal
           encounterId={encounterId}
-          patientId={patient._id}
-          patientName={patientName}
+          patient={patient}
           onClose={() => setDialog(undefined)}
           onSuccess={done}
         />

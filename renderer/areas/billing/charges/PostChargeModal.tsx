@@ -99,6 +99,7 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
     'outpatient';
   return (
     <FormDialog title="Post Charge" size={640} draft={draft} submit="Post Charge" onClose={onClose}>
+      {unclear.hint}
       <PatientEncounterPicker
         label="Patient"
         placeholder="Search patient by name or Velto ID…"
@@ -168,7 +169,6 @@ export function PostChargeModal({ patient: known, onClose, onSuccess }: PostChar
         Net Amount {formatMoney(timesMoney(unitPrice, quantity))}
       </Text>
       <Textarea label="Notes" placeholder="Optional notes" rows={2} mb="md" {...field('notes')} />
-      {unclear.hint}
     </FormDialog>
   );
 }

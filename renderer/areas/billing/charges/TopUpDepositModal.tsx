@@ -4,20 +4,22 @@ import { FormDialog } from '#ui/dialogs/FormDialog';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { depositsService } from '../services/depositsService';
+import type { BillingPatient } from '../services/facilityPatients';
+import { PatientLine } from '../shared/PatientLine';
 import { ShiftHint } from '../shared/ShiftHint';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { PAYMENT_METHODS } from '../vocabulary';
 
 interface TopUpDepositModalProps {
   encounterId: string;
-  patientId: string;
-  patientName: string;
+  patient: BillingPatient;
   onClose: () => void;
   onSuccess: () => void;
 }
 
 export function TopUpDepositModal(props: TopUpDepositModalProps) {
-  const { encounterId, patientId, patientName, onClose, onSuccess } = props;
+  const { encounterId, patient, onClose, onSuccess } = props;
+  const { _id: patientId, patientName } = patient;
   const unclear = useUnclearPayment();
   const draft = useDraft({
     first: { amount: '' as number | '', paymentMethod: 'cash' },
@@ -38,7 +40,7 @@ export function TopUpDepositModal(props: TopUpDepositModalProps) {
   return (
     <FormDialog
       title="Top-up Deposit"
-      sub={patientName}
+      sub={<PatientLine patient={patient} name={patientName} />}
       size={440}
       draft={draft}
       submit="Collect Deposit"

@@ -103,6 +103,7 @@ export function ClaimsWorklist() {
             id: open.invoiceId,
             invoiceNumber: open.invoiceNumber,
             patientName: open.patientName,
+            patient: { _id: open.patientId, mrn: open.mrn },
             totalAmount: open.invoiceTotal,
           }}
           onChanged={() => void register.reload()}

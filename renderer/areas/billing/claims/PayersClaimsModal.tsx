@@ -20,9 +20,11 @@ import { StatusActions } from '#ui/dialogs/StatusActions';
 import { useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { StatTiles } from '#ui/page/StatTiles';
+import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { InlineForm } from '#ui/record/InlineForm';
 import { roundMoney } from '../services/cents';
 import { type InvoicePayer, invoicePayersService } from '../services/invoicePayersService';
+import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { PAYER_CLAIM_STATUSES, PAYER_TYPES } from '../vocabulary';
 import { bearsClaim, type CoverageMode, claimState, coverageOf, splitOf } from './claimRules';
@@ -30,7 +32,13 @@ import { claimSteps } from './claimSteps';
 import './claims.css';
 
 interface PayersClaimsModalProps {
-  invoice: { id: string; invoiceNumber: string; patientName: string; totalAmount: number };
+  invoice: {
+    id: string;
+    invoiceNumber: string;
+    patientName: string;
+    patient: IdentifiedPatient & { _id: string };
+    totalAmount: number;
+  };
   onChanged?: () => void;
   onClose: () => void;
 }
@@ -51,7 +59,7 @@ export function PayersClaimsModal({ invoice, onChanged, onClose }: PayersClaimsM
   return (
     <Dialog
       title="Payers & Insurance Claims"
-      sub={[invoice.invoiceNumber, invoice.patientName].filter(Boolean).join(' · ')}
+      sub={<PatientLine patient={invoice.patient} name={invoice.patientName} about={invoice.invoiceNumber} />}
       size={720}
       onClose={onClose}
       foot={leave => (

@@ -15,6 +15,7 @@ import { useRegister } from '#ui/table/useRegister';
 import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services/depositsService';
 import type { BillingPatient } from '../services/facilityPatients';
 import { PatientEncounterPicker } from '../shared/PatientEncounterPicker';
+import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { DEPOSIT_PAYMENT_METHODS, DEPOSIT_STATUSES } from '../vocabulary';
 import { CollectDepositModal } from './CollectDepositModal';
@@ -93,7 +94,9 @@ export function AdvanceDepositsPanel() {
     changes: ['advance-deposits'],
   });
   const status = useStatusActions<AdvanceDeposit>({
-    about: deposit => `${deposit.patientName} · ${deposit.depositNumber}`,
+    about: deposit => (
+      <PatientLine patient={deposit.patient} name={deposit.patientName} about={deposit.depositNumber} />
+    ),
     reload: register,
   });
   const { reload } = register;

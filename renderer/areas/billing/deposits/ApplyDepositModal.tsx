@@ -5,6 +5,7 @@ import { type AdvanceDeposit, depositsService, leftOfDeposit } from '../services
 import type { InvoiceRecord } from '../services/invoiceRecord';
 import { SETTLED_STATES } from '../services/invoiceStates';
 import { InvoicePicker } from '../shared/InvoicePicker';
+import { PatientLine } from '../shared/PatientLine';
 
 interface ApplyDepositModalProps {
   deposit: AdvanceDeposit;
@@ -30,9 +31,13 @@ export function ApplyDepositModal({ deposit, onClose, onSuccess }: ApplyDepositM
   return (
     <FormDialog
       title="Apply Deposit to Invoice"
-      sub={[`Deposit #${depositNumber || '—'}`, formatMoney(leftOfDeposit(deposit)), patientName]
-        .filter(Boolean)
-        .join(' · ')}
+      sub={
+        <PatientLine
+          patient={deposit.patient}
+          name={patientName}
+          about={`Deposit #${depositNumber || '—'} · ${formatMoney(leftOfDeposit(deposit))}`}
+        />
+      }
       draft={draft}
       submit="Apply to Invoice"
       onClose={onClose}

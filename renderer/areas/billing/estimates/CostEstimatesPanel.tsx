@@ -19,6 +19,7 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type CostEstimate, estimatesService } from '../services/estimatesService';
+import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { ESTIMATE_STATUSES } from '../vocabulary';
 import { CreateEstimateModal } from './CreateEstimateModal';
@@ -98,7 +99,9 @@ export function CostEstimatesPanel() {
     changes: CHANGES,
   });
   const steps = useStatusActions<CostEstimate>({
-    about: ({ patientName, estimateNumber }) => `${patientName} · ${estimateNumber}`,
+    about: ({ patient, patientName, estimateNumber }) => (
+      <PatientLine patient={patient} name={patientName} about={estimateNumber} />
+    ),
     reload: [estimates, summary],
   });
   const figures = summary.data;

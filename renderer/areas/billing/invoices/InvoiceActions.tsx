@@ -7,6 +7,7 @@ import { PayersClaimsModal } from '../claims/PayersClaimsModal';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { isInactive, mayEdit, mayPay, mayRefund, NO_EXTERNAL_POLICY } from '../services/invoiceStates';
 import { invoicingService } from '../services/invoicingService';
+import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { PayInvoiceDialog } from './PayInvoiceDialog';
 import { RefundDialog } from './RefundDialog';
@@ -42,7 +43,9 @@ export function useInvoiceActions({ onEdit, onChanged, reload }: InvoiceActionsO
     remember: 'external invoice policy',
   });
   const status = useStatusActions<InvoiceRecord>({
-    about: invoice => `${invoice.patientName} · ${invoiceLabel(invoice)}`,
+    about: invoice => (
+      <PatientLine patient={invoice.patient} name={invoice.patientName} about={invoiceLabel(invoice)} />
+    ),
     reload: { reload },
     onDone: onChanged,
   });

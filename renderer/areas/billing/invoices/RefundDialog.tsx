@@ -1,5 +1,6 @@
 import { Text, Textarea } from '@mantine/core';
 import { formatMoney } from '#core/display/money';
+import { useLoaded } from '#ui/data/useLoaded';
 import { FormDialog } from '#ui/dialogs/FormDialog';
 import { type Problems, useDraft } from '#ui/dialogs/useDraft';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
@@ -7,10 +8,12 @@ import { roundMoney } from '../services/cents';
 import { type InvoiceRecord, invoiceLabel } from '../services/invoiceRecord';
 import { isRefundDue } from '../services/invoiceStates';
 import { invoicingService } from '../services/invoicingService';
+import { PatientLine } from '../shared/PatientLine';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
 
 interface RefundDraft {
-  amount: number | '';
+  /** `null` until somebody types: the field then follows what there is to give back. */
+  amount: number | '' | null;
   reason: string;
 }
 
@@ -20,7 +23,7 @@ function suggestedRefund(invoice: InvoiceRecord): number | '' {
   return amount > 0 ? roundMoney(amount) : '';
 }
 
-const checkRefund = ({ amount, reason }: RefundDraft): Problems<RefundDraft> => ({
+const checkRefund = (amount: number | '', { reason }: RefundDraft): Problems<RefundDraft> => ({
   ...(!(Number(amount) > 0) && { amount: 'Please enter a valid refund amount.' }),
   ...(!reason.trim() && { reason: 'A reason is required for a refund.' }),
 });
@@ -31,16 +34,28 @@ interface RefundDialogProps {
   onClose: () => void;
 }
 
-export function RefundDialog({ invoice, onDone, onClose }: RefundDialogProps) {
+export function RefundDialog({ invoice: row, onDone, onClose }: RefundDialogProps) {
+  // A colleague may have given it back since the list was read: nobody could tell the second time from a first one.
+  const fresh = useLoaded({
+    choice: [row.id],
+    load: signal => invoicingService.getById(row.id, signal),
+    changes: ['invoices'],
+  });
+  const invoice = fresh.data ?? row;
+  const amountOf = ({ amount }: RefundDraft) => amount ?? suggestedRefund(invoice);
   const unclear = useUnclearPayment();
-  const draft = useDraft({
-    first: { amount: suggestedRefund(invoice), reason: '' },
-    check: checkRefund,
-    save: ({ amount, reason }) =>
-      invoicingService.refund(invoice.id, { amount: Number(amount), reason: reason.trim() }),
+  const draft = useDraft<RefundDraft, unknown>({
+    first: { amount: null, reason: '' },
+    check: form => checkRefund(amountOf(form), form),
+    save: form =>
+      invoicingService.refund(row.id, { amount: Number(amountOf(form)), reason: form.reason.trim() }),
     done: `Refund for ${invoiceLabel(invoice)} recorded`,
     failed: 'Failed to record refund. Please try again.',
-    onFailed: unclear.onFailed,
+    onFailed: error => {
+      // What is pressed again has to be the same, also when the invoice is read anew meanwhile.
+      if (unclear.onFailed(error)) draft.change({ amount: amountOf(draft.values) });
+      else void fresh.reload();
+    },
     onDone: () => {
       onDone();
       onClose();
@@ -49,17 +64,24 @@ export function RefundDialog({ invoice, onDone, onClose }: RefundDialogProps) {
   return (
     <FormDialog
       title="Refund"
-      sub={`${invoice.patientName} · ${invoiceLabel(invoice)}`}
+      sub={<PatientLine patient={invoice.patient} name={invoice.patientName} about={invoiceLabel(invoice)} />}
       size={480}
       draft={draft}
-      submit={`Give back ${formatMoney(draft.values.amount)}`}
+      submit={`Give back ${formatMoney(amountOf(draft.values))}`}
       onClose={onClose}
     >
       <Text size="sm" mb="md">
         {formatMoney(invoice.paidAmount)} was paid on this invoice
         {isRefundDue(invoice) && `, ${formatMoney(-(invoice.balanceAmount ?? 0))} more than it asks for`}.
       </Text>
-      <MoneyInput label="Amount" withAsterisk mb="md" data-autofocus {...draft.field('amount')} />
+      <MoneyInput
+        label="Amount"
+        withAsterisk
+        mb="md"
+        data-autofocus
+        {...draft.field('amount')}
+        value={amountOf(draft.values)}
+      />
       <Textarea label="Reason" withAsterisk autosize minRows={2} mb="md" {...draft.field('reason')} />
       {unclear.hint}
     </FormDialog>

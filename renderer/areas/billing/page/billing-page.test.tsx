@@ -55,6 +55,21 @@ test('the amount follows what is owed until somebody types; a payment that fails
   expect(paid).toMatchObject({ balanceAmount: 7.5, status: 'partially_paid' });
 });
 
+test('what a colleague has given back already is not offered once more', async () => {
+  const rows = await world.records<Fields>('ehr', 'invoices');
+  const { _id, invoiceNumber, totalAmount } = rows.find(
+    each => each.status === 'paid' && each.sourceSystem === 'hospital',
+  )!;
+  const total = Number(totalAmount);
+  await world.put('ehr', 'invoices', [{ _id, paidAmount: total + 20, balanceAmount: -20 }]);
+  await open();
+  await page.getByRole('searchbox').fill(String(invoiceNumber));
+  await button(`More actions for ${invoiceNumber}`).click();
+  await world.put('ehr', 'invoices', [{ _id, paidAmount: total + 5, balanceAmount: -5 }]);
+  await page.getByRole('menuitem', { name: 'Refund' }).click();
+  await expect.element(button(/^Give back \D*5\.00/)).toBeVisible();
+});
+
 test('an invoice for who is here: the newest visit, its department and doctor come by themselves', async () => {
   await open();
   await button('New invoice').click();
@@ -92,7 +107,7 @@ test('an invoice that a colleague has changed meanwhile is not set back, and nob
   await open();
   await page.getByRole('searchbox').fill(String(invoiceNumber));
   const edit = async (notes: string) => {
-    await button(`Actions for ${invoiceNumber}`).click();
+    await button(`More actions for ${invoiceNumber}`).click();
     await page.getByRole('menuitem', { name: 'Edit' }).click();
     await page.getByRole('textbox', { name: 'Notes' }).fill(notes);
   };

@@ -17,6 +17,7 @@ import { StatTiles } from '#ui/page/StatTiles';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { type PaymentPlan, type PlanInstallment, paymentPlansService } from '../services/paymentPlansService';
+import { PatientLine } from '../shared/PatientLine';
 import { useBillingRights } from '../shared/useBillingRights';
 import { usePatientFacts } from '../shared/usePatientFacts';
 import { INSTALLMENT_STATUSES, PLAN_FREQUENCIES, PLAN_STATUSES } from '../vocabulary';
@@ -131,7 +132,13 @@ export function PaymentPlanDetail({ plan: row, onBack }: { plan: PaymentPlan; on
           <StatusActions
             of={plan}
             actions={[cancelPlan]}
-            about={`${plan.patientName} · ${plan.planNumber}`}
+            about={
+              <PatientLine
+                patient={plan.invoice?.patient ?? { _id: '' }}
+                name={plan.patientName}
+                about={plan.planNumber}
+              />
+            }
             size="sm"
             reload={loaded}
           />

@@ -6,6 +6,7 @@ import { useDraft } from '#ui/dialogs/useDraft';
 import { DateInput } from '#ui/inputs/DateInput';
 import { MoneyInput } from '#ui/inputs/MoneyInput';
 import { type PaymentPlan, type PlanInstallment, paymentPlansService } from '../services/paymentPlansService';
+import { PatientLine } from '../shared/PatientLine';
 import { ShiftHint } from '../shared/ShiftHint';
 import { useUnclearPayment } from '../shared/useUnclearPayment';
 import { PAYMENT_METHODS } from '../vocabulary';
@@ -57,7 +58,13 @@ export function RecordInstallmentPaymentModal(props: RecordInstallmentPaymentMod
   return (
     <FormDialog
       title="Record Payment"
-      sub={`${plan.patientName} · Installment #${installmentNumber} · Due ${formatDay(dueDate)} · ${formatMoney(installment.amount)}`}
+      sub={
+        <PatientLine
+          patient={plan.invoice?.patient ?? { _id: '' }}
+          name={plan.patientName}
+          about={`Installment #${installmentNumber} · Due ${formatDay(dueDate)} · ${formatMoney(installment.amount)}`}
+        />
+      }
       size={480}
       draft={draft}
       submit={`Record payment of ${formatMoney(draft.values.amount)}`}

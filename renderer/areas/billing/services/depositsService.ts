@@ -12,6 +12,7 @@ import { readAsSent } from '#core/session/facilityReads';
 import { billingPage, billingPost } from './billingCalls';
 import { billingAt } from './billingRoutes';
 import { minusMoney } from './cents';
+import type { InvoicePatient } from './invoiceRecord';
 
 /** Money that a patient left before there was a bill. */
 export interface AdvanceDeposit {
@@ -20,7 +21,7 @@ export interface AdvanceDeposit {
   patientId: string;
   patientName: string;
   /** Number and birth date, where the server sends them. */
-  patient: Fields;
+  patient: InvoicePatient;
   encounterId: string;
   amount: number;
   paymentMethod: string;
@@ -50,7 +51,11 @@ function depositOf(record: Fields): AdvanceDeposit {
     depositNumber: asText(record.depositNumber),
     patientId: asText(firstOf(record.patientId, idOf(record.patient))),
     patientName: asText(record.patientName),
-    patient: { ...(isRecord(record.patient) && record.patient), patientName: record.patientName },
+    patient: {
+      ...(isRecord(record.patient) && record.patient),
+      _id: asText(firstOf(record.patientId, idOf(record.patient))),
+      patientName: asText(record.patientName),
+    },
     encounterId: asText(record.encounterId),
     amount: asNumber(record.amount) ?? 0,
     paymentMethod: asText(record.paymentMethod),

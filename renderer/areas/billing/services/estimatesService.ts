@@ -12,6 +12,7 @@ import {
 import { readAsSent } from '#core/session/facilityReads';
 import { billingPatch, billingPost, billingRecord } from './billingCalls';
 import { billingAt } from './billingRoutes';
+import type { InvoicePatient } from './invoiceRecord';
 
 /** What a treatment will probably cost. It is no bill. */
 export interface CostEstimate {
@@ -20,7 +21,7 @@ export interface CostEstimate {
   patientId: string;
   patientName: string;
   /** Number and birth date, where the server sends them. */
-  patient: Fields;
+  patient: InvoicePatient;
   totalAmount: number;
   validUntil: string;
   status: string;
@@ -60,7 +61,11 @@ const estimateOf = (record: Fields): CostEstimate => {
     estimateNumber: asText(record.estimateNumber),
     patientId: asText(firstOf(record.patientId, idOf(patient))),
     patientName: getUserDisplayName(patient) || asText(record.patientName) || 'Unknown patient',
-    patient: { ...patient, patientName: record.patientName },
+    patient: {
+      ...patient,
+      _id: asText(firstOf(record.patientId, idOf(patient))),
+      patientName: asText(record.patientName),
+    },
     totalAmount: asNumber(record.totalAmount) ?? 0,
     validUntil: asText(record.validUntil),
     status: asText(record.status).toLowerCase(),

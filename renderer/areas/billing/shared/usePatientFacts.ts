@@ -1,5 +1,6 @@
 import { patientOf, patientService } from '#areas/patients/services/patientService';
 import { useLoaded } from '#ui/data/useLoaded';
+import { patientNumber } from '#ui/people/patientFacts';
 import { type IdentifiedPatient, identityFacts, patientMrn } from '#ui/people/patientIdentity';
 
 /**
@@ -14,5 +15,5 @@ export function usePatientFacts(patient: IdentifiedPatient & { _id: string }): s
     load: async signal => patientOf(await patientService.getById(patient._id, signal)) ?? null,
   });
   const facts = isKnown ? identityFacts(patient) : record.data && identityFacts(record.data);
-  return (facts ?? [patientMrn(patient)]).join(' · ');
+  return (facts ?? (patientNumber(patient) ? [patientMrn(patient)] : [])).join(' · ');
 }

@@ -2,7 +2,7 @@ import {
   type ImagingRequest,
   imagingRequestsService,
 } from '#areas/laboratory/services/imagingRequestsService';
-import { withSide } from '#areas/laboratory/vocabulary';
+import { withSide } from '#areas/laboratory/services/studySide';
 import { keptItem } from '#core/cache/keptItem';
 import { getUserDisplayName } from '#core/display/names';
 import { statusOf } from '#core/http/ApiError';

@@ -1,3 +1,4 @@
+import { moving } from '#areas/inpatient/services/placeChanges';
 import { apiClient } from '#core/http/apiClient';
 import { asText, expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
@@ -134,11 +135,13 @@ export const emergencyService = {
     apiClient.post('/emergency/transfer-from-outpatient', body, { collection, operation: 'create' }),
   // Both change a visit that exists: offline they must not look like new ones, nor leave it open.
   discharge: (id: string, body: EmergencyDischarge): Promise<unknown> =>
-    apiClient.post(path`/emergency/${id}/discharge`, body, {
-      ...one(id),
-      operation: 'update',
-      localOnlyFields: { status: endedAs(body.outcome) },
-    }),
+    moving(
+      apiClient.post(path`/emergency/${id}/discharge`, body, {
+        ...one(id),
+        operation: 'update',
+        localOnlyFields: { status: endedAs(body.outcome) },
+      }),
+    ),
   recordTriage: (id: string, triage: TriageRecord): Promise<unknown> =>
     apiClient.post(path`/emergency/${id}/triage`, triage, {
       ...one(id),

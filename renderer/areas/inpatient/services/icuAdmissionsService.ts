@@ -1,6 +1,7 @@
 import { apiClient } from '#core/http/apiClient';
 import { expectList, expectRecord, type Fields } from '#core/kit/answers';
 import { path } from '#core/kit/paths';
+import { moving } from './placeChanges';
 
 type Query = Readonly<Record<string, unknown>>;
 
@@ -119,19 +120,23 @@ export const icuAdmissionsService = {
   getAdmissionById: async (id: string, signal?: AbortSignal): Promise<IcuAdmission> =>
     expectRecord<IcuAdmission>(await apiClient.get(under(id), undefined, { signal }), 'admission'),
   admitPatient: (body: Fields): Promise<unknown> =>
-    apiClient.post('/icu/admissions', body, { collection: 'icuAdmissions' }),
+    moving(apiClient.post('/icu/admissions', body, { collection: 'icuAdmissions' }), 'create'),
   setAttendingDoctor: (id: string, attendingDoctorId: string): Promise<unknown> =>
     apiClient.patch(`${under(id)}/attending`, { attendingDoctorId }, stay(id)),
   dischargePatient: (id: string, body: Fields): Promise<unknown> =>
-    apiClient.patch(`${under(id)}/discharge`, body, {
-      ...stay(id),
-      localOnlyFields: { status: 'discharged' },
-    }),
+    moving(
+      apiClient.patch(`${under(id)}/discharge`, body, {
+        ...stay(id),
+        localOnlyFields: { status: 'discharged' },
+      }),
+    ),
   transferOut: (id: string, body: Fields): Promise<unknown> =>
-    apiClient.patch(`${under(id)}/transfer`, body, {
-      ...stay(id),
-      localOnlyFields: { status: 'transferred' },
-    }),
+    moving(
+      apiClient.patch(`${under(id)}/transfer`, body, {
+        ...stay(id),
+        localOnlyFields: { status: 'transferred' },
+      }),
+    ),
 
   /** The reading carries the time at which a person saved it. */
   recordVitals: (id: string, reading: IcuVitalsReading & { recordedAt: string }): Promise<unknown> =>

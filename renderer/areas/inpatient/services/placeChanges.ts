@@ -10,6 +10,9 @@ const COLLECTIONS = [
   'patients',
   'transfers',
   'emergency',
+  'icuAdmissions',
+  // What a ward has to do for somebody goes along with them.
+  'clinical-tasks',
 ];
 
 /** Runs a write that changes where somebody is, and tells the screens of this page. */

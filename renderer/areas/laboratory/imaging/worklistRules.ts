@@ -3,8 +3,8 @@ import type { TimelineEvent } from '#ui/page/Timeline';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import type { ImagingAuditEvent, ImagingRequest } from '../services/imagingRequestsService';
 import type { PortalAuditEvent, RadiologyPortalItem } from '../services/radiologyPortalService';
+import { withSide } from '../services/studySide';
 import { IMAGING_REQUEST_STATUSES } from '../shared/imaging/imagingWords';
-import { withSide } from '../vocabulary';
 
 /** One examination, whoever asked for it: the facility's own clinicians, or another facility. */
 export interface WorklistRow {
@@ -134,7 +134,8 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
     sourceLabel: item.referringDoctorName ? `Dr. ${item.referringDoctorName}` : 'External referral',
     refId: item.requestNumber || '—',
     modality: item.modality || '--',
-    bodyPart: '—',
+    // Not every facility names the part apart from its notes.
+    bodyPart: withSide(firstOf(item.bodyPart, item.studyDescription), item.laterality) || '—',
     ordered: [],
     priority: (item.priority || 'routine').toLowerCase(),
     status: item.status || usual,

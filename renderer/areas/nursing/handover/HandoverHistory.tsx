@@ -23,8 +23,8 @@ import {
   isGivenTo,
   outgoingNurseOf,
 } from './historyRules';
-import { PatientsOutsideDialog } from './PatientsOutsideDialog';
-import { patientsOutside } from './patientsOutside';
+import { TakenOverDialogs } from './TakenOverDialogs';
+import { followTakeOver, type TakenOver } from './takeOver';
 
 const columns: Column<Handover>[] = [
   { id: 'number', title: 'Number', value: row => asText(row.handoverNumber) || '--' },
@@ -58,11 +58,11 @@ export function HandoverHistory({ user }: { user: StoredSessionUser }) {
     changes: ['handover'],
     load: signal => handoverService.getMyHandovers(nurseId, undefined, signal),
   });
-  const [outside, setOutside] = useState<readonly Handover[]>([]);
+  const [after, setAfter] = useState<TakenOver>();
   const acknowledge = useAction(
     async (row: Handover) => {
       await handoverService.acknowledge(idOf(row));
-      setOutside(await patientsOutside(nurseId, [row]));
+      setAfter(await followTakeOver(user, [row]));
     },
     { reload: handovers, done: 'Handover acknowledged' },
   );
@@ -91,7 +91,7 @@ export function HandoverHistory({ user }: { user: StoredSessionUser }) {
           />
         )}
       </Loaded>
-      {outside.length > 0 && <PatientsOutsideDialog handovers={outside} onClose={() => setOutside([])} />}
+      {after && <TakenOverDialogs of={after} onClose={() => setAfter(undefined)} />}
       {open && <HandoverDetails id={open} onClose={() => setOpen(undefined)} />}
     </PageCard>
   );

@@ -18,8 +18,8 @@ import {
   isGivenTo,
   outgoingNurseOf,
 } from './historyRules';
-import { PatientsOutsideDialog } from './PatientsOutsideDialog';
-import { patientsOutside } from './patientsOutside';
+import { TakenOverDialogs } from './TakenOverDialogs';
+import { followTakeOver, type TakenOver } from './takeOver';
 import './handover.css';
 
 const plural = (count: number) => `${count} patient${count === 1 ? '' : 's'}`;
@@ -28,7 +28,7 @@ const plural = (count: number) => `${count} patient${count === 1 ? '' : 's'}`;
 export function HandoverInbox({ user }: { user: StoredSessionUser }) {
   const nurseId = idOf(user);
   const [isOpen, setOpen] = useState(false);
-  const [outside, setOutside] = useState<readonly Handover[]>([]);
+  const [after, setAfter] = useState<TakenOver>();
   const handovers = useLoaded({
     remember: 'nursing.handoversToTake',
     choice: [nurseId],
@@ -52,7 +52,8 @@ export function HandoverInbox({ user }: { user: StoredSessionUser }) {
       </Alert>
     );
   // It stands after the list has emptied.
-  if (outside.length > 0) return <PatientsOutsideDialog handovers={outside} onClose={() => setOutside([])} />;
+  if (after && after.outside.length + after.tasksLeft.length > 0)
+    return <TakenOverDialogs of={after} onClose={() => setAfter(undefined)} />;
   if (!first) return null;
   const from = [...new Set(waiting.map(outgoingNurseOf))].join(' and ');
   return (
@@ -71,7 +72,7 @@ export function HandoverInbox({ user }: { user: StoredSessionUser }) {
           handovers={waiting}
           from={from}
           onClose={() => setOpen(false)}
-          onTaken={async taken => setOutside(await patientsOutside(nurseId, taken))}
+          onTaken={async taken => setAfter(await followTakeOver(user, taken))}
           reload={handovers}
         />
       )}

@@ -1,10 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
+import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
 import { applySettings } from '#core/config/settings';
 import { setAuthToken } from '#core/http/request';
+import { idOf } from '#core/kit/answers';
 import type { StoredSessionUser } from '#core/session/sessionStore';
 import { openWorld, type TestWorld } from '#servers/kit/testWorld';
 import { type ActiveShift, loadActiveShift, type ShiftBed } from '../services/activeShift';
-import { formerShift } from '../services/shifts';
+import { formerShift, getCurrentShift } from '../services/shifts';
 import {
   type HandoverDraft,
   nextShift,
@@ -15,6 +17,7 @@ import {
 import { canTakeOver, loadIncomingNurses, problemOfIncoming } from './incomingNurses';
 import { loadLeftShift } from './leftShift';
 import { type PartlyHandedOver, submitHandover } from './submitHandover';
+import { followTakeOver } from './takeOver';
 import { latestOfShift } from './useHandover';
 
 test.each([
@@ -162,4 +165,35 @@ test('a shift that is over can be handed over until that was done', async () => 
   expect(left?.shift.beds.map(each => each.bedId)).toEqual(draft.shift.beds.map(each => each.bedId));
   await submitHandover({ ...draft, ...left! });
   expect(await loadLeftShift(user, next)).toBeNull();
+});
+
+test('with the patients come the open tasks of the one who leaves, or she is told which did not', async () => {
+  const user = { id: nurseId, _id: nurseId, name: 'Anna Wari' } as StoredSessionUser;
+  const [row] = (await world.records('ehr', 'handover')).filter(each => each.handoverTo === nurseId);
+  const giver = String(row!.handoverFrom);
+  const of = (patientId: unknown, status: string) => ({
+    _id: `${patientId} ${status}`,
+    ...{
+      patientId,
+      status,
+      assigneeId: giver,
+      facilityId: row!.facilityId,
+      ...formerShift(getCurrentShift()),
+    },
+    title: 'Turn the patient',
+  });
+  await world.put('ehr', 'clinical-tasks', [
+    ...[of(row!.patientId, 'pending'), of(row!.patientId, 'completed'), of('another', 'pending')],
+  ]);
+  const hers = async () => {
+    const tasks = await clinicalTasksService.getNurseActiveTasks(nurseId, { ...getCurrentShift() });
+    return tasks.filter(task => task.title === 'Turn the patient').map(idOf);
+  };
+
+  await world.fail({ server: 'ehr', mode: 'status', status: 403, path: '/bulk/reassign' });
+  expect((await followTakeOver(user, [row!])).tasksLeft).toHaveLength(1);
+  expect(await hers()).toEqual([]);
+  await world.heal();
+  expect((await followTakeOver(user, [row!])).tasksLeft).toEqual([]);
+  expect(await hers()).toEqual([`${row!.patientId} pending`]);
 });

@@ -124,14 +124,19 @@ export function NurseMedicationList({ userId, onOpen }: NurseMedicationListProps
           onChange={setWhose}
           options={[
             { value: 'all', label: 'All patients' },
-            { value: 'mine', label: 'My care team' },
+            { value: 'mine', label: 'My patients' },
           ]}
         />
       </Toolbar>
       <ActionError of={save} />
       <Loaded from={list} failed="The medicines could not be loaded.">
-        {({ isPartial, ordersRead }) => (
+        {({ isPartial, isMineUnknown, ordersRead }) => (
           <>
+            {isMineUnknown && whose === 'mine' && (
+              <Alert color="warning" icon={<IconAlertTriangle size={18} />} m="md" py="xs" role="status">
+                Not all of your patients could be looked up: see “All patients” too.
+              </Alert>
+            )}
             {isPartial && (
               <Alert color="warning" icon={<IconAlertTriangle size={18} />} m="md" py="xs" role="status">
                 Not all could be loaded: somebody may be missing here, or a medicine of theirs.

@@ -1,10 +1,13 @@
-import { Alert } from '@mantine/core';
-import { useState } from 'react';
+import { Alert, Button } from '@mantine/core';
+import { IconDownload } from '@tabler/icons-react';
+import { useMemo, useState } from 'react';
 import { TriageAssessmentModal } from '#areas/emergency/shared/emergencyDialogs';
 import { AddVitalsModal } from '#areas/patients/shared/vitals/AddVitalsModal';
 import { asText, type Fields, firstOf } from '#core/kit/answers';
+import { ActionError } from '#ui/data/ActionError';
 import { LoadFailed } from '#ui/data/Loaded';
 import { SkeletonRows } from '#ui/data/SkeletonRows';
+import { useAction } from '#ui/data/useAction';
 import { PageCard } from '#ui/page/PageCard';
 import { PageHeader } from '#ui/page/PageHeader';
 import { Toolbar } from '#ui/page/Toolbar';
@@ -13,7 +16,8 @@ import { FindAnyPatient } from '../overview/FindAnyPatient';
 import { NurseKpiRow } from '../overview/NurseKpiRow';
 import { NurseOverviewProvider, useNurseOverview } from '../overview/NurseOverviewProvider';
 import { CountingBasisSelect, NurseScopeSwitch } from '../overview/NurseScopeSwitch';
-import { NursePatientTable } from '../patient/NursePatientTable';
+import { exportPatientTableCsv, NursePatientTable } from '../patient/NursePatientTable';
+import { toPatientTableRow } from '../patient/patientTableRow';
 import { patientListNotice } from '../services/patientPages';
 
 /** Everybody whom a nurse's scope shows, and the way to all others. */
@@ -43,15 +47,38 @@ interface Open {
 function PatientsInView({ onNavigate }: ScreenProps) {
   const overview = useNurseOverview();
   const [open, setOpen] = useState<Open>();
+  const all = overview?.rows;
+  const type = overview?.type ?? 'ALL';
+  const rows = useMemo(
+    () => all?.filter(row => type === 'ALL' || toPatientTableRow(row).type === type),
+    [all, type],
+  );
+  const save = useAction(() => exportPatientTableCsv(rows ?? [], type), {
+    done: false,
+    failed: 'The file could not be saved.',
+  });
   if (!overview) return null;
-  const { rows, error, type, refresh } = overview;
-  const notice = rows && patientListNotice({ ...overview, list: rows });
+  const { error, refresh } = overview;
+  const notice = all && patientListNotice({ ...overview, list: all });
   const close = () => setOpen(undefined);
   return (
     <PageCard flush>
-      <Toolbar>
+      <Toolbar
+        right={
+          <Button
+            variant="default"
+            leftSection={<IconDownload size={16} />}
+            onClick={() => save.run()}
+            disabled={!rows?.length}
+            loading={save.busy}
+          >
+            Export
+          </Button>
+        }
+      >
         <NurseScopeSwitch />
       </Toolbar>
+      <ActionError of={save} />
       {notice && (
         <Alert role="status" color="warning" m="md">
           {notice}

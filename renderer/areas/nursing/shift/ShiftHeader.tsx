@@ -6,7 +6,7 @@ import { formatTime } from '#core/kit/dates';
 import { PageHeader } from '#ui/page/PageHeader';
 import type { MyPatientsResult } from '../services/myPatients';
 import { dueAtOf, isLateTask, normalizeTaskType, taskProgress } from '../tasks/nurseTasks';
-import { lateMedicines } from './dueWork';
+import { hasLateMedicine } from './dueWork';
 import { shiftLine } from './shiftTexts';
 
 const Figure = ({ name, late, children }: { name: string; late?: boolean; children: ReactNode }) => (
@@ -37,7 +37,7 @@ export function ShiftHeader({ mine, tasks, handover, onRound }: ShiftHeaderProps
   const beds = shift?.beds ?? [];
   const held = beds.filter(bed => bed.patientId).length;
   const doses = beds.reduce((sum, bed) => sum + bed.dosesDue, 0);
-  const lateDoses = lateMedicines(beds);
+  const lateDoses = beds.filter(bed => hasLateMedicine(bed)).length;
   const isKnown = shift !== undefined && !shift.failed;
   const title = shift?.isActive ? shift.wardName : isKnown ? 'No shift now' : 'My shift';
   const detail = shift?.isActive

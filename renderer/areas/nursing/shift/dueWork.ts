@@ -37,9 +37,9 @@ function medicinesOf(bed: ShiftBed | undefined, now: number): Work[] {
   return [{ kind: 'medicines', what, at, isLate: at < now - HOUR }];
 }
 
-/** The patients in her beds who have waited for a medicine for more than an hour. */
-export const lateMedicines = (beds: readonly ShiftBed[], now = serverNow().getTime()): number =>
-  beds.filter(bed => bed.patientId && medicinesOf(bed, now).some(work => work.isLate)).length;
+/** Whoever lies there has waited for a medicine for more than an hour. */
+export const hasLateMedicine = (bed: ShiftBed, now = serverNow().getTime()): boolean =>
+  bed.patientId !== '' && medicinesOf(bed, now).some(work => work.isLate);
 
 function taskWork(task: ClinicalTask, now: number): Work | undefined {
   const at = dueAtOf(task);

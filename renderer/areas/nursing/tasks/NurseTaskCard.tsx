@@ -23,6 +23,8 @@ interface NurseTaskCardProps {
   /** The latest early warning score of the patient. */
   news2?: number;
   doctor?: string;
+  /** Of a medicine round: who still has to get their doses. */
+  waiting?: readonly string[];
   open: boolean;
   onOpen: (task: ClinicalTask) => void;
   onSmart: (task: ClinicalTask) => void;
@@ -51,7 +53,8 @@ function dueText(task: ClinicalTask, now = serverNow().getTime()): string {
 }
 
 /** One task of the shift, with the press that does it. */
-export function NurseTaskCard({ task, news2, doctor, open, onOpen, onSmart, onChanged }: NurseTaskCardProps) {
+export function NurseTaskCard(props: NurseTaskCardProps) {
+  const { task, news2, doctor, waiting = [], open, onOpen, onSmart, onChanged } = props;
   const isOpen = !isClosedTask(task);
   const late = isLateTask(task);
   const bed = bedOfTask(task);
@@ -70,6 +73,7 @@ export function NurseTaskCard({ task, news2, doctor, open, onOpen, onSmart, onCh
       detail={
         <>
           {about.filter(Boolean).join(' · ')} <SyncPendingBadge item={task} />
+          {waiting.length > 0 && <div>{`Doses still open: ${waiting.join(', ')}`}</div>}
         </>
       }
       critical={late}

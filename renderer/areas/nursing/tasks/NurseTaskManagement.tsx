@@ -22,10 +22,12 @@ import { HandoverDialog } from '../handover/HandoverDialog';
 import { HandoverHistory } from '../handover/HandoverHistory';
 import { HandoverInbox } from '../handover/HandoverInbox';
 import { useHandover } from '../handover/useHandover';
+import type { ShiftBed } from '../services/activeShift';
 import { useMyPatients } from '../shared/useMyPatients';
 import { shiftLine } from '../shift/shiftTexts';
 import { NurseTaskCard } from './NurseTaskCard';
 import { NURSE_TASK_ACTIONS, summarizeTasks, taskSmartAction } from './nurseTasks';
+import { waitingInRound } from './rounds';
 import { ShiftBedsPanel } from './ShiftBedsPanel';
 import { ShiftProgressCard } from './ShiftProgressCard';
 import {
@@ -101,7 +103,7 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
             {() => (
               <TaskList
                 tasks={tasks}
-                news2={Object.fromEntries((shift?.beds ?? []).map(bed => [bed.patientId, bed.news2]))}
+                beds={shift?.beds ?? []}
                 onSmart={doSmart}
                 onChanged={changed}
                 onPatient={openPatient}
@@ -167,16 +169,17 @@ export function NurseTaskManagement({ user, onNavigate }: ScreenProps) {
 
 interface TaskListProps {
   tasks: readonly ClinicalTask[];
-  news2: Readonly<Record<string, number | undefined>>;
+  beds: readonly ShiftBed[];
   onSmart: (task: ClinicalTask) => void;
   onChanged: (task: ClinicalTask) => void;
   onPatient: (patientId: string, name: string) => void;
 }
 
-function TaskList({ tasks, news2, onSmart, onChanged, onPatient }: TaskListProps) {
+function TaskList({ tasks, beds, onSmart, onChanged, onPatient }: TaskListProps) {
   const [filter, setFilter] = useKept<TaskFilter>('nursing.tasks.filter', EVERYTHING);
   const panel = useSidePanel<ClinicalTask>();
   const doctors = useAttendingDoctors(tasks);
+  const news2 = Object.fromEntries(beds.map(bed => [bed.patientId, bed.news2]));
   const sums = summarizeTasks(tasks);
   const sections = useMemo(() => taskSections(filterTasks(tasks, filter)), [tasks, filter]);
   const change = (part: Partial<TaskFilter>) => setFilter(before => ({ ...before, ...part }));
@@ -291,6 +294,7 @@ function TaskList({ tasks, news2, onSmart, onChanged, onPatient }: TaskListProps
                     task={task}
                     news2={news2[patientIdOf(task)]}
                     doctor={doctors[patientIdOf(task)]}
+                    waiting={waitingInRound(task, beds)}
                     open={idOf(task) === idOf(panel.open)}
                     onOpen={panel.show}
                     onSmart={onSmart}

@@ -16,6 +16,7 @@ import { PatientCell } from '#ui/people/PatientCell';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import type { ActiveShift, ShiftBed } from '../services/activeShift';
+import { hasLateMedicine } from '../shift/dueWork';
 import { handoverReminder, shiftHoursText, shiftName } from '../shift/shiftTexts';
 import { BED_STATES, bedStateOf, shiftBedStats } from './shiftBeds';
 import './nurse-tasks.css';
@@ -75,9 +76,15 @@ const columns: Column<ShiftBed>[] = [
     title: 'Next medicine',
     value: bed => bed.nextDoseAt,
     cell: bed =>
-      bed.nextDoseAt
-        ? `${formatTime(bed.nextDoseAt)}${bed.dosesDue > 0 ? ` · ${bed.dosesDue} due` : ''}`
-        : '—',
+      bed.nextDoseAt ? (
+        <span className="nt-due" data-late={hasLateMedicine(bed) || undefined}>
+          {formatTime(bed.nextDoseAt)}
+          {bed.dosesDue > 0 && ` · ${bed.dosesDue} due`}
+          {hasLateMedicine(bed) && ', late'}
+        </span>
+      ) : (
+        '—'
+      ),
   },
   {
     id: 'tasks',

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { ShiftBed } from '../services/activeShift';
 import {
   isHerTask,
   lengthText,
@@ -8,6 +9,7 @@ import {
   taskSmartAction,
   uniqueTasks,
 } from './nurseTasks';
+import { waitingInRound } from './rounds';
 import { createTaskPatchCache } from './taskPatchCache';
 
 const hers = { ids: new Set(['anna']), patients: new Set(['p1']), wardId: 'w1' };
@@ -95,4 +97,13 @@ test('a change shows until the server has it, and no longer than half a minute',
   expect(cache.size).toBe(1);
   now = 30_001;
   expect(cache.apply(stale)[0]!.status).toBe('pending');
+});
+
+test('a medicine round names whoever still waits for a dose of it', () => {
+  const bed = (bedNumber: string, nextDoseAt?: string) =>
+    ({ bedNumber, patientId: bedNumber, patientName: 'Mary', nextDoseAt }) as unknown as ShiftBed;
+  const beds = [bed('A1', '2026-03-05T20:00:00Z'), bed('A2', '2026-03-05T22:00:00Z'), bed('A3')];
+  const round = { _id: 'r', medicationOrderIds: ['m'], dueAt: '2026-03-05T20:00:00Z' };
+  expect(waitingInRound(round, beds)).toEqual(['A1 Mary']);
+  expect(waitingInRound({ ...round, status: 'completed' }, beds)).toEqual([]);
 });

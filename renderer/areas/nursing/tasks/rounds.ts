@@ -1,6 +1,8 @@
-import type { ClinicalTask } from '#areas/tasks/services/clinicalTask';
+import { type ClinicalTask, patientIdOf } from '#areas/tasks/services/clinicalTask';
 import { isClosedTask } from '#areas/tasks/services/taskStatuses';
 import { asNumber, type Fields, isRecord } from '#core/kit/answers';
+import { parseMoment } from '#core/kit/dates';
+import type { ShiftBed } from '../services/activeShift';
 import { dueAtOf, normalizeTaskType } from './nurseTasks';
 
 interface Rounds {
@@ -31,6 +33,16 @@ export function drugRoundsOf(tasks: readonly ClinicalTask[]): (Rounds & { doses:
   if (!first) return undefined;
   const doses = open.reduce((sum, task) => sum + task.medicationOrderIds!.length, 0);
   return { next: dueAtOf(first)!, count: open.length, doses };
+}
+
+/** Who still waits for a medicine of a round, or of one before it: until then it is not done. */
+export function waitingInRound(task: ClinicalTask, beds: readonly ShiftBed[]): string[] {
+  const due = dueAtOf(task);
+  if (due === undefined || isClosedTask(task) || !task.medicationOrderIds?.length || patientIdOf(task))
+    return [];
+  return beds
+    .filter(bed => bed.patientId && (parseMoment(bed.nextDoseAt)?.getTime() ?? Infinity) <= due)
+    .map(bed => [bed.bedNumber, bed.patientName].filter(Boolean).join(' '));
 }
 
 export const counted = (count: number, one: string): string => `${count} ${one}${count === 1 ? '' : 's'}`;

@@ -98,11 +98,7 @@ export function BenchLine({
         <MedicineLine of={line.facts} />
       </div>
       <div>
-        {other && (
-          <p className="dq-none">
-            Not called what was ordered: <b>{other}</b>
-          </p>
-        )}
+        {other && <p className="dq-none">Not called what was ordered:</p>}
         {shelf ? (
           <OnShelf of={shelf} line={line} wanted={quantity ?? 0} />
         ) : (

@@ -1,4 +1,4 @@
-import { withSide } from '#areas/laboratory/vocabulary';
+import { withSide } from '#areas/laboratory/services/studySide';
 import { withUnit } from '#core/display/measures';
 import { asText, type Fields, isRecord, listOf } from '#core/kit/answers';
 import { type DateValue, formatDay } from '#core/kit/dates';

@@ -1,6 +1,6 @@
 import type { TestNames } from '#areas/laboratory/services/labCatalogService';
 import type { LabReport } from '#areas/laboratory/services/labRequestsService';
-import { withSide } from '#areas/laboratory/vocabulary';
+import { withSide } from '#areas/laboratory/services/studySide';
 import { asText, type Fields, firstOf, idOf, isRecord } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { inWords, keyOf } from '../../shared/cards/cardVocabulary';

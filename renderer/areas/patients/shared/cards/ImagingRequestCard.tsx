@@ -1,5 +1,5 @@
 import type { ImagingRequest } from '#areas/laboratory/services/imagingRequestsService';
-import { withSide } from '#areas/laboratory/vocabulary';
+import { withSide } from '#areas/laboratory/services/studySide';
 import { asText, firstOf } from '#core/kit/answers';
 import { formatDay } from '#core/kit/dates';
 import { Tag } from '#ui/badges/Tag';

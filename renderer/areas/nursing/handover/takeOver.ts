@@ -1,0 +1,84 @@
+import { type ClinicalTask, patientIdOf, taskTitle } from '#areas/tasks/services/clinicalTask';
+import { clinicalTasksService } from '#areas/tasks/services/clinicalTasksService';
+import { bulkFailures } from '#areas/tasks/services/taskActions';
+import { OPEN_TASK_STATUSES } from '#areas/tasks/services/taskStatuses';
+import { getUserDisplayName } from '#core/display/names';
+import { watchDeviceAnswers } from '#core/http/deviceAnswers';
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import type { StoredSessionUser } from '#core/session/sessionStore';
+import { loadActiveShift } from '../services/activeShift';
+import type { Handover } from '../services/handoverService';
+import { patientKey } from '../services/myPatients';
+import { getCurrentShift, type Shift } from '../services/shifts';
+import { nextShift } from './handoverRules';
+import { outgoingNurseOf } from './historyRules';
+import { handoverPatientId, patientsOutside } from './patientsOutside';
+
+/** What is still to be seen to once patients were taken over. */
+export interface TakenOver {
+  /** On no list of the nurse. */
+  outside: readonly Handover[];
+  /** Tasks that nobody will do, since whoever has them has left. */
+  tasksLeft: readonly string[];
+}
+
+const giverOf = ({ handoverFrom, handoverFromUser }: Handover): string =>
+  asText(firstOf(handoverFrom, idOf(handoverFromUser)));
+
+/** The shift in which she works on: nurses take over shortly before their own begins. */
+async function shiftOf(user: StoredSessionUser): Promise<Shift> {
+  const now = getCurrentShift();
+  const { isActive, failed } = await loadActiveShift(idOf(user), now);
+  return isActive || failed ? now : (nextShift(now) ?? now);
+}
+
+async function openTasksOf(giver: string, patients: ReadonlySet<string>): Promise<ClinicalTask[]> {
+  const query = { assigneeId: giver, status: OPEN_TASK_STATUSES.join(','), limit: 500 };
+  const { value, withoutCopy } = await watchDeviceAnswers(() => clinicalTasksService.getAll(query));
+  if (withoutCopy) throw new Error('This device does not know them.');
+  return value.rows.filter(task => patients.has(patientIdOf(task).toLowerCase()));
+}
+
+/** Gives her what the one who left had still to do for these patients; answers what stays undone, in words. */
+async function takeOverTasks(user: StoredSessionUser, handovers: readonly Handover[]): Promise<string[]> {
+  const givers = new Set(handovers.map(giverOf).filter(giver => giver !== '' && giver !== idOf(user)));
+  const left: string[] = [];
+  let shift: Shift | undefined;
+  for (const giver of givers) {
+    const rows = handovers.filter(row => giverOf(row) === giver);
+    const name = outgoingNurseOf(rows[0]!);
+    try {
+      const tasks = await openTasksOf(giver, new Set(rows.map(row => patientKey(handoverPatientId(row)))));
+      if (tasks.length === 0) continue;
+      const answer = await clinicalTasksService.bulkReassign(
+        { taskIds: tasks.map(idOf), newAssigneeId: idOf(user) },
+        { assigneeName: getUserDisplayName(user) },
+      );
+      const refused = new Set(bulkFailures(answer).map(({ id }) => id));
+      for (const task of tasks) {
+        if (refused.has(idOf(task)))
+          left.push(`${taskTitle(task)} (${asText(task.patientName)}), with ${name}`);
+        else if (task.shiftDate) {
+          // A list of one shift leaves out what was planned for another.
+          shift ??= await shiftOf(user);
+          await clinicalTasksService.update(idOf(task), { ...shift });
+        }
+      }
+    } catch {
+      left.push(`All open tasks of ${name}: they could not be given to you`);
+    }
+  }
+  return left;
+}
+
+/** Once patients were taken over, their care has to go on: on a list of the nurse, with what is still to be done. */
+export async function followTakeOver(
+  user: StoredSessionUser,
+  handovers: readonly Handover[],
+): Promise<TakenOver> {
+  const [outside, tasksLeft] = await Promise.all([
+    patientsOutside(idOf(user), handovers),
+    takeOverTasks(user, handovers),
+  ]);
+  return { outside, tasksLeft };
+}

@@ -1,0 +1,60 @@
+import type { Call } from '#servers/kit/routes';
+import type { Stay } from './beds';
+
+interface Task {
+  status: string;
+  patientId: string;
+  wardId?: string;
+  assigneeId?: string | null;
+  facilityId?: string;
+}
+const OPEN = ['pending', 'acknowledged', 'in_progress', 'on_hold', 'missed'];
+const WAITING = ['pending', 'requested'];
+
+const tell = (call: Call) =>
+  call.announce('/clinical-tasks', 'task:changed', { facilityId: call.facilityId });
+
+/** What a ward still has to do for somebody; what others do for them goes on wherever they are. */
+const openTasks = (call: Call, patientId: string) =>
+  call
+    .table<Task>('clinical-tasks')
+    .by('patientId', patientId)
+    .filter(task => task.wardId && OPEN.includes(task.status) && task.facilityId === call.facilityId);
+
+/** The tasks go along to another bed; in another ward its own nurses have to take them. */
+export function moveTasks(call: Call, stay: Stay): void {
+  const tasks = openTasks(call, stay.patientId);
+  for (const task of tasks) {
+    const nurse = call
+      .table<{ userId: string; role?: string }>('staff')
+      .first('userId', task.assigneeId ?? '');
+    const isLeft = task.wardId !== stay.wardId && /nurse/i.test(String(nurse?.role ?? ''));
+    call.table('clinical-tasks').update(task._id, {
+      ...{ wardId: stay.wardId, bedId: stay.bedId, patientWard: stay.ward, patientBed: stay.bedNumber },
+      ...(isLeft && { assigneeId: null, assigneeName: null }),
+    });
+  }
+  if (tasks.length > 0) tell(call);
+}
+
+/** Nobody looks for somebody who has gone home, nor keeps a bed for them. */
+export function endTasks(call: Call, patientId: string): void {
+  const tasks = openTasks(call, patientId);
+  const closedAt = new Date().toISOString();
+  for (const task of tasks)
+    call
+      .table('clinical-tasks')
+      .update(task._id, { status: 'cancelled', cancelReason: 'The patient was discharged', closedAt });
+  if (tasks.length > 0) tell(call);
+  endRequests(call, patientId);
+}
+
+/** Wishes for a bed that were met, or have no sense any more. */
+export function endRequests(call: Call, patientId: string, metInWardId?: string): void {
+  const transfers = call.table<{ status: string; patientId: string; toWardId?: string }>('transfers');
+  for (const transfer of transfers.by('patientId', patientId)) {
+    const isMeant = !metInWardId || transfer.toWardId === metInWardId;
+    if (isMeant && WAITING.includes(transfer.status))
+      transfers.update(transfer._id, { status: metInWardId ? 'completed' : 'revoked' });
+  }
+}
