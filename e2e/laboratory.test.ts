@@ -69,6 +69,17 @@ test('a request of the ward: accepted, collected, measured, told, sent, and read
   });
   expect(await held()).toMatchObject({ status: 'completed', hasCriticalResults: true });
 
+  // Put right before it is sent, and told once more.
+  await page.getByPlaceholder('Scan or type an ID').fill(String(sample.barcode));
+  await page.keyboard.press('Enter');
+  await button(page, 'Correct results').click();
+  const correcting = page.getByRole('dialog', { name: 'Correct results' });
+  await correcting.getByRole('textbox', { name: 'Potassium' }).fill('6.9');
+  await button(correcting, 'Save Results').click();
+  await telling.getByText('Corrected: 6.8 mmol/L was wrong').waitFor();
+  await button(telling, 'Record Notification').click();
+  await telling.waitFor({ state: 'detached' });
+
   await button(page, 'Results dispatch').click();
   const row = page.getByRole('row').filter({ hasText: requestNumber });
   await button(row, /^Dispatch Now/).click();
@@ -77,13 +88,13 @@ test('a request of the ward: accepted, collected, measured, told, sent, and read
 
   const ward = await begin({ page: 'doctor', as: 'doctor', world });
   await ward.page
-    .getByText(/Potassium — 6\.8/)
+    .getByText(/Potassium — 6\.9/)
     .first()
     .waitFor();
   const report = await fetch(`${world.settings.lisApiBaseUrl}/laboratory/reports/by-fhir/${id}`, {
     headers: { authorization: `Bearer ${doctor.token}` },
   });
-  expect((await report.json()).data.tests).toMatchObject([{ value: 6.8, flag: 'critical' }, { value: 140 }]);
+  expect((await report.json()).data.tests).toMatchObject([{ value: 6.9, flag: 'critical' }, { value: 140 }]);
   expect([...laboratory.problems, ...ward.problems]).toEqual([]);
 });
 

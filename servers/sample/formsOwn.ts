@@ -1,5 +1,5 @@
 import type { ClinicalFormDefinition, FormField } from '#areas/forms/services/formDefinition';
-import type { FormPlacement } from '#areas/forms/services/formPlaces';
+import type { FormDraft, FormPlacement } from '#areas/forms/services/formPlaces';
 import type { Sample } from '../kit/sample';
 import { sampleId } from '../kit/sample';
 import type { Encounter } from './encounters';
@@ -21,7 +21,7 @@ export interface OwnForm {
   /** Its entries are read by this department's team alone. */
   restrictedToDepartment?: string;
   /** Each entry goes on as a request to this department. */
-  requestTo?: { departmentId: string; priority?: string };
+  requestTo?: FormDraft['requestTo'];
   facilityId: string;
   updatedAt: string;
 }
@@ -243,8 +243,25 @@ const household: ClinicalFormDefinition = {
       { key: 'people', title: 'Who lives there', repeating: true },
       [
         question('name', 'Name', 'text', required),
-        question('age', 'Age', 'number', { unit: 'years', validation: { min: 0, max: 120 } }),
+        question('years', 'Age', 'number', { unit: 'years', validation: { min: 0, max: 120 } }),
         question('coughs', 'Coughs for 2 weeks or more', 'select', YES_NO),
+      ],
+    ],
+  ]),
+};
+
+const eyes: ClinicalFormDefinition = {
+  formCode: 'CF_EYE_REQUEST',
+  formName: 'Eye examination request',
+  source: 'custom',
+  version: 1,
+  ...formParts([
+    RECORD_CORE,
+    [
+      { key: 'request', title: 'Request' },
+      [
+        question('question', 'What is to be found out', 'textarea', required),
+        choice('which', 'Which eye', 'Left, Right, Both', required),
       ],
     ],
   ]),
@@ -308,6 +325,14 @@ const FORMS: [ClinicalFormDefinition[], FormPlacement[], Partial<OwnForm>?][] = 
       { touchpoint: 'patient.registration', requirement: 'optional', frequency: 'unlimited' },
       { touchpoint: 'opd.consultation', requirement: 'optional', frequency: 'unlimited' },
     ],
+  ],
+  [
+    [eyes],
+    [
+      { touchpoint: 'opd.consultation', requirement: 'optional', frequency: 'unlimited', roles: ['doctor'] },
+      { touchpoint: 'ipd.ward_round', requirement: 'optional', frequency: 'unlimited', roles: ['doctor'] },
+    ],
+    { requestTo: { departmentId: departmentNamed('Eye Clinic')._id, reasonField: 'question' } },
   ],
   [
     [wound],

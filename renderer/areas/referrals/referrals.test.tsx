@@ -92,13 +92,15 @@ test("a colleague's reply is not replaced by one that was begun before it", asyn
   const findings = page.getByRole('radiogroup', { name: 'Findings' });
   await findings.getByRole('radio', { name: /Gallstones/ }).click();
   await button('Save what is chosen').click();
-  await expect.element(page.getByText('Appendectomy')).toBeVisible();
-  const reply = (await world.records('ehr', 'counter-referrals')).find(each => each._id === referral._id);
-  expect(reply).toMatchObject({
+  // The question names her treatment too: only the server tells that the answer was saved.
+  const reply = async () =>
+    (await world.records('ehr', 'counter-referrals')).find(each => each._id === referral._id);
+  await expect.poll(reply).toMatchObject({
     findings: 'Gallstones',
     treatment: 'Appendectomy',
     followUpPlan: 'Review in a month',
   });
+  await expect.element(page.getByText('Appendectomy')).toBeVisible();
 });
 
 test('a referral written without a connection says that it waits', async () => {

@@ -2,6 +2,25 @@ import { expect, test } from 'vitest';
 import { defineForm } from '#areas/forms/services/formDefinition';
 import { openWorld } from '#servers/kit/testWorld';
 
+test('a form that asks another department sends it a referral with its reason', async () => {
+  const world = await openWorld({ sample: true });
+  const { token, facilityId } = await world.signIn('doctor');
+  const patients = await world.records<{ _id: string; facilityId: string }>('ehr', 'patients');
+  const patientId = patients.find(each => each.facilityId === facilityId)!._id;
+  const response = await fetch(`${world.settings.apiBaseUrl}/custom-forms/fill/CF_EYE_REQUEST/entries`, {
+    method: 'POST',
+    headers: { authorization: `Bearer ${token}`, 'content-type': 'application/json' },
+    body: JSON.stringify({ patientId, data: { question: 'Papilloedema?', which: 'both' } }),
+  });
+  const { data } = (await response.json()) as { data: { _id: string; request: { referralNumber: string } } };
+  expect(data.request).toMatchObject({ status: 'sent', department: 'Eye Clinic' });
+  const sent = (await world.records('ehr', 'referrals')).find(
+    each => each.referralNumber === data.request.referralNumber,
+  );
+  expect(sent).toMatchObject({ patientId, reasonForReferral: 'Papilloedema?', formEntry: { id: data._id } });
+  await world.close();
+});
+
 test('a form of the day that waited for a connection counts for its own day; a corrected entry is not withdrawn', async () => {
   const world = await openWorld({ sample: true });
   const { token, facilityId } = await world.signIn('nurse');

@@ -9,6 +9,7 @@ import type { Encounter } from '#servers/sample/encounters';
 import { type OwnForm, ownFormEntries, ownForms } from '#servers/sample/formsOwn';
 import { departments } from '#servers/sample/places';
 import { checkAnswers, formFacts, nameOf, prefillOf, printedForm } from '#servers/shared/forms';
+import { askDepartment } from '#servers/shared/referrals/askDepartment';
 
 interface Entry extends Row {
   patientId: string;
@@ -289,7 +290,20 @@ function record(call: Call<'code'>) {
     isSigned: false,
     facilityId: call.facilityId,
   });
-  return answer({ success: true, data: entry }, 201);
+  return answer({ success: true, data: { ...entry, request: requestOf(call, form, entry) } }, 201);
+}
+
+/** Some forms ask another department for something; the entry stands in any case. */
+function requestOf(call: Call, form: OwnForm, entry: Entry) {
+  if (!form.requestTo) return undefined;
+  const { departmentId, priority, reasonField = '' } = form.requestTo;
+  const { _id: id, patientId, formCode, formName } = entry;
+  const reason = String(entry.data[reasonField] || formName);
+  const formEntry = { id, formCode, formName };
+  const referral = askDepartment(call, { patientId, departmentId, priority, reason, formEntry });
+  return referral
+    ? { status: 'sent', department: referral.toDepartmentName, referralNumber: referral.referralNumber }
+    : { status: 'failed', message: 'This department is closed' };
 }
 
 function amend(call: Call<'id'>) {

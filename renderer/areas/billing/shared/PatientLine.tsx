@@ -1,6 +1,7 @@
 import { Text } from '@mantine/core';
 import type { IdentifiedPatient } from '#ui/people/patientIdentity';
 import { usePatientFacts } from './usePatientFacts';
+import './billing-options.css';
 
 interface PatientLineProps {
   patient: IdentifiedPatient & { _id: string };
@@ -18,10 +19,9 @@ export function PatientLine({ patient, name, about }: PatientLineProps) {
         {name || 'Unknown patient'}
       </Text>
       <Text span inherit fw={400}>
-        {[facts, about]
-          .filter(Boolean)
-          .map(text => ` · ${text}`)
-          .join('')}
+        {facts && ` · ${facts}`}
+        {about && ' · '}
+        {about && <span className="bl-about">{about}</span>}
       </Text>
     </>
   );

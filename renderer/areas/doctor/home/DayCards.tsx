@@ -191,7 +191,7 @@ export function ReferralsCard({
                 title={row.patientName}
                 detail={
                   <>
-                    {[row.from && `From ${row.from}`, row.specialty, formatDay(row.createdAt)]
+                    {[row.mrn, row.from && `From ${row.from}`, row.specialty, formatDay(row.createdAt)]
                       .filter(Boolean)
                       .join(' · ')}
                     {UNDECIDED.includes(row.status) && (
@@ -227,7 +227,7 @@ export function ReferralsCard({
       </Loaded>
       <AcceptReferralModal
         isOpen={step?.kind === 'accept'}
-        patientName={step?.row.patientName}
+        patientName={step && [step.row.patientName, step.row.mrn].filter(Boolean).join(' · ')}
         onClose={close}
         onAccept={async notes => {
           if (step) await referralsService.act(step.row.id, { action: 'accept', ...(notes && { notes }) });
@@ -236,7 +236,7 @@ export function ReferralsCard({
       />
       <DelegateReferralModal
         isOpen={step?.kind === 'delegate'}
-        patientName={step?.row.patientName}
+        patientName={step && [step.row.patientName, step.row.mrn].filter(Boolean).join(' · ')}
         onClose={close}
         referringClinicianId={step?.row.sentBy}
         onDelegate={async (doctorId, notes) => {

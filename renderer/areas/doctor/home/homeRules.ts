@@ -220,6 +220,8 @@ export const MOST_REFERRALS = 15;
 export interface ReferralInboxRow {
   id: string;
   patientName: string;
+  /** Two patients may have one name. */
+  mrn: string;
   from: string;
   specialty: string;
   priority: string;
@@ -248,6 +250,7 @@ export function referralRow(referral: Referral): ReferralInboxRow {
   return {
     id: idOf(referral),
     patientName: asText(referral.patientName) || getUserDisplayName(patient) || 'Unknown Patient',
+    mrn: asText(firstOf(referral.patientMrn, patient.mrn)),
     from: asText(firstOf(...from)),
     specialty:
       asText(firstOf(toDepartmentName, referredToDepartmentName, referredToDepartment, specialty, type)) ||

@@ -22,8 +22,7 @@ import { AdminDashboardShell } from '#ui/shell/AdminDashboardShell';
 import type { ScreenProps } from '#ui/shell/screen';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
-import { isOpenEdVisit } from '../services/emergencyRules';
-import { type EmergencyVisit, emergencyService } from '../services/emergencyService';
+import type { EmergencyVisit } from '../services/emergencyService';
 import { TRIAGE_LEVELS } from '../services/triageLevels';
 import {
   EmergencyRegistrationModal,
@@ -35,17 +34,16 @@ import { LevelMark } from '../shared/TriageLevels';
 import { ED_VISIT_STATUSES } from '../vocabulary';
 import {
   type BoardTab,
-  byUrgency,
   cameAt,
   inTab,
   isWaiting,
   leavingOf,
   levelOfVisit,
-  OPEN_STATUSES,
   personOf,
   statusOf,
   waitText,
 } from './boardRules';
+import { loadBoard } from './loadBoard';
 
 const Waiting = ({ since }: { since: string }) => (
   <small className="em-second">{waitText(since, useMinute().getTime())}</small>
@@ -115,14 +113,8 @@ export function EmergencyPage({ user, onNavigate, onLogout }: ScreenProps) {
   const [tab, setTab] = useKept<BoardTab>('emergency tab', 'all');
   const [opened, setOpened] = useState<Opened>();
   const visits = useLoaded({
-    load: async signal =>
-      byUrgency(
-        // With who was registered on this device, and without those whose discharge waits here.
-        (await emergencyService.getAllV2({ status: OPEN_STATUSES, limit: 200 }, signal)).filter(
-          isOpenEdVisit,
-        ),
-      ),
-    changes: ['emergency', 'patients'],
+    load: loadBoard,
+    changes: ['emergency', 'patients', 'admissions'],
     every: 20_000,
     remember: 'emergency visits',
   });

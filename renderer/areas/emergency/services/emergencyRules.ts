@@ -10,8 +10,11 @@ export const OPEN_ED_VISIT_STATUSES: readonly string[] = [
   'admitted',
 ];
 
-export const isOpenEdVisit = ({ status }: EmergencyVisit): boolean =>
-  OPEN_ED_VISIT_STATUSES.includes(asText(status).toLowerCase());
+/** A visit that led to a ward keeps the status "admitted" for good: only its end tells that nobody waits any more. */
+export const hasEnded = ({ endedAt, closedAt }: EmergencyVisit): boolean => Boolean(endedAt || closedAt);
+
+export const isOpenEdVisit = (visit: EmergencyVisit): boolean =>
+  !hasEnded(visit) && OPEN_ED_VISIT_STATUSES.includes(asText(visit.status).toLowerCase());
 
 const ED_OUTCOME_LABELS: Record<string, string> = {
   discharged: 'Discharged — recovered/stable',

@@ -1,4 +1,5 @@
 import { outpatientVisitsService } from '#areas/doctor/services/outpatientVisitsService';
+import { hasEnded } from '#areas/emergency/services/emergencyRules';
 import { emergencyService } from '#areas/emergency/services/emergencyService';
 import { asText, type Fields, firstOf, idOf, isRecord, listOf } from '#core/kit/answers';
 import { patientName } from '#ui/people/patientFacts';
@@ -14,6 +15,7 @@ const CLOSED = [
   'closed',
   // How somebody may leave the emergency department.
   'left_against_medical_advice',
+  'left_without_treatment',
   'deceased',
 ];
 const PRESENT = ['', 'active', 'in_progress', 'scheduled', 'checked_in'];
@@ -42,8 +44,13 @@ async function findOutpatientVisit(patientId: string, name: string): Promise<str
   return (word && (await read(word))) || read();
 }
 
-const findEmergencyVisit = async (patientId: string): Promise<string> =>
-  openVisitOf(await emergencyService.getAllV2({ ...MOST, patientId }), patientId);
+async function findEmergencyVisit(patientId: string): Promise<string> {
+  const visits = await emergencyService.getAllV2({ ...MOST, patientId });
+  return openVisitOf(
+    visits.filter(visit => !hasEnded(visit)),
+    patientId,
+  );
+}
 
 /** Some servers name a stay only by the number that people read out. */
 async function stayIdOf(summary: AdmissionSummary | undefined): Promise<string> {

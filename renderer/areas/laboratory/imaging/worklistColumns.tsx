@@ -40,7 +40,7 @@ export const examinationColumn: Column<WorklistRow> = {
   cell: row => (
     <span className="lab-two">
       <RADIOLOGY_MODALITIES.Badge of={row.modality} dot />
-      {known(row.bodyPart) && <span>{row.bodyPart}</span>}
+      <span>{known(row.bodyPart) || (isReferred(row) && row.clinicalNotes)}</span>
     </span>
   ),
 };

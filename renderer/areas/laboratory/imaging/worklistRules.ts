@@ -134,7 +134,8 @@ export function toReferredWorklistRow(item: RadiologyPortalItem, usual = 'new'):
     sourceLabel: item.referringDoctorName ? `Dr. ${item.referringDoctorName}` : 'External referral',
     refId: item.requestNumber || '—',
     modality: item.modality || '--',
-    bodyPart: '—',
+    // Not every facility names the part apart from its notes.
+    bodyPart: withSide(firstOf(item.bodyPart, item.studyDescription), item.laterality) || '—',
     ordered: [],
     priority: (item.priority || 'routine').toLowerCase(),
     status: item.status || usual,

@@ -51,7 +51,7 @@ function clinicianOf({ whose }: SampleRow): string {
 
 const ValueToRead = ({ testName, value, unit, flag, referenceRange, before }: CriticalResultNotice) => (
   <Alert color={flag ? 'critical' : 'warning'} p="sm">
-    <div className="lab-read">
+    <div className="lab-read" data-critical={flag !== '' || undefined}>
       <span>{testName}</span>
       <strong>
         {value} <small>{unit}</small>

@@ -195,8 +195,9 @@ export function ResultForm(props: ResultFormProps) {
       <DataTable label="Results" rows={lines} columns={columns} rowKey={keyOfLine} critical={isCritical} />
     </div>
   );
-  const critical = lines.filter(isCritical);
   const isCorrection = isCompleted(sample);
+  // What was told stays told, unless it is changed.
+  const critical = lines.filter(line => isCritical(line) && !(isCorrection && line.value === line.held));
   const isTyped = Object.values(entered).some(({ value }) => value?.trim()) || notes.trim() !== '';
 
   return (

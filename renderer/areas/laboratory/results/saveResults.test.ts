@@ -2,7 +2,6 @@ import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { MemoryStorage } from '#core/cache/memoryStorage';
 import { lisClient } from '#core/lab/lisClient';
-import { NetworkAvailabilityMonitor } from '#core/offline/availability';
 import { db } from '#core/offline/database';
 import type { TestWorld } from '#servers/kit/testWorld';
 import { startLabWork } from '#ui/testing/startLabWork';
@@ -76,7 +75,6 @@ test('without a connection a critical value is told all the same, and nothing is
   const waiting = await find(needsSample);
   const entry = await entered(sample, '999');
   await world.fail({ server: 'lis', mode: 'down' });
-  await NetworkAvailabilityMonitor.forceCheck();
   expect((await saveResults(entry)).notices.map(({ testName }) => testName)).toContain('Potassium');
   const taken = { barcode: 'LAB-X1', sampleType: 'Serum', notes: 'Left arm' };
   await labRequestsService.collectSample(waiting.requestId, taken);
@@ -84,7 +82,6 @@ test('without a connection a critical value is told all the same, and nothing is
   expect(needsSample(await find(({ requestId }) => requestId === waiting.requestId))).toBe(false);
 
   await world.heal();
-  await NetworkAvailabilityMonitor.forceCheck();
   await lisClient.syncPending();
   expect(await db.syncQueue.count()).toBe(0);
   const samples = await world.records('lis', 'samples');

@@ -12,6 +12,7 @@ import { formatDateTime } from '#core/kit/dates';
 import { path } from '#core/kit/paths';
 import { lisClient } from '#core/lab/lisClient';
 import { isServerAvailable } from '#core/offline/availability';
+import { isNetworkError } from '#core/offline/offlineWrites';
 import { getLaboratoryScope } from '#core/session/requestScope';
 import { readCounts, readDispatchOverview, readStatistics, readWorkload } from './labFigures';
 import type {
@@ -62,7 +63,9 @@ const ofResult = (itemId: string, localOnlyFields?: Fields) => ({
  * only the notes have room for the time.
  */
 function withTime(sample: SampleCollection): SampleCollection {
-  if (isServerAvailable('lis')) return sample;
+  // A barcode of this device says that the server gave none a moment ago.
+  const isAway = isNetworkError() || !isServerAvailable('lis') || sample.barcode.startsWith('LAB-');
+  if (!isAway) return sample;
   const taken = `Collected ${formatDateTime(new Date())}`;
   return { ...sample, notes: [sample.notes, taken].filter(Boolean).join('. ') };
 }

@@ -4,7 +4,7 @@ import { type BloodIssueRecord, bloodBankService } from '#areas/laboratory/servi
 import { fromBloodComponentCode, fromBloodGroupCode } from '#areas/laboratory/vocabulary';
 import type { PatientRecord } from '#areas/patients/services/patientRecord';
 import { asText, idOf } from '#core/kit/answers';
-import { formatDateTime } from '#core/kit/dates';
+import { formatDateTime, formatDay, formatTime } from '#core/kit/dates';
 import { apiErrorMessage } from '#core/kit/errors';
 import { watchQueuedWrites } from '#core/offline/queuedWrites';
 import { Tag } from '#ui/badges/Tag';
@@ -19,6 +19,7 @@ import { PageHeader } from '#ui/page/PageHeader';
 import { patientAge, patientNumber } from '#ui/people/patientFacts';
 import { identityFacts } from '#ui/people/patientIdentity';
 import type { ScreenProps } from '#ui/shell/screen';
+import { CellLines } from '#ui/table/CellLines';
 import { DataTable } from '#ui/table/DataTable';
 import type { Column } from '#ui/table/tableRules';
 import { loadStopPatient } from '../medicines/round';
@@ -148,9 +149,32 @@ const columnsFor = (
     id: 'status',
     title: 'Status',
     value: stateOf,
-    cell: record => <transfusionState.Badge of={stateOf(record)} />,
+    cell: record => (
+      <CellLines>
+        <span>
+          <transfusionState.Badge of={stateOf(record)} />
+        </span>
+        {record.adverseReactionNotes && (
+          <span>
+            <Tag color="critical" title={record.adverseReactionNotes}>
+              Reaction
+            </Tag>
+          </span>
+        )}
+      </CellLines>
+    ),
   },
-  { id: 'issued', title: 'Issued', value: record => formatDateTime(record.issuedAt, 'short') },
+  {
+    id: 'issued',
+    title: 'Issued',
+    value: record => formatDateTime(record.issuedAt, 'short'),
+    cell: record => (
+      <CellLines>
+        <span>{formatTime(record.issuedAt)}</span>
+        <small>{formatDay(record.issuedAt)}</small>
+      </CellLines>
+    ),
+  },
   {
     id: 'action',
     title: 'Action',
@@ -214,29 +238,31 @@ export function ActiveBloodTransfusionsPage(_: ScreenProps) {
         title="Active Blood Transfusions"
         detail="Issued blood units awaiting administration or in progress"
       />
-      <PageCard flush>
-        <Loaded
-          from={records}
-          failed="Failed to load active blood issue records."
-          empty={
-            <EmptyState
-              type="tasks"
-              title="No Active Transfusions"
-              description="There are no issued blood units awaiting administration right now."
-            />
-          }
-        >
-          {rows => (
-            <DataTable
-              name="transfusions"
-              label="Blood transfusions"
-              rows={rows}
-              columns={columns}
-              pageSize={25}
-            />
-          )}
-        </Loaded>
-      </PageCard>
+      <div className="bt-units">
+        <PageCard flush>
+          <Loaded
+            from={records}
+            failed="Failed to load active blood issue records."
+            empty={
+              <EmptyState
+                type="tasks"
+                title="No Active Transfusions"
+                description="There are no issued blood units awaiting administration right now."
+              />
+            }
+          >
+            {rows => (
+              <DataTable
+                name="transfusions"
+                label="Blood transfusions"
+                rows={rows}
+                columns={columns}
+                pageSize={25}
+              />
+            )}
+          </Loaded>
+        </PageCard>
+      </div>
       {asked && words && (
         <ConfirmModal
           title={words.title}

@@ -24,6 +24,12 @@ import {
 
 const SHOWN = 5;
 
+/** Two patients may have one name. */
+const whoIs = (referral: IncomingReferral): string =>
+  [referredPatient(referral), asText(firstOf(referral.patientMrn, referral.patient?.mrn))]
+    .filter(Boolean)
+    .join(' · ');
+
 interface ReferralsCardProps {
   every: number;
   onViewAll: () => void;
@@ -99,7 +105,7 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
       </Loaded>
       <AcceptReferralModal
         isOpen={deciding?.step === 'accept'}
-        patientName={deciding && referredPatient(deciding.referral)}
+        patientName={deciding && whoIs(deciding.referral)}
         onClose={close}
         onAccept={async notes => {
           await referralsService.act(idOf(deciding?.referral), { action: 'accept', ...(notes && { notes }) });
@@ -108,7 +114,7 @@ export function ReferralsCard({ every, onViewAll }: ReferralsCardProps) {
       />
       <DelegateReferralModal
         isOpen={deciding?.step === 'delegate'}
-        patientName={deciding && referredPatient(deciding.referral)}
+        patientName={deciding && whoIs(deciding.referral)}
         onClose={close}
         referringClinicianId={idOf(deciding?.referral.referringClinician)}
         onDelegate={async (doctorId, notes) => {

@@ -10,7 +10,7 @@ export interface IncomingReferral extends Fields {
   departmentType?: string;
   referringClinician?: { name?: string };
   wardType?: string;
-  patient?: { name?: string };
+  patient?: { name?: string; mrn?: string };
   lastUpdatedMinutesAgo?: number;
   status?: string;
   availableActions?: string[];

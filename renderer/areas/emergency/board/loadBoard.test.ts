@@ -1,0 +1,34 @@
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { MemoryStorage } from '#core/cache/memoryStorage';
+import { applySettings } from '#core/config/settings';
+import { setAuthToken } from '#core/http/request';
+import { idOf } from '#core/kit/answers';
+import { openWorld, type TestWorld } from '#servers/kit/testWorld';
+import { loadBoard } from './loadBoard';
+
+let world: TestWorld;
+beforeEach(async () => {
+  vi.stubGlobal('localStorage', new MemoryStorage());
+  world = await openWorld();
+  applySettings(world.settings);
+  setAuthToken((await world.signIn('headnurse')).token);
+});
+afterEach(() => world.close());
+
+test('whoever waits for a bed is on the board, whoever has one in a ward or has gone home is not', async () => {
+  const { facilityId } = await world.signIn('headnurse');
+  const visit = { type: 'ED', status: 'active', edStatus: 'admitted', startedAt: '2026-01-01', facilityId };
+  const over = { ...visit, status: 'completed', endedAt: '2026-01-02' };
+  await world.put('ehr', 'encounters', [
+    { _id: 'waits', patientId: 'p1', ...visit },
+    { _id: 'placed', patientId: 'p2', ...visit },
+    { _id: 'stay', patientId: 'p2', type: 'IPD', status: 'active', bedId: 'b1', startedAt: '', facilityId },
+    { _id: 'gone', patientId: 'p3', ...over },
+  ]);
+  const shown = async () => (await loadBoard(new AbortController().signal)).map(idOf);
+  expect(await shown()).toEqual(['waits']);
+  // Nobody disappears because the wards could not be asked.
+  await world.fail({ server: 'ehr', mode: 'status', status: 500, path: '/inpatient/admissions' });
+  expect((await shown()).sort()).toEqual(['placed', 'waits']);
+});

@@ -1,0 +1,23 @@
+import { inpatientAdmissionsService } from '#areas/inpatient/services/inpatientAdmissionsService';
+import { asText, firstOf, idOf } from '#core/kit/answers';
+import { isOpenEdVisit } from '../services/emergencyRules';
+import { type EmergencyVisit, emergencyService } from '../services/emergencyService';
+import { byUrgency, OPEN_STATUSES, patientIdOfVisit, statusOf } from './boardRules';
+
+/** Who has got a bed in a ward by now. */
+async function placedPatients(signal: AbortSignal): Promise<ReadonlySet<string>> {
+  const stays = await inpatientAdmissionsService.getActive({ limit: 500 }, signal);
+  const placed = stays.filter(stay => firstOf(stay.bedId, stay.bedNumber));
+  return new Set(placed.map(stay => asText(firstOf(idOf(stay.patientId), idOf(stay.patient)))));
+}
+
+/** Everybody in the department, also who was registered here, without those whose discharge waits on this device. */
+export async function loadBoard(signal: AbortSignal): Promise<EmergencyVisit[]> {
+  const visits = await emergencyService.getAllV2({ status: OPEN_STATUSES, limit: 200 }, signal);
+  const open = visits.filter(isOpenEdVisit);
+  const waits = (visit: EmergencyVisit) => statusOf(visit) === 'admitted';
+  if (!open.some(waits)) return byUrgency(open);
+  // Somebody too many in the list is better than somebody whom nobody sees.
+  const placed = await placedPatients(signal).catch(() => new Set<string>());
+  return byUrgency(open.filter(visit => !waits(visit) || !placed.has(patientIdOfVisit(visit))));
+}
