@@ -309,8 +309,9 @@ export class Schedule {
       const own = done.filter(({ author, number }) => author === user.id && !this.repeated.has(number));
       const taken = own.map(({ number }) => {
         expect(patient, `change ${number}`).toHaveProperty(`w${number}`, true);
-        const isIt = ({ body, status }: AskedRequest) =>
-          status === 200 && Object.hasOwn((body as Held) ?? {}, `w${number}`);
+        // A refusal may come as 200 as well, but before anybody has looked at who asks.
+        const isIt = ({ body, status, user: by }: AskedRequest) =>
+          status === 200 && by !== undefined && Object.hasOwn((body as Held) ?? {}, `w${number}`);
         const place = asked.findIndex(isIt);
         const attempts = asked.filter(({ body }) => Object.hasOwn((body as Held) ?? {}, `w${number}`));
         const trace = JSON.stringify(
